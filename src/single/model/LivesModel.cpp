@@ -14,6 +14,8 @@
 #include "managers/LangManager.h"
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
+#include "model/LiveOpsModel.h"
+#include "model/MapMerchantModel.h"
 #include "model/PlayerWish.h"
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
@@ -23,6 +25,7 @@
 #include "tween/Tween.h"
 #include "utils/StringUtil.h"
 
+#include <algorithm>
 #include <map>
 
 static const Wiring::Player player{Wiring::BELONGINGS,
@@ -137,6 +140,16 @@ std::string LivesModel::getTimeForLives(int seconds)
     if (const int hours = seconds / HOUR; hours > 0)
         return texts.getLang(hours == 1 ? "text_hour" : "text_hours", hours);
     return StringUtil::formatTime(seconds);
+}
+
+int64_t LivesModel::shownUnlimitedSeconds() const
+{
+    int64_t seconds = _count.now().unlimitedSeconds;
+    if (const auto chest = LiveOpsModel::unopenedChest())
+        seconds -= RewardVO::readList(chest->rewards).unlimitedLives;
+    if (const auto parcel = MapMerchantModel::current().getLevelReward(MapMerchantModel::unopenedLevel()))
+        seconds -= parcel->unlimitedLives;
+    return std::max<int64_t>(0, seconds);
 }
 
 std::string LivesModel::getTimeLeft(int64_t seconds)

@@ -42,7 +42,8 @@ public:
     bool hasUnlimitedLives() const { return _count.now().isUnlimited(); }
     bool hasMaximumLives() const { return _count.now().isFull(); }
     bool hasMaximumSlots() const { return _count.hasMaximumSlots(); }
-    std::string timeLeftForUnlimitedLives() const { return getTimeLeft(_count.now().unlimitedSeconds); }
+    /// Without what lies in a chest or parcel that the player has not opened yet: it is his, but he has not seen it.
+    int64_t shownUnlimitedSeconds() const;
     /// How the whole game writes how long something lasts, rather less than more: "2 d", "36 h", "12:05".
     static std::string getTimeForLives(int seconds);
     /// How long it lasts still: what has only just begun shows whole.

@@ -26,7 +26,7 @@ LivesBar::LivesBar() : _infinite(addChild(make<Container>()))
 
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, LifeEvent::LIVES_CHANGE, &LivesBar::onLivesChange);
-    listen(dispatcher, LifeEvent::LIVES_TICK, &LivesBar::showTime);
+    listen(dispatcher, LifeEvent::LIVES_TICK, &LivesBar::onLivesChange);
     listen(dispatcher, ProductEvent::PRODUCTS_LOADED, &LivesBar::updateButtons); // the store has opened
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LivesBar::updateButtons);
     onLivesChange();
@@ -35,8 +35,9 @@ LivesBar::LivesBar() : _infinite(addChild(make<Container>()))
 void LivesBar::onLivesChange()
 {
     const LivesModel& lives = LivesModel::current();
-    _infinite->setVisible(lives.hasUnlimitedLives());
-    _addButton->setVisible(!lives.hasUnlimitedLives());
+    const bool isInfinite = lives.shownUnlimitedSeconds() > 0;
+    _infinite->setVisible(isInfinite);
+    _addButton->setVisible(!isInfinite);
     _txtLives->setText(std::to_string(lives.fullLives()));
     updateButtons();
     showTime();
@@ -45,8 +46,8 @@ void LivesBar::onLivesChange()
 void LivesBar::showTime()
 {
     const LivesModel& lives = LivesModel::current();
-    if (lives.hasUnlimitedLives())
-        _txtInfiniteLivesTimeLeft->setText(lives.timeLeftForUnlimitedLives());
+    if (const int64_t seconds = lives.shownUnlimitedSeconds(); seconds > 0)
+        _txtInfiniteLivesTimeLeft->setText(LivesModel::getTimeLeft(seconds));
     else
         _txtTimeLeft->setText(lives.hasMaximumLives() ? "--:--" : StringUtil::formatTime(lives.timeToNextLife()));
 }

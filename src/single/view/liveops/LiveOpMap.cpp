@@ -175,7 +175,7 @@ Rect LiveOpMap::seenLevels() const
 /// when this place is in the middle. The next level has to be seen whole, and whoever stands there.
 double LiveOpMap::cutAt(Point place, const Rect& window, const std::vector<Rect>& covers) const
 {
-    constexpr double NEXT = 10;
+    constexpr double NEXT = 50, AIR = 24; // above who stands there
     const auto cutOf = [&](const Rect& face) {
         const Point corner = window.center() + (Point{face.x, face.y} - place) * scaleX();
         const Rect onStage{corner.x, corner.y, face.width * scaleX(), face.height * scaleX()};
@@ -185,7 +185,9 @@ double LiveOpMap::cutAt(Point place, const Rect& window, const std::vector<Rect>
         return 1 - std::max(0.0, free) / onStage.area();
     };
     const Rect figure = character->figure();
-    double sum = figure.isEmpty() ? 0 : NEXT * cutOf(figure);
+    double sum = 0;
+    if (!figure.isEmpty())
+        sum += NEXT * cutOf({figure.x, figure.y - AIR, figure.width, figure.height + AIR});
     for (const auto& [id, button] : mapLevels)
         for (const Rect& face : button->faces()) {
             const double cut = cutOf(face);

@@ -10,6 +10,7 @@
 #include "managers/ToolTipManager.h"
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
 #include "model/UserModel.h"
 #include "single/GameTest.h"
 #include "touch/Touches.h"
@@ -111,7 +112,7 @@ TEST_F(LiveOpMapTest, what_stands_on_a_map_is_seen_whole_on_arrival)
 /// On arrival, with joy, on the way on, and on the way back. Nobody speaks meanwhile.
 TEST_F(LiveOpMapTest, a_balloon_is_seen_whole_wherever_it_flies)
 {
-    constexpr double BAR = 80, LITTLE = 12; // the highest jump may reach over the edge
+    constexpr double BAR = 100, LITTLE = 12; // the highest jump may reach over the edge
     const auto expectWhole = [&](const char* when) {
         const DisplayObject* guide = GameRun::find(Context::stage(), "guide");
         ASSERT_TRUE(guide) << when;
@@ -152,6 +153,22 @@ TEST_F(LiveOpMapTest, a_chest_comes_up_when_the_coins_have_landed)
         EXPECT_EQ(UserModel::current().shownCoins(), coins + 10) << event;
         PopUpManager::current().closeAllPanels();
     }
+}
+
+TEST_F(LiveOpMapTest, lives_without_end_are_shown_when_their_chest_is_open)
+{
+    run->loadPanels();
+    guideAt(ExampleEvents::FESTIVAL, 12);
+    endLevel(GameModel::END_SUCCESS);
+    EXPECT_TRUE(LivesModel::current().hasUnlimitedLives()) << "they are his";
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
+    run->play(1);
+    EXPECT_FALSE(run->sees("infiniteLivesSymbol"));
+    run->tap("txtInfo"); // or anywhere
+    run->play(3);
+    EXPECT_TRUE(run->tap("Claim"));
+    run->play(1.2);
+    EXPECT_TRUE(run->sees("infiniteLivesSymbol"));
 }
 
 TEST_F(LiveOpMapTest, a_tap_on_a_closed_level_tells_what_opens_it)
