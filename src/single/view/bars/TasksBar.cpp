@@ -121,8 +121,7 @@ void TasksBar::flyDiamond(ITile& golden)
     ++_flying;
     if (!diamond)
         return onDiamondLanded();
-    AlignUtil::flyPath(*this, *diamond, {},
-                       {.scale = 0.4, .duration = 0.8, .delay = 0.1, .ease = Ease::cubicInOut})
+    AlignUtil::flyPath(*this, *diamond, {}, {.scale = 0.4, .duration = 0.8, .delay = 0.1, .ease = Ease::cubicInOut})
         .then([this, diamond] {
             CometTail::current().makeHit(*diamond, true);
             SoundsManager::current().playSound("collectFlower3");

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int FUNNEL_LEVELS = 3;     // whose end is reported step by step
+constexpr int FUNNEL_LEVELS = 3;   // whose end is reported step by step
 constexpr double ON_COUNTER = 0.7; // a tile's size there
 
 bool hasGem(const Ref<Tile>& tile)
