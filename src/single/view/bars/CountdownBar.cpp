@@ -141,12 +141,12 @@ void CountdownBar::flySeconds(int seconds, Point from, double delay)
         DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("GameScreen.txtExtraSeconds"));
     text->setText("+" + std::to_string(seconds));
     AlignUtil::pivotCenter(text.get());
-    text->setPosition(from);
-    LayersManager::current().maxLayer().addChild(text);
+    text->setPosition(fromGlobal(from));
+    addChild(text);
     _flying += seconds;
     refresh();
-    const Point target = txtTime->toGlobal(txtTime->ownBounds().center());
-    AlignUtil::flyPath(*this, *text, target, {.scale = 1, .duration = 1, .delay = delay, .ease = Ease::quadIn})
+    AlignUtil::flyPath(*this, *text, txtTime->bounds().center(),
+                       {.scale = 1, .duration = 1, .delay = delay, .ease = Ease::quadIn})
         .then([=, this] {
             DisplayUtil::fade(*text, FADE);
             landSeconds(seconds);

@@ -58,6 +58,13 @@ TimeLeftBar::TimeLeftBar(EventSender& dispatcher)
     }
 }
 
+void TimeLeftBar::dispose()
+{
+    if (_wonKey)
+        _wonKey->dispose();
+    CountdownBar::dispose();
+}
+
 Rect TimeLeftBar::asTutorialBubble() const
 {
     Rect all = unite(_progress->bounds(), _timerSupport->bounds());
@@ -155,7 +162,7 @@ void TimeLeftBar::flyKey()
         return;
     Container& layer = LayersManager::current().maxLayer();
     const Rect place = _icon->measure(_icon->matrixTo(nullptr));
-    const Ref<Image> key = layer.addChild(make<Image>(
+    const Ref<Image> key = _wonKey = layer.addChild(make<Image>(
         texture("items/key" + std::to_string(LevelsModel::current().getPoiLevel(GameModel::current().levelNo())))));
     AlignUtil::fit(place, key.get());
     AlignUtil::pivotCenter(key.get());

@@ -13,6 +13,8 @@ class TimeLeftBar : public CountdownBar {
 public:
     explicit TimeLeftBar(EventSender& dispatcher);
 
+    void dispose() override;
+
     /// Around the time, the stages and the key at their end, on the stage.
     Rect asTutorialBubble() const;
 
@@ -30,6 +32,7 @@ private:
     std::array<Marker, 3> _markers;
     size_t _stages = 1;   // so many of them are seen
     Ref<Container> _icon; // the key
+    Ref<Image> _wonKey;   // flies above all
 
     void onStartGame(const GameEvent::Start& event);
     void onBoardInited(const GameEvent::BoardInited& event);

@@ -291,7 +291,7 @@ void Board::destroyLeftoverTiles()
 
 void Board::reshuffle(bool mustBeDivided, const std::function<void()>& callBack)
 {
-    constexpr double FLIGHT = 1.1;
+    constexpr double FLIGHT = 0.7;
     boardUtils().clearUndo();
     hideHint();
     later(flyTiles(true) + FLIGHT, &Board::placeAnew, mustBeDivided, callBack);

@@ -1,4 +1,5 @@
 // Whole attempts, from the first tap until the screen of the level has gone.
+#include "CurtainFaults.h"
 #include "LevelPlayer.h"
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
@@ -580,6 +581,19 @@ TEST_F(AttemptTest, time_stands_still_when_there_is_nothing_left_to_match)
     EXPECT_EQ(GameModel::current().poiStage, 1);
     ASSERT_TRUE(player.playUntil(isOffered, 30));
     EXPECT_GT(GameModel::current().tilesLeft(), 0);
+}
+
+TEST_F(AttemptTest, seconds_that_fly_end_with_their_level)
+{
+    begin(12, 2);
+    Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME,
+                               {.seconds = 15, .tiles = {LevelPlayer::board()->allTiles().front().get()}});
+    run->play(0.2);
+    GameModel::current().endGame(GameModel::END_EXIT);
+    for (int moment = 0; moment < 20; ++moment) {
+        run->play(0.1);
+        EXPECT_EQ(CurtainFaults::find(), std::vector<std::string>());
+    }
 }
 
 TEST_F(AttemptTest, the_clock_adds_its_time_with_a_bomb_in_hand)

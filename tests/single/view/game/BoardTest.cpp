@@ -171,7 +171,7 @@ TEST_F(BoardTest, tiles_fly_in_when_the_game_starts_and_then_play_begins)
             EXPECT_EQ(tile->position(), tile->crd());
         }
         board->reshuffle(false, [] {});
-        play(1.1);
+        play(0.7);
         for (const Ref<Tile>& tile : board->allTiles()) {
             const Point place = tile->toGlobal({});
             EXPECT_GT(std::hypot(place.x - 384, place.y - 683), 1366); // beyond the screen
