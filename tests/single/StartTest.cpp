@@ -1,3 +1,5 @@
+#include "LevelWitness.h"
+#include "MapPlayer.h"
 #include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
@@ -366,6 +368,38 @@ TEST_F(StartTest, whoever_was_deleted_hears_nothing_of_his_last_game)
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), 0);
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LOCALES_PANEL.name));
     EXPECT_FALSE(EventsMap::isOpen(OpenPanelEvent::POI_END_PANEL.name));
+}
+
+/// Its pairs may have run out just now, or its last one flies, or its victory is seen.
+TEST_F(StartTest, whoever_was_deleted_in_a_level_leaves_it_behind)
+{
+    for (const bool isWon : {false, true})
+        for (const double moment : {0., 1., 3., 6.}) {
+            SCOPED_TRACE((isWon ? "won, " : "without pairs, ") + std::to_string(moment));
+            const TestFolder device;
+            GameRun run(server.address(), device);
+            beginOnMap(run);
+            PopUpManager::current().closeAllPanels();
+            LevelPlayer player([&run](double seconds) { run.play(seconds); });
+            ASSERT_TRUE(player.openLevel(12));
+            if (isWon) {
+                ASSERT_TRUE(player.takeAll());
+            } else {
+                LevelPlayer::endPairs();
+                GameModel::current().boardStable();
+            }
+            run.play(moment);
+            server.deletePlayer(run.user());
+            LoadController::current().loadInitEndpoint();
+            run.play(30);
+            EXPECT_EQ(UserModel::current().maxCompletedLevel(), 0);
+            EXPECT_EQ(UserModel::current().coins(), 500);
+            EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
+            MapPlayer newcomer([&run](double seconds) { run.play(seconds); });
+            EXPECT_TRUE(newcomer.playUntil(LevelWitness::isBoardFree, 200)) << newcomer.story();
+            EXPECT_EQ(GameModel::current().levelNo(), 1);
+            EXPECT_EQ(UserModel::current().maxCompletedLevel(), 0);
+        }
 }
 
 /// Of which the server has not heard, nor of a level whose last tile he has taken. Without that it is asked twice who

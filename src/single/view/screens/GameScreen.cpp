@@ -134,8 +134,6 @@ void GameScreen::show(const InitObject& init)
 void GameScreen::hide()
 {
     _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
-    if (GameModel::current().playing) // a sign-in has led out of the level, whose questions go with it
-        PopUpManager::current().closeAllPanels();
     _isShown = false;
     Screen::hide();
     removeChildrenOfLevel();

@@ -19,6 +19,7 @@
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
 #include "model/AdsModel.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
@@ -329,6 +330,10 @@ void StartScreen::setCurrentScreen()
     }
     if (isShow() && std::exchange(_isLeaving, true))
         return; // two quick taps, or a network that came back meanwhile
+    if (GameModel& game = GameModel::current(); game.gameStarted()) { // somebody else's level, and what it asks
+        game.setGameStarted(false);
+        PopUpManager::current().closeAllPanels();
+    }
     const UserModel& user = UserModel::current();
     const LevelsModel& levels = LevelsModel::current();
     const ProfileModel& profile = ProfileModel::current();
@@ -388,7 +393,6 @@ void StartScreen::toMapScreen(int world)
 
 void StartScreen::toGameScreen()
 {
-    GameModel::current().setGameStarted(false); // a newcomer may have signed in during another one's level
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                {ScreensMap::GAME_SCREEN, GameInit{.level = 1, .mode = LevelVO::NORMAL}});
     LivesModel::current().refillLives(); // some may have gone in an earlier beginning
