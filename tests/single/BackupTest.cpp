@@ -65,9 +65,8 @@ TEST_F(BackupTest, loses_nothing_of_what_both_phones_report)
     run->command("network off");
     UserModel::current().addCoins(5);
     run->play(1);
-    run->application.deactivate();
     backUp();
-    run->application.activate();
+    run->freeze(SetupMap::MAX_APP_SUSPENDED_TIME);
     UserModel::current().addCoins(500);
     run->play(1);
     takeNewPhone();

@@ -139,6 +139,21 @@ TEST_F(NetworksTest, late_answers_are_taken_over_as_well)
     EXPECT_EQ(onDevice(), atServer());
 }
 
+/// On a train, with a look at other apps now and then.
+TEST_F(NetworksTest, what_was_reported_between_short_looks_elsewhere_goes_out_at_once)
+{
+    constexpr int LOOKS = 14;
+    run->command("network off");
+    for (int look = 0; look < LOOKS; ++look) {
+        UserModel::current().addCoins(1);
+        run->play(1);
+        run->sleep(look < LOOKS / 2 ? 5 : 60);
+    }
+    begin("slow 1");
+    EXPECT_LE(secondsTo(hasAll), 5);
+    EXPECT_EQ(onDevice(), atServer());
+}
+
 /// What the network becomes after some seconds, each time from the beginning.
 TEST_F(NetworksTest, it_may_change_during_the_start)
 {

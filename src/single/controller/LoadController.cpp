@@ -210,7 +210,6 @@ void LoadController::onLeave()
 /// which would have ended itself long before: it greets the player, and takes new game data, as a new start does.
 void LoadController::onReturn()
 {
-    ServiceCaller::current().closeBatch(); // a backup may hold it, with which another device goes on
     const int64_t away = Clock::current().now() - _leftAt;
     if (away < GLANCE)
         return;
@@ -219,6 +218,9 @@ void LoadController::onReturn()
         askServer(); // anew: what it says to the earlier question is out of date, too
     if (away < SetupMap::MAX_APP_SUSPENDED_TIME * int64_t{1000})
         return;
+    // A new phone may have been set up from a backup meanwhile. It sends the same batch, which the server counts once:
+    // what is reported from now on would be lost in it.
+    ServiceCaller::current().closeBatch();
     _isGreetingDue = true;
     if (UserModel::current().maxCompletedLevel() > 0)
         LiveOpsModel::current().onPlayerHere(); // also whoever began days ago and never left
