@@ -693,6 +693,41 @@ TEST_F(StartTest, whoever_waits_for_the_end_of_a_rest_can_go_on_then)
     }
 }
 
+/// The notice lies before him, or waits until he has closed all else.
+TEST_F(StartTest, a_rest_of_the_server_holds_nobody_who_has_no_network)
+{
+    for (const bool isOpen : {true, false}) {
+        SCOPED_TRACE(isOpen);
+        const TestFolder device;
+        GameRun run(server.address(), device);
+        beginOnMap(run);
+        const auto closeAll = [&run] {
+            for (int others = 0; others < 10 && !openAlert<InfoAlert>(); ++others) {
+                PopUpManager::current().closeAllPanels();
+                run.play(2);
+            }
+        };
+        closeAll();
+        Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
+        const auto rest = [this](bool isOn) {
+            server.release(Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", isOn}})},
+                                          {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}}));
+        };
+        rest(true);
+        run.freeze(660);
+        run.play(3);
+        EXPECT_TRUE(Context::config()["INFO_PANEL_SHOW"]);
+        if (isOpen)
+            closeAll();
+        ASSERT_EQ(openAlert<InfoAlert>() != nullptr, isOpen);
+        run.command("network off");
+        run.play(1);
+        closeAll();
+        EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
+        rest(false);
+    }
+}
+
 TEST_F(StartTest, sleeping_long_ends_the_game)
 {
     for (const auto& [minutes, isOver] : {std::pair(5, false), std::pair(11, true)}) {

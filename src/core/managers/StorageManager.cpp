@@ -168,7 +168,7 @@ void StorageManager::setAppleSignIn(const Value& record)
 std::string StorageManager::deviceId()
 {
     if (!_data["deviceId"])
-        makeOwn();
+        makeDeviceId();
     return _data["deviceId"].text();
 }
 
@@ -178,7 +178,7 @@ bool StorageManager::isFromBackup() const
     return !own.empty() && !kept.empty() && !kept.starts_with(NAMELESS) && kept != own;
 }
 
-void StorageManager::makeOwn()
+void StorageManager::makeDeviceId()
 {
     if (_data["deviceId"] && !isFromBackup())
         return;

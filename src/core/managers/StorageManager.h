@@ -68,7 +68,8 @@ public:
     std::string deviceId();
     /// A new device was set up from a backup, which may be old. What the other one did since, the server knows.
     bool isFromBackup() const;
-    void makeOwn();
+    /// Unless it has one of its own: then what is stored is no backup any more.
+    void makeDeviceId();
 
     /// Game data that came from the server, for starts without it. Data of the same revision and version stays.
     void cacheGameData(const Value& remoteData, int rev, const std::string& version, const Value& additionalData);

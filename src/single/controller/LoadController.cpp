@@ -584,7 +584,7 @@ void LoadController::takeRecord()
     if (_question.player == player && _initData.isRecord() && named != player) // the same person is another guest now
         UncheckedPurchases::move(player, named);
     if (_initData.isRecord())
-        StorageManager::current().makeOwn();
+        StorageManager::current().makeDeviceId();
     StorageManager::current().setActiveUser(named.empty() ? player : named, _initData);
 }
 
@@ -663,7 +663,7 @@ void LoadController::tellNotice()
 void LoadController::openNotices()
 {
     const bool isNewest = _initData.isRecord() && _dataRevision == AssetsManager::DATA_REV;
-    if (isNewest && Context::config()["INFO_PANEL_SHOW"] && InfoAlert::HAVE_NOT_SHOWN &&
+    if (isNewest && Context::isOnline() && Context::config()["INFO_PANEL_SHOW"] && InfoAlert::HAVE_NOT_SHOWN &&
         !(SetupMap::FIRST_RUN && Context::isFBConnected()))
         _dispatcher.send(OpenAlertEvent::INFO_ALERT);
     openVersionAlert();

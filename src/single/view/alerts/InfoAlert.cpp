@@ -26,11 +26,11 @@ void InfoAlert::createChildren()
     PictureAlert::createChildren();
 }
 
-/// The server is asked again and again, and tells of newer game data then.
+/// The server is asked again and again, and tells of newer game data then. Whoever loses the network needs no server.
 void InfoAlert::waitForEnd()
 {
     repeat(15s, [this] { dispatcher->send(UserEvent::OUT_OF_DATE); });
-    closeOnce([] { return !Context::config()["INFO_PANEL_SHOW"]; });
+    closeOnce([] { return !Context::config()["INFO_PANEL_SHOW"] || !Context::isOnline(); });
 }
 
 void InfoAlert::close(std::function<void()> onClose)
