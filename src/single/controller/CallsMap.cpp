@@ -82,10 +82,10 @@ void CallsMap::initGame(const Owner& owner, OnAnswer onAnswer, OnError onError)
         else if (token.empty() || !answer.isOfStranger())
             onError();
         else
-            ask("", [this, onAnswer, onError](const ServiceCaller::Answer& other) {
+            ask("", [this, token, onAnswer, onError](const ServiceCaller::Answer& other) {
                 if (!other.isGood())
                     return onError();
-                endLogin();
+                endLogin(token);
                 onAnswer(other.value);
             });
     });

@@ -308,8 +308,10 @@ void SignIn::onLoggedFailed()
         onLoggedOut();
 }
 
-void SignIn::endLogin()
+void SignIn::endLogin(const std::string& token)
 {
+    if (_isAwaited || token != UserModel::current().token())
+        return;
     _login = {};
     onPlayer();
     SocialLogin::current().logOut();

@@ -31,8 +31,9 @@ public:
 
 protected:
     explicit SignIn(EventSender& dispatcher);
-    /// The network does not stand for the player any more: he was away for long, or has a new password.
-    void endLogin();
+    /// The network does not stand for the player any more: he was away for long, or has a new password. He may have
+    /// signed in anew since he showed this token.
+    void endLogin(const std::string& token);
 
     EventSender& _dispatcher;
 

@@ -597,6 +597,25 @@ TEST_F(SignInTest, a_login_that_has_ended_costs_a_tap_and_nothing_else)
     }
 }
 
+/// The server refuses the old login while he signs in, or after it.
+TEST_F(SignInTest, a_login_that_has_ended_takes_no_new_one_along)
+{
+    playElsewhere(12);
+    for (const double moment : {5., 7.1, 7.4}) {
+        SCOPED_TRACE(moment);
+        run->command("login revoked");
+        run.reset();
+        run = std::make_unique<GameRun>(server.address(), folder);
+        run->command("network slow 3");
+        run->play(moment);
+        CallsMap::current().loginUser();
+        run->play(20);
+        EXPECT_TRUE(Context::isFBConnected());
+        start();
+        EXPECT_TRUE(Context::isFBConnected());
+    }
+}
+
 /// Answers take three seconds, and the device knows less.
 TEST_F(SignInTest, a_member_begins_where_he_has_come_on_his_tablet)
 {
