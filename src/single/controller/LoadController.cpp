@@ -2,9 +2,7 @@
 
 #include "GameBase.h"
 #include "app/Window.h"
-#include "codec/Amf3.h"
 #include "codec/Json.h"
-#include "codec/Zlib.h"
 #include "controller/AppleSignInManager.h"
 #include "controller/AssetsMap.h"
 #include "controller/AutoPopController.h"
@@ -41,12 +39,11 @@
 
 namespace {
 
-constexpr auto PATIENCE = 4s;            // of a player whom the device knows
-constexpr auto BACKUP_PATIENCE = 12s;    // if it knows him as he was on another one
-constexpr auto CATCH_UP_PAUSE = 15s;     // between two tries to hear from the server while the game goes on
-constexpr int64_t GLANCE = 30'000;       // milliseconds elsewhere, in which no other device was played on
-constexpr const char* PACKED = "packed"; // the server's file, in the device's copy of the game data
-constexpr double PICTURES_PART = 0.9;    // of the way, while something else is missing
+constexpr auto PATIENCE = 4s;         // of a player whom the device knows
+constexpr auto BACKUP_PATIENCE = 12s; // if it knows him as he was on another one
+constexpr auto CATCH_UP_PAUSE = 15s;  // between two tries to hear from the server while the game goes on
+constexpr int64_t GLANCE = 30'000;    // milliseconds elsewhere, in which no other device was played on
+constexpr double PICTURES_PART = 0.9; // of the way, while something else is missing
 
 int whole(const Value& value)
 {
@@ -59,13 +56,6 @@ bool isNewcomer(const Value& record)
     return !UserVO::hasScore(record["userData"]);
 }
 
-/// What every start of the game relies on.
-bool isGameData(const Value& data)
-{
-    return data["CONFIG"].isRecord() && data["LOCALES"].isList() && data["PREDEFINED_LEVEL_ITEMS"].isList() &&
-           data["MULTIPLIERS"]["data"].isList() && !data["DIALOGUES"].isNone();
-}
-
 /// As the map shows it.
 struct Progress {
     int stars = UserModel::current().getTotalStars();
@@ -74,18 +64,6 @@ struct Progress {
 
     bool operator==(const Progress&) const = default;
 };
-
-struct GameData {
-    Value data; // none if the file is none of ours
-    DesignedLevels levels;
-};
-
-GameData readGameData(const std::string& file)
-{
-    const auto bytes = Zlib::unpack(file);
-    const auto data = bytes ? Amf3::read(*bytes) : std::nullopt;
-    return data && isGameData(*data) ? GameData{*data, DesignedLevels((*data)["LEVELS"])} : GameData();
-}
 
 } // namespace
 
@@ -136,8 +114,8 @@ void LoadController::checkAuthentication()
 /// the newest game data.
 void LoadController::onPatienceOver()
 {
-    if (_state == State::LOADING && _gameData.isNone())
-        return readCachedData();
+    if (_state == State::LOADING && !_gameData.isFound())
+        return _gameData.readKept();
     const bool isKnown = !Context::isUnidentified() && StorageManager::current().getUserData().has("userData");
     if (_state != State::ASKING || !_question.isAwaited || !isKnown)
         return;
@@ -155,7 +133,7 @@ void LoadController::onAskPlayer(const UserEvent::Ask& event)
         return;
     }
     if (event.clearsGameData)
-        _gameData = {};
+        _gameData.forget();
     const ServiceCaller& calls = ServiceCaller::current();
     _question = {_question.number + 1, true, "", !calls.hasCallsInQueue(), calls.requests()};
     onInitEndpoint(event.answer);
@@ -248,7 +226,7 @@ void LoadController::catchUpLater()
 void LoadController::loadInitEndpoint(bool clearGameData)
 {
     if (clearGameData)
-        _gameData = {};
+        _gameData.forget();
     _question.isAwaited = !isPlaying();
     askServer();
 }
@@ -260,7 +238,6 @@ void LoadController::askServer()
     const int question = ++_question.number;
     _initData = {};
     _state = State::ASKING;
-    _isDataMissing = false;
     FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_START);
     if (Context::isUnidentified())
         return requestInit(question);
@@ -343,7 +320,7 @@ void LoadController::onInitEndpoint(const Value& answer)
 
     _initData = answer;
     _state = State::LOADING;
-    loadGameData(false);
+    _gameData.find(true, _patience.isRunning());
     FunnelController::funnel(FunnelController::FUNNEL_INIT_GAME_RECEIVED);
     FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_COMPLETE);
     FunnelController::funnel(FunnelController::FUNNEL_LOADING_START);
@@ -368,118 +345,7 @@ void LoadController::onInitEndpointDisk()
         AssetsManager::EXTERNAL_PATH = storage.externalPath();
         SetupMap::EXPERIMENT_ID = storage.experimentId();
     }
-    loadGameData(true);
-}
-
-// ---- the game data
-
-/// Newer data than the game has is taken if it is here already, or if whoever waits for what is new gets it in time.
-/// Else it is for the next time.
-void LoadController::loadGameData(bool isLocal)
-{
-    const bool isNeeded = !isLocal && mustDownload();
-    if (isNeeded && std::exchange(_askedRevision, *AssetsManager::DATA_REV) != AssetsManager::DATA_REV)
-        downloadGameData();
-    if (isNeeded ? _patience.isRunning() : _dataRevision != StorageManager::current().gameDataRev())
-        _gameData = {};
-    if (!_gameData.isNone())
-        return finishLoading();
-    FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_START);
-    if (!isNeeded || !_patience.isRunning())
-        readCachedData();
-}
-
-bool LoadController::mustDownload() const
-{
-    const StorageManager& storage = StorageManager::current();
-    return storage.gameDataRev() < AssetsManager::DATA_REV || // new data, another experiment, another build
-           storage.experimentRev() != AssetsManager::EXPERIMENT_DATA_REV ||
-           storage.gameDataVersion() != SetupMap::VERSION;
-}
-
-void LoadController::downloadGameData()
-{
-    const int revision = AssetsManager::DATA_REV;
-    const auto useCache = [this] {
-        _askedRevision = 0;
-        if (_gameData.isNone())
-            readCachedData();
-    };
-    const Value about = Value::record({{"graphicsRev", *AssetsManager::GRAPHICS_REV},
-                                       {"experimentRev", *AssetsManager::EXPERIMENT_DATA_REV},
-                                       {"externalPath", *AssetsManager::EXTERNAL_PATH},
-                                       {"experimentId", *SetupMap::EXPERIMENT_ID},
-                                       {"isBuyer", *SetupMap::IS_BUYER}});
-    AssetsManager::current().loadData(
-        *this,
-        AssetsManager::completePath(AssetsMap::DATA_FILE_PATH, SetupMap::REMOTE_BASE_PATH, AssetsManager::DATA_REV),
-        [this, useCache, revision, about](std::string file) {
-            const Value kept = Value::record({{PACKED, Value::bytes(file)}, {"experimentRev", about["experimentRev"]}});
-            decode(
-                std::move(file),
-                [this, revision, about, kept](const Value& data) {
-                    StorageManager::current().cacheGameData(kept, revision, SetupMap::VERSION, about);
-                    if (revision == AssetsManager::DATA_REV) // or else newer data is under way
-                        onGameData(data);
-                },
-                useCache);
-        },
-        useCache);
-}
-
-/// Reads on another thread, so that the picture never stands still.
-void LoadController::decode(std::string file, std::function<void(const Value&)> onData, std::function<void()> onError)
-{
-    Workers::current().run(
-        *this, [file = std::move(file)] { return readGameData(file); },
-        [this, onData = std::move(onData), onError = std::move(onError)](GameData&& read) {
-            if (read.data.isNone())
-                return onError();
-            if (_gameData.isNone()) // else it is for the next time
-                LevelsModel::current().prepareLevels(std::move(read.levels));
-            onData(read.data);
-        });
-}
-
-/// It is kept as it came. Earlier versions have unpacked it first.
-void LoadController::readCachedData()
-{
-    const StorageManager& storage = StorageManager::current();
-    const Value kept = storage.gameData();
-    if (storage.gameDataVersion() != SetupMap::VERSION)
-        readPackagedData();
-    else if (isGameData(kept))
-        onGameData(kept);
-    else
-        decode(
-            kept[PACKED].text(), [this](const Value& data) { onGameData(data); }, [this] { readPackagedData(); });
-}
-
-void LoadController::readPackagedData()
-{
-    const auto giveUp = [this] {
-        _isDataMissing = true;
-        finishLoading();
-    };
-    AssetsManager::current().loadData(
-        *this, std::string(".") + AssetsMap::DATA_FILE_PATH,
-        [this, giveUp](std::string file) {
-            decode(
-                std::move(file), [this](const Value& data) { onGameData(data); }, giveUp);
-        },
-        giveUp);
-}
-
-/// The first one counts.
-void LoadController::onGameData(const Value& gameData)
-{
-    if (!_gameData.isNone())
-        return;
-    FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_END);
-    _isDataMissing = false;
-    _gameData = gameData;
-    _dataRevision = StorageManager::current().gameDataRev();
-    finishLoading();
+    _gameData.find(false, _patience.isRunning());
 }
 
 // ---- the first pictures
@@ -513,7 +379,7 @@ void LoadController::onFirstShow()
         [this](double part) {
             if (part > 0.5)
                 FunnelController::funnel(FunnelController::FUNNEL_LOADING_HALF);
-            const bool isServerDue = _state == State::ASKING || _gameData.isNone();
+            const bool isServerDue = _state == State::ASKING || !_gameData.isFound();
             _wayIn->updateProgress(isServerDue ? part * PICTURES_PART : part);
         });
 }
@@ -537,7 +403,7 @@ void LoadController::prepareLevels()
 
 void LoadController::finishLoading()
 {
-    if (_state != State::LOADING || !ASSETS_LOADED || (_gameData.isNone() && !_isDataMissing))
+    if (_state != State::LOADING || !ASSETS_LOADED || !(_gameData.isFound() || _gameData.isMissing()))
         return;
     // The player has gone on meanwhile, of which the answer knows nothing. Whoever has just signed in sees at once how
     // far he has come elsewhere, and the rest soon. Who begins anew takes nothing along.
@@ -548,15 +414,15 @@ void LoadController::finishLoading()
     const UserVO::Levels* told = UserModel::current().preparedLevels(_initData["userData"]);
     if (!told && _initData.isRecord())
         return prepareLevels();
-    if (!_hasRestoredServer && !_isDataMissing && told && _question.player == UserModel::current().userId() &&
+    if (!_hasRestoredServer && !_gameData.isMissing() && told && _question.player == UserModel::current().userId() &&
         Restoration::isDue(_initData, *told)) {
         _hasRestoredServer = true;
-        Restoration::begin(_initData, _gameData);
+        Restoration::begin(_initData, _gameData.data());
         return askServer();
     }
     _state = State::DONE; // whatever else arrives
     _wayIn->updateProgress(1);
-    if (_isDataMissing)
+    if (_gameData.isMissing())
         return onError([this] { reloadInitEndpoint(); });
     FunnelController::funnel(FunnelController::FUNNEL_LOADING_COMPLETE);
     if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB))
@@ -628,8 +494,8 @@ void LoadController::onPlayer(const StorageManager::Player& player)
         return;
     const Progress before;
     IS_ENDPOINT_INITED = player.answer.isRecord();
-    if (!_gameData.isNone())
-        _dataInUse = _gameData;
+    if (_gameData.isFound())
+        _dataInUse = _gameData.data();
     SetupMap::loadData(_dataInUse, player.answer);
     if (player.answer.isNone() && Progress() != before &&
         ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN)
@@ -662,7 +528,7 @@ void LoadController::tellNotice()
 /// That the server rests, only its own word tells: the game data that the device has kept may be older.
 void LoadController::openNotices()
 {
-    const bool isNewest = _initData.isRecord() && _dataRevision == AssetsManager::DATA_REV;
+    const bool isNewest = _initData.isRecord() && _gameData.isNewest();
     if (isNewest && Context::isOnline() && Context::config()["INFO_PANEL_SHOW"] && InfoAlert::HAVE_NOT_SHOWN &&
         !(SetupMap::FIRST_RUN && Context::isFBConnected()))
         _dispatcher.send(OpenAlertEvent::INFO_ALERT);

@@ -4,6 +4,7 @@
 #include "base/Owner.h"
 #include "base/Static.h"
 #include "codec/Value.h"
+#include "controller/GameDataSource.h"
 #include "events/UserEvent.h"
 #include "managers/StorageManager.h"
 #include "time/Timer.h"
@@ -71,11 +72,8 @@ private:
     bool _isGreetingDue = false; // the map was shown without the server, which brings what it shows at first
     Value _initData;             // the server's answer; none when the device's own state serves
     bool _hasRestoredServer = false;
-    Value _gameData;
-    int _dataRevision = 0;       // of the game data, as far as it came from the server
-    int _askedRevision = 0;      // of game data that is on its way, or was
-    Value _dataInUse;            // the last one: after a merge it comes anew
-    bool _isDataMissing = false; // neither downloaded nor on the device
+    GameDataSource _gameData{[this] { finishLoading(); }};
+    Value _dataInUse; // the last one: after a merge it comes anew
     State _state = State::ASKING;
     WayIn* _wayIn = nullptr;    // once the screens are made
     bool _isNoticeDue = false;  // the server has told something while the game went on
@@ -92,14 +90,6 @@ private:
     static bool isOwn(const Value& answer);
     void onInitEndpoint(const Value& answer);
     void onInitEndpointDisk();
-
-    void loadGameData(bool isLocal);
-    bool mustDownload() const;
-    void downloadGameData();
-    void readCachedData();
-    void readPackagedData();
-    void decode(std::string file, std::function<void(const Value&)> onData, std::function<void()> onError);
-    void onGameData(const Value& gameData);
 
     void showStartScreen();
     void onFirstShow();
