@@ -324,14 +324,15 @@ void HelperView::onClick()
 
 // ---- hints
 
-void HelperView::showHint()
+bool HelperView::showHint()
 {
-    if (_state != State::AVAILABLE || _glowing.isPending())
-        return;
+    if (_state != State::AVAILABLE)
+        return false;
     if (helper == HelpersModel::UNDO)
-        return shake();
-    if (helper == HelpersModel::MAG_GLASS)
+        shake();
+    else if (helper == HelpersModel::MAG_GLASS && !_glowing.isPending())
         beat();
+    return true;
 }
 
 /// The bomb waits to be thrown.

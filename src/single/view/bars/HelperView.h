@@ -51,7 +51,8 @@ public:
 
     // Hints, which the board gives to players who are stuck.
 
-    void showHint();
+    /// False when a tap would do nothing.
+    bool showHint();
     void hideHint();
     void pauseHint();
     void restoreHint();

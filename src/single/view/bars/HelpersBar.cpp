@@ -147,10 +147,10 @@ void HelpersBar::onHelper(const std::string& helper)
 
 // ---- hints
 
-void HelpersBar::showHint(const std::string& helper)
+bool HelpersBar::showHint(const std::string& helper)
 {
-    if (HelperView* view = find(helper))
-        view->showHint();
+    HelperView* view = find(helper);
+    return view && view->showHint();
 }
 
 void HelpersBar::hideHint()

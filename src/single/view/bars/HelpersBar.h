@@ -27,7 +27,8 @@ public:
     /// How much of the lamp's time is over, in percent.
     int lampProgressNo() const;
 
-    void showHint(const std::string& helper);
+    /// False when a tap would do nothing.
+    bool showHint(const std::string& helper);
     void hideHint();
     void pauseHint();
     void restoreHint();

@@ -244,7 +244,7 @@ void BoardTaps::funnelMatch() const
                              std::to_string(_matchesNo));
 }
 
-/// When another tile would have helped more, it says so, and the undo button beckons.
+/// When another tile would have helped more, it says so to whoever can have the pair back.
 void BoardTaps::adviseUndo(const Tile& one, const Tile& other)
 {
     if (!HelpersSystem::TUNING->undoShake)
@@ -253,12 +253,13 @@ void BoardTaps::adviseUndo(const Tile& one, const Tile& other)
     const auto better = std::ranges::find_if(tiles, [&](const ITile* tile) { return tile != &one && tile != &other; });
     if (better == tiles.end() || (*better)->usefulValue == 0 || (one.usefulValue > 0 && other.usefulValue > 0))
         return;
-    static_cast<Tile*>(*better)->playBestMatch();
-    later(0.1, &BoardTaps::showUndoHint);
+    later(0.1, &BoardTaps::showBetter, Weak(static_cast<Tile*>(*better)));
 }
 
-void BoardTaps::showUndoHint()
+void BoardTaps::showBetter(const Weak<Tile>& better)
 {
-    _board.screen().showHelperHint("undo");
+    if (!better || better->removed() || !_board.screen().showHelperHint("undo"))
+        return;
+    better->playBestMatch();
     SoundsManager::current().playSound("bestMatch");
 }

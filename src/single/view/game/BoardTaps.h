@@ -51,5 +51,5 @@ private:
     void playMatchSound();
     void funnelMatch() const;
     void adviseUndo(const Tile& one, const Tile& other);
-    void showUndoHint();
+    void showBetter(const Weak<Tile>& better);
 };

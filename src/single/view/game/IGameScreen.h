@@ -18,8 +18,8 @@ public:
 
     /// Tells the player that a booster sets to work: a word, and its clip.
     virtual void helperActivateSound(const std::string& /*helper*/) {}
-    /// A booster's button beckons until all such hints are hidden.
-    virtual void showHelperHint(const std::string& /*helper*/) {}
+    /// A booster's button beckons until all such hints are hidden. False when the player can't use it now.
+    virtual bool showHelperHint(const std::string& /*helper*/) { return false; }
     virtual void hideHelperHint() {}
     /// How much of the lamp's time is over, in percent; 0 when none is on.
     virtual int lampProgressNo() const { return 0; }

@@ -595,9 +595,9 @@ void GameScreen::scaleBoard(bool isUndo)
     _game->scaleBoard(isUndo);
 }
 
-void GameScreen::showHelperHint(const std::string& helper)
+bool GameScreen::showHelperHint(const std::string& helper)
 {
-    _helpersBar->showHint(helper);
+    return _helpersBar->showHint(helper);
 }
 
 void GameScreen::hideHelperHint()

@@ -79,7 +79,7 @@ public:
     bool isOnBoard(const Touch& touch) const { return _playground && touch.isOn(*_playground); }
     void scaleBoard(bool isUndo) override;
     void helperActivateSound(const std::string& helper) override { announceHelper(helper); }
-    void showHelperHint(const std::string& helper) override;
+    bool showHelperHint(const std::string& helper) override;
     void hideHelperHint() override;
     int lampProgressNo() const override;
     Container* taskCounter() const override;

@@ -449,10 +449,9 @@ const TutorialStep::Rows rows{
     // The first levels.
     {.id = "level1_1_match",
      .isDue = hasPair(""),
-     .leadsOn = true,
      .shown = Funnel::FUNNEL_TUTORIAL1_1,
      .prepare = teachMatch},
-    {.id = "level1_2_match", .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK), .followsOn = true, .prepare = teachToGoOn},
+    {.id = "level1_2_match", .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK), .prepare = teachToGoOn},
     {.id = "level1_goldenTiles",
      .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK),
      .shown = Funnel::FUNNEL_TUTORIAL1_2,

@@ -23,7 +23,6 @@ struct PlayTest : LevelStage, IGameScreen {
     Ref<Container> ground = root->addChild(make<Container>());
     Ref<Board> board;
     std::vector<std::string> told; // of the board's course
-    std::vector<std::string> hints;
 
     PlayTest()
     {
@@ -38,7 +37,6 @@ struct PlayTest : LevelStage, IGameScreen {
     }
 
     Container& playground() override { return *ground; }
-    void showHelperHint(const std::string& helper) override { hints.push_back(helper); }
     std::array<Rect, 2> undoTilesPlaces() const override { return {Rect{350, 280, 20, 25}, Rect{375, 280, 20, 25}}; }
 
     /// The lowest layer first; each tile gets its symbol, "gold" and "gem" are marks.

@@ -9,10 +9,12 @@
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "single/GameTest.h"
+#include "time/Random.h"
 #include "utils/AlignUtil.h"
 #include "view/bars/TimeLeftBar.h"
 #include "view/game/Board.h"
 #include "view/game/Game.h"
+#include "view/game/elements/TileClips.h"
 
 #include <fstream>
 
@@ -181,6 +183,25 @@ TEST_F(GameScreenTest, the_light_on_a_house_s_clock_cuts_no_part_of_its_bar)
                 ++lit;
             }
     EXPECT_GE(lit, 5) << "the way and its board, the time on its plate, and the key";
+}
+
+/// After a pair that another tile would have bettered.
+TEST_F(GameScreenTest, only_whoever_can_undo_is_shown_what_he_missed)
+{
+    SetupMap::FIRST_RUN = false;
+    for (const auto& [won, hasUndo] : {std::pair(1, false), {20, true}}) {
+        Progress::reach(won);
+        int shown = 0;
+        for (unsigned deal = 1; deal <= 8; ++deal) {
+            Random::current().seed(deal);
+            ASSERT_TRUE(player.openLevel(1));
+            for (int pairs = 0; pairs < 4 && player.takePair(); ++pairs) {
+                run->play(0.3);
+                shown += TileClips::current().bestMatch()->parent() != nullptr;
+            }
+        }
+        EXPECT_EQ(shown > 0, hasUndo) << won << " levels won, " << shown << " times";
+    }
 }
 
 } // namespace
