@@ -44,11 +44,14 @@ public:
     }
 
 protected:
-    Ref<Texture> splash() override
+    Ref<StartPicture> firstPicture() override
     {
-        const auto file = Files::current().packaged.read("assets/SplashScreen.jpg");
-        const auto pixels = file ? Picture::read(*file) : std::nullopt;
-        return pixels ? Texture::fromPixels(*pixels) : nullptr;
+        const auto read = [](const std::string& name) {
+            const auto file = Files::current().packaged.read("assets/first/" + name);
+            const auto pixels = file ? Picture::read(*file) : std::nullopt;
+            return pixels ? Texture::fromPixels(*pixels) : nullptr;
+        };
+        return make<StartPicture>(read("startBackground.jpg"), read("startKel.png"), read("gameLogo.png"));
     }
 
 private:

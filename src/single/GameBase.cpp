@@ -157,22 +157,22 @@ void GameBase::showPreloading()
     if (!_preloadingNeeded)
         return;
     if (!_preloading) {
-        const Ref<Texture> picture = splash();
-        if (!picture)
+        _preloading = firstPicture();
+        if (!_preloading)
             return;
-        _preloading = Window::current().overlay().addChild(make<Image>(picture));
+        Window::current().overlay().addChild(_preloading);
     }
-    const Rect viewport = _renderer->viewport();
-    _preloading->setScale(1);
-    _preloading->setScale(viewport.width / _preloading->width());
-    _preloading->setPosition((viewport.width - _preloading->width()) / 2,
-                             (viewport.height - _preloading->height()) / 2);
+    _preloading->layOut();
+    _preloading->setScale(_renderer->viewport().width / AlignUtil::STAGE_WIDTH);
 }
 
 void GameBase::hidePreloading()
 {
-    if (const Ref<Image> picture = std::exchange(_preloading, nullptr))
-        picture->dispose();
+    constexpr double FADE = 0.3;
+    if (const Ref<StartPicture> picture = std::exchange(_preloading, nullptr)) {
+        picture->flatten(); // fades as one
+        tween(*picture, FADE, {.alpha = 0}).then([own = picture.get()] { own->dispose(); });
+    }
     _preloadingNeeded = false;
 }
 

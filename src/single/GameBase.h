@@ -2,8 +2,8 @@
 
 #include "app/Renderer.h"
 #include "base/Owner.h"
-#include "display/Image.h"
 #include "time/Timer.h"
+#include "view/components/StartPicture.h"
 
 #include <optional>
 
@@ -21,13 +21,13 @@ public:
     ~GameBase() override;
 
 protected:
-    /// The picture that covers the window until the start screen is up; none when there is none.
-    virtual Ref<Texture> splash() { return nullptr; }
+    /// Covers the window until the start screen is up, which looks like it; none when there is none.
+    virtual Ref<StartPicture> firstPicture() { return nullptr; }
     void showPreloading();
 
 private:
     std::optional<Renderer> _renderer;
-    Ref<Image> _preloading;
+    Ref<StartPicture> _preloading;
     bool _isDisplayReady = false;
     bool _preloadingNeeded = true;
     Timer _exitTimeout, _rotationCover;

@@ -304,34 +304,20 @@ TEST_F(TutorialsModelTest, two_steps_that_read_as_one_take_turns_within_a_frame)
             return dynamic_cast<const TutorialPanel*>(child.get()) && child->isVisible() && child->alpha() > 0;
         });
     };
-    const struct {
-        const char *first, *second;
-        bool isCalled; // the second is triggered by whoever waits for the end of the first
-    } cases[] = {{"finish_map_11", "finish_map_12", true}, {"level1_1_match", "level1_2_match", false}};
-    for (const auto& [first, second, isCalled] : cases) {
-        if (isCalled) {
-            Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
-            run->play(4);
-        } else {
-            ASSERT_TRUE(player.openLevel(1));
-        }
-        teach(Value::list(
-            {Value::record({{"id", first}}),
-             Value::record({{"id", second}, {"trigger", Value::list({isCalled ? "" : "tutorialClosed", first})}})}));
-        const auto goOn = [second] { TutorialsModel::teachAt({.tutorialId = second}); };
-        TutorialsModel::teachAt(
-            {.tutorialId = first, .callBack = isCalled ? std::function<void()>(goOn) : std::function<void()>()});
-        run->play(0.5);
-        ASSERT_EQ(shown(), first);
-        read();
-        for (int frame = 0; frame < 30; ++frame) {
-            EXPECT_EQ(seenPanels(), 1) << second << ", frame " << frame;
-            run->play(1 / 60.);
-        }
-        EXPECT_EQ(shown(), second);
-        read();
-        run->play(1);
+    constexpr const char *FIRST = "finish_map_11", *SECOND = "finish_map_12";
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+    run->play(4);
+    teach(Value::list(
+        {Value::record({{"id", FIRST}}), Value::record({{"id", SECOND}, {"trigger", Value::list({"", FIRST})}})}));
+    TutorialsModel::teachAt({.tutorialId = FIRST, .callBack = [] { TutorialsModel::teachAt({.tutorialId = SECOND}); }});
+    run->play(0.5);
+    ASSERT_EQ(shown(), FIRST);
+    read();
+    for (int frame = 0; frame < 30; ++frame) {
+        EXPECT_EQ(seenPanels(), 1) << "frame " << frame;
+        run->play(1 / 60.);
     }
+    EXPECT_EQ(shown(), SECOND);
 }
 
 /// Golden is the first free pair of all, so that the level could end with it.
@@ -888,6 +874,7 @@ TEST_F(TutorialsModelTest, no_step_keeps_anybody_from_anything)
         for (const Value& entry : table().items()) {
             const std::string id = entry["id"].text();
             show(id);
+            run->play(TutorialStep::find(id).delay);
             const std::string name = std::string(where) + " " + id;
             if (!panel()) {
                 EXPECT_FALSE(TutorialsModel::isTutorialDisplayed()) << name;

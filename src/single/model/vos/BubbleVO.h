@@ -29,6 +29,7 @@ struct BubbleVO {
     /// these. None for a name that the layout lacks.
     static std::optional<BubbleVO> read(const Value& form);
 
+    bool isOfTile() const { return type == Type::TILE; }
     /// An ellipse in the box, or all of it; its right and lower edge lie outside.
     bool contains(Point point) const;
     /// What a touch there comes down on; none when the thing takes none now.

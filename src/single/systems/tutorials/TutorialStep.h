@@ -34,6 +34,7 @@ struct TutorialStep {
     std::function<bool()> hasCome = [] { return true; };
     bool isRepeatable = false;  // it comes again at its next occasion
     bool isOffer = false;       // a tap elsewhere closes it at once
+    double delay = 0;           // seconds until it is seen, while something still moves; it takes touches at once
     bool leadsOn = false;       // the next step takes its place at once, so that the two read as one
     bool followsOn = false;     // the other side of it
     std::string helper = {};    // the booster that it teaches: it waits until the player has that

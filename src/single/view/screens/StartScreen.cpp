@@ -43,27 +43,7 @@ static const ScreensMap::Route<StartScreen> route{ScreensMap::START_SCREEN};
 namespace {
 
 constexpr double SMALLEST_BUTTON = 0.9; // a thumb still meets it
-constexpr double KEL_SHARE = 0.92;      // of Kel's picture; below lies shore
 constexpr double FILLING = 0.25;        // seconds for each step of the bar: it is full before the game goes on
-
-/// In hundredths of the stage. They stand here since no layout is loaded yet while the bar fills.
-struct Places {
-    Rect logo, kel, buttons;
-};
-constexpr Places UPRIGHT{{4, 4, 92, 18.5}, {0, 20, 100, 53}, {0, 71, 100, 27}};
-constexpr Places WIDE{{50, 3, 46, 37}, {1, 1, 49, 96}, {50, 41, 46, 57}};
-
-bool isWide()
-{
-    return AlignUtil::STAGE_WIDTH >= 1.25 * AlignUtil::STAGE_HEIGHT; // or else a button lacks room beside Kel
-}
-
-Rect onStage(Rect Places::*part)
-{
-    const Rect& share = (isWide() ? WIDE : UPRIGHT).*part;
-    const double x = AlignUtil::STAGE_WIDTH / 100, y = AlignUtil::STAGE_HEIGHT / 100;
-    return {share.x * x, share.y * y, share.width * x, share.height * y};
-}
 
 } // namespace
 
@@ -89,7 +69,7 @@ std::vector<std::string> StartScreen::getAssetsToUnload()
 void StartScreen::hide()
 {
     Screen::hide();
-    _background = _kel = _logo = nullptr;
+    _picture = nullptr;
     _progress = nullptr;
     _percentage = nullptr;
     _startButton = _facebookButton = _appleButton = nullptr;
@@ -107,9 +87,8 @@ void StartScreen::dispose()
 void StartScreen::createChildren()
 {
     const AssetsManager& assets = AssetsManager::current();
-    _background = addChild(make<Image>(assets.getTexture("startBackground")));
-    _kel = addChild(make<Image>(assets.getTexture("startKel")));
-    _logo = addChild(make<Image>(assets.getTexture("gameLogo")));
+    _picture = addChild(make<StartPicture>(assets.getTexture("startBackground"), assets.getTexture("startKel"),
+                                           assets.getTexture("gameLogo")));
     _progress = addChild(
         make<LinearProgress>(assets.getTexture("loadingBar"), assets.getTexture("loadingMeter"), Point{16, 16}, true));
     _progress->name = "progress";
@@ -158,7 +137,7 @@ void StartScreen::showPercentage()
 
 void StartScreen::showButtons()
 {
-    if (!_background)
+    if (!_picture)
         return;
     FunnelController::funnel(FunnelController::FUNNEL_PROGRESS_BAR_COMPLETE);
     if (!_startButton) {
@@ -280,24 +259,18 @@ void StartScreen::onLogout()
 double StartScreen::buttonScale() const
 {
     const double form = AlignUtil::STAGE_HEIGHT / AlignUtil::STAGE_WIDTH;
-    return std::clamp(std::min(1.0, _background->scaleY()) - (1.5 - form), SMALLEST_BUTTON, 1.0);
+    return std::clamp(form - 0.5, SMALLEST_BUTTON, 1.0);
 }
 
 void StartScreen::layOut()
 {
-    if (!_background)
+    if (!_picture)
         return;
-    AlignUtil::fit(AlignUtil::stageRect(), _background.get(), {.shrinkOnly = false, .invertFit = true});
-    AlignUtil::fit(onStage(&Places::logo), _logo.get(), {.shrinkOnly = false});
     AlignUtil::centerBottom(AlignUtil::stageRect(), _progress.get(), {0, -20});
     AlignUtil::centerMiddle(_progress, _percentage.get(), {0, -7}); // below the bar lies its shadow
     if (_settingsBar)
         _settingsBar->placeInCorner();
-    const double buttonsTop = layOutButtons();
-    Rect room = onStage(&Places::kel);
-    if (!isWide()) // the buttons may lie on his shore, not on his tiles
-        room.height = std::min(room.height, (buttonsTop - room.y) / KEL_SHARE);
-    AlignUtil::fit(room, _kel.get(), {.shrinkOnly = false});
+    _picture->layOut(layOutButtons());
 }
 
 /// From below: Apple, guest, social network. Gives the height where they begin.
@@ -313,7 +286,7 @@ double StartScreen::layOutButtons()
         }
     if (buttons.empty())
         return AlignUtil::STAGE_HEIGHT;
-    const Rect room = onStage(&Places::buttons);
+    const Rect room = StartPicture::roomForButtons();
     double y = std::min(room.center().y + height / 2, room.bottom());
     for (Button* button : buttons)
         button->setPosition(room.center().x - button->width() / 2, y -= button->height());

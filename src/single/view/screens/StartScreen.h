@@ -1,12 +1,12 @@
 #pragma once
 
 #include "controller/LoadController.h"
-#include "display/Image.h"
 #include "text/TextField.h"
 #include "ui/Button.h"
 #include "ui/LinearProgress.h"
 #include "ui/Screen.h"
 #include "view/bars/SettingsBar.h"
+#include "view/components/StartPicture.h"
 
 /// The first screen. It shows how far the game has loaded, then the ways in: as a guest, with the social network, with
 /// the device maker's account. Then it leads on: to the first story, or to the map.
@@ -30,7 +30,7 @@ private:
     bool _isFirstShow = true;
     bool _isLeaving = false;
     bool _showStartButton = true, _showFacebookButton = true, _showAppleButton = false;
-    Ref<Image> _background, _kel, _logo;
+    Ref<StartPicture> _picture;
     Ref<LinearProgress> _progress;
     Ref<TextField> _percentage;
     Ref<Button> _startButton, _facebookButton, _appleButton;

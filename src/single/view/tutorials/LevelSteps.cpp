@@ -451,7 +451,7 @@ const TutorialStep::Rows rows{
      .isDue = hasPair(""),
      .shown = Funnel::FUNNEL_TUTORIAL1_1,
      .prepare = teachMatch},
-    {.id = "level1_2_match", .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK), .prepare = teachToGoOn},
+    {.id = "level1_2_match", .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK), .delay = 0.3, .prepare = teachToGoOn},
     {.id = "level1_goldenTiles",
      .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK),
      .shown = Funnel::FUNNEL_TUTORIAL1_2,
@@ -573,8 +573,9 @@ const TutorialStep::Rows rows{
      .finish = endBooster},
     {.id = "level1_helper_bomb",
      .isDue = isBombHeld,
+     .delay = 0.6,
      .prepare = [](TutorialVO& step) { lightPair(step, ""), step.arrows.clear(); }},
-    {.id = "level2_helper_bomb", .isDue = bombTile, .prepare = lightBomb},
+    {.id = "level2_helper_bomb", .isDue = bombTile, .delay = 0.9, .prepare = lightBomb},
 };
 
 } // namespace

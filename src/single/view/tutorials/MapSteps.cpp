@@ -24,6 +24,7 @@
 #include "view/screens/WorldsScreen.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -101,19 +102,20 @@ void holdMapAt(const IMapControl* node)
 
 // ---- the way on
 
-/// It is all of the map: nothing is dark.
+/// The message stands over the guide, and an arrow on the road ahead of him. It is all of the map: nothing is dark.
 void showWay(TutorialVO& step)
 {
-    if (Map* map = MapScreen::shownMap())
-        map->setTouchable(false);
-    const Bubbles house = MapScreen::getLevelAsTutorialBubble(Levels::THIRD_HOUSE);
-    if (house.empty())
+    constexpr double TREES = 300; // so high they stand beside the first levels
+    Map* map = MapScreen::shownMap();
+    if (!map || !map->node(4))
         return;
+    map->setTouchable(false);
     step.disablerAlpha = 0;
     TutorialStep::light(step, {{.place = AlignUtil::stageRect()}});
-    const Point size = TutorialStep::messageSize();
-    step.panel.x = AlignUtil::STAGE_WIDTH - size.x;
-    step.panel.y = std::max(5.0, house.front().place.y - size.y);
+    const auto placeOf = [map](int level) { return map->layer().toGlobal(map->node(level)->pos()); };
+    const Point end = placeOf(4), way = end - placeOf(3);
+    step.arrows = {{.place = end, .rotation = std::atan2(-way.x, way.y)}};
+    TutorialStep::placeMessage(step, Side::ABOVE, placeOf(2) - Point{0, TREES});
 }
 
 void endWay()

@@ -86,12 +86,17 @@ void reportClaim()
     FunnelController::funnel(FunnelController::FUNNEL_CHEST_TUTORIAL2_CLOSE_CLICKED);
 }
 
+/// The key can be seen, too.
 void lightHousePlay(TutorialVO& step)
 {
-    if (!lightIn(step, &PoiStartPanel::getPlayButtonAsTutorialBubble))
+    const PoiStartPanel* panel = PopUpManager::current().getPanel<PoiStartPanel>();
+    if (!panel ||
+        !TutorialStep::light(step, {panel->getPlayButtonAsTutorialBubble(), panel->getKeyAsTutorialBubble()}))
         return;
+    step.touchBubbles.resize(1);
     const Rect& button = step.bubbles.front().place;
-    step.arrows = {{.direction = "left"}};
+    step.arrows = {
+        {.place = {button.center().x, button.bottom()}, .rotation = std::numbers::pi, .target = button}};
     TutorialStep::placeMessage(step, Side::ABOVE, {button.center().x, button.y - 115});
 }
 

@@ -18,6 +18,8 @@ public:
     // For tutorials.
 
     BubbleVO getPlayButtonAsTutorialBubble() const { return BubbleVO::around(*_playButton, {-5, -5, 10, 10}, 23); }
+    /// The gate key that is won here.
+    BubbleVO getKeyAsTutorialBubble() const { return BubbleVO::around(*childByName("itemsSupport"), {}, 23); }
     BubbleVO getInfinityTimeAsTutorialBubble() const
     {
         return BubbleVO::around(*_buyTimeButton, {-10, -10, 17, 15}, 43);

@@ -95,8 +95,18 @@ void TutorialPanel::createChildren()
     if (_step.skipButton)
         createSkipButton();
     setupTouches();
-    awaitReading();
     listen(*dispatcher, TutorialEvent::TUTORIAL_OVER, &TutorialPanel::onOver);
+    const double delay = init.isSilent ? 0 : TutorialStep::find(_step.id).delay;
+    if (delay == 0)
+        return appear();
+    setVisible(true); // for fingers alone
+    setAlpha(0);
+    later(delay, &TutorialPanel::appear);
+}
+
+void TutorialPanel::appear()
+{
+    awaitReading();
     announceContentReady();
 }
 
@@ -157,7 +167,7 @@ bool TutorialPanel::hidesTiles() const
     constexpr double MUCH = 0.1;
     std::vector<Rect> tiles = _step.invisibleBubble ? tilesInPlay() : std::vector<Rect>();
     for (const BubbleVO& bubble : _step.bubbles)
-        if (bubble.type == BubbleVO::Type::TILE && !_step.invisibleBubble)
+        if (bubble.isOfTile() && !_step.invisibleBubble)
             tiles.push_back(bubble.place);
     return std::ranges::any_of(tiles, [message = _message->bounds()](const Rect& tile) {
         return intersect(message, tile).area() > MUCH * tile.area();
@@ -193,7 +203,10 @@ void TutorialPanel::placeMessage()
     wanted = {std::clamp(wanted.x, near.x, std::max(near.x, far.x)),
               std::clamp(wanted.y, near.y, std::max(near.y, far.y))};
 
-    const std::vector<Rect> tiles = tilesInPlay(), bars = _step.invisibleBubble ? barsInPlay() : std::vector<Rect>();
+    const bool isBoardDark = !_step.bubbles.empty() && !_step.invisibleBubble &&
+                             std::ranges::none_of(_step.bubbles, &BubbleVO::isOfTile);
+    const std::vector<Rect> tiles = isBoardDark ? std::vector<Rect>() : tilesInPlay();
+    const std::vector<Rect> bars = _step.invisibleBubble ? barsInPlay() : std::vector<Rect>();
     const auto harmAt = [&](Point place) {
         const Rect message{place.x, place.y, size.x, size.y};
         Harm harm{.inPlay = STEP * (place - wanted).length()};

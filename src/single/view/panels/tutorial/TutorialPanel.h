@@ -28,6 +28,7 @@ private:
     double _openFrom = 0;        // seconds; taps before it don't close it
     int _clickNo = 0;            // that missed
 
+    void appear();
     void chooseWay(bool isSilent);
     void createDarkness();
     void createMessage();

@@ -1,0 +1,50 @@
+#include "view/components/StartPicture.h"
+
+#include "utils/AlignUtil.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double KEL_SHARE = 0.92; // of his picture; below lies shore
+
+/// In hundredths of the stage.
+struct Places {
+    Rect name, kel, buttons;
+};
+constexpr Places UPRIGHT{{4, 4, 92, 18.5}, {0, 20, 100, 53}, {0, 71, 100, 27}};
+constexpr Places WIDE{{50, 3, 46, 37}, {1, 1, 49, 96}, {50, 41, 46, 57}};
+
+bool isWide()
+{
+    return AlignUtil::STAGE_WIDTH >= 1.25 * AlignUtil::STAGE_HEIGHT; // or else a button lacks room beside Kel
+}
+
+Rect onStage(Rect Places::*part)
+{
+    const Rect& share = (isWide() ? WIDE : UPRIGHT).*part;
+    const double x = AlignUtil::STAGE_WIDTH / 100, y = AlignUtil::STAGE_HEIGHT / 100;
+    return {share.x * x, share.y * y, share.width * x, share.height * y};
+}
+
+} // namespace
+
+StartPicture::StartPicture(const Ref<Texture>& bay, const Ref<Texture>& kel, const Ref<Texture>& name)
+    : _bay(addChild(make<Image>(bay))), _kel(addChild(make<Image>(kel))), _name(addChild(make<Image>(name)))
+{
+}
+
+void StartPicture::layOut(double buttonsTop)
+{
+    AlignUtil::fit(AlignUtil::stageRect(), _bay.get(), {.shrinkOnly = false, .invertFit = true});
+    AlignUtil::fit(onStage(&Places::name), _name.get(), {.shrinkOnly = false});
+    Rect room = onStage(&Places::kel);
+    if (!isWide())
+        room.height = std::min(room.height, (buttonsTop - room.y) / KEL_SHARE);
+    AlignUtil::fit(room, _kel.get(), {.shrinkOnly = false});
+}
+
+Rect StartPicture::roomForButtons()
+{
+    return onStage(&Places::buttons);
+}
