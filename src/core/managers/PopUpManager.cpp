@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr double BACKGROUND_FADE = 0.5;
+constexpr double DARKENS = 0.2, BRIGHTENS = 0.5; // seconds
 constexpr size_t OPENING = 0, CLOSING = 1;
 constexpr double LARGEST = 0.97; // part of the stage that a panel may fill
 constexpr double AT_ONCE = 0.05; // seconds between a panel that goes and the one that takes its place
@@ -83,6 +83,10 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
         if (own->isDisposed()) // by somebody else
             letGo(*own);
     });
+    if (panel->lockBackground && _holders.empty() && _darkness > 0) { // it stays as dark until then
+        _holders.push_back(own);
+        setBackgroundScreenAlpha(_darkness);
+    }
     _isLandscape = AlignUtil::isLandscape();
     panel->init();
     if (!panel->_isClosing && !panel->isDisposed())
@@ -120,9 +124,8 @@ void PopUpManager::openPanel(Panel& panel)
         track(panel);
     if (panel.lockBackground) {
         std::erase(_holders, &panel); // taken anew, so that the background comes up with it
-        holdBackground(&panel);
         panel.parent()->raise(panel);
-        sinkBackground();
+        holdBackground(&panel);
     }
     panel.setScale(1);
     panel.setAlpha(1);
@@ -288,7 +291,7 @@ void PopUpManager::addBackgroundScreen(double alpha)
 {
     holdBackground(nullptr);
     if (alpha != -1)
-        _background->setAlpha(alpha);
+        setBackgroundScreenAlpha(alpha);
 }
 
 void PopUpManager::removeBackgroundScreen()
@@ -302,18 +305,32 @@ void PopUpManager::removeBackgroundScreen()
 void PopUpManager::removeBackgroundScreenForced()
 {
     _holders.clear();
-    fadeBackground();
+    brighten();
+}
+
+void PopUpManager::keepBackgroundScreen()
+{
+    if (_holders.empty() && _darkness > 0)
+        brighten();
 }
 
 void PopUpManager::holdBackground(const DisplayObject* holder)
 {
-    if (!_background)
+    if (!_background) {
         _background = make<Quad>(1, 1, BACKGROUND_SCREEN_COLOR);
-    Tweens::current().stop(*_background);
+        _formerBackground = make<Quad>(1, 1, BACKGROUND_SCREEN_COLOR);
+        _formerBackground->setTouchable(false);
+        showBackground();
+    }
     resizeBackgroundScreen();
-    _background->setAlpha(BACKGROUND_SCREEN_ALPHA);
     _holders.push_back(holder);
-    _layers.addChild(_background, _layer);
+    if (!_background->parent())
+        _layers.addChild(_background, _layer);
+    if (holder)
+        sinkBackground();
+    else
+        moveBackground(displayRoot().childCount() - 1);
+    setBackgroundScreenAlpha(BACKGROUND_SCREEN_ALPHA);
 }
 
 void PopUpManager::releaseBackground(const DisplayObject* holder)
@@ -323,53 +340,77 @@ void PopUpManager::releaseBackground(const DisplayObject* holder)
         return;
     _holders.erase(std::next(last).base());
     if (_holders.empty())
-        fadeBackground();
+        brighten();
     else
         sinkBackground();
 }
 
-void PopUpManager::fadeBackground()
+/// Slowly at first: another panel may follow.
+void PopUpManager::brighten()
 {
     if (!_background)
         return;
-    Tweens::current().stop(*_background);
-    tween(*_background, BACKGROUND_FADE, {.alpha = 0}).then([this] { _background->removeFromParent(); });
+    tween(_darkness, BRIGHTENS, 0, Ease::quadIn).atStep(&PopUpManager::showBackground).then([this] {
+        if (_holders.empty())
+            _background->removeFromParent();
+    });
 }
 
-/// Right below the topmost panel that holds it, which is open to touches then; when only others do, one step back.
+/// Right below the topmost panel that holds it, which is open to touches then.
 /// While a panel above the whole layer holds it, nothing of the layer is open to touches.
 void PopUpManager::sinkBackground()
 {
-    Container& layer = displayRoot();
+    const Container& layer = displayRoot();
     const auto liesAbove = [&layer](const DisplayObject* holder) { return holder && holder->parent() != &layer; };
     if (std::ranges::any_of(_holders, liesAbove))
-        return layer.raise(*_background);
+        return moveBackground(layer.childCount() - 1);
     for (size_t i = layer.childCount(); i-- > 0;) {
         if (std::ranges::find(_holders, layer.childAt(i)) == _holders.end())
             continue;
         layer.childAt(i)->renew();
-        const size_t own = layer.indexOf(*_background).value_or(layer.childCount());
-        return layer.moveChild(*_background, own < i ? i - 1 : i);
+        return moveBackground(*layer.indexOf(*_background) < i ? i - 1 : i);
     }
-    _layers.sendBackwards(*_background, _layer);
+}
+
+/// What it comes to cover grows dark, and what it leaves grows bright, while all that lies below stays as it is.
+void PopUpManager::moveBackground(size_t place)
+{
+    Container& layer = displayRoot();
+    const size_t former = *layer.indexOf(*_background);
+    if (place == former)
+        return;
+    layer.moveChild(*_background, place);
+    if (_darkness == 0)
+        return;
+    layer.addChildAt(_formerBackground, former < place ? former : former + 1);
+    spreadBackground(0);
+    tween(&PopUpManager::spreadBackground, DARKENS, 0, 1).then([this] { _formerBackground->removeFromParent(); });
+}
+
+void PopUpManager::spreadBackground(double share)
+{
+    _share = share;
+    showBackground();
+}
+
+void PopUpManager::showBackground()
+{
+    const double alpha = _darkness * _share;
+    _background->setAlpha(alpha);
+    _formerBackground->setAlpha(1 - (1 - _darkness) / (1 - alpha));
 }
 
 void PopUpManager::setBackgroundScreenAlpha(double alpha)
 {
     if (_background)
-        _background->setAlpha(alpha);
-}
-
-void PopUpManager::setBackgroundScreenVisible(bool isVisible)
-{
-    if (_background)
-        _background->setVisible(isVisible);
+        tween(_darkness, DARKENS, alpha).atStep(&PopUpManager::showBackground);
 }
 
 void PopUpManager::resizeBackgroundScreen()
 {
-    if (!_background)
-        return;
-    _background->setWidth(AlignUtil::STAGE_WIDTH);
-    _background->setHeight(AlignUtil::STAGE_HEIGHT);
+    for (const Ref<Quad>& background : {_background, _formerBackground})
+        if (background) {
+            background->setWidth(AlignUtil::STAGE_WIDTH);
+            background->setHeight(AlignUtil::STAGE_HEIGHT);
+        }
 }

@@ -77,10 +77,12 @@ public:
     void removeBackgroundScreen();
     /// Also when somebody still holds it.
     void removeBackgroundScreenForced();
+    /// If it is about to go, it takes a moment longer: another panel may follow.
+    void keepBackgroundScreen();
     /// It is not seen any more, but still keeps touches from what lies below.
     void transparentBackgroundScreen() { setBackgroundScreenAlpha(0); }
+    /// It comes to that in a moment, from whatever it is.
     void setBackgroundScreenAlpha(double alpha);
-    void setBackgroundScreenVisible(bool isVisible);
     void resizeBackgroundScreen();
 
     Container& displayRoot() const;
@@ -90,8 +92,10 @@ private:
     EventSender& _dispatcher;
     const int _layer;
     std::vector<Ref<Panel>> _panels;
-    std::vector<Panel*> _seen; // the topmost last
-    Ref<Quad> _background;
+    std::vector<Panel*> _seen;                  // the topmost last
+    Ref<Quad> _background, _formerBackground;   // the latter goes where it lay until just now
+    double _darkness = 0;                       // of what lies below both
+    double _share = 1;                          // of the one, in that
     bool _isLandscape = false;                  // as the panels were built
     double _heardOpening = -1;                  // when a panel was last heard to come
     std::vector<const DisplayObject*> _holders; // of the background: panels, and null for others
@@ -107,8 +111,11 @@ private:
     void onClosed(Panel& panel, bool remove);
     void holdBackground(const DisplayObject* holder);
     void releaseBackground(const DisplayObject* holder);
+    void brighten();
     void sinkBackground();
-    void fadeBackground();
+    void moveBackground(size_t place);
+    void spreadBackground(double share);
+    void showBackground();
     void onResize();
     void onBackKey();
 };

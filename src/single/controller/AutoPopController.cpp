@@ -143,6 +143,7 @@ void AutoPopController::step()
 /// What is not due any more, or not yet, keeps nobody waiting.
 void AutoPopController::showNext()
 {
+    PopUpManager::current().keepBackgroundScreen();
     while (!_events.empty()) {
         const Entry next = std::move(_events.front());
         _events.pop_front();

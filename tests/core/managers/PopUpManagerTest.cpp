@@ -38,12 +38,13 @@ struct PopUpManagerTest : StageTest {
     {
         return popUps.createPanel(make<Card>(), {.transition = transition, .lockBackground = isModal});
     }
-    /// What lies in the panels' layer, from below; _ is the background.
+    /// What takes touches in the panels' layer, from below; _ is the background.
     std::string order(const std::map<const DisplayObject*, char>& names)
     {
         std::string text;
         for (const auto& child : popUps.displayRoot().children())
-            text += names.contains(child.get()) ? names.at(child.get()) : '_';
+            if (child->isTouchable())
+                text += names.contains(child.get()) ? names.at(child.get()) : '_';
         return text;
     }
 };
@@ -62,6 +63,56 @@ TEST_F(PopUpManagerTest, modal_panels_share_one_background_below_the_topmost)
     EXPECT_EQ(order(names), "c");
     EXPECT_EQ(heard, "ooocc");
     EXPECT_TRUE(a->isDisposed());
+}
+
+/// In each frame, on the ground and on a panel below another.
+TEST_F(PopUpManagerTest, it_grows_dark_and_bright_softly_and_stays_dark_while_another_panel_comes)
+{
+    layers.addChild(make<Quad>(400, 300, 0xffffff), 0);
+    Ref<Card> below = open();
+    below->setX(20); // beside the other one
+    double ground = 1, card = 1;
+    const auto pass = [&](double seconds) {
+        constexpr double FRAME = 1.0 / 60, MOST = 0.1;
+        for (; seconds > 0; seconds -= FRAME) {
+            play(FRAME);
+            const Pixels picture = application.picture();
+            const auto lightAt = [&picture](size_t x, size_t y) {
+                return picture.rgba[4 * (y * static_cast<size_t>(picture.width) + x)] / 255.0;
+            };
+            EXPECT_NEAR(std::exchange(ground, lightAt(5, 5)), ground, MOST);
+            EXPECT_NEAR(std::exchange(card, lightAt(30, 150)), card, MOST);
+        }
+    };
+    constexpr double DARK = 0.5, EXACT = 0.01;
+    pass(0.5);
+    EXPECT_NEAR(ground, DARK, EXACT);
+    const Ref<Card> above = open(PopUpManager::panelSlideBottom());
+    for (const double end : {DARK, 1.0}) {
+        for (int moment = 0; moment < 6; ++moment) {
+            pass(0.05);
+            EXPECT_NEAR(ground, DARK, EXACT);
+        }
+        EXPECT_NEAR(card, end, EXACT);
+        above->close();
+    }
+    below->close();
+    pass(0.1);
+    EXPECT_NEAR(ground, DARK, 0.04);
+    struct Late : Card {
+        void createChildren() override
+        {
+            later(1, [this] { Card::createChildren(); });
+        }
+    };
+    below = popUps.createPanel(make<Late>(), {.transition = PopUpManager::panelFade()});
+    pass(0.9);
+    EXPECT_NEAR(ground, DARK, 0.04);
+    pass(0.5);
+    EXPECT_NEAR(ground, DARK, EXACT);
+    below->close();
+    pass(0.6);
+    EXPECT_EQ(ground, 1);
 }
 
 TEST_F(PopUpManagerTest, below_a_message_above_all_layers_nothing_is_open_to_touches)

@@ -24,7 +24,7 @@ void LiveOpsEventStartPanel::createChildren()
     if (_isHidden) { // it comes again another time
         transition = {};
         announceContentReady();
-        PopUpManager::current().setBackgroundScreenVisible(false);
+        PopUpManager::current().transparentBackgroundScreen();
         timer(1s, &LiveOpsEventStartPanel::onCloseButton);
         return;
     }
@@ -33,13 +33,6 @@ void LiveOpsEventStartPanel::createChildren()
     listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpsEventStartPanel::showTime);
     listen(*dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LiveOpsEventStartPanel::onNetwork);
     announceContentReady();
-}
-
-void LiveOpsEventStartPanel::dispose()
-{
-    if (std::exchange(_isHidden, false))
-        PopUpManager::current().setBackgroundScreenVisible(true);
-    LiveOpPanel::dispose();
 }
 
 bool LiveOpsEventStartPanel::isAvailable() const

@@ -12,7 +12,6 @@ public:
 
     void createChildren() override;
     void close(std::function<void()> onClose = {}) override;
-    void dispose() override;
 
 protected:
     void createContent(const LiveOpVO& op, const Parts& parts) override;

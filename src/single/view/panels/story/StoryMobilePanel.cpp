@@ -71,7 +71,7 @@ void StoryMobilePanel::createChildren()
     _init = initObj.as<StoryInit>();
     readPages();
     showLoading(true);
-    later(ScreensManager::CHANGE_SCREEN_DELAY / 2, &StoryMobilePanel::loadPictures);
+    later(_isLoadingShown ? ScreensManager::CHANGE_SCREEN_DELAY / 2 : 0, &StoryMobilePanel::loadPictures);
 }
 
 void StoryMobilePanel::readPages()
@@ -82,20 +82,13 @@ void StoryMobilePanel::readPages()
         ++_lastPage;
 }
 
-/// In the first run the pictures are there already. It only stays dark, or the start screen would flash up once more.
-/// A login may end the first run before it is light again.
+/// In the first run the pictures are there already.
 void StoryMobilePanel::showLoading(bool isShown)
 {
-    if (std::exchange(_isLoadingShown, isShown) == isShown)
+    if (isShown && SetupMap::FIRST_RUN)
         return;
-    if (isShown)
-        _staysDark = SetupMap::FIRST_RUN;
-    if (!_staysDark)
+    if (std::exchange(_isLoadingShown, isShown) != isShown)
         dispatcher->send(isShown ? ScreenEvent::FORCED_LOADING_SHOW : ScreenEvent::FORCED_LOADING_HIDE);
-    else if (isShown)
-        PopUpManager::current().addBackgroundScreen(SURROUNDINGS);
-    else
-        PopUpManager::current().removeBackgroundScreen();
 }
 
 void StoryMobilePanel::loadPictures()

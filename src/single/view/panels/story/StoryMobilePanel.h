@@ -32,8 +32,7 @@ private:
     bool _playAnimation = false; // the text is written, and a page may lead on
     bool _isClosed = false;
     bool _isLoadingShown = false;
-    bool _staysDark = false; // instead
-    int _clickCount = 0;     // since the page is complete
+    int _clickCount = 0; // since the page is complete
 
     Ref<Quad> _background, _page;
     Ref<Image> _picture;
