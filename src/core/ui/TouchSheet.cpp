@@ -71,11 +71,6 @@ DisplayObject* TouchSheet::hitTest(Point local)
     return hit || !isWaiting || !_viewport.contains(local) ? hit : this;
 }
 
-bool TouchSheet::isMoving() const
-{
-    return _contents && Tweens::current().isMoving(*_contents);
-}
-
 Point TouchSheet::corner() const
 {
     return {_contents->x() - _contents->pivotX() * _contents->scaleX(),
@@ -265,12 +260,12 @@ void TouchSheet::endMove()
 
 void TouchSheet::moveContents(Point place, double seconds)
 {
-    tween(*_contents, seconds, {.x = place.x, .y = place.y})
-        .atStep([this] {
-            if (ROUND_COORDINATES)
-                AlignUtil::position(*_contents, _contents->x(), _contents->y());
-        })
-        .then([this] { change(_contents->position()); });
+    _move = tween(*_contents, seconds, {.x = place.x, .y = place.y})
+                .atStep([this] {
+                    if (ROUND_COORDINATES)
+                        AlignUtil::position(*_contents, _contents->x(), _contents->y());
+                })
+                .then([this] { change(_contents->position()); });
 }
 
 /// Each sixtieth of a second in which the fingers move zooms by the same amount; a quick pinch by twenty at once,
@@ -333,7 +328,7 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
     coverWindow();
     _contents->setPosition(std::max(0.0, std::floor(_contents->x())), std::max(0.0, std::floor(_contents->y())));
     if (tweened)
-        tweenFrom(*_contents, ZOOM_TIME, {.x = about.x, .y = about.y, .scale = oldScale}, Ease::cubicOut);
+        _move = tweenFrom(*_contents, ZOOM_TIME, {.x = about.x, .y = about.y, .scale = oldScale}, Ease::cubicOut);
     change(about);
     callLaterOnce(_zoomEndCall, zoomEnd);
 }
@@ -394,9 +389,9 @@ void TouchSheet::autoZoom(Point pos, bool tweened, double duration)
     const double oldScale = _contents->scaleX();
     restoreByPos({pos, defaultZoom});
     if (tweened) // about the same pivot all the way, so that the window stays covered
-        tweenFrom(*_contents, duration == -1 ? THROW_INERTIA_DELAY : duration,
-                  {.x = before.x, .y = before.y, .scale = oldScale})
-            .then([this, pos] { change(pos); });
+        _move = tweenFrom(*_contents, duration == -1 ? THROW_INERTIA_DELAY : duration,
+                          {.x = before.x, .y = before.y, .scale = oldScale})
+                    .then([this, pos] { change(pos); });
     change(pos);
 }
 

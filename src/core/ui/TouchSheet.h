@@ -93,9 +93,10 @@ private:
     Point _cornerAtPress;
     bool _isDragging = false;
     std::optional<MapPos> _saved;
+    Tween _move; // of the content, also one that begins in the next frame
     DelayedCall _dragEndCall, _zoomEndCall;
 
-    bool isMoving() const;
+    bool isMoving() const { return _move.isPending(); }
     Point corner() const;
     Rect clamp(Rect bounds, double tolerance) const;
     double leastZoom() const;

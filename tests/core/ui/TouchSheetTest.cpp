@@ -353,6 +353,30 @@ TEST_F(TouchSheetTest, the_window_stays_covered_after_a_drag_and_quick_pinches)
         }
 }
 
+/// The second one begins as a double tap does, and perhaps in the frame in which the first one ends.
+TEST_F(TouchSheetTest, the_window_stays_covered_after_two_quick_swipes_on_a_slow_device)
+{
+    TouchSheet::DOUBLE_TAP_TO_ZOOM = true;
+    sheet->zoomTolerance = 0.5;
+    sheet->scrollerTolerance = -2; // room for rounding
+    application.setFrame(1.0 / 12);
+    for (int phase = 0; phase < 10; ++phase)
+        for (const double x : {300, 1000, 1700})
+            for (const double way : {-150, 150}) {
+                SCOPED_TRACE(testing::Message() << "phase " << phase << ", from " << x << ", way " << way);
+                sheet->restoreByPos({{x, 750}, 1.5});
+                play(1 + phase / 120.0);
+                for (int swipe = 0; swipe < 2; ++swipe) {
+                    Touches::current().begin(1, {200, 150});
+                    for (int report = 1; report <= 8; ++report, play(1.0 / 120))
+                        Touches::current().move(1, {200 + way * report / 8, 150});
+                    Touches::current().end(1, {200 + way, 150});
+                }
+                play(1);
+                expectCovered();
+            }
+}
+
 /// Whatever two hands do, the map covers its window in every frame.
 TEST_F(TouchSheetTest, stays_whole_under_wild_fingers)
 {
