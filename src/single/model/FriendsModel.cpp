@@ -47,13 +47,15 @@ void FriendsModel::load(std::vector<FriendVO>& friends, const Value& entries)
 {
     if (!entries.isList())
         return;
-    friends.clear();
+    const std::vector<FriendVO> before = std::exchange(friends, {});
     for (const Value& entry : entries.items()) {
         FriendVO::shorten(entry);
         auto one = fromValue<FriendVO>(entry);
         if (one.userId.empty())
             continue;
         one.wait = Wait(entry["sendLifeCooldown"].whole());
+        const auto known = std::ranges::find(before, one.userId, &FriendVO::userId);
+        one.invitationSent |= known != before.end() && known->invitationSent; // which only the device knows
         friends.push_back(std::move(one));
     }
     std::ranges::stable_sort(friends, {}, &FriendVO::username);

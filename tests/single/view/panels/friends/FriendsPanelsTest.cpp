@@ -242,6 +242,11 @@ TEST_F(FriendsPanelsTest, friends_who_do_not_play_yet_are_invited_by_a_tap)
         closeAll();
         run->command("login ok");
     }
+    Context::dispatcher().send(UserEvent::OUT_OF_DATE);
+    run->play(2);
+    const auto offered = FriendsModel::current().getFriendsToInvite();
+    EXPECT_FALSE(offered.empty());
+    EXPECT_EQ(std::ranges::count(offered, "luca", &FriendVO::userId), 0) << "the server tells of him again";
 }
 
 TEST_F(FriendsPanelsTest, a_friend_who_plays_by_now_is_not_invited)
