@@ -105,6 +105,10 @@ TEST_F(AttemptRules, each_loss_brings_more_time_on_the_same_level)
             EXPECT_GT(limit(2), before) << stage << ", " << easyTook;
             EXPECT_NEAR(limit(10), 2 * before, 22.5) << stage << ", " << easyTook;
         }
+    result.stages = {AttemptVO{.timeToFinish = 100}, AttemptVO{.fails = 10}};
+    const int afterLosses = TimeLimits::getStageTime(level(), 2);
+    result.stages[1]->fails = 0;
+    EXPECT_NEAR(afterLosses, 2 * TimeLimits::getStageTime(level(), 2), 22.5) << "Medium's count for Hard";
 }
 
 TEST_F(AttemptRules, a_houses_time_is_learnt_from_the_houses_before)

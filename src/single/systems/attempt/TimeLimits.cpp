@@ -38,7 +38,7 @@ double TimeLimits::generousTime(const AttemptVO& attempt)
 }
 
 /// A stage can be skipped, when its chest is opened after another one's win: then the one that was played tells. The
-/// player may have hurried there, so that each loss gives him more.
+/// player may have hurried there, so that each loss against the clock gives him more, also in the next stage.
 int TimeLimits::getStageTime(const LevelVO& level, int stage)
 {
     const bool isLast = stage == 2;
@@ -50,8 +50,11 @@ int TimeLimits::getStageTime(const LevelVO& level, int stage)
         known ? generousTime(*known) * (isLast ? TUNING->allTiles : 1)
               : level.totalTiles() * (isLast ? TUNING->secondsPerTileStage2 : TUNING->secondsPerTileStage1);
     const double least = first && first->rigMode == EASY ? TUNING->minimumAfterEasy : TUNING->minimum;
-    const AttemptVO* own = findAttempt(level.number, stage);
-    const double given = std::max(std::floor(time), least) * (1 + TUNING->perFail * (own ? own->fails : 0));
+    int losses = 0;
+    for (int timed = 1; timed <= stage; ++timed)
+        if (const AttemptVO* attempt = findAttempt(level.number, timed))
+            losses += attempt->fails;
+    const double given = std::max(std::floor(time), least) * (1 + TUNING->perFail * losses);
     return static_cast<int>(std::max(std::max(1.0, MathUtil::round(given / STEP)) * STEP, TUNING->minimum));
 }
 

@@ -14,7 +14,7 @@ struct TimeTuning {
     double poiStartMinutes = 0; // of somebody whose pace we don't know
     double poiMinimum = 0;
     double poiIgnoreSlowest = 0; // percent
-    double perFail = 0;          // so much more for each loss: of the stage itself, or of the last point of interest
+    double perFail = 0;          // so much more for each loss: on the same level, or of the last point of interest
 
     static void fields(auto&& field)
     {
