@@ -481,7 +481,7 @@ void LoadController::leadOn(bool isOther, bool isMapOld)
     } else if (isMapOld && screens.currentScreenName() == ScreensMap::MAP_SCREEN && screens.currentScreen()->isShow()) {
         showWayOn();
     } else {
-        _isWayOnDue = _isWayOnDue || isMapOld;
+        _isWayOnDue = _isWayOnDue || (isMapOld && screens.currentScreenName() != ScreensMap::WORLDS_SCREEN);
         greetLate();
     }
 }
@@ -585,7 +585,10 @@ void LoadController::onScreenShown()
     _missingScreen.clear();
     OnScreenLogger::removeDebugWindow();
     tellNotice();
-    if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
+    const std::string& screen = ScreensManager::current().currentScreenName();
+    if (screen == ScreensMap::WORLDS_SCREEN)
+        _isWayOnDue = false; // he chooses himself
+    if (screen != ScreensMap::MAP_SCREEN)
         return;
     if (std::exchange(_isWayOnDue, false) && LevelsModel::SELECTED_MAP != UserModel::current().maxMap())
         showWayOn();

@@ -6,6 +6,7 @@
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
 #include "model/CustomDataModel.h"
+#include "model/LevelsModel.h"
 #include "single/NewPhoneTest.h"
 #include "single/OtherDevice.h"
 #include "view/map/Map.h"
@@ -571,6 +572,10 @@ TEST_F(SignInTest, a_world_opens_before_the_eyes_of_whoever_looks_at_them)
     run->play(30);
     EXPECT_NE(present(), first);
     EXPECT_EQ(screens, std::vector<std::string>());
+    Map::openWorld(1);
+    run->play(10);
+    EXPECT_EQ(LevelsModel::SELECTED_MAP, 1) << "he has chosen it";
+    EXPECT_EQ(screens, (std::vector<std::string>{ScreensMap::MAP_SCREEN}));
 }
 
 /// He was away for two months, or has a new password.
