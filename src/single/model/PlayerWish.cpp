@@ -39,7 +39,8 @@ void PlayerWish::lieWith(Panel& panel)
 /// What a film has brought is seen when that is over.
 void PlayerWish::onBalance()
 {
-    if (_panel && _comeTrue && isPossible() && !AdMediationModel::current().isFilmRunning())
+    const bool isAffordable = UserModel::current().balance(good.currency) >= good.price;
+    if (_panel && _comeTrue && isAffordable && !AdMediationModel::current().isFilmRunning())
         _panel->close();
 }
 

@@ -26,6 +26,8 @@ void NoCurrencyAlert::createChildren()
         parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"), [this] { onBackKey(); });
     closeButton->addShadow();
     PictureAlert::createChildren();
+    if (wish)
+        closeOnce([wish] { return wish->isPossible(); });
 }
 
 void NoCurrencyAlert::onAdd()

@@ -188,6 +188,28 @@ TEST_F(PurchasePanelTest, coins_that_bring_lives_are_not_spent_on_lives)
     }
 }
 
+/// He may want coins all the same.
+TEST_F(PurchasePanelTest, the_coin_store_stays_when_the_lives_that_led_there_have_come_back)
+{
+    LivesModel& lives = LivesModel::current();
+    lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
+    setCoins(0);
+    lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    for (const char* button : {"addLivesButton", "buy5006", "addCurrencyButton"}) {
+        run->play(2);
+        ASSERT_TRUE(run->tap(button)) << button;
+    }
+    run->play(2);
+    lives.loadLives(Value::record({{"lives", 4}, {"lifeSlots", 4}}));
+    setCoins(5);
+    run->play(2);
+    EXPECT_TRUE(run->tap("closeButton"));
+    run->play(3);
+    EXPECT_FALSE(store()) << "nor is the other one needed";
+    EXPECT_TRUE(isOpen("levelStarPanel"));
+    EXPECT_EQ(coins(), 5);
+}
+
 /// The message lies above all panels.
 TEST_F(PurchasePanelTest, below_the_message_that_a_film_has_failed_nothing_is_sold)
 {
