@@ -75,6 +75,16 @@ public:
         turn();
     }
 
+    /// The device was turned: it falls on from the same part of the stage.
+    void turnWith(Point growth)
+    {
+        setPosition(x() * growth.x, y() * growth.y);
+        if (!_flight.isPending())
+            return;
+        _flight.stop();
+        fall();
+    }
+
     /// A finger may be beside it a little less than a flower's edge.
     bool isHit(Point stage) const
     {
@@ -120,8 +130,9 @@ private:
         const Point end{MathUtil::randomNumber(50, width - 50), AlignUtil::STAGE_HEIGHT + OUTSIDE};
         const double part = MathUtil::randomNumber(0.2, 0.9);
         const Point middle = position() * part + end * (1 - part) + Point{1.0 * MathUtil::randomInt(-90, 90), 0};
-        _flight = tween(*this, MathUtil::randomNumberFromRange(FLY_DURATION), {.path = Path::through({middle, end})},
-                        Ease::linear);
+        const double way = std::clamp(1 - y() / AlignUtil::STAGE_HEIGHT, 0.0, 1.0); // of the stage
+        _flight = tween(*this, way * MathUtil::randomNumberFromRange(FLY_DURATION),
+                        {.path = Path::through({middle, end})}, Ease::linear);
         _flight.then(&FlowersView::land);
     }
 
@@ -333,6 +344,9 @@ void FlowersTime::onFrame()
 
 void FlowersTime::onResize()
 {
+    const Point growth{AlignUtil::STAGE_WIDTH / _dim->width(), AlignUtil::STAGE_HEIGHT / _dim->height()};
+    for (const Ref<FlowersView>& flower : _flowers)
+        flower->turnWith(growth);
     _dim->setWidth(AlignUtil::STAGE_WIDTH);
     _dim->setHeight(AlignUtil::STAGE_HEIGHT);
     if (_splash)

@@ -59,6 +59,28 @@ TEST_F(FlowersTimeTest, ends_also_without_any_flower)
     EXPECT_EQ(ends, 1);
 }
 
+TEST_F(FlowersTimeTest, who_turns_the_device_still_sees_the_flowers)
+{
+    start({3, 3}, {5, 5});
+    const auto countSeen = [this] {
+        const Rect stage = AlignUtil::stageRect();
+        return std::ranges::count_if(flowers->children(), [&](const Ref<DisplayObject>& child) {
+            return child != flowers->children().front() && stage.contains(child->position());
+        });
+    };
+    play(3);
+    for (const Point size : {Point{300, 700}, Point{700, 300}}) {
+        const auto before = countSeen();
+        ASSERT_GT(before, 3);
+        AlignUtil::STAGE_WIDTH = size.x;
+        AlignUtil::STAGE_HEIGHT = size.y;
+        dispatcher.send(ScreenEvent::RESIZE);
+        EXPECT_EQ(countSeen(), before);
+        play(0.2);
+        EXPECT_GE(countSeen(), before - 1);
+    }
+}
+
 TEST_F(FlowersTimeTest, can_go_and_be_turned_at_any_moment)
 {
     for (const double moment : {0.0, 0.02, 0.5, 2.5}) {
