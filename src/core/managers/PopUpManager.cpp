@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr double DARKENS = 0.2, BRIGHTENS = 0.5; // seconds
+constexpr double DARKENS = 0.2, BRIGHTENS = 0.35; // seconds
 constexpr size_t OPENING = 0, CLOSING = 1;
 constexpr double LARGEST = 0.97; // part of the stage that a panel may fill
 constexpr double AT_ONCE = 0.05; // seconds between a panel that goes and the one that takes its place
@@ -350,7 +350,7 @@ void PopUpManager::brighten()
 {
     if (!_background)
         return;
-    tween(_darkness, BRIGHTENS, 0, Ease::quadIn).atStep(&PopUpManager::showBackground).then([this] {
+    tween(_darkness, BRIGHTENS, 0, Ease::cubicIn).atStep(&PopUpManager::showBackground).then([this] {
         if (_holders.empty())
             _background->removeFromParent();
     });

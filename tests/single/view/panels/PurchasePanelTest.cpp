@@ -195,7 +195,7 @@ TEST_F(PurchasePanelTest, the_coin_store_stays_when_the_lives_that_led_there_hav
     lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
     setCoins(0);
     lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
-    for (const char* button : {"addLivesButton", "buy5006", "addCurrencyButton"}) {
+    for (const char* button : {"addLivesButton", "buy3000", "addCurrencyButton"}) {
         run->play(2);
         ASSERT_TRUE(run->tap(button)) << button;
     }
