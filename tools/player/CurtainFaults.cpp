@@ -1,6 +1,7 @@
 #include "CurtainFaults.h"
 
 #include "managers/LayersManager.h"
+#include "utils/AlignUtil.h"
 #include "view/LoadingIndicator.h"
 
 namespace {
@@ -11,7 +12,7 @@ bool isSeen(const DisplayObject& view)
         return false;
     const auto* group = dynamic_cast<const Container*>(&view);
     if (!group)
-        return view.width() > 0;
+        return !intersect(view.bounds(view.root()), AlignUtil::stageRect()).isEmpty();
     for (const Ref<DisplayObject>& child : group->children())
         if (isSeen(*child))
             return true;

@@ -132,6 +132,7 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
 TEST_P(RandomShopperTest, gets_what_was_paid_for_and_never_stuck)
 {
     run->loadPanels();
+    UserModel::current().setLocale("en"); // nobody chooses a language above an open store
     UserModel::current().user()->levels[12] = {.stars = 1, .isPlayed = true};
     const PriceWitness witness;
     for (int i = 0; i < 400 && !HasFailure(); ++i) {
