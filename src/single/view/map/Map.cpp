@@ -46,7 +46,7 @@
 namespace {
 
 constexpr double AWARD_WAIT = 1, AWARD_TOUCH = 2; // seconds
-constexpr double HIGHLIGHT_WAIT = 0.45, FOCUS_WAIT = 0.4;
+constexpr double HIGHLIGHT_WAIT = 0.45, FOCUS_WAIT = 0.4, LIGHT_AGAIN = 0.35;
 
 /// The texture of the ground; white when it could not be loaded.
 Ref<Texture> groundOf(int mapNo)
@@ -432,7 +432,7 @@ void Map::removeHighlighting()
     if (_highlighting)
         DisplayUtil::fade(*std::exchange(_highlighting, nullptr));
     if (wasDark)
-        _guide->keepArrow();
+        later(LIGHT_AGAIN, [this] { _guide->keepArrow(); });
 }
 
 int Map::fullTreasure() const
