@@ -313,7 +313,7 @@ void MapCharacter::onMapMoved()
 
 void MapCharacter::hang(const Hold& hold)
 {
-    constexpr Rect HEAD{-50, -105, 100, 50}; // seen from his feet, with some air; the tip ends at an upper corner
+    constexpr Rect HEAD{-50, -105, 100, 50}; // seen from his feet, with some air; a tip ends at its upper corners
     constexpr double LARGEST = 1.1;          // to the stage, however near the map is
     const double size = std::min(scale, LARGEST / root.matrixTo(&Context::stage()).a);
     const Rect head = clip->matrixTo(&root).around(HEAD);
@@ -323,22 +323,24 @@ void MapCharacter::hang(const Hold& hold)
     dialogue->setScale(size);
 }
 
-/// The usual side, unless the bubble would hide something there or reach over the stage's edge; then the one on which
-/// its tip ends nearest to his head.
+/// The usual one, unless the bubble would hide something there or reach over the stage's edge; then the one from which
+/// its tip has to move least.
 std::optional<MapCharacter::Hold> MapCharacter::freeHold()
 {
     constexpr Rect BODY{-30, -115, 60, 110}; // seen from his feet
     constexpr double STEP = 8, FARTHEST = 240;
+    const Hold holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"}, {"LB", 0, {50, 113}}, // below his feet
+                          {"RB", 0, {-50, 113}}};
     Kept kept = keptFree ? keptFree() : Kept();
     kept.rooms.push_back(clip->matrixTo(&Context::stage()).around(BODY));
     std::optional<Hold> best;
     double least = FARTHEST;
-    for (const std::string& direction :
-         {dialogueDirection(), std::string("LT"), std::string("RT"), std::string("LB"), std::string("RB")}) {
-        hang({direction});
+    for (const Hold& hold : holds) {
+        hang(hold);
         const Rect usual = dialogue->bounds(Context::stage());
         const double size = dialogue->matrixTo(&Context::stage()).a;
-        const Point aside{direction.starts_with('L') ? -1.0 : 1.0, 0}, off{0, direction.ends_with('T') ? -1.0 : 1.0};
+        const Point aside{hold.direction.starts_with('L') ? -1.0 : 1.0, 0},
+            off{0, hold.direction.ends_with('T') ? -1.0 : 1.0};
         const auto freeSlide = [&](Point away) -> std::optional<double> {
             for (double slide = 0; slide <= Dialogue::SLIDE; slide += STEP) {
                 const Point moved = (away - aside * slide) * size;
@@ -351,7 +353,7 @@ std::optional<MapCharacter::Hold> MapCharacter::freeHold()
             for (const Point way : {(aside + off) * (std::numbers::sqrt2 / 2), aside, off})
                 if (const std::optional<double> slide = freeSlide(way * away)) {
                     least = away;
-                    best = {direction, *slide, way * away};
+                    best = {hold.direction, *slide, hold.away + way * away};
                 }
     }
     return best;
