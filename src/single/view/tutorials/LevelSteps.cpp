@@ -342,8 +342,11 @@ void lightBoosters(TutorialVO& step)
 void teachClock(TutorialVO& step)
 {
     lightBooster(step, HelpersModel::CLOCK);
-    if (!step.bubbles.empty())
-        step.arrows = {TutorialStep::arrowOn(step.bubbles.front())};
+    if (!step.bubbles.empty()) {
+        const Rect clock = step.bubbles.front().place; // at the upper edge
+        step.arrows = {{.place = {clock.center().x, clock.bottom()}, .rotation = std::numbers::pi}};
+        step.bubbles.push_back(screen()->getTutorialBubblesForTimeLeft()); // that it is about
+    }
     if (const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK))
         step.textParams = {std::to_string(clock->extraTime())};
 }
