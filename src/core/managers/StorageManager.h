@@ -68,7 +68,7 @@ public:
     std::string deviceId();
     /// A new device was set up from a backup, which may be old. What the other one did since, the server knows.
     bool isFromBackup() const;
-    /// Unless it has one of its own: then what is stored is no backup any more.
+    /// If it has none, or still that of the device in the backup. What is stored counts as its own from then on.
     void makeDeviceId();
 
     /// Game data that came from the server, for starts without it. Data of the same revision and version stays.
