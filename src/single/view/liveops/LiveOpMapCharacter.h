@@ -11,7 +11,9 @@ public:
     virtual void failFly(const IMapControl* node, Callback callBack) { fly(node, std::move(callBack)); }
     /// Beside a chest that was won.
     virtual void flyToPos(Point /*target*/, int /*facing*/) {}
-    /// Seconds until the way back begins.
+    /// Seconds until it leaves its place.
+    virtual double flyDelay() const { return 0.65; }
+    /// The same on the way back.
     virtual double flyFailDelay() const { return flyDelay(); }
     /// What is seen of it where it stands or is flying to.
     Rect figure() const;

@@ -19,7 +19,7 @@ public:
     inline static Static<int> funnelPoiNo{0}, funnelLevelNo{0};
 
     static constexpr double OFFSET_Y = 92; // it stands so much lower before a house
-    static constexpr double FLY_DURATION = 1, FLY_DELAY = 2;
+    static constexpr double FLY_DURATION = 1;
 
     /// In the parent, with the clips of a map.
     MapCharacter(Container& parent, int mapNo, double scale = 1);
@@ -40,7 +40,6 @@ public:
                          const std::string& timing = MapCharacterInit::WHEN_DONE);
     virtual void fly(const IMapControl* node, Callback callBack = {},
                      const std::string& timing = MapCharacterInit::WHEN_DONE);
-    virtual double flyDelay() const { return FLY_DELAY; }
     virtual double flyDuration() const { return FLY_DURATION; }
 
     /// Places of the stage that his bubbles do not hide, and buttons at its sides that would hide them.
