@@ -531,7 +531,7 @@ TEST_F(MapMerchantTest, parcels_stand_at_their_levels_and_cover_none)
             }
             for (const DisplayObject* hit = map.layer().hitTest(level->position()); hit; hit = hit->parent())
                 EXPECT_FALSE(dynamic_cast<const MerchantGift*>(hit) && hit->parent() != level.get())
-                    << "on level " << number;
+                    << hit->parent()->name << "'s on level " << number;
         }
         EXPECT_GT(parcels, 50) << "or else it is no test";
         const auto hidden = MapFaults::ofGuide();

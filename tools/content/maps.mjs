@@ -56,7 +56,7 @@ export async function makeMap(content, out, number) {
         throw new Mistake(file, world.sizeLine, `there is no room for ${plan.lacking.join(', ')}; make the ground larger, or lessen "spacing"`);
     const land = raiseLand(plan), scene = furnish(plan, land);
     const [width, height] = world.size, free = betweenBars([-MARGIN, 0, width + MARGIN, height]);
-    placeGuides(plan, land, await silhouetteOf(content, out, number), free);
+    placeGuides(plan, land, scene, await silhouetteOf(content, out, number), free);
     const nodes = plan.nodes.map(({ x, y, zone, ...node }) => (
         { ...node, x: Math.round(x), y: Math.round(y), zone: world.zones[zone].number }));
     return { picture: drawMap(plan, land, scene), nodes, size: world.size, unseen: unseenParcels(nodes, free) };

@@ -8,7 +8,9 @@ import { fileURLToPath } from 'node:url';
 import { ZONES } from './levels/world.mjs';
 import { makeMap } from './maps.mjs';
 import { linesOf } from './mistake.mjs';
+import { placeGuides } from './maps/nodes.mjs';
 import { parcelAway, readNodes, unseenParcels } from './maps/tables.mjs';
+import { openKit } from './maps/things.mjs';
 import { steps } from './shapes.mjs';
 
 const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '../..'), built = path.join(root, 'build/content');
@@ -65,9 +67,29 @@ test('what a house needs hangs over no parcel, as if that wanted it', () => {
             const [dx, dy] = [levelX + parcel[0] - left, levelY + parcel[1] - top];
             return dx > -10 && dx < 260 * size + 10 && dy > 60 && dy < 124 * size + 60; // much of it
         };
-        return levelsOf(nodes).filter(isOver).map(({ number }) => `house ${house.number} over the parcel of level ${number}`);
+        return levelsOf(nodes).filter(({ zone }) => zone <= house.zone).filter(isOver).map(({ number }) => `house ${house.number} over the parcel of level ${number}`);
     }));
     assert.deepEqual(over, []);
+});
+
+test('what a house needs hangs near it', () => {
+    const awayOf = ({ tooltip, sign }) => Math.hypot(tooltip.x - 84, tooltip.y - sign.y - 40); // from the middle of its roof
+    const far = Object.entries(MapOffsets).filter(([name, place]) => name.startsWith('poi') && awayOf(place) > 150);
+    assert.ok(far.length < 50, `${far.length} hang far away: ${far.map(([name]) => name).join(', ')}`);
+});
+
+test('the guide stands on dry ground, and on no treetop', () => {
+    openKit(path.join(root, 'content'), built);
+    const level = { kind: 'level', number: 1, x: 500, y: 500, size: 1, zone: 0 }, right = [[-50, -100, 50, 0]];
+    const standOf = (shore, things) => {
+        placeGuides({ world: { zones: [] }, nodes: [level], away: { at: () => 100 } }, { height: { at: x => shore - x } }, { things }, right, [0, 0, 1000, 1000]);
+        return [500 + level.stand[0], 500 + level.stand[1]];
+    };
+    const [usual, foot] = standOf(1000, []);
+    assert.ok(usual > 550);
+    const [x, y] = standOf(1000, [{ name: 'treePink', x: usual, y: foot + 40, size: 1 }]);
+    assert.ok(Math.abs(x - usual) > 20 || y < foot - 20 || y > foot + 20, 'he stands in the tree');
+    assert.ok(standOf(550, [])[0] < 550, 'he stands in the water');
 });
 
 test('no level hides the sign that calls the player to a house or gate', () => {

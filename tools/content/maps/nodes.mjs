@@ -211,12 +211,22 @@ export const landmarksOf = ({ zones, things = [] }) => [
     ...things.map(thing => roomAt(...thing)),
 ];
 
-/// Where the guide stands beside each level and house: 1 right, -1 left; on land, and covering as little as can be. Then
-/// where the merchant's parcels do. The screen's bars leave `free`.
-export function placeGuides({ world, nodes, away }, { height }, silhouette, free) {
-    const landmarks = landmarksOf(world);
-    const cost = (x, y) => (height.at(x, y - 4) < 10 ? 4 : 0) + (away.at(x, y - 10) < 20 ? .5 : 0)
-        + (landmarks.some(room => overlap([x - 40, y - 100, x + 40, y], room)) ? 1 : 0);
+/// The part of a thing on which nobody stands, such as a roof or a treetop.
+function topOf({ name, x, y, size }) {
+    const [left, top, right, bottom] = roomAt(name, x, y, size);
+    return [left, top, right, bottom - (bottom - top) * .3];
+}
+
+/// Where the guide stands beside each level and house: 1 right, -1 left; on dry ground, not high up on something, and covering as
+/// little as can be. Then where the merchant's parcels do. The screen's bars leave `free`.
+export function placeGuides({ world, nodes, away }, { height }, { things }, silhouette, free) {
+    const landmarks = landmarksOf(world), tops = things.map(topOf);
+    const cost = (x, y) => {
+        const feet = [x - 14, y - 2, x + 14, y + 6], body = [x - 40, y - 100, x + 40, y];
+        const heights = tops.filter(room => overlap(feet, room)).map(([, top, , bottom]) => bottom - top);
+        return (height.at(x, y - 4) < 10 ? 10 : 0) + Math.max(0, ...heights) / 20
+            + (landmarks.some(room => overlap(body, room)) ? 1 : 0) + (away.at(x, y - 10) < 20 ? .5 : 0);
+    };
     placeGuide(nodes, silhouette, free, cost);
     placeParcels(nodes, free, (x, y) => height.at(x, y) > 8);
 }

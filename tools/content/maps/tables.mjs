@@ -116,7 +116,7 @@ const parcelAt = ({ x, y, size }, [dx, dy]) => around(PARCEL.map(side => side * 
 export const parcelAway = ({ x, y, size }, [dx, dy], to) => Math.hypot(x + dx - to.x, y + dy - MIDDLE * size - to.y);
 const PARCEL_SPOTS = range(-200, 200, 8).flatMap(x => range(-120, 220, 8).map(y => [x, y]));
 const FURTHER = 1.05; // any other level is
-const NEVER_SEEN = 20; // times worse than hardly seen
+const NEVER_SEEN = 25; // times worse than hardly seen
 const WET = 14; // how odd each dip of its foot into the water is; the middle counts three times
 
 /// What a parcel near the level would cover, or lie behind, and how bad that is; so much of it, `hardly`, does no harm.
@@ -168,27 +168,29 @@ export const unseenParcels = (nodes, free) => nodes.filter(({ parcel }) => parce
 
 /// What the box with a house's slots takes, seen from the middle of its lower edge; a padlock hangs at its top.
 const SLOTS = [[-130, -124, 130, 0], [-30, -164, 30, -124]];
-const SLOT_SIZES = [1, .9, .8, .7], SMALLER = 1; // how odd each step is
+const SLOT_SIZES = [1, .9, .8, .7], SMALLER = .6; // how odd each step is
 
 /// Where the box opens, seen from its house, and how large: above `top`, the house's roof, or as near to it as leaves all levels
-/// free, and the merchant's parcels, which would seem to want its things.
+/// free, and the merchant's parcels, which would seem to want its things. Levels and chests of later zones are not yet on the map.
 export function placeSlots(house, nodes, top, free) {
-    const near = nodes.filter(node => ROOM[node.kind] && node !== house && Math.hypot(node.x - house.x, node.y - house.y) < 700)
-        .map(({ kind, x, y }) => (kind === 'level' ? { weight: 20, room: around(BUTTON, x, y) } : { weight: 8, room: around(ROOM[kind], x, y) }));
+    const there = nodes.filter(({ kind, zone }) => zone <= house.zone || (kind !== 'level' && kind !== 'chest'));
+    const near = there.filter(node => ROOM[node.kind] && node !== house && Math.hypot(node.x - house.x, node.y - house.y) < 700)
+        .map(({ kind, x, y }) => (kind === 'level' ? { weight: 20, room: around(BUTTON, x, y) }
+            : { weight: 8, room: around(ROOM[kind], x, y), hardly: 1200 }));
     near.push({ weight: 8, room: around([-84, top, 84, 10], house.x, house.y) });
     near.push({ weight: 10, room: around(house.covers, house.x, house.y) });
-    near.push(...nodes.filter(({ parcel }) => parcel).map(level => ({ weight: 6, room: parcelAt(level, level.parcel) })));
+    near.push(...there.filter(({ parcel }) => parcel).map(level => ({ weight: 6, room: parcelAt(level, level.parcel), hardly: 1500 })));
     const isOut = part => behindBars(part, free) > 0;
     let best, least = Infinity;
     SLOT_SIZES.forEach((size, step) => {
         const parts = SLOTS.map(part => part.map(side => side * size));
         for (const x of range(-220, 220, 10))
             for (const y of range(top - 300, top + 500, 10)) {
-                const away = Math.hypot(x, y - top), odd = away / 50 + (away / 150) ** 2 + step * SMALLER;
+                const away = Math.hypot(x, y - top), odd = away / 30 + (away / 120) ** 2 + step * SMALLER;
                 if (odd >= least) continue;
                 const shape = parts.map(part => around(part, house.x + x, house.y + y));
-                const hidden = near.reduce((sum, { weight, room }) =>
-                    sum + weight * shape.reduce((all, part) => all + overlap(part, room), 0), 0);
+                const hidden = near.reduce((sum, { weight, room, hardly = 0 }) =>
+                    sum + weight * Math.max(0, shape.reduce((all, part) => all + overlap(part, room), 0) - hardly), 0);
                 const all = hidden / LITTLE + odd + (shape.some(isOut) ? 1000 : 0);
                 if (all < least) [best, least] = [{ x, y, size }, all];
             }
