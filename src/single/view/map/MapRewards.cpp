@@ -59,7 +59,7 @@ constexpr double BELOW_FIRST_GATE = 50; // where the camera looks
 constexpr double COIN_ASIDE = 40, KEY_ASIDE = 20;
 constexpr double COIN_SIZE = 0.6; // of a coin that hops, to one in the bar
 constexpr double COIN_FLIES = 1.6, TRAIL_BEGINS = 0.4, TRAIL_ENDS = 1, TRAIL = 0.25;
-constexpr double GATE_WAIT = 0.3;
+constexpr double GATE_SEEN = 1.2;
 constexpr int LAST_REPORTED_LEVEL = 3;
 
 void sound(const char* id)
@@ -194,11 +194,10 @@ Point MapRewards::hop(const Ref<DisplayObject>& icon, const IMapControl& start, 
     icon->setScale(0);
     const Hop way = Hop::of(start);
     const double top = (icon->y() + end.y) / 2 - MathUtil::randomNumber(way.lowest, way.highest);
-    later(delay + 0.05, [] { sound("collectFlower1"); });
     tween(*icon, Hop::RISE, {.y = std::min(top, end.y)}, Ease::cubicInOut).after(delay);
     tween(*icon, way.fall, {.y = end.y}, Ease::bounceOut).after(delay + Hop::RISE);
     tween(*icon, Hop::RISE + way.fall, {.x = end.x}, Ease::linear).after(delay + Hop::LAG);
-    tween(*icon, Hop::GROW, {.scale = scale}).after(delay + Hop::LAG);
+    tween(*icon, Hop::GROW, {.scale = scale}).after(delay + Hop::LAG).atStart([] { sound("collectFlower1"); });
     return end;
 }
 
@@ -268,7 +267,7 @@ void MapRewards::onAllLanded(bool isGate)
     double wait = 0;
     for (IMapControl* target : std::exchange(_targets, {}))
         wait = std::max(wait, target->finishItemsFlying());
-    later(std::max(0.01, isGate ? wait : wait - GATE_WAIT), [this, isGate] { settle(isGate); });
+    later(wait, [this, isGate] { settle(isGate); });
 }
 
 void MapRewards::settle(bool isGate)
@@ -278,13 +277,24 @@ void MapRewards::settle(bool isGate)
     const MapLock* lock = _map.currentLock();
     Map::memory.change().poiNo = 0;
     if (isGate && lock && UserModel::current().isLockOpened(lock->levelNo()))
-        return Context::dispatcher().send(OpenPanelEvent::GATE_UNLOCK_PANEL,
-                                          {.initObj = {lock->levelNo(), [turn] {}}}); // he sees it open
+        return Context::dispatcher().send(
+            OpenPanelEvent::GATE_UNLOCK_PANEL,
+            {.initObj = {lock->levelNo(), [this, map = Weak(&_map), turn] {
+                             if (map)
+                                 showOpenGate(turn);
+                         }}});
     _map.updatePois();
     TutorialEvent landed = isGate ? TutorialEvent{.trigger = "flewToGate"} : TutorialEvent{.trigger = "flewToPoi"};
     if (!TutorialsModel::isTutorialDisplayed()) // else it comes after the other lesson, and nothing waits for it
         landed.callBack = [turn] {};
     TutorialsModel::teachAt(landed);
+}
+
+/// Before anything else comes.
+void MapRewards::showOpenGate(const AutoPopController::Turn& turn)
+{
+    _map.update(false);
+    later(GATE_SEEN, [turn] {});
 }
 
 void MapRewards::report(const char* step) const

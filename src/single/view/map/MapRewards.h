@@ -67,5 +67,6 @@ private:
     void flyCoin(const Ref<Image>& coin, double delay, int value, bool isLast);
     void onAllLanded(bool isGate);
     void settle(bool isGate);
+    void showOpenGate(const AutoPopController::Turn& turn);
     void report(const char* step) const;
 };

@@ -53,7 +53,7 @@ void PoiToolTip::setShowLock(bool isShown)
     AlignUtil::center(background(), _lock.get());
 }
 
-int PoiToolTip::breakLock()
+double PoiToolTip::breakLock()
 {
     if (!_lock || _breakingLock)
         return 0;
@@ -66,5 +66,5 @@ int PoiToolTip::breakLock()
                                  [play](const ClipEvent&) { play("unlockGate"); });
     DisplayUtil::playAndDispose(*clip);
     setShowLock(false);
-    return static_cast<int>(clip->frameCount() / clip->frameRate());
+    return clip->frameCount() / clip->frameRate();
 }

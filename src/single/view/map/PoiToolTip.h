@@ -14,8 +14,8 @@ public:
     /// Something is still missing.
     bool checkToShowLock() const;
     void setShowLock(bool isShown);
-    /// Answers with the whole seconds that this takes; 0 when there is nothing to break.
-    int breakLock();
+    /// Answers with the seconds that this takes; 0 when there is nothing to break.
+    double breakLock();
 
     /// None when it is not needed here.
     SmallUnlockPoiItem* getItemByName(std::string_view name) const;

@@ -8,11 +8,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 
-namespace {
-
-constexpr double SOUND = 0.78; // after the icon has set out
-
-} // namespace
+#include <algorithm>
 
 Point SlotNode::offset(const char* what) const
 {
@@ -73,13 +69,14 @@ void SlotNode::flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot
     layer.raise(*icon);
     const Rect place = LayoutManager::askRectangle(slotIcon);
     const Rect target = slot.matrixTo(&layer).around(place);
-    const double scale = target.width / (icon->width() / icon->scaleX());
+    const Rect own = icon->ownBounds();
+    const double scale = std::min(target.width / own.width, target.height / own.height);
     AlignUtil::flyPath(*this, *icon, target.center(), {.scale = scale, .duration = seconds, .delay = delay})
         .then([icon, onLanded = std::move(onLanded)] {
+            SoundsManager::current().playSound("collectFlower1");
             icon->dispose();
             onLanded();
         });
-    later(delay + SOUND, [] { SoundsManager::current().playSound("collectFlower1"); });
 }
 
 void SlotNode::lose(const Ref<DisplayObject>& icon, double delay, std::function<void()> onLanded)

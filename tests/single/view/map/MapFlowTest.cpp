@@ -2,6 +2,7 @@
 #include "CoverFaults.h"
 #include "LevelPlayer.h"
 #include "MapFaults.h"
+#include "MapPlayer.h"
 #include "Progress.h"
 #include "app/Window.h"
 #include "controller/AutoPopController.h"
@@ -14,6 +15,7 @@
 #include "managers/ToolTipManager.h"
 #include "model/DialoguesModel.h"
 #include "model/FriendsModel.h"
+#include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/SubscriptionModel.h"
@@ -668,6 +670,34 @@ TEST_F(MapFlowTest, one_tap_opens_a_gate_before_which_its_keys_hang)
     run->play(1);
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::GATE_UNLOCK_PANEL.name));
     EXPECT_EQ(keys(), 0);
+}
+
+/// Before the story or anything else comes.
+TEST_F(MapFlowTest, the_last_key_lands_in_its_place_and_the_gate_is_seen_to_open)
+{
+    constexpr double SLOT = 70;
+    for (int level = 1; level <= LevelsModel::LAST_BEFORE_GATE; ++level)
+        user().saveUserScore(GameModel::END_SUCCESS, {.levelNo = level, .score = 500, .stars = 1});
+    for (const int house : {LevelsModel::FIRST_HOUSE, LevelsModel::SECOND_HOUSE})
+        user().saveUserScore(GameModel::END_SUCCESS, {.levelNo = house, .score = 500, .stars = 1});
+    openMap();
+    win(LevelsModel::THIRD_HOUSE);
+    const Map& map = *MapScreen::shownMap();
+    const Ref<Texture> key = AssetsManager::current().getTexture("items/key3");
+    double landed = 0;
+    ASSERT_TRUE(player.playUntil(
+        [&] {
+            if (const Button* button = MapPlayer::mainButton())
+                player.tap(*button);
+            for (const Ref<DisplayObject>& child : map.layer().children())
+                if (const auto* image = dynamic_cast<const Image*>(child.get()); image && image->texture() == key)
+                    landed = image->width();
+            return map.lock(1)->isOpened();
+        },
+        60));
+    EXPECT_NEAR(landed, SLOT, SLOT / 5);
+    run->play(1);
+    EXPECT_TRUE(PopUpManager::current().panelsNo() == 0 && !ScreensManager::current().isChanging());
 }
 
 TEST_F(MapFlowTest, a_full_treasure_is_opened_once)

@@ -31,7 +31,7 @@ TEST_F(NodeToolTipsTest, what_flies_to_a_house_counts_when_it_lands_and_the_last
     EXPECT_TRUE(tooltip->checkToShowLock());
     item.setFixRequiredValue(item.fixRequiredValue() + 1);
     EXPECT_FALSE(tooltip->checkToShowLock());
-    EXPECT_EQ(tooltip->breakLock(), 1);
+    EXPECT_GT(tooltip->breakLock(), 1);
     EXPECT_EQ(tooltip->breakLock(), 0) << "it breaks already";
     run->play(3);
     EXPECT_EQ(tooltip->getItemByName("item183"), nullptr);
