@@ -1,10 +1,12 @@
 #include "model/PlayerWish.h"
 
 #include "controller/Context.h"
+#include "events/GainEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
+#include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/AdMediationModel.h"
 #include "model/UserModel.h"
@@ -44,10 +46,24 @@ void PlayerWish::onBalance()
         _panel->close();
 }
 
-/// It keeps itself until then: the panel may be gone.
+/// It keeps itself until then: the panel may be gone. "+500" is never seen beside a purse that has paid already.
 void PlayerWish::onClosing()
 {
+    if (!isPossible() || ScreensManager::current().isChanging())
+        return forget();
+    timer(0ms, [this, self = Ref(this)] {
+        Panel* gain = PopUpManager::current().getPanel(OpenPanelEvent::GAIN_PANEL.name);
+        if (!gain)
+            return fulfil();
+        gain->addListener<PanelEvent>(PanelEvent::ON_CLOSE, *this, [this, self](const PanelEvent&) {
+            timer(0ms, [this, self] { fulfil(); });
+        });
+    });
+}
+
+void PlayerWish::fulfil()
+{
     const std::function<void()> comeTrue = std::exchange(_comeTrue, {});
-    if (comeTrue && isPossible() && !ScreensManager::current().isChanging())
-        timer(0ms, [comeTrue, self = Ref(this)] { comeTrue(); });
+    if (comeTrue && isPossible())
+        comeTrue();
 }

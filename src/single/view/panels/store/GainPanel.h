@@ -1,18 +1,9 @@
 #pragma once
 
-#include "events/OpenPanelEvent.h"
+#include "events/GainEvent.h"
 #include "ui/Panel.h"
 
 struct PanelEvent;
-
-struct GainInit {
-    std::string texture = {}; // "bars/coin" or "bars/life"
-    int amount = 0;
-};
-
-namespace OpenPanelEvent {
-inline constexpr EventType<OpenPanel<GainInit>> GAIN_PANEL{"gainPanel"};
-}
 
 /// "+500": what a purchase or a film has brought, for a moment. The next offer waits below it.
 class GainPanel : public Panel {
