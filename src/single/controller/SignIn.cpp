@@ -232,6 +232,7 @@ void SignIn::moveIn(const std::string& guestId, const Login& login, int bonus, c
     if (!record.isNone()) // or else the next start knows the guest's, if the game ends now
         StorageManager::current().getUserData().set("userData", record["userData"]);
     _bonus = bonus;
+    _isBonusNew = true;
     ServiceCaller::current().hold(false);
     if (SetupMap::FIRST_RUN)
         FunnelController::funnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB);
@@ -264,8 +265,11 @@ void SignIn::beginAnew(const std::string& userId)
 /// On the map, once they are there and nothing else is open. Before the first level a story and lessons come first.
 void SignIn::showBonus()
 {
-    if (_bonus > 0 && LoadController::IS_ENDPOINT_INITED &&
-        ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+    if (_bonus == 0 || !LoadController::IS_ENDPOINT_INITED)
+        return;
+    if (std::exchange(_isBonusNew, false)) // it has come with his record
+        UserModel::current().holdBack(_bonus);
+    if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         AutoPopController::current().showLast([this] {
             if (const int coins = std::exchange(_bonus, 0); coins > 0)
                 _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = coins}});

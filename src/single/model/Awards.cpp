@@ -8,7 +8,13 @@ void Awards::take(const RewardVO& reward)
 {
     UserModel::current().earnCoins(reward.coins, true);
     if (reward.lives + reward.unlimitedLives > 0)
-        LivesModel::current().awardOfflineLives(reward.lives, reward.unlimitedLives);
+        LivesModel::current().earnLives(reward.lives, reward.unlimitedLives);
     for (const auto& [name, amount] : reward.helpers)
         HelpersModel::current().awardHelper(name, amount);
+}
+
+void Awards::landAll()
+{
+    UserModel::current().landAllCoins();
+    LivesModel::current().landAllLives();
 }

@@ -4,6 +4,7 @@
 
 /// What a player wins and the server counts by itself. It is his at once, whatever is still shown of it.
 struct Awards {
-    /// Coins are under way until somebody lands them.
+    /// Coins and lives are under way until somebody lands them.
     static void take(const RewardVO& reward);
+    static void landAll();
 };

@@ -237,5 +237,5 @@ void DailyBonusModel::settle()
 {
     _unseenRewards.clear();
     tickOffDay();
-    UserModel::current().landAllCoins();
+    Awards::landAll();
 }

@@ -398,7 +398,7 @@ void EndGameLoopModel::reportGift(int giftNo, int boardLevelNo) const
 /// The show is over: all that was won has arrived, and so has the next set.
 void EndGameLoopModel::onEnd()
 {
-    UserModel::current().landAllCoins();
+    Awards::landAll();
     if (const RewardVO gift = RewardVO::read(_levelRewards); gift.lives + gift.unlimitedLives > 0)
         LivesModel::current().getLives();
     if (_currentLevel > totalLevels())

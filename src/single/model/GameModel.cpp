@@ -223,6 +223,7 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
     end.isHighScore = score > end.bestScore;
     end.fails = _failsNo;
     end.totalAwardCoinsNo = lastEnd.totalAwardCoinsNo;
+    const int starCoins = isNewcomer() ? 0 : end.prize; // that fly with the others
     const int paceKept = isWon ? static_cast<int>(timeToFinish) : 0;
     reportEnd(end, boardLevelNo, isClose, tilesLeftOver);
     if (isWon) {
@@ -231,7 +232,8 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
             HelpersModel::current().useHelper(HelpersModel::INFINITY_TIME);
         end.showChestPanel = showsChests(level);
         end.showFlyingItemsPanel =
-            isPOI() || end.showChestPanel || (user.maxCompletedLevel() != 1 && !lastEnd.chestItem.name.empty());
+            isPOI() || end.showChestPanel || starCoins > 0 ||
+            (user.maxCompletedLevel() != 1 && !lastEnd.chestItem.name.empty());
     }
     user.saveUserScore(ending, {.levelNo = _levelNo,
                                 .score = score,
@@ -242,6 +244,7 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
                                 .difficulty = currentChestsNo(),
                                 .rigMode = PredictionLevelSystem::rigModeNo(),
                                 .ttf = paceKept});
+    user.holdBack(starCoins);
     if (isPOI())
         savePoiTime(ending, level.level, paceKept);
     StatsController::current().sendStatsEvents();
@@ -344,7 +347,12 @@ bool GameModel::checkFuuu(const std::string& ending)
     return true;
 }
 
-/// They are seen to land on the map; a new player, who does not know it, sees them at once.
+/// Who does not know the map sees at once what he has won; others see it land there.
+bool GameModel::isNewcomer()
+{
+    return UserModel::current().maxCompletedLevel() == 0;
+}
+
 void GameModel::payCoins(int boardLevelNo)
 {
     const int base = coinAward();
@@ -354,7 +362,7 @@ void GameModel::payCoins(int boardLevelNo)
     lastEnd.totalAwardCoinsNo = static_cast<int>((base + coinsPerSec()) * SubscriptionModel::coinsMultiplier());
     StatsController::current().awardStatLevelWon(lastEnd.totalAwardCoinsNo, boardLevelNo);
     UserModel& user = UserModel::current();
-    if (user.maxCompletedLevel() == 0)
+    if (isNewcomer())
         user.credit({.coins = lastEnd.totalAwardCoinsNo});
     else
         user.earnCoins(lastEnd.totalAwardCoinsNo);

@@ -184,6 +184,7 @@ private:
     GameEndVO recordEnd(const std::string& ending, const LevelVO& level, double timeToFinish);
     int starsOf(int levelNo) const;
     bool checkFuuu(const std::string& ending);
+    static bool isNewcomer();
     void payCoins(int boardLevelNo);
     bool showsChests(const LevelVO& level);
     void reportEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeft);

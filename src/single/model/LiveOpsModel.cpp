@@ -12,6 +12,7 @@
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/StorageManager.h"
+#include "model/Awards.h"
 #include "model/EnergyModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
@@ -294,7 +295,7 @@ void LiveOpsModel::claimVictory(const Value& place, int score)
         bookVictory(*level, score, GameModel::current().levelNo());
         if (level->id == _op->levelsNo())
             finishEvent();
-        UserModel::current().landAllCoins();
+        Awards::landAll();
         updateSO();
     }
     setCurrentOpVO(nullptr);
@@ -361,7 +362,7 @@ void LiveOpsModel::award(const Value& reward)
     if (reward["type"] == "currency")
         UserModel::current().earnCoins(amount, true);
     else if (name == "life")
-        LivesModel::current().awardOfflineLives(amount, seconds);
+        LivesModel::current().earnLives(amount, seconds);
     else if (name == "liveops_life")
         EnergyModel::current().awardOfflineEnergy(amount, seconds);
     else if (reward["type"] == "helper")

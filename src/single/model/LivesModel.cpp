@@ -12,10 +12,9 @@
 #include "events/OpenPanelEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
-#include "model/LiveOpsModel.h"
-#include "model/MapMerchantModel.h"
 #include "model/PlayerWish.h"
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
@@ -30,7 +29,7 @@
 
 static const Wiring::Player player{Wiring::BELONGINGS,
                                    [](const Value& answer) { LivesModel::current().loadPlayer(answer["lives"]); },
-                                   [](const Value& stored) { LivesModel::current().loadLives(stored["lives"]); }};
+                                   [](const Value& stored) { LivesModel::current().loadStored(stored["lives"]); }};
 
 namespace {
 
@@ -75,6 +74,12 @@ void LivesModel::loadPlayer(const Value& record)
     _orders.clear(); // what he has bought is in there, or was another's
     loadLives(record);
     tellWhoWaits();
+}
+
+void LivesModel::loadStored(const Value& record)
+{
+    _livesUnderWay = _secondsUnderWay = 0; // another player's
+    loadLives(record);
 }
 
 void LivesModel::loadLives(const Value& record)
@@ -140,16 +145,6 @@ std::string LivesModel::getTimeForLives(int seconds)
     if (const int hours = seconds / HOUR; hours > 0)
         return texts.getLang(hours == 1 ? "text_hour" : "text_hours", hours);
     return StringUtil::formatTime(seconds);
-}
-
-int64_t LivesModel::shownUnlimitedSeconds() const
-{
-    int64_t seconds = _count.now().unlimitedSeconds;
-    if (const auto chest = LiveOpsModel::unopenedChest())
-        seconds -= RewardVO::readList(chest->rewards).unlimitedLives;
-    if (const auto parcel = MapMerchantModel::current().getLevelReward(MapMerchantModel::unopenedLevel()))
-        seconds -= parcel->unlimitedLives;
-    return std::max<int64_t>(0, seconds);
 }
 
 std::string LivesModel::getTimeLeft(int64_t seconds)
@@ -220,11 +215,49 @@ void LivesModel::awardOfflineLives(int lives, int unlimitedSeconds)
     change(lives, unlimitedSeconds);
 }
 
+void LivesModel::earnLives(int lives, int unlimitedSeconds)
+{
+    _livesUnderWay += lives;
+    _secondsUnderWay += unlimitedSeconds;
+    change(lives, unlimitedSeconds);
+}
+
+void LivesModel::landLives(int lives)
+{
+    const int landed = std::min(lives, _livesUnderWay);
+    if (landed == 0)
+        return;
+    _livesUnderWay -= landed;
+    tellLanding();
+}
+
+void LivesModel::landAllLives()
+{
+    if (!areLivesUnderWay())
+        return;
+    _livesUnderWay = _secondsUnderWay = 0;
+    tellLanding();
+}
+
+void LivesModel::tellLanding()
+{
+    _dispatcher.send(LifeEvent::LIVES_CHANGE);
+    SoundsManager::current().playSound("coinFly");
+}
+
+LifeCounter LivesModel::shownLives() const
+{
+    LifeCounter count = _count.now();
+    count.lives = std::max(0.0, count.lives - _livesUnderWay);
+    count.unlimitedSeconds = std::max<int64_t>(0, count.unlimitedSeconds - _secondsUnderWay);
+    return count;
+}
+
 void LivesModel::alterLives(int lives, bool callUpdate)
 {
     constexpr int BEYOND_SLOTS = 5;
     if (!hasUnlimitedLives() && _count.now().lives < lifeSlots() + BEYOND_SLOTS)
-        change(lives);
+        earnLives(lives);
     if (callUpdate)
         getLives();
 }

@@ -30,6 +30,8 @@ public:
 
     /// The server has told his whole record.
     void loadPlayer(const Value& record);
+    /// The device's own record of whoever plays now.
+    void loadStored(const Value& record);
     /// From the server or the device. None gives a new player's.
     void loadLives(const Value& record);
     /// Asks the server for them.
@@ -42,8 +44,7 @@ public:
     bool hasUnlimitedLives() const { return _count.now().isUnlimited(); }
     bool hasMaximumLives() const { return _count.now().isFull(); }
     bool hasMaximumSlots() const { return _count.hasMaximumSlots(); }
-    /// Without what lies in a chest or parcel that the player has not opened yet: it is his, but he has not seen it.
-    int64_t shownUnlimitedSeconds() const;
+    std::string timeLeftForUnlimitedLives() const { return getTimeLeft(shownLives().unlimitedSeconds); }
     /// How the whole game writes how long something lasts, rather less than more: "2 d", "36 h", "12:05".
     static std::string getTimeForLives(int seconds);
     /// How long it lasts still: what has only just begun shows whole.
@@ -69,8 +70,16 @@ public:
     void refillLives();
     /// What the server gives by itself: lives, or seconds without end of them.
     void awardOfflineLives(int lives, int unlimitedSeconds = 0);
+    /// The same for what is shown to the player as it lands.
+    void earnLives(int lives, int unlimitedSeconds = 0);
+    void landLives(int lives);
+    void landAllLives();
+    bool areLivesUnderWay() const { return _livesUnderWay + _secondsUnderWay > 0; }
+    /// As their bar tells them.
+    LifeCounter shownLives() const;
     void awardMapPrize(int lives) { change(lives); }
-    /// What the server has counted already, up to a few more than there are slots. With `callUpdate` its count follows.
+    /// What the server has counted already, up to a few more than there are slots. They are shown as they land. With
+    /// `callUpdate` its count follows.
     void alterLives(int lives, bool callUpdate = false);
 
     // Packages that are paid for with coins.
@@ -85,6 +94,7 @@ public:
 private:
     EventSender& _dispatcher;
     CurrentLives _count;
+    int _livesUnderWay = 0, _secondsUnderWay = 0; // earned, but not shown yet
     int _changes = 0;
     bool _isAttemptPaid = false;                 // with a life
     std::map<std::string, std::string> _orders;  // whose lives have not come yet, by package
@@ -93,6 +103,7 @@ private:
 
     void tick();
     void change(double lives, int unlimitedSeconds = 0);
+    void tellLanding();
     void store();
 
     void takeAnswer(const Value& record, int changes);

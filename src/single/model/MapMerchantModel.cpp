@@ -373,7 +373,6 @@ void MapMerchantModel::onGetReward()
     StorageManager& storage = StorageManager::current();
     storage.getUserData().remove(PARCEL);
     storage.flushData();
-    UserModel::current().landAllCoins();
 }
 
 void MapMerchantModel::reloadLives()

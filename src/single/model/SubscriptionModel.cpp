@@ -70,7 +70,7 @@ void SubscriptionModel::setActive(const Value& subscription)
     if (!showAwarding)
         return;
     giveDailyAward();
-    AutoPopController::current().showLast([this] { showGift(); }); // on a map that is open already
+    AutoPopController::current().showLast([this] { showGift(); }); // on a map that is open already, after what he reads
 }
 
 /// The server alone knows whether a gift is due.
@@ -99,7 +99,6 @@ void SubscriptionModel::startBought(const ProductVO& product)
     setActive(Value::record({{"expire", product.award.subscription + Context::config()["SUBSCRIPTION_PRESENT"].whole()},
                              {"cooldown", 0},
                              {"gifts", product.award.subscription / DAY}}));
-    showGift();
 }
 
 /// Elsewhere it waits for the map.
@@ -131,7 +130,7 @@ void SubscriptionModel::giveDailyAward() const
             report("coins_per_day_subscribe", UserModel::COINS_CURRENCY, benefit.quantity);
         } else if (id == SubscriptionAwardVO::LIVES) {
             gift.set("lives", Value::record({{"type", "count"}, {"amount", benefit.quantity}}));
-            LivesModel::current().awardOfflineLives(benefit.quantity);
+            LivesModel::current().earnLives(benefit.quantity);
             report("lives_per_day_subscribe", UserModel::LIVES, benefit.quantity);
         } else if (id == SubscriptionAwardVO::WIN_COINS) {
             report("more_coin_reward_subscribe", "doubleCoins", benefit.quantity);

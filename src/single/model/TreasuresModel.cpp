@@ -93,7 +93,6 @@ bool TreasuresModel::reward(int zone, int chestLevel) const
     CallsMap::current().openTreasure(entryOf(zone, chestLevel), rewards);
     const RewardVO reward = RewardVO::read(rewards);
     Awards::take(reward);
-    UserModel::current().landCoins(reward.coins);
     const auto report = [=](const std::string& name, int amount) {
         if (amount != 0)
             StatsController::current().awardTreasureStat(name, amount, zone, chestLevel);

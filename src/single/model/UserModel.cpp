@@ -200,6 +200,12 @@ void UserModel::earnCoins(int coins, bool localOnly)
     receive({.coins = coins}, localOnly);
 }
 
+void UserModel::holdBack(int coins)
+{
+    _coinsUnderWay = std::min(MathUtil::add(_coinsUnderWay, coins), this->coins());
+    tellChange();
+}
+
 /// Cash is never reported: nothing but the server gives any.
 void UserModel::receive(const MoneyVO& award, bool localOnly)
 {

@@ -75,6 +75,8 @@ public:
     void addCoins(int coins, bool localOnly = false) { credit({.coins = coins}, localOnly); }
     /// The same for coins that are shown to the player as they land.
     void earnCoins(int coins, bool localOnly = false);
+    /// These are in his record already.
+    void holdBack(int coins);
     void landCoins(int coins);
     void landAllCoins() { landCoins(_coinsUnderWay); }
     int shownCoins() const { return coins() - _coinsUnderWay; }

@@ -5,6 +5,7 @@
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "managers/StorageManager.h"
+#include "model/Awards.h"
 #include "model/HelpersModel.h"
 #include "native/Notifications.h"
 #include "single/GameTest.h"
@@ -68,6 +69,18 @@ struct LivesModelTest : GameTest {
             lives().removeLife(1, false, 0, 0);
     }
 };
+
+TEST_F(LivesModelTest, an_hour_in_a_closed_chest_is_not_seen_to_run)
+{
+    load(R"({"lives": 2, "lifeSlots": 4})");
+    Awards::take({.lives = 1, .unlimitedLives = 3600});
+    pass(10);
+    EXPECT_TRUE(lives().hasUnlimitedLives()) << "it is his";
+    EXPECT_FALSE(lives().shownLives().isUnlimited());
+    EXPECT_EQ(lives().shownLives().full(), 2);
+    Awards::landAll();
+    EXPECT_EQ(lives().shownLives().unlimitedSeconds, 3590);
+}
 
 TEST_F(LivesModelTest, lives_go_and_come_back_over_the_days)
 {

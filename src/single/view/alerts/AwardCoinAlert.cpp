@@ -2,7 +2,10 @@
 
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
+#include "model/Awards.h"
+#include "model/LivesModel.h"
 #include "ui/Parts.h"
+#include "view/components/ClaimFlight.h"
 
 static const EventsMap::Route<AwardCoinAlert> route{OpenAlertEvent::AWARD_COIN_ALERT, {{"", {50}}}};
 
@@ -16,4 +19,18 @@ void AwardCoinAlert::createChildren()
     parts.image("coin", "bars/coin");
     createButton("okButton", texts.getLang("button_ok"), [this] { close(); });
     PictureAlert::createChildren();
+}
+
+void AwardCoinAlert::close(std::function<void()> onClose)
+{
+    if (!std::exchange(_isTaken, true))
+        ClaimFlight::begin(*this);
+    PictureAlert::close(std::move(onClose));
+}
+
+void AwardCoinAlert::dispose()
+{
+    if (!std::exchange(_isTaken, true) && LivesModel::exists())
+        Awards::landAll();
+    PictureAlert::dispose();
 }

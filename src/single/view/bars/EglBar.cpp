@@ -188,5 +188,5 @@ void EglBar::onWatered(ClipFrameAnimator* gift)
     if (!gift || model.levelRewards().isNone())
         return void(later(model.afterWaterDelay(), &EglBar::finish));
     _screen.setTouchable(true);
-    _gift = GiftDisplay::show(*gift, GIFT, RewardVO::read(model.levelRewards()), [this] { finish(); });
+    _gift = GiftDisplay::show(*gift, GIFT, RewardVO::read(model.levelRewards()), [this](double) { finish(); });
 }

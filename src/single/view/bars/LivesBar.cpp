@@ -34,22 +34,22 @@ LivesBar::LivesBar() : _infinite(addChild(make<Container>()))
 
 void LivesBar::onLivesChange()
 {
-    const LivesModel& lives = LivesModel::current();
-    const bool isInfinite = lives.shownUnlimitedSeconds() > 0;
-    _infinite->setVisible(isInfinite);
-    _addButton->setVisible(!isInfinite);
-    _txtLives->setText(std::to_string(lives.fullLives()));
+    const LifeCounter lives = LivesModel::current().shownLives();
+    _infinite->setVisible(lives.isUnlimited());
+    _addButton->setVisible(!lives.isUnlimited());
+    _txtLives->setText(std::to_string(lives.full()));
     updateButtons();
     showTime();
 }
 
 void LivesBar::showTime()
 {
-    const LivesModel& lives = LivesModel::current();
-    if (const int64_t seconds = lives.shownUnlimitedSeconds(); seconds > 0)
-        _txtInfiniteLivesTimeLeft->setText(LivesModel::getTimeLeft(seconds));
+    const LivesModel& model = LivesModel::current();
+    const LifeCounter lives = model.shownLives();
+    if (lives.isUnlimited())
+        _txtInfiniteLivesTimeLeft->setText(model.timeLeftForUnlimitedLives());
     else
-        _txtTimeLeft->setText(lives.hasMaximumLives() ? "--:--" : StringUtil::formatTime(lives.timeToNextLife()));
+        _txtTimeLeft->setText(lives.isFull() ? "--:--" : StringUtil::formatTime(model.timeToNextLife()));
 }
 
 void LivesBar::updateButtons()

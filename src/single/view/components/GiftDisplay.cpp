@@ -10,6 +10,7 @@
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
+#include "view/components/ClaimFlight.h"
 #include "view/components/RewardRow.h"
 
 namespace {
@@ -21,7 +22,7 @@ constexpr double WIDEST_ROW = 700, LARGEST_ROW = 1.4, ROW_RISE = 190;
 } // namespace
 
 Ref<GiftDisplay> GiftDisplay::show(ClipFrameAnimator& gift, Frames frames, const RewardVO& reward,
-                                   std::function<void()> onClaim)
+                                   OnClaim onClaim)
 {
     const Ref<GiftDisplay> display =
         PopUpManager::current().displayRoot().addChild(make<GiftDisplay>(frames, reward, std::move(onClaim)));
@@ -29,7 +30,7 @@ Ref<GiftDisplay> GiftDisplay::show(ClipFrameAnimator& gift, Frames frames, const
     return display;
 }
 
-GiftDisplay::GiftDisplay(Frames frames, RewardVO reward, std::function<void()> onClaim)
+GiftDisplay::GiftDisplay(Frames frames, RewardVO reward, OnClaim onClaim)
     : _frames(frames), _reward(std::move(reward)), _onClaim(std::move(onClaim))
 {
     _veil = addChild(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR));
@@ -97,5 +98,5 @@ void GiftDisplay::claim()
     _autoClaim.cancel();
     setTouchable(false);
     DisplayUtil::fade(*this, 0.5);
-    onClaim();
+    onClaim(ClaimFlight::begin(*_content));
 }

@@ -16,18 +16,20 @@ public:
     struct Frames {
         int open, last;
     };
+    /// Hears in how many seconds all of it has landed in its bars.
+    using OnClaim = std::function<void(double seconds)>;
     /// Above the screen and the panels that are open. The gift is taken over from where it stands.
     static Ref<GiftDisplay> show(ClipFrameAnimator& gift, Frames frames, const RewardVO& reward,
-                                 std::function<void()> onClaim);
+                                 OnClaim onClaim);
 
-    GiftDisplay(Frames frames, RewardVO reward, std::function<void()> onClaim);
+    GiftDisplay(Frames frames, RewardVO reward, OnClaim onClaim);
 
     void claim();
 
 private:
     const Frames _frames;
     const RewardVO _reward;
-    std::function<void()> _onClaim;
+    OnClaim _onClaim;
     Ref<Quad> _veil;
     Ref<Container> _content; // in the places of the layout
     Rect _area;              // that it takes there

@@ -6,6 +6,7 @@
 #include "events/GameEvent.h"
 #include "events/MapEvent.h"
 #include "managers/AssetsManager.h"
+#include "model/Awards.h"
 #include "model/DialoguesModel.h"
 #include "model/EnergyModel.h"
 #include "model/HelpersModel.h"
@@ -145,7 +146,7 @@ void LiveOpMap::hide()
         character->clear();
     DialoguesModel::current().discardDialogue();
     _coins = content ? std::make_unique<LiveOpCoins>(*content) : nullptr; // none flies on over the next screen
-    UserModel::current().landAllCoins();
+    Awards::landAll();
     LiveOpsModel::current().currentChestLevelId = -1;
 }
 

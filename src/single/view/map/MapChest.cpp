@@ -125,6 +125,7 @@ void MapChest::flyKey(Point start, double scale, double delay)
     later(delay + TRAIL_ENDS, [key] { CometTail::current().removeTail(*key); });
     const Point target = AlignUtil::localToLocal(_key.get(), parent(), {});
     AlignUtil::flyPath(*this, *key, target, {.scale = scale, .duration = KEY_FLIES, .delay = delay}).then([this, key] {
+        SoundsManager::current().playSound("collectFlower1");
         key->dispose();
         countKeys(_shownKeys + 1);
     });

@@ -8,6 +8,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
+#include "model/Awards.h"
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
@@ -90,7 +91,7 @@ bool MapRewards::areCoinsFlying() const
 
 void MapRewards::finish()
 {
-    UserModel::current().landAllCoins();
+    Awards::landAll();
 }
 
 // ---- what flies, and where to
@@ -101,27 +102,33 @@ void MapRewards::show()
     _items = ItemsModel::current().lastCollectedItems(); // those of the chests among them
     ItemsModel::current().cleanLastCollectedItems();
     AutoPopController::current().clearGameEndData();
-    IMapControl* start = _isUnderWay ? _map.node(_game->levelNo) : nullptr;
+    IMapControl* start = _game ? _map.node(_game->levelNo) : nullptr;
     if (auto* house = dynamic_cast<MapLevelPoi*>(start))
         house->clearPrompts();
-    const std::vector<Flight> all = start ? flights(*start) : std::vector<Flight>();
+    const std::vector<Flight> all = start && _isUnderWay ? flights(*start) : std::vector<Flight>();
+    if (all.empty() && std::exchange(_isUnderWay, false))
+        _map.update(false);
+    const int worth = static_cast<int>(MathUtil::round(static_cast<double>(coins()) / DEFAULT_COIN_FLY_VALUE));
+    const int icons = std::min(*MAXIMUM_NUMBER_OF_COINS_FLY, std::max(worth, *MINIMUM_NUMBER_OF_COINS_FLY));
     if (all.empty()) {
-        if (std::exchange(_isUnderWay, false))
-            _map.update(false);
-        if (_game)
-            UserModel::current().landCoins(GameModel::current().lastEnd.totalAwardCoinsNo);
+        if (start && coins() > 0)
+            return flyCoins(*start, start->flyingItemDestination(0), icons);
+        UserModel::current().landCoins(coins());
         later(CLOSE_WAIT, [this] { _turn.reset(); });
         return;
     }
-    const int award = GameModel::current().lastEnd.totalAwardCoinsNo;
-    const int worth = static_cast<int>(MathUtil::round(static_cast<double>(award) / DEFAULT_COIN_FLY_VALUE));
-    const int icons = std::min(*MAXIMUM_NUMBER_OF_COINS_FLY, std::max(worth, *MINIMUM_NUMBER_OF_COINS_FLY));
     const Point landing = flyItems(all, *start, icons);
     const double side = start->x() < landing.x ? -1 : 1;
-    if (award > 0)
+    if (coins() > 0)
         flyCoins(*start, landing + Point{COIN_ASIDE * side, 0}, icons);
     if (_game->mode != "poi")
         flyKeys(*start, landing + Point{(COIN_ASIDE + KEY_ASIDE) * side, 0});
+}
+
+/// Of the victory, and of its new stars.
+int MapRewards::coins() const
+{
+    return _game ? GameModel::current().lastEnd.totalAwardCoinsNo + _game->prize : 0;
 }
 
 IMapControl* MapRewards::targetOf(const std::string& item) const
@@ -231,7 +238,6 @@ void MapRewards::splitCoin(const Ref<Image>& symbol, int icons)
     _atBar = _map.sheet().parent()->addChild(make<Landing>(MapScreen::coinsTarget));
     _atBar->name = "flyingCoins";
     const Point origin = _atBar->fromGlobal(symbol->parent()->toGlobal(symbol->position()));
-    const int award = GameModel::current().lastEnd.totalAwardCoinsNo;
     for (int i = 0; i < icons; ++i) {
         const Ref<Image> coin = _atBar->addChild(make<Image>(symbol->texture()));
         coin->setTouchable(false);
@@ -239,7 +245,7 @@ void MapRewards::splitCoin(const Ref<Image>& symbol, int icons)
         coin->setScale(COIN_SIZE * TouchSheet::SCALE);
         const Point aside{3.0 * MathUtil::randomInt(-5, 5), 3.0 * MathUtil::randomInt(-5, 5)};
         coin->setPosition(origin + aside);
-        flyCoin(coin, 0.1 + PER_COIN * i, MathUtil::share(award, icons, i), i + 1 == icons);
+        flyCoin(coin, 0.1 + PER_COIN * i, MathUtil::share(coins(), icons, i), i + 1 == icons);
     }
     symbol->dispose();
 }
@@ -255,6 +261,8 @@ void MapRewards::flyCoin(const Ref<Image>& coin, double delay, int value, bool i
             UserModel::current().landCoins(value);
             if (isLast)
                 report(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_FINISH);
+            if (isLast && !_isUnderWay) // nothing else flies
+                _turn.reset();
         });
 }
 

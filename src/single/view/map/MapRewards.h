@@ -56,6 +56,7 @@ private:
     Ref<Container> _atBar; // where the coins land; they fly in it
 
     void show();
+    int coins() const;
     std::vector<Flight> flights(const IMapControl& start) const;
     IMapControl* targetOf(const std::string& item) const;
     Point flyItems(const std::vector<Flight>& flights, const IMapControl& start, int coins);

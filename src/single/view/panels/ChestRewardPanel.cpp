@@ -11,6 +11,7 @@
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
+#include "view/components/ClaimFlight.h"
 
 namespace {
 
@@ -165,5 +166,6 @@ void ChestRewardPanel::onClaim()
     setTouchable(false);
     close();
     claim();
+    ClaimFlight::begin(*_rewards);
     PopUpManager::current().removeBackgroundScreenForced();
 }

@@ -212,10 +212,9 @@ void LiveOpMapScreen::createBars()
     };
     _coinsBar = make<CoinsBar>();
     place(_coinsBar, "coinsBar");
-    if (EnergyModel::useRegularLives())
-        place(make<LivesBar>(), "livesBar");
-    else
-        place(make<EnergyBar>(), "energyBar");
+    const bool hasLives = EnergyModel::useRegularLives();
+    _livesBar = hasLives ? Ref<Container>(make<LivesBar>()) : make<EnergyBar>();
+    place(_livesBar, hasLives ? "livesBar" : "energyBar");
     const Ref<Button> close = parts.button("closeButton", "panels/closeStoryButton", "", [this] { onClose(); });
     close->name = "closeButton";
 
@@ -268,11 +267,21 @@ std::vector<Rect> LiveOpMapScreen::covers()
 
 Point LiveOpMapScreen::coinsPlace()
 {
+    return middleOf(&LiveOpMapScreen::_coinsBar, "CoinsBar.coinsSymbol", "bars/coin");
+}
+
+Point LiveOpMapScreen::livesPlace()
+{
+    return middleOf(&LiveOpMapScreen::_livesBar, "LivesBar.lifeSymbol", "bars/life");
+}
+
+Point LiveOpMapScreen::middleOf(const Ref<Container> LiveOpMapScreen::*bar, const char* symbol, const char* texture)
+{
     const LiveOpMapScreen* screen = current();
-    if (!screen || !screen->_coinsBar)
+    if (!screen || !(screen->*bar))
         return {};
-    const DisplayObject* symbol = screen->_coinsBar->childByName("coinsSymbol");
-    return symbol ? symbol->bounds(symbol->root()).center() : screen->_coinsBar->toGlobal({});
+    const Ref<Texture> picture = AssetsManager::current().getTexture(texture);
+    return (screen->*bar)->toGlobal(LayoutManager::askPoint(symbol) + Point{picture->width(), picture->height()} * 0.5);
 }
 
 void LiveOpMapScreen::onResize()

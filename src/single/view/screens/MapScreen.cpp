@@ -30,6 +30,7 @@
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/LivesModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
@@ -413,9 +414,12 @@ void MapScreen::onSubscriptionAward()
             UserModel::current().landCoins(MathUtil::share(all, count, no - 1));
         }));
     }
-    if (lives != benefits.end())
-        addChild(make<SubscriptionDrop>("bars/life", subscription.livesDropNo(), from, &MapScreen::livesTarget,
-                                        [turn](int) {}));
+    if (lives != benefits.end()) {
+        const int count = subscription.livesDropNo(), all = lives->second.quantity;
+        addChild(make<SubscriptionDrop>("bars/life", count, from, &MapScreen::livesTarget, [=, turn = turn](int no) {
+            LivesModel::current().landLives(MathUtil::share(all, count, no - 1));
+        }));
+    }
 }
 
 // ---- what others ask of it

@@ -167,7 +167,7 @@ TEST_F(LiveOpMapTest, lives_without_end_are_shown_when_their_chest_is_open)
     run->tap("txtInfo"); // or anywhere
     run->play(3);
     EXPECT_TRUE(run->tap("Claim"));
-    run->play(1.2);
+    run->play(3); // they fly to their bar
     EXPECT_TRUE(run->sees("infiniteLivesSymbol"));
 }
 

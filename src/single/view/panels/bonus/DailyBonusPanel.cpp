@@ -9,6 +9,7 @@
 #include "managers/PopUpManager.h"
 #include "managers/SoundsManager.h"
 #include "model/LevelsModel.h"
+#include "model/LivesModel.h"
 #include "model/UserModel.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
@@ -16,7 +17,6 @@
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
 #include "view/components/Landing.h"
-#include "view/game/elements/CometTail.h"
 #include "view/screens/MapScreen.h"
 
 #include <numbers>
@@ -24,8 +24,7 @@
 namespace {
 
 constexpr double DARK = 0.7;
-constexpr double FLIGHT = 2, BETWEEN_COPIES = 0.2, TAIL = 1.55; // seconds
-constexpr double REWARD_WAIT = 2, MARK_WAIT = 2;                // behind the machine, and behind the reward
+constexpr double REWARD_WAIT = 2, MARK_WAIT = 2; // seconds, behind the machine and behind the reward
 constexpr double LANDED_SIZE = 0.6;
 constexpr GiftDisplay::Frames GIFT{15, 39};
 constexpr const char* WEEK = "DailyBonusWeek"; // its layout
@@ -211,7 +210,8 @@ void DailyBonusPanel::flyPrize()
                                 : isCoins ? make<Landing>(MapScreen::coinsTarget)
                                           : make<Landing>(above);
     fly(*_slots->resultSymbol(), target, "useBombHelper",
-        isCoins ? *DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins);
+        isCoins ? *DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins,
+        [isLife] { LivesModel::current().landLives(isLife); });
     if (isCoins)
         StatsController::current().awardStat("coins", award.coins, "daily_bonus");
     else
@@ -253,8 +253,9 @@ void DailyBonusPanel::openGift(const Day& day, const RewardVO& reward)
         _week->addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip("Reward", "Rewards")));
     const Rect box = LayoutManager::askRectangle(std::string(WEEK) + ".rewardCDB");
     AlignUtil::fit(Rect{box.x + day.place.x, box.y + day.place.y, box.width, box.height}, gift.get());
-    _rewardPanel =
-        GiftDisplay::show(*gift, GIFT, reward, [this] { setButtonsEnabled(true, Context::isFBConnected()); });
+    _rewardPanel = GiftDisplay::show(*gift, GIFT, reward, [this](double seconds) {
+        later(seconds, [this] { setButtonsEnabled(true, Context::isFBConnected()); });
+    });
 }
 
 void DailyBonusPanel::markDay()
@@ -282,35 +283,14 @@ void DailyBonusPanel::markDay()
     timeline().add(tween(*mark, 1, {.scale = 2}, Ease::backOut)).add(tween(*mark, 1, {.scale = 1}, Ease::backOut));
 }
 
-/// Copies of the picture, one after the other, each with its share of the coins.
+/// Each with its share of the coins.
 void DailyBonusPanel::fly(const Image& source, const Ref<Landing>& target, const char* sound, int count, int coins,
                           const std::function<void()>& onLanded)
 {
     PopUpManager::current().displayRoot().addChild(target);
-    double delay = 0;
-    for (int i = 0; i < count; ++i) {
-        const Ref<Image> copy = target->addChild(make<Image>(source.texture()));
-        copy->setMatrix(source.matrixTo(target.get()));
-        AlignUtil::pivotCenter(copy.get());
-        copy->setVisible(false);
-        later(delay, [sound] { play(sound); });
-        later(delay, [own = Weak<Image>(copy.get())] {
-            if (own)
-                CometTail::current().makeTail(*own.get());
-        });
-        later(delay + TAIL, [own = Weak<Image>(copy.get())] {
-            if (own)
-                CometTail::current().removeTail(*own.get());
-        });
-        AlignUtil::flyPath(*copy, *copy, {},
-                           {.scale = copy->scaleX() * LANDED_SIZE, .duration = FLIGHT, .delay = delay})
-            .then([flown = i + 1 == count ? static_cast<DisplayObject*>(target.get()) : copy.get(),
-                   share = MathUtil::share(coins, count, i), onLanded] {
-                DisplayUtil::fade(*flown);
-                UserModel::current().landCoins(share);
-                if (onLanded)
-                    onLanded();
-            });
-        delay += BETWEEN_COPIES;
-    }
+    target->fly(source, count, LANDED_SIZE, sound, [=](int i) {
+        UserModel::current().landCoins(MathUtil::share(coins, count, i));
+        if (onLanded)
+            onLanded();
+    });
 }

@@ -8,11 +8,11 @@
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
 #include "model/LiveOpsModel.h"
-#include "model/UserModel.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
+#include "view/components/ClaimFlight.h"
 #include "view/components/LiveOpReward.h"
 #include "view/panels/events/ExampleEvents.h"
 
@@ -175,7 +175,7 @@ void LiveOpsRewardPanel::onClaim()
     if (std::exchange(_state, CLAIMED) != OPEN)
         return;
     setTouchable(false);
-    UserModel::current().landAllCoins();
+    ClaimFlight::begin(*_rewards);
     LiveOpsModel::forgetChest();
     close(_init.callback);
     PopUpManager::current().removeBackgroundScreenForced();

@@ -123,7 +123,7 @@ void LevelEndPanel::createCoins(const Parts& parts)
                                                                 StringUtil::addDigitSeparators(int64_t{coins})));
 }
 
-/// Coins for stars that the player did not have before; they are in his purse already.
+/// Coins for stars that the player did not have before.
 void LevelEndPanel::createStarsPrize(const Parts& parts)
 {
     if (_game.prize == 0)

@@ -7,6 +7,7 @@
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/SoundsManager.h"
+#include "model/Awards.h"
 #include "model/EndGameLoopModel.h"
 #include "model/MapMerchantModel.h"
 #include "tween/Tweens.h"
@@ -15,6 +16,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
+#include "view/components/ClaimFlight.h"
 #include "view/components/RewardRow.h"
 #include "view/panels/merchant/MerchantExample.h"
 
@@ -267,6 +269,10 @@ void MapMerchantRewardPanel::close(std::function<void()> onClose)
     if (std::exchange(_isClosed, true))
         return;
     _autoClaim.cancel();
+    if (_near)
+        ClaimFlight::begin(*_near);
+    else
+        Awards::landAll();
     if (_boxIndex == MapMerchantModel::current().totalRewards())
         dispatcher->send(OpenPanelEvent::MAP_MERCHANT_WIN);
     Panel::close(std::move(onClose));

@@ -46,9 +46,11 @@ TEST_F(TreasureRewardPanelTest, what_is_in_the_chest_is_claimed_once_and_the_nex
     tapAnywhere();
     ASSERT_TRUE(run->tap("claimButton"));
     run->tap("claimButton");
+    EXPECT_EQ(UserModel::current().shownCoins(), coins) << "they fly to their bar";
     ASSERT_TRUE(player.playUntil([] { return !panel() && MapScreen::shownMap()->isTouchable(); }));
     run->play(4);
     EXPECT_EQ(UserModel::current().coins(), coins + chest.rewards["coins"].whole());
+    EXPECT_EQ(UserModel::current().coins(), UserModel::current().shownCoins());
     EXPECT_TRUE(TreasuresModel::current().waitingZones().empty());
     const MapChest& next = *MapScreen::shownMap()->chest(1);
     EXPECT_EQ(next.levelNo(), chest.level + 1);
