@@ -231,9 +231,8 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
         if (isPOI() && HelpersModel::current().getAmount(HelpersModel::INFINITY_TIME) > 0)
             HelpersModel::current().useHelper(HelpersModel::INFINITY_TIME);
         end.showChestPanel = showsChests(level);
-        end.showFlyingItemsPanel =
-            isPOI() || end.showChestPanel || starCoins > 0 ||
-            (user.maxCompletedLevel() != 1 && !lastEnd.chestItem.name.empty());
+        end.showFlyingItemsPanel = isPOI() || end.showChestPanel || starCoins > 0 ||
+                                   (user.maxCompletedLevel() != 1 && !lastEnd.chestItem.name.empty());
     }
     user.saveUserScore(ending, {.levelNo = _levelNo,
                                 .score = score,

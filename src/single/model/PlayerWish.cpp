@@ -55,9 +55,8 @@ void PlayerWish::onClosing()
         Panel* gain = PopUpManager::current().getPanel(OpenPanelEvent::GAIN_PANEL.name);
         if (!gain)
             return fulfil();
-        gain->addListener<PanelEvent>(PanelEvent::ON_CLOSE, *this, [this, self](const PanelEvent&) {
-            timer(0ms, [this, self] { fulfil(); });
-        });
+        gain->addListener<PanelEvent>(PanelEvent::ON_CLOSE, *this,
+                                      [this, self](const PanelEvent&) { timer(0ms, [this, self] { fulfil(); }); });
     });
 }
 

@@ -10,8 +10,8 @@ class Panel;
 
 /// What a player has asked for and can't have yet: he lacks the coins, or a life to begin a level with. It lies with a
 /// panel: with the alert that says so, then with the one to which that leads, to whom it is handed on before the alert
-/// closes. When its panel begins to close, the wish comes true if the player has what it takes by then, once he has read
-/// what he got; otherwise it is forgotten. Enough coins close the panel.
+/// closes. When its panel begins to close, the wish comes true if the player has what it takes by then, once he has
+/// read what he got; otherwise it is forgotten. Enough coins close the panel.
 class PlayerWish : public Counted, public Owner {
 public:
     struct Good {

@@ -57,7 +57,8 @@ double ClaimFlight::begin(const Container& shown)
         Awards::landAll();
         return 0;
     }
-    const int coins = UserModel::current().coins() - UserModel::current().shownCoins(), icons = std::min(coins, MOST_COINS);
+    const int coins = UserModel::current().coins() - UserModel::current().shownCoins(),
+              icons = std::min(coins, MOST_COINS);
     const Image *money = find(shown, {"icons/coins3", "bars/coin"}),
                 *hearts = find(shown, {"icons/livesIcon", "icons/lives2", "icons/livesIconUnlim"});
     double seconds = 0;
@@ -65,8 +66,8 @@ double ClaimFlight::begin(const Container& shown)
         seconds = fly(*money, "bars/coin", icons, isEvent ? &LiveOpMapScreen::coinsPlace : &MapScreen::coinsTarget,
                       [=](int i) { UserModel::current().landCoins(MathUtil::share(coins, icons, i)); });
     if (hearts && LivesModel::current().areLivesUnderWay())
-        seconds = std::max(
-            seconds, fly(*hearts, "bars/life", 1, isEvent ? &LiveOpMapScreen::livesPlace : &MapScreen::livesTarget,
-                         [](int) { LivesModel::current().landAllLives(); }));
+        seconds = std::max(seconds, fly(*hearts, "bars/life", 1,
+                                        isEvent ? &LiveOpMapScreen::livesPlace : &MapScreen::livesTarget,
+                                        [](int) { LivesModel::current().landAllLives(); }));
     return seconds;
 }

@@ -2,9 +2,10 @@
 
 class Container;
 
-/// Coins and lives that the player has just claimed fly from where he saw them to their bars on the map, which count them
-/// as they land.
+/// Coins and lives that the player has just claimed fly from where he saw them to their bars on the map, which count
+/// them as they land.
 struct ClaimFlight {
-    /// Their pictures lie in `shown`. Answers with the seconds until all is there: at once where there are no such bars.
+    /// Their pictures lie in `shown`. Answers with the seconds until all is there: at once where there are no such
+    /// bars.
     static double begin(const Container& shown);
 };

@@ -21,8 +21,7 @@ constexpr double WIDEST_ROW = 700, LARGEST_ROW = 1.4, ROW_RISE = 190;
 
 } // namespace
 
-Ref<GiftDisplay> GiftDisplay::show(ClipFrameAnimator& gift, Frames frames, const RewardVO& reward,
-                                   OnClaim onClaim)
+Ref<GiftDisplay> GiftDisplay::show(ClipFrameAnimator& gift, Frames frames, const RewardVO& reward, OnClaim onClaim)
 {
     const Ref<GiftDisplay> display =
         PopUpManager::current().displayRoot().addChild(make<GiftDisplay>(frames, reward, std::move(onClaim)));

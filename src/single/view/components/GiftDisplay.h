@@ -19,8 +19,7 @@ public:
     /// Hears in how many seconds all of it has landed in its bars.
     using OnClaim = std::function<void(double seconds)>;
     /// Above the screen and the panels that are open. The gift is taken over from where it stands.
-    static Ref<GiftDisplay> show(ClipFrameAnimator& gift, Frames frames, const RewardVO& reward,
-                                 OnClaim onClaim);
+    static Ref<GiftDisplay> show(ClipFrameAnimator& gift, Frames frames, const RewardVO& reward, OnClaim onClaim);
 
     GiftDisplay(Frames frames, RewardVO reward, OnClaim onClaim);
 

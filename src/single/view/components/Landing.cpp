@@ -36,8 +36,7 @@ double Landing::fly(const Image& picture, int count, double landedSize, const ch
             CometTail::current().makeTail(*copy);
         });
         later(delay + TAIL, [copy] { CometTail::current().removeTail(*copy); });
-        AlignUtil::flyPath(*this, *copy, {},
-                           {.scale = copy->scaleX() * landedSize, .duration = FLIGHT, .delay = delay})
+        AlignUtil::flyPath(*this, *copy, {}, {.scale = copy->scaleX() * landedSize, .duration = FLIGHT, .delay = delay})
             .then([this, copy, onLanded, i, isLast = i + 1 == count] {
                 DisplayUtil::fade(isLast ? static_cast<DisplayObject&>(*this) : *copy);
                 onLanded(i);

@@ -13,7 +13,8 @@ public:
 
     /// So many copies of the picture fly here, one after the other, and each tells when it has landed, from 0. Then the
     /// place goes. Answers with the seconds until then.
-    double fly(const Image& picture, int count, double landedSize, const char* sound, std::function<void(int i)> onLanded);
+    double fly(const Image& picture, int count, double landedSize, const char* sound,
+               std::function<void(int i)> onLanded);
 
 private:
     const std::function<Point()> _place;

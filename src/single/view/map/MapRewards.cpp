@@ -285,12 +285,11 @@ void MapRewards::settle(bool isGate)
     const MapLock* lock = _map.currentLock();
     Map::memory.change().poiNo = 0;
     if (isGate && lock && UserModel::current().isLockOpened(lock->levelNo()))
-        return Context::dispatcher().send(
-            OpenPanelEvent::GATE_UNLOCK_PANEL,
-            {.initObj = {lock->levelNo(), [this, map = Weak(&_map), turn] {
-                             if (map)
-                                 showOpenGate(turn);
-                         }}});
+        return Context::dispatcher().send(OpenPanelEvent::GATE_UNLOCK_PANEL,
+                                          {.initObj = {lock->levelNo(), [this, map = Weak(&_map), turn] {
+                                                           if (map)
+                                                               showOpenGate(turn);
+                                                       }}});
     _map.updatePois();
     TutorialEvent landed = isGate ? TutorialEvent{.trigger = "flewToGate"} : TutorialEvent{.trigger = "flewToPoi"};
     if (!TutorialsModel::isTutorialDisplayed()) // else it comes after the other lesson, and nothing waits for it
