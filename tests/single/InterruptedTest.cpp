@@ -123,8 +123,10 @@ TEST_F(InterruptedTest, what_is_given_and_sold_is_there_in_the_end)
             run->play(20); // whatever flies has landed
             closeAll();
             EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << situation();
-            if (!SubscriptionModel::current().showAwarding) // a gift of the next day waits for the map
+            if (!SubscriptionModel::current().showAwarding) { // a gift of the next day waits for the map
                 EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
+                EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
+            }
             if (HasFailure())
                 FAIL() << random.path() << "\n" << life.story();
         }

@@ -375,7 +375,8 @@ TEST_P(RoamingTest, there_is_always_a_way_on)
             continue;
         run->play(CURTAIN);
         if (isMapFree())
-            ASSERT_EQ(UserModel::current().shownCoins(), UserModel::current().coins())
+            ASSERT_TRUE(UserModel::current().shownCoins() == UserModel::current().coins() &&
+                        !LivesModel::current().areLivesUnderWay())
                 << "all have landed; seed " << seed << ", turn " << turn << ":\n"
                 << history();
         if (isMapFree() && !TutorialsModel::isTutorialDisplayed())

@@ -66,9 +66,9 @@ void SubscriptionModel::setActive(const Value& subscription)
     if (left <= 0)
         return tick();
     enjoy();
-    showAwarding = subscription["cooldown"].whole() <= 0 && (!subscription.has("gifts") || subscription["gifts"]);
-    if (!showAwarding)
-        return;
+    if (subscription["cooldown"].whole() > 0 || (subscription.has("gifts") && !subscription["gifts"]))
+        return; // today's may still be to be seen
+    showAwarding = true;
     giveDailyAward();
     AutoPopController::current().showLast([this] { showGift(); }); // on a map that is open already, after what he reads
 }

@@ -18,6 +18,7 @@
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
+#include "model/LivesModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/TreasuresModel.h"
 #include "single/GameTest.h"
@@ -621,6 +622,7 @@ TEST_F(MapFlowTest, a_daily_gift_that_came_in_a_level_falls_onto_the_map_after_i
     ASSERT_TRUE(player.openLevel(21));
     subscription.setActive(Value::record({{"expire", 500'000}, {"cooldown", 0}, {"gifts", 2}}));
     run->play(0.1);
+    subscription.setActive(Value::record({{"expire", 500'000}, {"cooldown", 80'000}, {"gifts", 1}})); // told anew
     ASSERT_TRUE(subscription.showAwarding);
     run->command("network off"); // the server would know nothing of all this
     ASSERT_TRUE(player.winLevel());
@@ -630,6 +632,7 @@ TEST_F(MapFlowTest, a_daily_gift_that_came_in_a_level_falls_onto_the_map_after_i
     ASSERT_TRUE(becomesFree());
     run->play(5);
     EXPECT_EQ(user().shownCoins(), user().coins());
+    EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
 }
 
 /// The gate before which a house was won may have been opened by then.
