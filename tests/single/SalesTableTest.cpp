@@ -361,7 +361,7 @@ struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
             if (isHasty)
                 run->tapAtOnce(step);
         }
-        run->play(4);
+        run->play(5);
         if (Panel* deal = PopUpManager::current().getPanel(OpenPanelEvent::DEALS_PANEL.name)) {
             deal->close(); // nobody wants that
             run->play(3);

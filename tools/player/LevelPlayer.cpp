@@ -181,14 +181,18 @@ void LevelPlayer::tap(const Tile& tile)
     tapAtOnce(_lastTile);
 }
 
-/// Another board may come between two taps.
+/// Another board may come between two taps, or the first one may take the pair, when the second was selected already.
 void LevelPlayer::tapAll(std::span<ITile* const> tiles)
 {
+    const auto isThere = [](const ITile& tile) {
+        const auto& [layer, posX, posY] = tile.place;
+        return board() && board()->boardUtils().grid().getTile(layer, posY, posX) == &tile;
+    };
     std::vector<Weak<const Tile>> seen;
     for (const ITile* tile : tiles)
         seen.emplace_back(static_cast<const Tile*>(tile));
     for (const auto& tile : seen)
-        if (const Tile* still = tile.get())
+        if (const Tile* still = tile.get(); still && isThere(*still))
             tap(*still);
 }
 

@@ -1,15 +1,17 @@
 #include "LevelPlayer.h"
+#include "Progress.h"
 #include "codec/Json.h"
 #include "controller/EventsMap.h"
 #include "events/AppUIEvent.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
-#include "events/ScreenEvent.h"
+#include "managers/ScreensManager.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "single/GameTest.h"
 #include "view/alerts/level/BuyHelperAlert.h"
+#include "view/screens/StartScreen.h"
 
 namespace {
 
@@ -83,11 +85,11 @@ TEST_F(ContinueOffersTest, go_on_once_for_each_choice)
 /// A sign-in may do so. The countdown would end the next level.
 TEST_F(ContinueOffersTest, go_with_the_level_out_of_which_the_player_is_led)
 {
+    Progress::reach(2);
     LevelPlayer::endPairs();
     Context::dispatcher().send(BoardEvent::BOARD_STABLE);
     ASSERT_TRUE(player.playUntil(isOpen));
-    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
-    PopUpManager::current().closeAllPanels(); // the level asks again while the curtain comes
+    dynamic_cast<StartScreen&>(*ScreensManager::current().getScreen(ScreensMap::START_SCREEN)).setCurrentScreen();
     ASSERT_TRUE(player.playUntil([] { return GameRun::screen() == ScreensMap::MAP_SCREEN; }));
     run->play(5);
     EXPECT_FALSE(isOpen());
