@@ -12,6 +12,7 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/LivesModel.h"
 #include "model/MapMerchantModel.h"
 #include "model/ProfileModel.h"
 #include "model/TreasuresModel.h"
@@ -226,6 +227,7 @@ TEST_P(ClosedGameTest, shows_the_same_to_whoever_looks_elsewhere_for_half_a_minu
             seen = opened;
         EXPECT_EQ(opened, seen);
         EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
+        EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
     }
 }
 
