@@ -372,6 +372,20 @@ TEST_F(LiveOpsStoryTest, a_chest_waits_for_who_was_away)
 }
 
 /// The game was ended before that, or he has left the event's map.
+/// It was ended on another device while its last tiles went.
+TEST_F(LiveOpsStoryTest, the_purse_has_what_was_won_in_an_event_that_has_gone)
+{
+    openMap();
+    beginLevel(1);
+    const int coins = UserModel::current().coins();
+    GameModel::current().endGame(GameModel::END_SUCCESS);
+    events().loadData(Value::record({{"liveOps", Value::list()}}));
+    run->play(15);
+    ASSERT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_GT(UserModel::current().coins(), coins);
+    EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
+}
+
 TEST_F(LiveOpsStoryTest, a_chest_that_was_not_opened_comes_on_the_worlds_map)
 {
     const std::string chest(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name);

@@ -16,6 +16,7 @@
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
+#include "model/Awards.h"
 #include "model/CrossPromotionModel.h"
 #include "model/DailyBonusModel.h"
 #include "model/FriendsModel.h"
@@ -211,8 +212,10 @@ void AutoPopController::showAutoPopElements()
 {
     _events.clear();
     const bool isEventsMap = ScreensManager::current().currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN;
-    if (_game && (_game->mode == GameModel::LIVE_OP_MODE) != isEventsMap) // the event has gone meanwhile
+    if (_game && (_game->mode == GameModel::LIVE_OP_MODE) != isEventsMap) { // the event has gone meanwhile
         clearGameEndData();
+        Awards::landAll();
+    }
     const std::optional<GameEndVO> game = _game;
     if (isFirstVictory()) {
         addFirstLevel();
