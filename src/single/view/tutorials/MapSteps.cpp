@@ -105,7 +105,7 @@ void holdMapAt(const IMapControl* node)
 /// The message stands over the guide, and an arrow on the road ahead of him. It is all of the map: nothing is dark.
 void showWay(TutorialVO& step)
 {
-    constexpr double TREES = 300; // so high they stand beside the first levels
+    constexpr double GUIDE = 250; // so high he flies over the first levels
     Map* map = MapScreen::shownMap();
     if (!map || !map->node(4))
         return;
@@ -115,7 +115,7 @@ void showWay(TutorialVO& step)
     const auto placeOf = [map](int level) { return map->layer().toGlobal(map->node(level)->pos()); };
     const Point end = placeOf(4), way = end - placeOf(3);
     step.arrows = {{.place = end, .rotation = std::atan2(-way.x, way.y)}};
-    TutorialStep::placeMessage(step, Side::ABOVE, placeOf(2) - Point{0, TREES});
+    TutorialStep::placeMessage(step, Side::ABOVE, placeOf(2) - Point{0, GUIDE});
 }
 
 void endWay()
