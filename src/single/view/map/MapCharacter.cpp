@@ -48,9 +48,9 @@ private:
 /// It is seen whole, below the bars and above the buttons, and hides none of the rooms.
 bool isFree(const Rect& bubble, const MapCharacter::Kept& kept)
 {
-    constexpr double HEAD = 90, FOOT = 150, SIDE = 8; // of the stage
+    constexpr double HEAD = 90, FOOT = 150; // of the stage
     const auto isHidden = [&bubble](const Rect& room) { return !intersect(bubble, room).isEmpty(); };
-    return bubble.x >= SIDE && bubble.right() <= AlignUtil::STAGE_WIDTH - SIDE && bubble.y >= HEAD &&
+    return bubble.x >= 0 && bubble.right() <= AlignUtil::STAGE_WIDTH && bubble.y >= HEAD &&
            bubble.bottom() <= AlignUtil::STAGE_HEIGHT - FOOT && std::ranges::none_of(kept.rooms, isHidden) &&
            std::ranges::none_of(kept.sides, isHidden);
 }

@@ -343,6 +343,24 @@ TEST_F(MapFlowTest, his_words_cover_no_things_of_a_house)
     EXPECT_GT(speeches, 8);
 }
 
+/// Every newcomer meets him there. What the first house needs hangs near him.
+TEST_F(MapFlowTest, his_bubble_hangs_at_his_head_beside_the_first_house)
+{
+    Progress::reach(2);
+    openMap();
+    ASSERT_TRUE(player.playUntil(isFreeOfOffers));
+    Map& map = *MapScreen::shownMap();
+    map.pois().begin()->second->asTutorialBubble();  // shows it
+    map.camera().zoomMap(map.node(3)->pos(), false); // as after a victory
+    run->play(1);
+    player.tap(map.character().view()->toGlobal({0, -50}));
+    run->play(0.5);
+    const DisplayObject* speech = GameRun::find(Context::stage(), "dialogue");
+    ASSERT_TRUE(speech);
+    const Point head = map.character().view()->toGlobal({0, -115});
+    EXPECT_LT(std::abs(speech->bounds(Context::stage()).bottom() - head.y), 50);
+}
+
 TEST_F(MapFlowTest, what_he_has_said_he_says_once)
 {
     Progress::reach(33);
