@@ -374,7 +374,7 @@ TEST_P(RoamingTest, there_is_always_a_way_on)
         if (!isMapFree())
             continue;
         run->play(CURTAIN);
-        if (isMapFree())
+        if (isMapFree() && !TutorialsModel::isTutorialDisplayed()) // coins for a sign-in wait until that is over
             ASSERT_TRUE(UserModel::current().shownCoins() == UserModel::current().coins() &&
                         !LivesModel::current().areLivesUnderWay())
                 << "all have landed; seed " << seed << ", turn " << turn << ":\n"
