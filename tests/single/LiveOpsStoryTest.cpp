@@ -718,7 +718,8 @@ TEST_F(EventMapsTest, all_maps_answer_taps)
             for (const int other : {level - 1, level + 1}) {
                 run->tap("level" + std::to_string(other));
                 run->play(1);
-                EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << name << width << ": only the next one can be played";
+                EXPECT_EQ(PopUpManager::current().panelsNo(), 0)
+                    << name << width << ": only the next one can be played";
             }
             EXPECT_TRUE(run->tap("level" + std::to_string(level))) << name << width;
             run->play(1);

@@ -5,8 +5,8 @@
 
 #include <limits>
 
-/// The name of the game, and Kel on the bay: the picture of the start screen, and the very first one before it. It knows
-/// its places itself, since no layout is loaded yet.
+/// The name of the game, and Kel on the bay: the picture of the start screen, and the very first one before it. It
+/// knows its places itself, since no layout is loaded yet.
 class StartPicture : public Container {
 public:
     StartPicture(const Ref<Texture>& bay, const Ref<Texture>& kel, const Ref<Texture>& name);

@@ -450,10 +450,7 @@ using Helpers = HelpersModel;
 
 const TutorialStep::Rows rows{
     // The first levels.
-    {.id = "level1_1_match",
-     .isDue = hasPair(""),
-     .shown = Funnel::FUNNEL_TUTORIAL1_1,
-     .prepare = teachMatch},
+    {.id = "level1_1_match", .isDue = hasPair(""), .shown = Funnel::FUNNEL_TUTORIAL1_1, .prepare = teachMatch},
     {.id = "level1_2_match", .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK), .delay = 0.3, .prepare = teachToGoOn},
     {.id = "level1_goldenTiles",
      .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK),

@@ -90,13 +90,11 @@ void reportClaim()
 void lightHousePlay(TutorialVO& step)
 {
     const PoiStartPanel* panel = PopUpManager::current().getPanel<PoiStartPanel>();
-    if (!panel ||
-        !TutorialStep::light(step, {panel->getPlayButtonAsTutorialBubble(), panel->getKeyAsTutorialBubble()}))
+    if (!panel || !TutorialStep::light(step, {panel->getPlayButtonAsTutorialBubble(), panel->getKeyAsTutorialBubble()}))
         return;
     step.touchBubbles.resize(1);
     const Rect& button = step.bubbles.front().place;
-    step.arrows = {
-        {.place = {button.center().x, button.bottom()}, .rotation = std::numbers::pi, .target = button}};
+    step.arrows = {{.place = {button.center().x, button.bottom()}, .rotation = std::numbers::pi, .target = button}};
     TutorialStep::placeMessage(step, Side::ABOVE, {button.center().x, button.y - 115});
 }
 

@@ -203,8 +203,8 @@ void TutorialPanel::placeMessage()
     wanted = {std::clamp(wanted.x, near.x, std::max(near.x, far.x)),
               std::clamp(wanted.y, near.y, std::max(near.y, far.y))};
 
-    const bool isBoardDark = !_step.bubbles.empty() && !_step.invisibleBubble &&
-                             std::ranges::none_of(_step.bubbles, &BubbleVO::isOfTile);
+    const bool isBoardDark =
+        !_step.bubbles.empty() && !_step.invisibleBubble && std::ranges::none_of(_step.bubbles, &BubbleVO::isOfTile);
     const std::vector<Rect> tiles = isBoardDark ? std::vector<Rect>() : tilesInPlay();
     const std::vector<Rect> bars = _step.invisibleBubble ? barsInPlay() : std::vector<Rect>();
     const auto harmAt = [&](Point place) {
