@@ -265,7 +265,7 @@ void SignIn::beginAnew(const std::string& userId)
 /// On the map, once they are there and nothing else is open. Before the first level a story and lessons come first.
 void SignIn::showBonus()
 {
-    if (_bonus == 0 || !LoadController::IS_ENDPOINT_INITED)
+    if (_bonus <= 0 || !LoadController::IS_ENDPOINT_INITED)
         return;
     if (std::exchange(_isBonusNew, false)) // it has come with his record
         UserModel::current().holdBack(_bonus);
