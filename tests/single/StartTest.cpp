@@ -370,6 +370,33 @@ TEST_F(StartTest, whoever_was_deleted_hears_nothing_of_his_last_game)
     EXPECT_FALSE(EventsMap::isOpen(OpenPanelEvent::POI_END_PANEL.name));
 }
 
+/// Just as he taps "Play", or a moment later.
+TEST_F(StartTest, whoever_was_deleted_on_his_way_to_a_level_begins_with_the_first)
+{
+    for (const bool isHouse : {false, true})
+        for (const double moment : {0., 0.1, 0.2, 0.4, 0.8, 1.5, 3.}) {
+            SCOPED_TRACE((isHouse ? "house, " : "level, ") + std::to_string(moment));
+            const TestFolder device;
+            GameRun run(server.address(), device);
+            beginOnMap(run);
+            PopUpManager::current().closeAllPanels();
+            run.play(1);
+            Context::dispatcher().send(isHouse ? OpenPanelEvent::POI_START_PANEL : OpenPanelEvent::LEVEL_START_PANEL,
+                                       {.initObj = {isHouse ? LevelsModel::FIRST_POI + 1 : 13}});
+            run.play(2);
+            server.deletePlayer(run.user());
+            ASSERT_TRUE(run.tap("playButton"));
+            run.play(moment);
+            LoadController::current().loadInitEndpoint();
+            run.play(10);
+            EXPECT_EQ(UserModel::current().maxCompletedLevel(), 0);
+            EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LOCALES_PANEL.name));
+            MapPlayer newcomer([&run](double seconds) { run.play(seconds); });
+            EXPECT_TRUE(newcomer.playUntil(LevelWitness::isBoardFree, 200)) << newcomer.story();
+            EXPECT_EQ(GameModel::current().levelNo(), 1);
+        }
+}
+
 /// Its pairs may have run out just now, or its last one flies, or its victory is seen.
 TEST_F(StartTest, whoever_was_deleted_in_a_level_leaves_it_behind)
 {

@@ -263,6 +263,12 @@ void PopUpManager::closeAllPanels()
         closePanel(panel.get());
 }
 
+void PopUpManager::forgetWhatFollows()
+{
+    for (Panel* panel : _seen)
+        panel->_onClose = {};
+}
+
 /// What lies below the topmost panel is not meant, also while that is on its way.
 void PopUpManager::onBackKey()
 {

@@ -47,6 +47,8 @@ public:
     void closePanel(Panel* panel, bool remove = true);
     void removePanel(Panel& panel);
     void closeAllPanels();
+    /// What was to come after those that are just closing does not.
+    void forgetWhatFollows();
     /// The first open modal panel of this class, or none.
     template <class P>
     P* getPanel() const
