@@ -22,6 +22,7 @@
 #include "managers/ScreensManager.h"
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
+#include "model/Awards.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/UserModel.h"
@@ -477,6 +478,7 @@ void LoadController::leadOn(bool isOther, bool isMapOld)
     } else if (isOther) {
         PopUpManager::current().closeAllPanels(); // he may have none of the levels that they are about
         AutoPopController::current().clearGameEndData();
+        Awards::landAll(); // or else something of it would be missing from his own
         _wayIn->setCurrentScreen();
     } else if (isMapOld && screens.currentScreenName() == ScreensMap::MAP_SCREEN && screens.currentScreen()->isShow()) {
         showWayOn();

@@ -29,7 +29,7 @@
 
 static const Wiring::Player player{Wiring::BELONGINGS,
                                    [](const Value& answer) { LivesModel::current().loadPlayer(answer["lives"]); },
-                                   [](const Value& stored) { LivesModel::current().loadStored(stored["lives"]); }};
+                                   [](const Value& stored) { LivesModel::current().loadLives(stored["lives"]); }};
 
 namespace {
 
@@ -74,12 +74,6 @@ void LivesModel::loadPlayer(const Value& record)
     _orders.clear(); // what he has bought is in there, or was another's
     loadLives(record);
     tellWhoWaits();
-}
-
-void LivesModel::loadStored(const Value& record)
-{
-    _livesUnderWay = _secondsUnderWay = 0; // another player's
-    loadLives(record);
 }
 
 void LivesModel::loadLives(const Value& record)

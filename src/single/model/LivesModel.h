@@ -30,8 +30,6 @@ public:
 
     /// The server has told his whole record.
     void loadPlayer(const Value& record);
-    /// The device's own record of whoever plays now.
-    void loadStored(const Value& record);
     /// From the server or the device. None gives a new player's.
     void loadLives(const Value& record);
     /// Asks the server for them.

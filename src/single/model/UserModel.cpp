@@ -62,7 +62,7 @@ void UserModel::loadUserData(const Value& source)
     const bool isSame = _user && _user->userId == next.userId;
     const UserVO known = isSame ? std::move(*_user) : UserVO(StorageManager::current().getUserData()["userData"]);
     _user = std::move(next);
-    _coinsUnderWay = isSame ? std::min(_coinsUnderWay, coins()) : 0;
+    _coinsUnderWay = std::min(_coinsUnderWay, coins());
     LangManager::current().setLocale(_user->locale);
     for (const auto& [number, level] : known.levels) // the device knows its own boards best
         if (level.firstStart != 0 || level.lastStart != 0) {

@@ -6,10 +6,12 @@
 #include "Progress.h"
 #include "app/Window.h"
 #include "controller/AutoPopController.h"
+#include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
 #include "controller/FunnelController.h"
 #include "controller/LoadController.h"
 #include "events/MapInit.h"
+#include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
@@ -102,6 +104,27 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
         run->play(1);
     }
     EXPECT_EQ(TouchSheet::SCALE, zoom) << "a double tap is none on the ground";
+}
+
+/// He is the same player, by another name.
+TEST_F(MapFlowTest, what_a_victory_brings_lands_also_for_somebody_who_signs_in_first)
+{
+    win(1);
+    ASSERT_TRUE(becomesFree());
+    win(2);
+    const int won = user().coins() - user().shownCoins(), shown = user().shownCoins();
+    ASSERT_GT(won, 0);
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
+    run->play(1);
+    const std::string guest = run->user();
+    CallsMap::current().loginUser();
+    run->play(3);
+    ASSERT_NE(run->user(), guest);
+    EXPECT_EQ(user().shownCoins(), shown);
+    ASSERT_TRUE(run->tap("chest2"));
+    ASSERT_TRUE(player.playUntil([this, shown, won] { return user().shownCoins() == shown + won; }));
+    EXPECT_GT(user().coins(), shown + won) << "what the account brings is told next";
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenAlertEvent::AWARD_COIN_ALERT.name); }));
 }
 
 /// Also when he plays the first level again before the second one.
