@@ -100,7 +100,6 @@ struct NoLivesEveningTest : GameTest, Owner {
     void look(double seconds)
     {
         constexpr double GLANCE = 1.5, LONGEST_CURTAIN = 4;
-        constexpr double LATE = 30; // by which an answer may come late: the time that it tells is as old
         const double forLife = Context::config()["FREE_LIFE_TIME"].number();
         witness->look(seconds);
         if (!witness->fault().empty())
@@ -111,7 +110,7 @@ struct NoLivesEveningTest : GameTest, Owner {
             note(now);
         if ((curtain = isAwake && isCurtainUp() ? curtain + seconds : 0) > LONGEST_CURTAIN)
             note("the curtain stays");
-        if ((lifeless = lives().fullLives() > 0 ? 0 : lifeless + seconds) > forLife + LATE + GLANCE)
+        if ((lifeless = lives().fullLives() > 0 ? 0 : lifeless + seconds) > forLife + GLANCE)
             note("no life comes");
     }
 

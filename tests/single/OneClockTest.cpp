@@ -281,6 +281,22 @@ TEST_F(OneClockTest, a_clock_that_is_set_ahead_ends_nothing)
     EXPECT_FALSE(isEndlessSetOn()) << "now it is over indeed";
 }
 
+/// Or else the countdown to the next life would begin anew.
+TEST_F(OneClockTest, an_answer_that_was_long_on_its_way_sets_no_clock_back)
+{
+    for (const char* network : {"network slow 30", "network on"}) {
+        SCOPED_TRACE(network);
+        run->command(network);
+        LoadController::IS_ENDPOINT_INITED = false;
+        LoadController::current().loadInitEndpoint();
+        for (int second = 0; second < 100; ++second) {
+            run->play(1);
+            ASSERT_NEAR(ServerClock::current().now(), serverTime, 1) << second;
+        }
+        EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
+    }
+}
+
 /// While a film still shows its last picture, the device may hear from the server.
 TEST_F(OneClockTest, the_coins_of_a_film_show_once)
 {

@@ -25,7 +25,8 @@ public:
     /// The device's clock says that it has not, so it was set back, and nobody knows how late it is.
     bool isSetBack() const { return _isSetBack; }
 
-    void tell(int64_t now);
+    /// By an answer that was so many milliseconds on its way, or less: what the device knows already may be closer.
+    void tell(int64_t now, int64_t onItsWay = 0);
     /// Keeps with a player what the next run has to know.
     void store(const Value& player) const;
     /// From there, unless the server has told another one since.

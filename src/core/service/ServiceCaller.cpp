@@ -131,9 +131,9 @@ void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std
     const int number = ++_lastQuestion;
     _questions[number] = {owner.lifetime(), userId == _storage.activeUser() ? userId : "", std::move(onEnd)};
     send(owner, makeRequest(userId, endpoint, params.isNone() ? "{}" : Json::write(params), newMessageId()),
-         [this, userId, number](const Answer& answer) {
+         [this, userId, number, asked = Clock::current().now()](const Answer& answer) {
              ++_requests; // what it was asked may have changed the player's record
-             keepTime(userId, answer.value);
+             keepTime(userId, answer.value, asked);
              keepSecret(userId, answer.value);
              if (const auto question = _questions.extract(number))
                  question.mapped().onEnd(answer);
@@ -165,15 +165,15 @@ void ServiceCaller::keepSecret(const std::string& userId, const Value& answer)
 }
 
 /// What anybody has reported by a wrong clock is put right, as far as the device knows how old it is.
-void ServiceCaller::keepTime(const std::string& userId, const Value& answer)
+void ServiceCaller::keepTime(const std::string& userId, const Value& answer, int64_t asked)
 {
-    const int64_t now = answer["currentTime"].whole();
-    if (now <= 0)
+    const int64_t told = answer["currentTime"].whole();
+    if (told <= 0)
         return;
+    _clock.tell(told, Clock::current().now() - asked);
     const Value players = _storage.data()["users"];
     for (const auto [id, record] : players.members())
-        correctTimes(record[QUEUE], now);
-    _clock.tell(now);
+        correctTimes(record[QUEUE], _clock.now());
     const std::string named = answer["userData"]["userId"].text();
     _clock.store(_storage.getUserData(named.empty() ? userId : named));
     _storage.flushData();

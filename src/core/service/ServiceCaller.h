@@ -169,7 +169,7 @@ private:
                             const std::string& messageId) const;
     void send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd);
     void keepSecret(const std::string& userId, const Value& answer);
-    void keepTime(const std::string& userId, const Value& answer);
+    void keepTime(const std::string& userId, const Value& answer, int64_t asked);
     void packLast();
     void openFirst() const;
     void noteGuess(const Value& call) const;

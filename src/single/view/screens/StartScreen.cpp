@@ -303,10 +303,11 @@ void StartScreen::setCurrentScreen()
     }
     if (isShow() && std::exchange(_isLeaving, true))
         return; // two quick taps, or a network that came back meanwhile
-    PopUpManager::current().forgetWhatFollows(); // such as a house into which somebody else was about to go
+    PopUpManager& popUps = PopUpManager::current();
+    popUps.forgetWhatFollows(); // such as a house into which somebody else was about to go
     if (GameModel& game = GameModel::current(); game.gameStarted()) { // somebody else's level, and what it asks
         game.setGameStarted(false);
-        PopUpManager::current().closeAllPanels();
+        popUps.closeAllPanels();
     }
     const UserModel& user = UserModel::current();
     const LevelsModel& levels = LevelsModel::current();
