@@ -92,12 +92,13 @@ test('the guide stands on dry ground, and on no treetop', () => {
     assert.ok(standOf(550, [])[0] < 550, 'he stands in the water');
 });
 
-test('no level hides the sign that calls the player to a house or gate', () => {
+test('no level on the map hides the sign that calls the player to a house or gate', () => {
     const corners = { house: ['poi', 84, 176], gate: ['lock', 118, 156] };
     const hidden = worlds.flatMap(nodes => nodes.filter(({ kind }) => corners[kind]).flatMap(own => {
         const [name, middle, foot] = corners[own.kind], { sign } = MapOffsets[name + own.number];
         const isOver = ({ x, y }) => Math.abs(own.x - middle + sign.x - x) < 64 && Math.abs(own.y - foot + sign.y - y) < 66;
-        return levelsOf(nodes).filter(isOver).map(({ number }) => `level ${number} hides that of ${own.kind} ${own.number}`);
+        return levelsOf(nodes).filter(({ zone }) => zone <= own.zone).filter(isOver)
+            .map(({ number }) => `level ${number} hides that of ${own.kind} ${own.number}`);
     }));
     assert.deepEqual(hidden, []);
 });

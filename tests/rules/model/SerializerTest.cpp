@@ -20,7 +20,7 @@ TEST(Serializer, knows_the_zone_of_every_level)
                                       {1140, 33},
                                       {1141, 34},
                                       {2540, 61},
-                                      {2541, 0},
+                                      {30000, 0},
                                       {0, 0}})
         EXPECT_EQ(WorldPlan::zoneOf(level), zone) << level;
 }
