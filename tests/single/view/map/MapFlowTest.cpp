@@ -122,7 +122,7 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_also_for_somebody_who_signs_in_f
     ASSERT_NE(run->user(), guest);
     EXPECT_EQ(user().shownCoins(), shown);
     ASSERT_TRUE(run->tap("chest2"));
-    ASSERT_TRUE(player.playUntil([this, shown, won] { return user().shownCoins() == shown + won; }));
+    ASSERT_TRUE(player.playUntil([shown, won] { return user().shownCoins() == shown + won; }));
     EXPECT_GT(user().coins(), shown + won) << "what the account brings is told next";
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenAlertEvent::AWARD_COIN_ALERT.name); }));
 }
