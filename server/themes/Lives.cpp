@@ -96,9 +96,16 @@ void make(const Value& record, const World& world)
     record["server"].set("livesTime", world.now);
 }
 
+/// As they are now, and when that is: the answer may be long on its way.
+void tellLives(const Value& told, const World& world)
+{
+    growLives(told, world);
+    told["lives"].set("at", told["server"]["livesTime"]);
+}
+
 void tell(const PlayerCall& call)
 {
-    growLives(call.record, call.world);
+    tellLives(call.record, call.world);
     call.record.set("buyLivesPackages", call.world.data["SERVER_BUY_LIVES_PACKAGES"]);
 }
 
@@ -136,7 +143,7 @@ Value add(const PlayerCall& call)
 Value get(const PlayerCall& call)
 {
     const Value told = call.record.copy();
-    growLives(told, call.world);
+    tellLives(told, call.world);
     told["lives"].set("orders", told["server"]["livesOrders"]);
     return told["lives"];
 }

@@ -281,19 +281,41 @@ TEST_F(OneClockTest, a_clock_that_is_set_ahead_ends_nothing)
     EXPECT_FALSE(isEndlessSetOn()) << "now it is over indeed";
 }
 
-/// Or else the countdown to the next life would begin anew.
-TEST_F(OneClockTest, an_answer_that_was_long_on_its_way_sets_no_clock_back)
+TEST_F(OneClockTest, an_answer_that_was_long_on_its_way_sets_no_countdown_back)
 {
+    lose(1);
+    pass(1);
+    const auto nextLife = [] { return serverTime + lives().timeToNextLife(); };
+    const int64_t next = nextLife();
     for (const char* network : {"network slow 30", "network on"}) {
         SCOPED_TRACE(network);
         run->command(network);
         LoadController::IS_ENDPOINT_INITED = false;
         LoadController::current().loadInitEndpoint();
-        for (int second = 0; second < 100; ++second) {
+        for (int second = 0; second < 150; ++second) {
             run->play(1);
             ASSERT_NEAR(ServerClock::current().now(), serverTime, 1) << second;
+            ASSERT_NEAR(nextLife(), next, 1) << second;
+            if (second == 40)
+                lives().getLives();
         }
         EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
+    }
+}
+
+/// The first answer after such a start may be the one that brings them: in a level nobody asks for the player's record.
+TEST_F(OneClockTest, lives_that_are_bought_by_a_wrong_clock_last_as_long)
+{
+    for (const int64_t error : {-DAY, DAY}) {
+        SCOPED_TRACE(error);
+        take(folder, 2 * DAY, false, error);
+        ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(12));
+        GameRun::command("network on");
+        lives().buyLives("5002");
+        pass(5 * MINUTE);
+        EXPECT_TRUE(lives().hasUnlimitedLives());
+        pass(HOUR);
+        expectLives(3, "an hour later");
     }
 }
 

@@ -48,13 +48,16 @@ std::string reportName(const std::string& locale)
     return name == NAMES.end() ? locale : name->second;
 }
 
-/// When they were counted. Earlier versions wrote down what the device's clock said; the server tells how they are now.
+/// When they were counted. Earlier versions wrote down what the device's clock said. What the server says of it counts
+/// once it has told the time, too: by a guess, what was paid for just now might be over.
 int64_t timeOf(const Value& record)
 {
-    const int64_t now = ServerClock::current().now();
+    const ServerClock& clock = ServerClock::current();
     if (record.has("timeStamp"))
-        return now - (Clock::current().unixTime() - record["timeStamp"].whole()) / 1000;
-    return record.has("time") ? record["time"].whole() : now;
+        return clock.now() - (Clock::current().unixTime() - record["timeStamp"].whole()) / 1000;
+    if (record.has("at") && clock.isTold())
+        return record["at"].whole();
+    return record.has("time") ? record["time"].whole() : clock.now();
 }
 
 } // namespace
