@@ -141,7 +141,7 @@ struct LiveOpsStoryTest : GameTest {
         run->tap("txtInfo"); // or anywhere
         run->play(3);
         EXPECT_TRUE(run->tap("Claim"));
-        run->play(1);
+        run->play(4); // all of it flies to its bars
     }
     void expectAgreement(const char* when)
     {

@@ -404,7 +404,10 @@ TEST_F(MapMerchantTest, he_says_goodbye_once_also_to_whoever_slept_over_his_last
         win(level);
     int goodbyes = 0;
     Context::dispatcher().addListener<PanelEvent>(PanelEvent::PANEL_OPENED, run->game, [&](const PanelEvent& event) {
-        goodbyes += event.panel->name == OpenPanelEvent::MAP_MERCHANT_WIN.name;
+        if (event.panel->name != OpenPanelEvent::MAP_MERCHANT_WIN.name)
+            return;
+        ++goodbyes;
+        EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins()) << "they have landed";
     });
     Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {START + LEVELS}});
     play(4);

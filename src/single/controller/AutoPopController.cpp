@@ -33,6 +33,7 @@
 #include "time/Clock.h"
 #include "time/Random.h"
 #include "touch/Touches.h"
+#include "tween/Tween.h"
 #include "view/map/MapCharacter.h"
 
 #include <algorithm>
@@ -151,6 +152,12 @@ void AutoPopController::showNext()
         if (next.isDue())
             return next.show();
     }
+}
+
+void AutoPopController::showAfter(double seconds, std::function<void()> show)
+{
+    _events.push_front({[] { return true; }, std::move(show)});
+    later(seconds, [turn = takeTurn()] {});
 }
 
 void AutoPopController::showLast(std::function<void()> show)

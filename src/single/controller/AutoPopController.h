@@ -39,6 +39,8 @@ public:
     void showLast(std::function<void()> show);
     /// Nor while somebody has this.
     std::shared_ptr<const void> holdLast();
+    /// Before all else that is due, but not for so many seconds: it would hide what flies until then.
+    void showAfter(double seconds, std::function<void()> show);
     /// Somebody is back on the map after a long time. He gets there what a new start would offer.
     void greet();
     void clearPendingEvents(bool checkMapAvailable = true);

@@ -89,7 +89,7 @@ struct LiveOpRewardInit {
     bool isMirrored = false;
     Weak<DisplayObject> mapChest = {}; // from which it flies
     Value rewards = {};
-    std::function<void()> callback = {}; // once the player has taken all
+    std::function<void(double seconds)> callback = {}; // once the player has taken all, which flies for so long
 };
 
 /// The choice of a language.

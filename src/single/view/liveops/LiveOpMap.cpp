@@ -293,10 +293,22 @@ void LiveOpMap::openChest()
 {
     if (const LiveOpsMapLevel* played = levelButton(currentLevelNo))
         dispatcher.send(OpenPanelEvent::LIVE_OPS_REWARD_PANEL,
-                        {.initObj = played->makeRewardData([own = Weak<LiveOpMap>(this)] {
+                        {.initObj = played->makeRewardData([own = Weak<LiveOpMap>(this)](double flight) {
                             if (own)
-                                own->checkToFinal();
+                                own->onClaimed(flight);
                         })});
+}
+
+/// The guide goes on while the prizes fly. What takes this map from sight waits for them.
+void LiveOpMap::onClaimed(double flight)
+{
+    if (levelButton(LiveOpsModel::current().nextLevelNo()))
+        checkToFinal();
+    else
+        AutoPopController::current().showAfter(flight, [own = Weak<LiveOpMap>(this)] {
+            if (own)
+                own->checkToFinal();
+        });
 }
 
 /// To the next level, the next stage or the end. Then the game goes on.

@@ -76,6 +76,7 @@ private:
     void onCharacter(const MapCharacterInit& init);
     void onEmotionEnd(bool isWon);
     void openChest();
+    void onClaimed(double flight);
     void checkToFinal();
     void goBack();
 };

@@ -105,7 +105,7 @@ Rect LiveOpsMapLevel::room() const
     return chest ? unite(face(), chest->bounds(*parent())) : face();
 }
 
-LiveOpRewardInit LiveOpsMapLevel::makeRewardData(std::function<void()> callback) const
+LiveOpRewardInit LiveOpsMapLevel::makeRewardData(std::function<void(double)> callback) const
 {
     LiveOpRewardInit init{.rewards = level.rewards, .callback = std::move(callback)};
     if (level.chest) {

@@ -23,7 +23,7 @@ public:
     State state() const { return _state; }
     virtual void setState(State state);
     /// What the panel of its chest is opened with.
-    LiveOpRewardInit makeRewardData(std::function<void()> callback) const;
+    LiveOpRewardInit makeRewardData(std::function<void(double)> callback) const;
     /// The middle of its button, on the map. What is won here comes out of it.
     virtual Point fixedPos() const;
     /// What is seen of its button, on the map, without its light.

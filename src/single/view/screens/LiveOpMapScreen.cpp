@@ -241,7 +241,7 @@ void LiveOpMapScreen::createTimeLeft(const std::string& layout)
 void LiveOpMapScreen::showTime()
 {
     const LiveOpVO* event = op();
-    const bool isRunning = event && !event->isActivePassed() && event->timeToOut() > 0;
+    const bool isRunning = event && event->isActiveStarted() && event->timeToOut() > 0;
     _txtTimeLeft->parent()->setVisible(isRunning);
     if (isRunning)
         _txtTimeLeft->setText(

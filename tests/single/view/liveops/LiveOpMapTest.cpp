@@ -155,6 +155,31 @@ TEST_F(LiveOpMapTest, a_chest_comes_up_when_the_coins_have_landed)
     }
 }
 
+/// Neither the last word of an event nor the curtain before its next stage.
+TEST_F(LiveOpMapTest, a_claimed_prize_has_landed_before_anything_covers_the_map)
+{
+    run->loadPanels();
+    for (const auto& [event, level] : {std::pair{ExampleEvents::FESTIVAL, 12}, {ExampleEvents::JOURNEY, 5}}) {
+        SCOPED_TRACE(event);
+        guideAt(event, level);
+        endLevel(GameModel::END_SUCCESS);
+        ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
+        run->play(1);
+        run->tap("txtInfo"); // or anywhere
+        run->play(3);
+        ASSERT_TRUE(run->tap("Claim"));
+        run->play(0.5);
+        ASSERT_LT(UserModel::current().shownCoins(), UserModel::current().coins()) << "they fly";
+        EXPECT_FALSE(run->tapAtOnce("closeButton"));
+        ASSERT_TRUE(player.playUntil(
+            [] { return PopUpManager::current().panelsNo() > 0 || ScreensManager::current().isChanging(); }));
+        EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
+        EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
+        run->play(3);
+        EXPECT_EQ(GameRun::sees("txtTimeLeft"), event == ExampleEvents::JOURNEY) << "an event that is won has no end";
+    }
+}
+
 TEST_F(LiveOpMapTest, lives_without_end_are_shown_when_their_chest_is_open)
 {
     run->loadPanels();

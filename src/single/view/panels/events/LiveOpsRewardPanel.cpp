@@ -175,9 +175,12 @@ void LiveOpsRewardPanel::onClaim()
     if (std::exchange(_state, CLAIMED) != OPEN)
         return;
     setTouchable(false);
-    ClaimFlight::begin(*_rewards);
+    const double flight = ClaimFlight::begin(*_rewards);
     LiveOpsModel::forgetChest();
-    close(_init.callback);
+    close([then = _init.callback, flight] {
+        if (then)
+            then(flight);
+    });
     PopUpManager::current().removeBackgroundScreenForced();
 }
 

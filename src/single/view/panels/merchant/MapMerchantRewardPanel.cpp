@@ -1,5 +1,6 @@
 #include "view/panels/merchant/MapMerchantRewardPanel.h"
 
+#include "controller/AutoPopController.h"
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "events/MapEvent.h"
@@ -269,12 +270,14 @@ void MapMerchantRewardPanel::close(std::function<void()> onClose)
     if (std::exchange(_isClosed, true))
         return;
     _autoClaim.cancel();
+    double flight = 0;
     if (_near)
-        ClaimFlight::begin(*_near);
+        flight = ClaimFlight::begin(*_near);
     else
         Awards::landAll();
     if (_boxIndex == MapMerchantModel::current().totalRewards())
-        dispatcher->send(OpenPanelEvent::MAP_MERCHANT_WIN);
+        AutoPopController::current().showAfter(flight,
+                                               [bus = dispatcher] { bus->send(OpenPanelEvent::MAP_MERCHANT_WIN); });
     Panel::close(std::move(onClose));
 }
 
