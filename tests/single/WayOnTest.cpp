@@ -359,6 +359,27 @@ TEST_F(WayOnTest, beside_a_level_that_was_played_again_the_arrow_to_the_next_one
         }
 }
 
+/// The house, the arrow and the next level leave little room there.
+TEST_F(WayOnTest, what_the_guide_says_beside_a_ready_house_hangs_near_him)
+{
+    constexpr double NEAR = 200; // from his head, also below his feet
+    run->loadPanels();
+    int speeches = 0;
+    for (const int level : {45, 95, 107, 111, 115, 202, 335}) {
+        ASSERT_TRUE(reach(level, 1));
+        ASSERT_NO_FATAL_FAILURE(startGame(false));
+        const Clip& guide = *MapScreen::shownMap()->character().view();
+        player.tap(guide.toGlobal({0, -50}));
+        run->play(0.5);
+        const DisplayObject* speech = GameRun::find(Context::stage(), "dialogue");
+        speeches += speech != nullptr;
+        if (speech)
+            EXPECT_LT((speech->toGlobal({}) - guide.toGlobal({0, -80})).length(), NEAR) << "after " << level;
+        EXPECT_EQ(MapFaults::ofNextStep(), std::vector<std::string>()) << "after " << level;
+    }
+    EXPECT_GE(speeches, 3) << "there is room for him at most houses";
+}
+
 /// Held wide, a screen has little height; at a few places there is no room for both.
 TEST_F(WayOnTest, beside_a_ready_house_the_next_level_takes_taps_though_the_screen_is_low)
 {

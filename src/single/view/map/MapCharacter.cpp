@@ -328,7 +328,7 @@ void MapCharacter::hang(const Hold& hold)
 std::optional<MapCharacter::Hold> MapCharacter::freeHold()
 {
     constexpr Rect BODY{-30, -115, 60, 110}; // seen from his feet
-    constexpr double STEP = 8, FARTHEST = 240;
+    constexpr double STEP = 8, FARTHEST = 144;
     const Hold holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"}, {"LB", 0, {50, 113}}, // below his feet
                           {"RB", 0, {-50, 113}}};
     Kept kept = keptFree ? keptFree() : Kept();

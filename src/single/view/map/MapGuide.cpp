@@ -290,11 +290,14 @@ void MapGuide::keepArrow()
 std::vector<Rect> MapGuide::nextStepRooms() const
 {
     const Matrix toStage = _map.layer().matrixTo(&Context::stage());
-    std::vector<Rect> rooms;
-    for (const IMapControl* next :
+    MapRooms next(_map.ownBounds());
+    for (const IMapControl* node :
          std::initializer_list<const IMapControl*>{_map.currentLevel(), _map.node(nextStep())})
-        if (next && next->isVisible())
-            rooms.push_back(toStage.around(next->room()));
+        if (node && node->isVisible())
+            node->addRooms(next);
+    std::vector<Rect> rooms;
+    for (const Rect& room : next.places())
+        rooms.push_back(toStage.around(room));
     if (_arrow.isShown())
         rooms.push_back(toStage.around(_arrow.room()));
     for (const Ref<DisplayObject>& child : _map.layer().children())

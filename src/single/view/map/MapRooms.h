@@ -33,6 +33,14 @@ public:
         return sum;
     }
 
+    std::vector<Rect> places() const
+    {
+        std::vector<Rect> places;
+        for (const Room& room : _rooms)
+            places.push_back(room.place);
+        return places;
+    }
+
     /// What the screen's bars and buttons leave free of the ground, however far it is dragged, or of the part of it
     /// that is seen.
     static Rect betweenBars(const Rect& room)
