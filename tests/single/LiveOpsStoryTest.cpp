@@ -505,6 +505,16 @@ TEST_F(LiveOpsStoryTest, time_runs_out)
     EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)) << "the chest comes first";
     openChest();
     end("over a chest");
+
+    begin(60);
+    openMap();
+    beginLevel(3);
+    runOut();
+    GameModel::current().endGame(GameModel::END_SUCCESS);
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    player.playUntil([] { return isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name); });
+    EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins()) << "they have landed";
+    end("in a level that is won");
 }
 
 /// However far the player has come with getting some, and though it is paid for in the end.

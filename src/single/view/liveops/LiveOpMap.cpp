@@ -282,11 +282,18 @@ void LiveOpMap::onEmotionEnd(bool isWon)
     DialoguesModel::current().discardDialogue();
     const LiveOpsModel& events = LiveOpsModel::current();
     const LiveOpsMapLevel* played = levelButton(currentLevelNo);
-    if (!played || events.currentChestLevelId != played->levelNo())
-        return checkToFinal();
-    if (const auto& end = played->data().endPos)
-        character->flyToPos(played->pos() + end->place, end->dir);
-    _coins->whenLanded([this, turn = AutoPopController::current().takeTurn()] { openChest(); });
+    const auto goOnWhenLanded = [this](void (LiveOpMap::*next)()) {
+        _coins->whenLanded([this, next, turn = AutoPopController::current().takeTurn()] { (this->*next)(); });
+    };
+    if (played && events.currentChestLevelId == played->levelNo()) {
+        if (const auto& end = played->data().endPos)
+            character->flyToPos(played->pos() + end->place, end->dir);
+        goOnWhenLanded(&LiveOpMap::openChest);
+    } else if (events.checkTimeOut(false)) { // which a panel tells
+        goOnWhenLanded(&LiveOpMap::checkToFinal);
+    } else {
+        checkToFinal();
+    }
 }
 
 void LiveOpMap::openChest()
