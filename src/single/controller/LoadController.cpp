@@ -452,7 +452,10 @@ void LoadController::takeRecord()
         UncheckedPurchases::move(player, named);
     if (_initData.isRecord())
         StorageManager::current().makeDeviceId();
-    StorageManager::current().setActiveUser(named.empty() ? player : named, _initData);
+    const std::string next = named.empty() ? player : named;
+    if (_beginsAnew || next != player)
+        Awards::leaveNone();
+    StorageManager::current().setActiveUser(next, _initData);
 }
 
 /// Somebody has passed the start screen.
@@ -478,7 +481,6 @@ void LoadController::leadOn(bool isOther, bool isMapOld)
     } else if (isOther) {
         PopUpManager::current().closeAllPanels(); // he may have none of the levels that they are about
         AutoPopController::current().clearGameEndData();
-        Awards::landAll(); // or else something of it would be missing from his own
         _wayIn->setCurrentScreen();
     } else if (isMapOld && screens.currentScreenName() == ScreensMap::MAP_SCREEN && screens.currentScreen()->isShow()) {
         showWayOn();

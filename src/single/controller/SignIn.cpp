@@ -14,6 +14,7 @@
 #include "events/UserEvent.h"
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
+#include "model/Awards.h"
 #include "model/FriendsModel.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
@@ -26,10 +27,13 @@ SignIn::SignIn(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(StorageManager::current(), StorageManager::Player::BEGINS, &SignIn::onPlayer);
 }
 
-/// Nobody goes by another one's login.
+/// Nobody goes by another one's login, or hears of his bonus.
 void SignIn::onPlayer()
 {
-    UserModel::current().setToken(_login.userId == UserModel::userId() ? _login.token : "");
+    const std::string player = UserModel::userId();
+    UserModel::current().setToken(_login.userId == player ? _login.token : "");
+    if (_bonusOwner != player)
+        _bonus = 0;
 }
 
 void SignIn::startFacebookAPI()
@@ -117,6 +121,8 @@ void SignIn::doLogin(const Login& login)
         return mergeGuestToFB(UserModel::userId(), login);
     if (!isKnown(login.userId))
         return meet(login);
+    if (login.userId != UserModel::userId())
+        Awards::leaveNone();
     StorageManager::current().setActiveUser(login.userId);
     finalizeLogin();
 }
@@ -232,6 +238,7 @@ void SignIn::moveIn(const std::string& guestId, const Login& login, int bonus, c
     if (!record.isNone()) // or else the next start knows the guest's, if the game ends now
         StorageManager::current().getUserData().set("userData", record["userData"]);
     _bonus = bonus;
+    _bonusOwner = login.userId;
     _isBonusNew = true;
     ServiceCaller::current().hold(false);
     if (SetupMap::FIRST_RUN)

@@ -2,6 +2,7 @@
 
 #include "model/HelpersModel.h"
 #include "model/LivesModel.h"
+#include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 
 void Awards::take(const RewardVO& reward)
@@ -17,4 +18,10 @@ void Awards::landAll()
 {
     UserModel::current().landAllCoins();
     LivesModel::current().landAllLives();
+}
+
+void Awards::leaveNone()
+{
+    landAll();
+    SubscriptionModel::current().showAwarding = false;
 }

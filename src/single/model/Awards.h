@@ -7,4 +7,6 @@ struct Awards {
     /// Coins and lives are under way until somebody lands them.
     static void take(const RewardVO& reward);
     static void landAll();
+    /// Before somebody else plays: nothing flies to him that is another one's.
+    static void leaveNone();
 };

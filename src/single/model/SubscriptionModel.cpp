@@ -77,7 +77,6 @@ void SubscriptionModel::setActive(const Value& subscription)
 void SubscriptionModel::resume(int64_t end)
 {
     _end = _benefits.empty() ? 0 : end;
-    showAwarding = false;
     if (isActive())
         enjoy();
     tick();

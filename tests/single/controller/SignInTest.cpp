@@ -7,6 +7,8 @@
 #include "events/UserEvent.h"
 #include "model/CustomDataModel.h"
 #include "model/LevelsModel.h"
+#include "model/LivesModel.h"
+#include "model/SubscriptionModel.h"
 #include "single/NewPhoneTest.h"
 #include "single/OtherDevice.h"
 #include "view/map/Map.h"
@@ -53,6 +55,21 @@ struct SignInTest : NewPhoneTest, Owner {
         run->loadPanels();
         PopUpManager::current().closeAllPanels();
         watchScreens();
+    }
+    /// His subscription's, which falls onto the map once he looks at it.
+    void receiveGift()
+    {
+        Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {30001}});
+        run->play(1);
+        SubscriptionModel::current().setActive(Value::record({{"expire", 500'000}, {"cooldown", 0}, {"gifts", 2}}));
+        run->play(1);
+        ASSERT_TRUE(SubscriptionModel::current().showAwarding);
+        ASSERT_LT(UserModel::current().shownCoins(), UserModel::current().coins());
+    }
+    static void expectAllLanded()
+    {
+        EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
+        EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
     }
     /// Whatever greets him first.
     void openWorlds()
@@ -109,27 +126,79 @@ TEST_F(SignInTest, a_guest_on_the_map_hears_of_his_bonus_once)
     EXPECT_EQ(times, 1);
 }
 
-/// He looks at something else as soon as he can.
-TEST_F(SignInTest, a_bonus_waits_until_nothing_else_is_open)
+/// To an account that has come as far: it brings no coins and no other map, with which all would land.
+TEST_F(SignInTest, the_gift_of_a_subscription_falls_also_for_somebody_who_signs_in_first)
 {
-    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3});
-    SetupMap::FIRST_RUN = false;
-    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
-    run->play(8);
-    run->loadPanels();
-    PopUpManager& panels = PopUpManager::current();
-    panels.closeAllPanels();
-    const auto isTold = [&panels] { return panels.getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name); };
+    playElsewhere(1);
+    takeNewPhone();
+    toMap();
+    receiveGift();
     CallsMap::current().loginUser();
-    for (int moment = 0; moment < 400 && (panels.panelsNo() > 0 || !Context::isFBConnected()); ++moment)
-        run->play(0.01);
-    ASSERT_FALSE(isTold());
-    Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {30001}});
     run->play(8);
-    EXPECT_FALSE(isTold());
-    panels.closeAllPanels();
+    ASSERT_EQ(run->user(), MARA);
+    for (int moment = 0; moment < 10; ++moment) {
+        PopUpManager::current().closeAllPanels();
+        run->play(2);
+    }
+    EXPECT_FALSE(SubscriptionModel::current().showAwarding);
+    expectAllLanded();
+}
+
+/// Before he can read of his bonus.
+struct BusyPlayerTest : SignInTest {
+    static bool isTold() { return PopUpManager::current().getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name); }
+    /// He looks at something else as soon as he can.
+    void SetUp() override
+    {
+        SignInTest::SetUp();
+        toMap();
+        const PopUpManager& panels = PopUpManager::current();
+        CallsMap::current().loginUser();
+        for (int moment = 0; moment < 400 && (panels.panelsNo() > 0 || !Context::isFBConnected()); ++moment)
+            run->play(0.01);
+        ASSERT_FALSE(isTold());
+        Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {30001}});
+        run->play(8);
+        ASSERT_FALSE(isTold());
+    }
+};
+
+TEST_F(BusyPlayerTest, hears_of_the_bonus_when_nothing_else_is_open)
+{
+    PopUpManager::current().closeAllPanels();
     run->play(2);
     EXPECT_TRUE(isTold());
+}
+
+TEST_F(BusyPlayerTest, leaves_the_bonus_to_nobody_else)
+{
+    CallsMap::current().logoutUser();
+    run->play(1);
+    run->command("login as ada");
+    CallsMap::current().loginUser();
+    run->play(8);
+    ASSERT_EQ(run->user(), "ada");
+    for (int moment = 0; moment < 10; ++moment) {
+        PopUpManager::current().closeAllPanels();
+        run->play(2);
+        EXPECT_FALSE(isTold());
+    }
+}
+
+/// New on this device or known to it.
+TEST_F(BusyPlayerTest, leaves_the_gift_of_his_subscription_to_nobody_else)
+{
+    for (const char* next : {"ada", "100200300", "ada"}) {
+        receiveGift();
+        CallsMap::current().logoutUser();
+        run->play(1);
+        run->command(std::string("login as ") + next);
+        CallsMap::current().loginUser();
+        run->play(8);
+        ASSERT_EQ(run->user(), next);
+        EXPECT_FALSE(SubscriptionModel::current().showAwarding);
+        expectAllLanded();
+    }
 }
 
 TEST_F(SignInTest, whoever_turns_back_stays_who_it_was)
