@@ -69,6 +69,24 @@ TEST_F(PurchasePanelTest, a_package_is_bought_once_however_often_it_is_tapped)
     EXPECT_FALSE(store());
 }
 
+TEST_F(PurchasePanelTest, packages_swing_into_their_places_without_leaving_the_screen)
+{
+    for (const auto& [width, height] : {std::pair{540, 960}, {1560, 720}, {1024, 768}}) {
+        Window::current().resize(width, height);
+        for (const auto& [tab, ware] : {std::pair("coins", "buy1005"), {"lives", "buy5006"}}) {
+            PurchasePanel::offer(tab);
+            run->play(0.1);
+            double farthest = AlignUtil::STAGE_WIDTH;
+            for (int moment = 0; moment < 40; ++moment, run->play(0.05))
+                if (const DisplayObject* button = GameRun::find(Context::stage(), ware))
+                    farthest = std::min(farthest, button->parent()->bounds(Context::stage()).x);
+            EXPECT_GE(farthest, 0) << ware << ", " << width;
+            PopUpManager::current().closeAllPanels();
+            run->play(1);
+        }
+    }
+}
+
 /// All of it slides in, below the finger that has opened the store.
 TEST_F(PurchasePanelTest, quick_taps_buy_nothing_that_has_only_just_come)
 {

@@ -26,9 +26,10 @@ StoreItem* StoreTab::find(const std::string& productId) const
 void StoreTab::showTween(double duration)
 {
     constexpr double LAG = 0.05;
+    const Ease swing = Ease::backOut.by(0.4); // from so far away, the usual one would lead off the screen
     for (size_t i = 0; i < _rows.size(); ++i) {
         StoreItem& row = *_rows[i];
-        tweenFrom(row, duration, {.x = AlignUtil::STAGE_WIDTH + row.width()}, Ease::backOut)
+        tweenFrom(row, duration, {.x = AlignUtil::STAGE_WIDTH + row.width()}, swing)
             .after(LAG * static_cast<double>(_rows.size() - 1 - i));
     }
 }
