@@ -417,6 +417,7 @@ TEST_P(LessonsTest, behind_the_last_level_of_a_world)
             continue;
         SCOPED_TRACE(world);
         GameTest::SetUp();
+        Progress::release();
         const int last = LevelsModel::current().getMaxLevelForMap(world);
         Progress::reach(last);
         for (const LevelVO* house :
@@ -438,9 +439,21 @@ TEST_P(LessonsTest, behind_the_last_level_of_all)
 {
     Progress::reach(UserModel::releasedLevels());
     SetupMap::FIRST_RUN = false;
-    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
-                               {ScreensMap::MAP_SCREEN, MapInit{.mapNo = UserModel::current().maxMap()}});
+    openMap(UserModel::current().maxMap());
     playUntil([this] { return hasMet("more_level_coming_soon") && hasMet("end_game_loop"); }, 100);
+}
+
+TEST_P(LessonsTest, behind_the_last_level_of_all_while_a_house_waits)
+{
+    const int released = UserModel::releasedLevels() - 30;
+    Progress::release(released);
+    Progress::reach(released - 1);
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_TRUE(player.openLevel(released));
+    ASSERT_TRUE(player.winLevel());
+    playUntil([this] { return hasMet("more_level_coming_soon") && hasMet("end_game_loop"); }, 100);
+    run->play(6);
+    EXPECT_NE(TutorialsModel::isTutorialDisplayed(), !!MapScreen::shownMap()->layer().childByName("arrow"));
 }
 
 TEST_P(LessonsTest, before_an_event_starts_again)

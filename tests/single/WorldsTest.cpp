@@ -33,7 +33,7 @@ struct WorldsTest : GameTest {
     void SetUp() override
     {
         GameTest::SetUp();
-        Context::config().set("LEVELS_BATCHING", Value::record({{"maxLevel", WorldPlan::ALL.back().lastLevel}}));
+        Progress::release();
     }
     void openMap(int world)
     {

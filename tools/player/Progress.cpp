@@ -1,9 +1,9 @@
 #include "Progress.h"
 
 #include "controller/CheatController.h"
+#include "controller/Context.h"
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
-#include "model/WorldPlan.h"
 
 void Progress::reach(int levelNo)
 {
@@ -17,4 +17,9 @@ void Progress::reach(int levelNo)
     ProfileModel& profile = ProfileModel::current();
     for (int world = WorldPlan::COUNT; world > 0; --world)
         profile.setStory(profile.untoldStory(world));
+}
+
+void Progress::release(int lastLevel)
+{
+    Context::config().set("LEVELS_BATCHING", Value::record({{"maxLevel", lastLevel}}));
 }

@@ -82,6 +82,7 @@ TEST_P(CoversTest, nothing_lies_over_what_one_reads_or_taps)
 /// To a subscriber, who also has a sale, and is asked to sign in.
 TEST_P(CoversTest, the_sign_behind_the_last_level_can_be_read_beside_the_guide)
 {
+    Progress::release();
     Progress::reach(UserModel::releasedLevels());
     SubscriptionModel::current().setActive(Value::record({{"expire", 500'000}, {"cooldown", 3600}, {"gifts", 2}}));
     DealsModel::current().loadProgressiveSaleData(

@@ -228,23 +228,33 @@ void MapGuide::checkCompletedMaxLevel()
         return;
     }
     hideEglArrow();
+    cancelFirstTimeTutorial(); // it comes after these
     teachOrGoOn("moreLevel", &MapGuide::checkEndGameLoop);
 }
 
 void MapGuide::checkEndGameLoop()
 {
-    if (PopUpManager::current().panelsNo() == 0 && teach("endGameLoop", &MapGuide::showEglArrow))
+    if (PopUpManager::current().panelsNo() == 0 && teach("endGameLoop", &MapGuide::pointOn))
         return hideEglArrow();
+    pointOn();
+}
+
+void MapGuide::pointOn()
+{
     showEglArrow();
     runLevelStartLesson();
 }
 
+/// One arrow is enough: the lesson may bring its own.
 bool MapGuide::teach(const char* trigger, void (MapGuide::*next)())
 {
-    return TutorialsModel::teachAt({.trigger = trigger, .callBack = [guide = Weak(this), next] {
-                                        if (guide)
-                                            (guide.get()->*next)();
-                                    }});
+    const bool isTaught = TutorialsModel::teachAt({.trigger = trigger, .callBack = [guide = Weak(this), next] {
+                                                       if (guide)
+                                                           (guide.get()->*next)();
+                                                   }});
+    if (isTaught)
+        _arrow.hide();
+    return isTaught;
 }
 
 void MapGuide::teachOrGoOn(const char* trigger, void (MapGuide::*next)())

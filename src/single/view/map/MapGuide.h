@@ -73,6 +73,7 @@ private:
     void checkChooseMap();
     void checkCompletedMaxLevel();
     void checkEndGameLoop();
+    void pointOn();
 
     void showArrow(int levelNo, bool check = true);
     std::vector<Rect> nextStepRooms() const;
