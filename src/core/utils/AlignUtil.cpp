@@ -212,11 +212,12 @@ void AlignUtil::pivotCenter(DisplayObject* target, bool keepLocation)
 {
     if (!target)
         return;
-    const Point old{std::trunc(target->pivotX()), std::trunc(target->pivotY())};
-    const Point pivot{rounded(target->width() / 2), rounded(target->height() / 2)};
+    const Rect own = target->ownBounds();
+    const Point pivot{rounded(own.width / 2), rounded(own.height / 2)};
+    const Point place = target->matrix() * pivot;
     target->setPivot(pivot.x, pivot.y);
     if (keepLocation)
-        target->setPosition(target->position() + pivot - old);
+        target->setPosition(place);
 }
 
 /// A side without a length has no say; when neither has one, the scale stays 1.

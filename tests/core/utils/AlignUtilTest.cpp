@@ -56,6 +56,18 @@ TEST_F(AlignUtilTest, fits_into_a_frame)
     EXPECT_EQ(empty->scaleX(), 1) << "what has no size has no ratio";
 }
 
+TEST_F(AlignUtilTest, what_turns_about_its_middle_stays_where_it_is_seen)
+{
+    const Ref<Quad> target = quad(100, 60);
+    target->setPosition(30, 40);
+    target->setPivot(10, 10);
+    target->setScale(0.5);
+    const Rect seen = target->bounds();
+    AlignUtil::pivotCenter(target.get());
+    EXPECT_EQ(target->bounds(), seen);
+    EXPECT_EQ(target->position(), seen.center());
+}
+
 TEST_F(AlignUtilTest, finds_room_beside_a_region)
 {
     const std::pair<Rect, std::string_view> cases[] = {{{300, 300, 100, 100}, AlignUtil::ALIGN_LEFT},
