@@ -129,9 +129,7 @@ void ChestKeyBar::onShowKeyAnimation(const GameEvent::FinalAnimation& event)
     if (!endClip)
         return continueLevelEnd();
     block();
-    if (isWon)
-        tweenFrom(*endClip, 0.3, {.alpha = 0});
-    else if (!isInfinityTime)
+    if (!isWon && !isInfinityTime)
         pulse();
     later(isWon ? 0.03 : isInfinityTime ? 0.3 : 1.1, &ChestKeyBar::playKeyClip, isWon);
 }
