@@ -533,6 +533,24 @@ TEST_P(LessonsTest, in_later_levels)
 INSTANTIATE_TEST_SUITE_P(Who, LessonsTest, testing::ValuesIn(DEEDS),
                          [](const auto& deed) { return std::string(deed.param.second); });
 
+struct HastyTest : GameTest {
+    HastyTest() { isTaught = true; }
+};
+
+TEST_F(HastyTest, a_lesson_that_comes_right_after_a_pair_stays_until_it_was_read)
+{
+    constexpr int WITHOUT_LESSON = 16;
+    constexpr const char* LESSON = "level4_1_helper";
+    Progress::reach(WITHOUT_LESSON - 1);
+    TutorialsModel::current().loadCompletedTutorials(Value::record({{"level_helper_bomb", true}}));
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_TRUE(player.openLevel(WITHOUT_LESSON));
+    ASSERT_TRUE(player.takePair());
+    ASSERT_TRUE(TutorialsModel::teachAt({.tutorialId = LESSON}));
+    run->play(2);
+    EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(LESSON));
+}
+
 struct MerchantsMorningTest : GameTest {
     MerchantsMorningTest() : GameTest(withEvent("merchant")) { isTaught = true; }
 };

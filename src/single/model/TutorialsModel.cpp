@@ -108,7 +108,13 @@ bool TutorialsModel::isToCome(const std::string& id)
 
 bool TutorialsModel::isTutorialDisplayed(const std::string& id)
 {
-    return exists() && current()._current && (id.empty() || id == current()._current->step.id);
+    const std::string displayed = displayedTutorial();
+    return id.empty() ? !displayed.empty() : id == displayed;
+}
+
+std::string TutorialsModel::displayedTutorial()
+{
+    return exists() && current()._current ? current()._current->step.id : "";
 }
 
 const TutorialVO* TutorialsModel::lessonOf(const std::string& booster)

@@ -38,6 +38,8 @@ public:
     static bool isToCome(const std::string& id);
     /// This one, or any.
     static bool isTutorialDisplayed(const std::string& id = "");
+    /// Its id; "" when none shows.
+    static std::string displayedTutorial();
     /// The step that teaches a booster and is still to come: until then the booster takes no coins.
     static const TutorialVO* lessonOf(const std::string& booster);
     /// The booster comes with that step, which has not come yet.

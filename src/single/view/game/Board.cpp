@@ -75,7 +75,7 @@ Board::Board(const LevelVO& level, EventSender& dispatcher, IGameScreen& screen)
     TutorialsModel::registerOrigin(TutorialsModel::BOARD, *this);
     listen(_dispatcher, GameEvent::GAME_STARTED, &Board::onGameStarted);
     listen(_dispatcher, BoardEvent::BOARD_STABLE, &Board::onBoardStable);
-    listen(_dispatcher, TutorialEvent::CLOSE_TUTORIAL, &Board::clearTutorialMarks);
+    listen(_dispatcher, TutorialEvent::TUTORIAL_OVER, &Board::clearTutorialMarks);
     timer(0ms, &Board::tellInited); // when whoever makes it has it
 }
 

@@ -74,10 +74,20 @@ void BoardTaps::onTap(Point place)
     }
 }
 
-/// Whatever was taught, he can do it. The first thing to tell, since what comes of a tap may close the lesson.
+/// Whatever was taught, he can do it. The first thing to tell, since what comes of a tap may close the lesson and bring
+/// another one, which has yet to be read.
 void BoardTaps::tellLearnt()
 {
+    const std::string lesson = TutorialsModel::displayedTutorial();
+    if (lesson.empty())
+        return;
     _board.dispatcher().send(TutorialEvent::TUTORIAL_READ);
+    later(0.1, &BoardTaps::closeTutorial, lesson);
+}
+
+void BoardTaps::closeTutorial(const std::string& lesson)
+{
+    _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.tutorialId = lesson});
 }
 
 void BoardTaps::tileClicked(Tile& tile)
@@ -205,14 +215,8 @@ void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
     GameModel::current().makeMatch(static_cast<int>(tiles.size()));
     if (utils.isOver())
         _board.dispatcher().send(BoardEvent::BOARD_STOP);
-    later(0.1, &BoardTaps::closeTutorial);
     if (_board.time().makeMatch())
         _board.tutorials().checkIncidentalHelperTutorial();
-}
-
-void BoardTaps::closeTutorial()
-{
-    _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
 void BoardTaps::playMatchSound()

@@ -46,7 +46,7 @@ private:
     void finishMove(const std::vector<Tile*>& tiles);
     void takeTime(Tile& tile);
     void countTasks(const std::vector<Tile*>& tiles);
-    void closeTutorial();
+    void closeTutorial(const std::string& lesson);
 
     void playMatchSound();
     void funnelMatch() const;

@@ -66,6 +66,11 @@ BoardTutorials::BoardTutorials(Board& board) : _board(board)
     listen(board.dispatcher(), BoardEvent::BOARD_STOP, &BoardTutorials::cancelReshuffleButton);
 }
 
+bool BoardTutorials::isWaiting() const
+{
+    return _isWaiting && !TutorialsModel::isTutorialDisplayed();
+}
+
 void BoardTutorials::find(const std::string& trigger, const Value& value, std::function<void()> then)
 {
     _found = {{.trigger = trigger, .triggerValue = value, .callBack = std::move(then)}};

@@ -17,7 +17,7 @@ public:
     explicit BoardTutorials(Board& board);
 
     /// An occasion was found. The board takes no taps until it has come to rest and the tutorial shows.
-    bool isWaiting() const { return _isWaiting; }
+    bool isWaiting() const;
     /// Tells the occasions that were found.
     void startTasksTutorial();
 

@@ -489,7 +489,7 @@ TEST_F(BoardTest, the_marks_of_a_tutorial_go_with_it)
     EXPECT_NE(hinted, plain);
     board->allTiles()[0]->showTutorialDisabler();
     EXPECT_NE(seen(), hinted);
-    dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
+    dispatcher.send(TutorialEvent::TUTORIAL_OVER);
     EXPECT_EQ(seen(), plain);
 }
 
