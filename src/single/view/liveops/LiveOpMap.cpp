@@ -6,6 +6,7 @@
 #include "events/GameEvent.h"
 #include "events/MapEvent.h"
 #include "managers/AssetsManager.h"
+#include "managers/PopUpManager.h"
 #include "model/Awards.h"
 #include "model/DialoguesModel.h"
 #include "model/EnergyModel.h"
@@ -93,8 +94,9 @@ void LiveOpMap::createChildren(const LiveOpVO& op)
     }
     character = createCharacter(op);
     character->keptFree = [map = Weak(this)] { return map ? map->keptFree() : MapCharacter::Kept(); };
-    character->hasToWait = [map = Weak(this)] { // while the camera follows him
-        return map && (!map->isTouchable() || Tweens::current().isMoving(*map.get()));
+    character->hasToWait = [map = Weak(this)] { // while the camera follows him, or a panel hides him
+        return map && (!map->isTouchable() || Tweens::current().isMoving(*map.get()) ||
+                       PopUpManager::current().panelsNo() > 0);
     };
 }
 

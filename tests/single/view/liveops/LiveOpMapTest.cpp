@@ -224,6 +224,16 @@ TEST_F(LiveOpMapTest, a_mine_sounds_as_the_level_ended)
     EXPECT_EQ(std::ranges::count_if(sounds, [](const std::string& id) { return id.ends_with("fail_jump"); }), 1);
 }
 
+TEST_F(LiveOpMapTest, nobody_talks_behind_a_chest)
+{
+    run->loadPanels();
+    guideAt(ExampleEvents::FESTIVAL, 4);
+    endLevel(GameModel::END_SUCCESS);
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
+    for (int second = 0; second < 60; ++second, run->play(1))
+        ASSERT_FALSE(GameRun::sees("dialogue")) << second;
+}
+
 TEST_F(LiveOpMapTest, in_a_mine_rails_are_heard_when_carts_roll_and_joy_belongs_to_victories)
 {
     guideAt(ExampleEvents::CART, 2);
