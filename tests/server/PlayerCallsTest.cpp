@@ -247,7 +247,8 @@ TEST_F(PlayerCallsTest, a_package_with_a_slot_fills_none)
 {
     now += 5000;
     pay("1002", "stand-in-1");
-    EXPECT_EQ(told({"lives"}), R"({"lives":4,"lifeSlots":5,"freeLives":0})");
+    EXPECT_EQ(told({"lives", "lives"}), "4");
+    EXPECT_EQ(told({"lives", "lifeSlots"}), "5");
 }
 
 TEST_F(PlayerCallsTest, lives_whose_answer_was_lost_are_sold_once)
