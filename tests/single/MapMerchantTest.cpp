@@ -397,6 +397,17 @@ TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
     EXPECT_FALSE(MapScreen::shownMap()->levels().at(START + 6)->isVisible());
 }
 
+/// However often the map looks for its place while the parcels fall.
+TEST_F(MapMerchantTest, the_arrow_to_the_next_level_stays_when_he_comes)
+{
+    Progress::reach(40);
+    meetOnMap();
+    const DisplayObject* arrow = MapScreen::shownMap()->layer().childByName("arrow");
+    ASSERT_TRUE(arrow);
+    for (int moment = 0; moment < 40; ++moment, play(0.1))
+        ASSERT_EQ(MapScreen::shownMap()->layer().childByName("arrow"), arrow) << moment;
+}
+
 TEST_F(MapMerchantTest, he_says_goodbye_once_also_to_whoever_slept_over_his_last_parcel)
 {
     meetOnMap();

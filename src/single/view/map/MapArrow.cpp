@@ -31,10 +31,12 @@ void MapArrow::hide()
 
 void MapArrow::pointAt(int levelNo)
 {
-    hide();
-    _levelNo = levelNo;
     const IMapControl* node = _map.node(levelNo);
     const std::optional<Way> way = node ? freestWay(*node) : std::nullopt;
+    if (isShown() && way && levelNo == _levelNo && way->room == _room) // it would blink
+        return;
+    hide();
+    _levelNo = levelNo;
     if (!way)
         return;
     _room = way->room;
