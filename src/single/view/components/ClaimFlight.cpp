@@ -5,6 +5,7 @@
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "model/Awards.h"
+#include "model/EnergyModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
 #include "utils/AlignUtil.h"
@@ -65,7 +66,9 @@ double ClaimFlight::begin(const Container& shown)
     if (money && icons > 0)
         seconds = fly(*money, "bars/coin", icons, isEvent ? &LiveOpMapScreen::coinsPlace : &MapScreen::coinsTarget,
                       [=](int i) { UserModel::current().landCoins(MathUtil::share(coins, icons, i)); });
-    if (hearts && LivesModel::current().areLivesUnderWay())
+    if (isEvent && !EnergyModel::useRegularLives()) // whose energy has the place of their bar
+        LivesModel::current().landAllLives();
+    else if (hearts && LivesModel::current().areLivesUnderWay())
         seconds = std::max(seconds, fly(*hearts, "bars/life", 1,
                                         isEvent ? &LiveOpMapScreen::livesPlace : &MapScreen::livesTarget,
                                         [](int) { LivesModel::current().landAllLives(); }));

@@ -155,6 +155,22 @@ TEST_F(LiveOpMapTest, a_chest_comes_up_when_the_coins_have_landed)
     }
 }
 
+/// There energy has the place of the lives, which are for the world's levels.
+TEST_F(LiveOpMapTest, no_heart_flies_to_a_journeys_energy)
+{
+    run->loadPanels();
+    guideAt(ExampleEvents::JOURNEY, 15);
+    endLevel(GameModel::END_SUCCESS);
+    ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
+    run->play(1);
+    run->tap("txtInfo"); // or anywhere
+    run->play(3);
+    ASSERT_TRUE(LivesModel::current().areLivesUnderWay());
+    ASSERT_TRUE(run->tap("Claim"));
+    EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
+    EXPECT_TRUE(LivesModel::current().shownLives().isUnlimited());
+}
+
 /// Neither the last word of an event nor the curtain before its next stage.
 TEST_F(LiveOpMapTest, a_claimed_prize_has_landed_before_anything_covers_the_map)
 {
