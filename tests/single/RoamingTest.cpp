@@ -215,6 +215,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         run->freeze(660);
         run->play(20);
         rest(false);
+        run->freeze(660); // or else a notice that has waited for another panel to close may still come
         run->play(60);
         witness = std::make_unique<LevelWitness>();
     }
