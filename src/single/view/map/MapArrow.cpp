@@ -15,6 +15,7 @@ namespace {
 
 constexpr double WAIT = 0.1;               // until it hops
 constexpr double LENGTH = 150, WIDTH = 92; // of the room in which it hops
+constexpr double SAME = 1;                 // between two rooms that are one
 constexpr double ODD = 0.15; // so much may be hidden before it comes from a side, and twice that from below
 
 } // namespace
@@ -33,8 +34,8 @@ void MapArrow::pointAt(int levelNo)
 {
     const IMapControl* node = _map.node(levelNo);
     const std::optional<Way> way = node ? freestWay(*node) : std::nullopt;
-    if (isShown() && way && levelNo == _levelNo && way->room == _room) // it would blink
-        return;
+    if (way && isShown() && levelNo == _levelNo && (way->room.center() - _room.center()).length() < SAME)
+        return; // it would blink
     hide();
     _levelNo = levelNo;
     if (!way)

@@ -384,6 +384,22 @@ TEST_F(MapFlowTest, his_bubble_hangs_at_his_head_beside_the_first_house)
     EXPECT_LT(std::abs(speech->bounds(Context::stage()).bottom() - head.y), 50);
 }
 
+/// With each turn of the device it looks for a better place.
+TEST_F(MapFlowTest, an_arrow_that_stays_where_it_is_does_not_blink)
+{
+    Progress::reach(8);
+    SetupMap::FIRST_RUN = false;
+    openMap();
+    const auto arrow = [] { return MapScreen::shownMap()->layer().childByName("arrow"); };
+    ASSERT_TRUE(player.playUntil([&arrow] { return isFreeOfOffers() && arrow(); }));
+    run->play(1);
+    const Weak<const DisplayObject> before = arrow();
+    Window::current().resize(Window::current().height(), Window::current().width());
+    run->play(0.1);
+    EXPECT_TRUE(before);
+    EXPECT_EQ(arrow(), before.get());
+}
+
 TEST_F(MapFlowTest, what_he_has_said_he_says_once)
 {
     Progress::reach(33);
