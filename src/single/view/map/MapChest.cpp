@@ -106,11 +106,10 @@ void MapChest::startItemsFlying(const Ref<DisplayObject>& item, const std::strin
 {
     if (!_key || !parent())
         return item->dispose();
-    const Point start = item->position();
-    const double scale = item->scaleX();
-    item->dispose();
+    const Rect seen = item->bounds();
     for (int i = 0; i < lastAmount; ++i)
-        flyKey(start + Point{KEYS_APART * i, 0}, scale, delay + BETWEEN_KEYS * i);
+        flyKey({seen.x + KEYS_APART * i, seen.y}, item->scaleX(), delay + BETWEEN_KEYS * i);
+    later(KEY_COMES, [item] { item->dispose(); }); // the first one lies over it by now
 }
 
 void MapChest::flyKey(Point start, double scale, double delay)

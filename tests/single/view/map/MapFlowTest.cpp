@@ -709,6 +709,23 @@ TEST_F(MapFlowTest, the_map_does_not_wait_for_a_thing_that_nobody_asks_for)
     }
 }
 
+/// Little by little, so the one that has hopped there goes later.
+TEST_F(MapFlowTest, keys_set_out_to_their_chest_from_where_they_were_seen)
+{
+    Progress::reach(13);
+    openMap();
+    const Map& map = *MapScreen::shownMap();
+    const Ref<Image> key = map.layer().addChild(make<Image>(AssetsManager::current().getTexture("mapChestKey")));
+    key->setScale(0.5);
+    AlignUtil::pivotCenter(key.get());
+    const Rect seen = key->bounds();
+    map.chest(LevelsModel::current().getZone(14))->startItemsFlying(key, "", 1, 0.5, {});
+    EXPECT_EQ(map.layer().childAt(map.layer().childCount() - 1)->bounds(), seen);
+    EXPECT_FALSE(key->isDisposed());
+    run->play(0.2);
+    EXPECT_TRUE(key->isDisposed());
+}
+
 TEST_F(MapFlowTest, one_tap_opens_a_gate_before_which_its_keys_hang)
 {
     Progress::reach(8);
