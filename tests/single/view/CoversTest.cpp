@@ -103,6 +103,9 @@ TEST_P(CoversTest, the_sign_behind_the_last_level_can_be_read_beside_the_guide)
     const Rect window = map.sheet().viewport();
     EXPECT_EQ(unite(window, map.moreLevels()->bounds(Context::stage())), window);
     EXPECT_EQ(unite(window, map.character().view()->bounds(Context::stage())), window) << "the guide is cut in half";
+    player.tap(map.character().view()->toGlobal({0, -50}));
+    run.play(0.5);
+    EXPECT_TRUE(run.sees("dialogue"));
     for (const std::string& fault : CoverFaults::findIn(*map.moreLevels()))
         ADD_FAILURE() << fault;
 }

@@ -24,6 +24,7 @@
 #include "view/map/MapCamera.h"
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
+#include "view/map/MoreLevels.h"
 #include "view/screens/MapScreen.h"
 
 namespace {
@@ -295,8 +296,8 @@ void MapGuide::keepArrow()
         showArrow(MapNextStep::wayOn());
 }
 
-/// What the player has to see on the stage: the next level or house with its number or sign, the arrow, and the things
-/// that have flown into a house or a gate.
+/// What the player has to see on the stage: the next level or house with its number or sign, or the sign that promises
+/// more levels, the arrow, and the things that have flown into a house or a gate.
 std::vector<Rect> MapGuide::nextStepRooms() const
 {
     const Matrix toStage = _map.layer().matrixTo(&Context::stage());
@@ -308,6 +309,8 @@ std::vector<Rect> MapGuide::nextStepRooms() const
     std::vector<Rect> rooms;
     for (const Rect& room : next.places())
         rooms.push_back(toStage.around(room));
+    if (const MoreLevels* promise = _map.moreLevels())
+        rooms.push_back(promise->bounds(Context::stage()));
     if (_arrow.isShown())
         rooms.push_back(toStage.around(_arrow.room()));
     for (const Ref<DisplayObject>& child : _map.layer().children())
