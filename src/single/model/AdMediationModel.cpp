@@ -98,7 +98,10 @@ bool AdMediationModel::isReady(const std::string& name) const
         return false;
     if (_kit != Kit::STARTED && Context::config()["ADS_FLOW_GDPR_ON"])
         return true; // whoever taps is asked first
-    return Ads::current().isReady(name == AD_INTERESTIAL ? Ads::Kind::INTERSTITIAL : Ads::Kind::REWARDED);
+    if (name == AD_INTERESTIAL)
+        return Ads::current().isReady(Ads::Kind::INTERSTITIAL);
+    return _rewarded.isWanted ||
+           Ads::current().isReady(Ads::Kind::REWARDED); // what was tapped stays until one is there
 }
 
 // ---- the kit

@@ -101,6 +101,18 @@ TEST_F(AdMediationModelTest, films_come_back_by_themselves)
     EXPECT_TRUE(ads().isReady("adCoins"));
 }
 
+TEST_F(AdMediationModelTest, an_offer_stays_while_its_first_film_is_on_its_way)
+{
+    offer(COINS);
+    run->command("ad slow");
+    ads().showAdsAndGetAward("adCoins");
+    for (int step = 0; !ads().isFilmRunning(); ++step) {
+        ASSERT_LT(step, 200);
+        EXPECT_TRUE(ads().isReady("adCoins")) << step;
+        run->play(0.1);
+    }
+}
+
 TEST_F(AdMediationModelTest, a_film_that_nobody_wants_any_more_does_not_come)
 {
     offer(COINS);
