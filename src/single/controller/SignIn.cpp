@@ -275,11 +275,14 @@ void SignIn::showBonus()
     if (_bonus <= 0 || !LoadController::IS_ENDPOINT_INITED)
         return;
     if (std::exchange(_isBonusNew, false)) // it has come with his record
-        UserModel::current().holdBack(_bonus);
+        UserModel::current().holdBackUntilTold(_bonus);
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         AutoPopController::current().showLast([this] {
-            if (const int coins = std::exchange(_bonus, 0); coins > 0)
-                _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = coins}});
+            const int coins = std::exchange(_bonus, 0);
+            if (coins <= 0)
+                return;
+            UserModel::current().tellOfCoins();
+            _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = coins}});
         });
 }
 

@@ -22,6 +22,7 @@ void Awards::landAll()
 
 void Awards::leaveNone()
 {
+    UserModel::current().tellOfCoins();
     landAll();
     SubscriptionModel::current().showAwarding = false;
 }

@@ -206,6 +206,12 @@ void UserModel::holdBack(int coins)
     tellChange();
 }
 
+void UserModel::holdBackUntilTold(int coins)
+{
+    _coinsUntold = coins;
+    holdBack(coins);
+}
+
 /// Cash is never reported: nothing but the server gives any.
 void UserModel::receive(const MoneyVO& award, bool localOnly)
 {
@@ -216,6 +222,11 @@ void UserModel::receive(const MoneyVO& award, bool localOnly)
     updateSO();
     if (!localOnly && award.coins > 0)
         CallsMap::current().addCoins(award.coins);
+}
+
+int UserModel::coinsToLand() const
+{
+    return std::max(0, _coinsUnderWay - _coinsUntold);
 }
 
 void UserModel::landCoins(int coins)

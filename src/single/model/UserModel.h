@@ -77,8 +77,13 @@ public:
     void earnCoins(int coins, bool localOnly = false);
     /// These are in his record already.
     void holdBack(int coins);
+    /// The same, and nothing lands them before he is told of them.
+    void holdBackUntilTold(int coins);
+    void tellOfCoins() { _coinsUntold = 0; }
     void landCoins(int coins);
-    void landAllCoins() { landCoins(_coinsUnderWay); }
+    /// But for those that he is still to be told of.
+    int coinsToLand() const;
+    void landAllCoins() { landCoins(coinsToLand()); }
     int shownCoins() const { return coins() - _coinsUnderWay; }
 
     // How far the player has come.
@@ -135,6 +140,7 @@ private:
     } _prepared;
     std::string _token;
     int _coinsUnderWay = 0; // earned, but not shown yet; never more than there are
+    int _coinsUntold = 0;   // among them
 
     int countStars(const std::function<bool(int levelNo)>& isCounted) const;
     void change(const MoneyVO& money);

@@ -163,11 +163,19 @@ struct BusyPlayerTest : SignInTest {
     }
 };
 
-TEST_F(BusyPlayerTest, hears_of_the_bonus_when_nothing_else_is_open)
+TEST_F(BusyPlayerTest, hears_of_the_bonus_when_nothing_else_is_open_and_sees_it_arrive_then)
 {
-    PopUpManager::current().closeAllPanels();
+    const UserModel& user = UserModel::current();
+    const int before = user.coins() - 200;
+    Context::dispatcher().send(OpenPanelEvent::DAILY_BONUS_PANEL); // where all that it gave lands as it closes
     run->play(2);
-    EXPECT_TRUE(isTold());
+    PopUpManager::current().closeAllPanels();
+    run->play(3);
+    ASSERT_TRUE(isTold());
+    EXPECT_EQ(user.shownCoins(), before);
+    EXPECT_TRUE(run->tap("OK"));
+    run->play(5);
+    expectAllLanded();
 }
 
 TEST_F(BusyPlayerTest, leaves_the_bonus_to_nobody_else)

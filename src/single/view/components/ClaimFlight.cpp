@@ -58,8 +58,7 @@ double ClaimFlight::begin(const Container& shown)
         Awards::landAll();
         return 0;
     }
-    const int coins = UserModel::current().coins() - UserModel::current().shownCoins(),
-              icons = std::min(coins, MOST_COINS);
+    const int coins = UserModel::current().coinsToLand(), icons = std::min(coins, MOST_COINS);
     const Image *money = find(shown, {"icons/coins3", "bars/coin"}),
                 *hearts = find(shown, {"icons/livesIcon", "icons/lives2", "icons/livesIconUnlim"});
     double seconds = 0;
