@@ -130,28 +130,23 @@ std::shared_ptr<const void> AutoPopController::holdLast()
     return hold;
 }
 
+/// All that is due comes within one turn of the main loop, up to what keeps the player busy. So whoever closes a panel
+/// sees at once what follows, and the shade of the one stays for the next.
 void AutoPopController::step()
 {
     _step.stop();
     if (hasEvents()) {
-        if (!isTurnTaken() && PopUpManager::current().panelsNo() == 0 && !ScreensManager::current().isChanging())
-            showNext();
+        while (!_events.empty() && !isTurnTaken() && PopUpManager::current().panelsNo() == 0 &&
+               !ScreensManager::current().isChanging()) {
+            const Entry next = std::move(_events.front());
+            _events.pop_front();
+            if (next.isDue())
+                next.show();
+        }
         _step.stop();
         _step = timer(std::chrono::milliseconds(STEP), &AutoPopController::step);
     }
     _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
-}
-
-/// What is not due any more, or not yet, keeps nobody waiting.
-void AutoPopController::showNext()
-{
-    PopUpManager::current().keepBackgroundScreen();
-    while (!_events.empty()) {
-        const Entry next = std::move(_events.front());
-        _events.pop_front();
-        if (next.isDue())
-            return next.show();
-    }
 }
 
 void AutoPopController::showAfter(double seconds, std::function<void()> show)
@@ -162,28 +157,52 @@ void AutoPopController::showAfter(double seconds, std::function<void()> show)
 
 void AutoPopController::showLast(std::function<void()> show)
 {
-    _last.push_back(std::move(show));
+    addLast({{}, std::move(show)});
+}
+
+void AutoPopController::showPanelLast(std::function<bool()> isDue, std::function<void()> show)
+{
+    addLast({std::move(isDue), std::move(show)});
+}
+
+void AutoPopController::addLast(Entry entry)
+{
+    _last.push_back(std::move(entry));
     if (!_lastStep.isRunning())
         _lastStep = timer(std::chrono::milliseconds(STEP), &AutoPopController::stepLast);
 }
 
-/// A panel that goes may lead to another one, or to a level. And nothing comes up under a finger, such as one that
-/// drags the map.
 void AutoPopController::stepLast()
 {
-    const PopUpManager& popUps = PopUpManager::current();
-    const auto isFinger = [](const Touch& touch) { return touch.phase != Touch::Phase::HOVER; };
-    if (!_last.empty() && !hasEvents() && _hold.expired() &&
-        std::ranges::none_of(Touches::current().present(), isFinger) && popUps.panelsNo() == 0 &&
-        !popUps.isAnyPanelSeen() && !ScreensManager::current().isChanging() && !TutorialsModel::isTutorialDisplayed() &&
-        !LoadController::current().isNewsDue()) {
-        const auto next = std::move(_last.front());
-        _last.pop_front();
-        next();
-    }
+    if (!_last.empty() && isQuiet())
+        showNextOfLast();
     _lastStep.stop(); // what was shown may have handed over more
     if (!_last.empty())
         _lastStep = timer(std::chrono::milliseconds(STEP), &AutoPopController::stepLast);
+}
+
+/// A panel that goes may lead to another one, or to a level.
+void AutoPopController::showNextOfLast()
+{
+    const Entry next = _last.front();
+    const bool isPanel{next.isDue}, isDue = !isPanel || next.isDue();
+    if (isDue && PopUpManager::current().isAnyPanelSeen()) {
+        if (isPanel)
+            PopUpManager::current().keepBackgroundScreen();
+        return;
+    }
+    _last.pop_front();
+    if (isDue)
+        next.show();
+}
+
+/// Nothing comes up under a finger, such as one that drags the map.
+bool AutoPopController::isQuiet() const
+{
+    const auto isFinger = [](const Touch& touch) { return touch.phase != Touch::Phase::HOVER; };
+    return !hasEvents() && _hold.expired() && std::ranges::none_of(Touches::current().present(), isFinger) &&
+           PopUpManager::current().panelsNo() == 0 && !ScreensManager::current().isChanging() &&
+           !TutorialsModel::isTutorialDisplayed() && !LoadController::current().isNewsDue();
 }
 
 void AutoPopController::greet()

@@ -37,6 +37,8 @@ public:
     void showAutoPopElementsForce();
     /// Once nothing else is due or open, if the player is still on this screen: the next one tells it anyway.
     void showLast(std::function<void()> show);
+    /// The same for a panel, which takes over the shade of the one before it.
+    void showPanelLast(std::function<bool()> isDue, std::function<void()> show);
     /// Nor while somebody has this.
     std::shared_ptr<const void> holdLast();
     /// Before all else that is due, but not for so many seconds: it would hide what flies until then.
@@ -81,7 +83,7 @@ private:
     std::map<std::string, Rule> _rules;
     std::optional<GameEndVO> _game;
     std::deque<Entry> _events;
-    std::deque<std::function<void()>> _last;
+    std::deque<Entry> _last;
     std::weak_ptr<const void> _turn, _hold;
     Timer _step, _lastStep;
     bool _isLaunch = true;
@@ -98,8 +100,10 @@ private:
         _events.push_back({std::move(isDue), [this, type, event] { _dispatcher.send(type, event); }});
     }
     void step();
-    void showNext();
+    void addLast(Entry entry);
     void stepLast();
+    void showNextOfLast();
+    bool isQuiet() const;
     void dropLast() { _last.clear(); }
     void addFirstLevel();
     void addSetLevel(const GameEndVO& game);

@@ -277,13 +277,12 @@ void SignIn::showBonus()
     if (std::exchange(_isBonusNew, false)) // it has come with his record
         UserModel::current().holdBackUntilTold(_bonus);
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        AutoPopController::current().showLast([this] {
-            const int coins = std::exchange(_bonus, 0);
-            if (coins <= 0)
-                return;
-            UserModel::current().tellOfCoins();
-            _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = coins}});
-        });
+        AutoPopController::current().showPanelLast(
+            [this] { return _bonus > 0; },
+            [this] {
+                UserModel::current().tellOfCoins();
+                _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = std::exchange(_bonus, 0)}});
+            });
 }
 
 void SignIn::onMergeFailed()

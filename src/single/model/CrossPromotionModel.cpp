@@ -112,10 +112,11 @@ void CrossPromotionModel::readGames(const std::string& document)
     preloadPromoImages();
     _dispatcher.send(CrossPromoEvent::CROSS_PROMO_DATA_LOADED);
     if (!SetupMap::FIRST_RUN && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        AutoPopController::current().showLast([this] {
-            if (hasPromoGames(START_GAME_SLOT))
-                _dispatcher.send(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = START_GAME_SLOT}});
-        });
+        AutoPopController::current().showPanelLast([this] { return hasPromoGames(START_GAME_SLOT); },
+                                                   [this] {
+                                                       _dispatcher.send(OpenPanelEvent::CROSS_PROMOTION_PANEL,
+                                                                        {.initObj = {.slot = START_GAME_SLOT}});
+                                                   });
 }
 
 void CrossPromotionModel::preloadPromoImages()

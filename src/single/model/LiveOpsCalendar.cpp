@@ -211,10 +211,12 @@ void LiveOpsCalendar::endTime(int eventId)
             [](const ConfirmBuyInit& init) { return init.name == HelpersModel::REFILL_ENERGY; });
     closeIf(OpenAlertEvent::NO_CURRENCY_ALERT, isForEnergy);
     closeIf(OpenPanelEvent::PURCHASE_PANEL, isForEnergy);
-    AutoPopController::current().showLast([this, eventId] {
-        if (const LiveOpVO* op = getOpByEventId(eventId))
-            openFailPanel(*op);
-    });
+    AutoPopController::current().showPanelLast(
+        [this, eventId] {
+            const LiveOpVO* op = getOpByEventId(eventId);
+            return op && !op->isEndSeen();
+        },
+        [this, eventId] { failPanelOf (*getOpByEventId(eventId))(); });
 }
 
 void LiveOpsCalendar::openFailPanel(const LiveOpVO& op) const
@@ -322,10 +324,12 @@ void LiveOpsCalendar::introduce(int eventId) const
 {
     if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
         return; // the next one does it
-    AutoPopController::current().showLast([this, eventId] {
-        if (const LiveOpVO* op = getOpByEventId(eventId); op && isIntroductionDue(*op))
-            startPanelOf (*op)();
-    });
+    AutoPopController::current().showPanelLast(
+        [this, eventId] {
+            const LiveOpVO* op = getOpByEventId(eventId);
+            return op && isIntroductionDue(*op);
+        },
+        [this, eventId] { startPanelOf (*getOpByEventId(eventId))(); });
 }
 
 void LiveOpsCalendar::liveOpsAckEvent(int eventId, bool postpone)

@@ -532,8 +532,10 @@ void ProductsModel::tellDeal()
 {
     if (!_isDealNew || ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN)
         return; // the next screen tells it
-    AutoPopController::current().showLast([this] {
-        if (Context::isOnline() && std::exchange(_isDealNew, false) && ProfileModel::current().isDeal())
+    AutoPopController::current().showPanelLast(
+        [this] { return _isDealNew && Context::isOnline() && ProfileModel::current().isDeal(); },
+        [this] {
+            _isDealNew = false;
             _dispatcher.send(OpenPanelEvent::DEALS_PANEL);
-    });
+        });
 }

@@ -212,13 +212,10 @@ void PoiStartPanel::onPlay()
         dispatcher->send(OpenAlertEvent::NO_LIVES_ALERT);
         return close();
     }
-    close([dispatcher = dispatcher, level = poiLevelNo()] {
-        dispatcher->send(ScreenEvent::CHANGE_SCREEN,
-                         {ScreensMap::GAME_SCREEN, GameInit{.level = level, .mode = LevelVO::POI}});
-        PopUpManager::current().closeAllPanels();
-        AutoPopController::current().clearPendingEvents();
-    });
+    PopUpManager::current().closeAllPanels();
     AutoPopController::current().clearPendingEvents();
+    dispatcher->send(ScreenEvent::CHANGE_SCREEN,
+                     {ScreensMap::GAME_SCREEN, GameInit{.level = poiLevelNo(), .mode = LevelVO::POI}});
 }
 
 /// Back to the map, which looks for what comes next.
