@@ -388,9 +388,11 @@ void PopUpManager::moveBackground(size_t place)
     layer.moveChild(*_background, place);
     if (_darkness == 0)
         return;
+    const bool isBack = layer.indexOf(*_formerBackground) == place - 1; // to where it has not quite gone
+    const double share = isBack ? _formerBackground->alpha() / _darkness : 0;
     layer.addChildAt(_formerBackground, former < place ? former : former + 1);
-    spreadBackground(0);
-    tween(&PopUpManager::spreadBackground, DARKENS, 0, 1).then([this] { _formerBackground->removeFromParent(); });
+    spreadBackground(share);
+    tween(&PopUpManager::spreadBackground, DARKENS, share, 1).then([this] { _formerBackground->removeFromParent(); });
 }
 
 void PopUpManager::spreadBackground(double share)

@@ -96,6 +96,12 @@ TEST_F(PopUpManagerTest, it_grows_dark_and_bright_softly_and_stays_dark_while_an
         EXPECT_NEAR(card, end, EXACT);
         above->close();
     }
+    for (int panel = 0; panel < 2; ++panel) { // one that takes another's place
+        const Ref<Card> brief = open(PanelTransition());
+        pass(0.3);
+        EXPECT_NEAR(card, DARK, EXACT);
+        brief->close();
+    }
     below->close();
     pass(0.1);
     EXPECT_NEAR(ground, DARK, 0.04);
