@@ -320,6 +320,12 @@ void PopUpManager::keepBackgroundScreen()
         brighten();
 }
 
+void PopUpManager::prepareBackgroundScreen(const Panel& leaving)
+{
+    if (!leaving.isDisposed())
+        holdBackground(&leaving);
+}
+
 void PopUpManager::holdBackground(const DisplayObject* holder)
 {
     if (!_background) {

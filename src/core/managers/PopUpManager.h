@@ -81,6 +81,8 @@ public:
     void removeBackgroundScreenForced();
     /// If it is about to go, it takes a moment longer: another panel may follow.
     void keepBackgroundScreen();
+    /// It comes below one that is about to go, for the panel to which that leads.
+    void prepareBackgroundScreen(const Panel& leaving);
     /// It is not seen any more, but still keeps touches from what lies below.
     void transparentBackgroundScreen() { setBackgroundScreenAlpha(0); }
     /// It comes to that in a moment, from whatever it is.

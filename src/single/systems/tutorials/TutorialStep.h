@@ -37,6 +37,7 @@ struct TutorialStep {
     double delay = 0;           // seconds until it is seen, while something still moves; it takes touches at once
     bool leadsOn = false;       // the next step takes its place at once, so that the two read as one
     bool followsOn = false;     // the other side of it
+    bool opensPanel = false;    // as it ends: it stays dark until then
     std::string helper = {};    // the booster that it teaches: it waits until the player has that
     std::string brings = {};    // the booster that the player has from then on
     std::string standsFor = {}; // the step that teaches the same: whoever had this one has had that one, too

@@ -466,6 +466,7 @@ const TutorialStep::Rows rows{
      .prepare = teachGold},
     {.id = "level3_1_helper",
      .isDue = hasNoPair,
+     .opensPanel = true,
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY,
      .prepare = tellToShuffle},
     {.id = "level3_2_helper",

@@ -331,7 +331,8 @@ void TutorialPanel::onOver(const TutorialEvent& event)
     if (event.tutorialId != _step.id)
         return;
     if (event.isMoving)
-        PopUpManager::current().removePanel(*this);
-    else
-        close(initObj.as<TutorialInit>().onGone);
+        return PopUpManager::current().removePanel(*this);
+    close(initObj.as<TutorialInit>().onGone);
+    if (TutorialStep::find(_step.id).opensPanel)
+        PopUpManager::current().prepareBackgroundScreen(*this);
 }
