@@ -98,10 +98,7 @@ bool AdMediationModel::isReady(const std::string& name) const
         return false;
     if (_kit != Kit::STARTED && Context::config()["ADS_FLOW_GDPR_ON"])
         return true; // whoever taps is asked first
-    if (name == AD_INTERESTIAL)
-        return Ads::current().isReady(Ads::Kind::INTERSTITIAL);
-    return _rewarded.isWanted ||
-           Ads::current().isReady(Ads::Kind::REWARDED); // what was tapped stays until one is there
+    return name == AD_INTERESTIAL ? Ads::current().isReady(Ads::Kind::INTERSTITIAL) : !_rewarded.isMissing;
 }
 
 // ---- the kit
@@ -223,6 +220,7 @@ bool AdMediationModel::isFilmComing() const
 
 void AdMediationModel::onFilmReady(const Ads::Event& event)
 {
+    filmOf(event.kind).isMissing = false;
     tellChanges();
     if (std::exchange(filmOf(event.kind).isWanted, false))
         filmOf(event.kind).nextTry = timer(1000ms, &AdMediationModel::show, event.kind);
@@ -232,9 +230,9 @@ void AdMediationModel::onFilmFailed(const Ads::Event& event)
 {
     Film& film = filmOf(event.kind);
     if (film.isWanted || film.isShowing)
-        fail(event.kind); // which asks for the next one
-    else
-        film.nextLoad = later(NEXT_LOAD, &AdMediationModel::loadFilm, event.kind);
+        return fail(event.kind); // which asks for the next one
+    film.isMissing = true;
+    film.nextLoad = later(NEXT_LOAD, &AdMediationModel::loadFilm, event.kind);
 }
 
 /// No countdown runs on below it. It may come late, when the player has given it up and is back in his level.

@@ -46,8 +46,8 @@ public:
 
     /// None while it is not offered.
     const AdPlacementVO* getItem(const std::string& name) const;
-    /// The player can have it now: it is offered to him, and a film would come. Whoever shows it, or a price in its
-    /// place, asks again at each `AdsEvent::UPDATE_ADS_READY`.
+    /// The player can have it now: it is offered to him, and a film would come, perhaps after a moment. Whoever shows
+    /// it, or a price in its place, asks again at each `AdsEvent::UPDATE_ADS_READY`.
     bool isReady(const std::string& name) const;
     static int getCoins(const AdPlacementVO& placement)
     {
@@ -86,8 +86,9 @@ private:
     struct Film {              // of one kind
         bool isWanted = false; // as soon as the kit has started and one is there
         bool isShowing = false;
-        bool isSeen = false; // its first picture has come
-        double since = 0;    // seconds
+        bool isSeen = false;    // its first picture has come
+        bool isMissing = false; // none could be had; else there is one, or the next one is on its way
+        double since = 0;       // seconds
         int tries = 0;
         Timer nextTry;        // to show it
         DelayedCall nextLoad; // after one that brought none
