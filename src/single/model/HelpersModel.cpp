@@ -180,6 +180,7 @@ bool HelpersModel::useHelper(const std::string& name, const Use& how)
     if (!how.isFree)
         takeOne(*helper, how);
     execute(*helper, 0, 1, how);
+    tellChange(); // when it is at work, so that nobody sees a price for it
     return true;
 }
 
@@ -208,7 +209,6 @@ void HelpersModel::takeOne(HelperVO& helper, const Use& how)
         return;
     --helper.amount;
     noteUnused(helper.name);
-    tellChange();
     store();
     if (!how.localOnly)
         CallsMap::current().useHelper(helper.name);

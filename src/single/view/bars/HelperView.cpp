@@ -160,9 +160,11 @@ std::string HelperView::whyNot(const HelperVO& record) const
     }
 }
 
+/// What was taken for nothing shows what the next one costs once it has done its work.
 bool HelperView::isForSale(const HelperVO& record) const
 {
-    return _state == State::AVAILABLE && record.amount == 0 && record.cost > 0 && !TutorialsModel::lessonOf(helper);
+    return _state == State::AVAILABLE && record.amount == 0 && record.cost > 0 && !TutorialsModel::lessonOf(helper) &&
+           (_costBar || GameModel::current().activeHelper != helper);
 }
 
 void HelperView::showCost(const HelperVO& record)

@@ -3,6 +3,7 @@
 #include "LevelPlayer.h"
 #include "PriceWitness.h"
 #include "app/Window.h"
+#include "events/HelperEvent.h"
 #include "managers/LangManager.h"
 #include "managers/LayersManager.h"
 #include "model/AdMediationModel.h"
@@ -229,6 +230,56 @@ TEST_F(HelpersBarTest, a_film_pays_for_a_booster_that_the_player_has_not)
     EXPECT_EQ(coins(), FEW);
     EXPECT_GT(bar().lampProgressNo(), 0);
     EXPECT_EQ(amount("lamp"), 0);
+}
+
+/// The last one in stock, and one that a film has paid for. Nor do the others while the next film is on its way.
+TEST_F(HelpersBarTest, what_is_taken_for_nothing_shows_no_price)
+{
+    const std::pair<const char*, bool> ways[] = {{"lamp", false}, {"shuffle", false}, {"lamp", true}};
+    for (const auto& [helper, isForFilm] : ways) {
+        const std::string way = std::string(helper) + (isForFilm ? " for a film" : " from the stock");
+        begin("complete");
+        GameRun::setCoins(isForFilm ? FEW : 500);
+        for (const HelperVO* each : HelpersModel::current().inGameHelpers())
+            HelpersModel::current().awardHelper(each->name, (isForFilm ? 0 : 1) - each->amount);
+        run->play(1);
+        const auto isAtWork = [name = helper] { return GameModel::current().activeHelper == name; };
+        tap(helper);
+        for (int step = 0; !isAtWork(); ++step, run->play(0.02)) {
+            ASSERT_LT(step, 300) << way;
+            ASSERT_FALSE(bar().hasCost()) << way << ", before it works";
+        }
+        for (; isAtWork(); run->play(0.02))
+            ASSERT_FALSE(bar().hasCost()) << way;
+        run->play(12);
+        EXPECT_TRUE(bar().hasCost()) << way << ": the next one has its price";
+    }
+}
+
+/// Without a pair there is nothing to be shown.
+TEST_F(HelpersBarTest, a_booster_that_is_refused_can_be_taken_again_at_once)
+{
+    begin("none");
+    HelpersModel::current().addHelpers("magnifyingGlass", 1);
+    std::vector<std::string> symbols;
+    for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles()) {
+        symbols.push_back(tile->symbol());
+        tile->setSymbol("none" + std::to_string(symbols.size()));
+    }
+    int refused = 0;
+    Context::dispatcher().addListener<HelperEvent>(HelperEvent::HELPER_REFUSED, run->game, [&](const HelperEvent&) {
+        ++refused;
+        for (size_t i = 0; i < symbols.size(); ++i)
+            LevelPlayer::board()->allTiles()[i]->setSymbol(symbols[i]);
+    });
+    tap("magnifyingGlass");
+    run->play(1.2);
+    EXPECT_EQ(refused, 1);
+    EXPECT_EQ(amount("magnifyingGlass"), 1);
+    tap("magnifyingGlass");
+    run->play(1);
+    EXPECT_EQ(refused, 1);
+    EXPECT_EQ(bar().find("magnifyingGlass")->state(), HelperView::State::IN_USE);
 }
 
 TEST_F(HelpersBarTest, who_waits_for_a_film_does_not_pay)
