@@ -432,7 +432,9 @@ const LevelVO::Symbols& GameModel::getDuplicate(const LevelVO& level) const
 bool GameModel::clickableTilesReveal() const
 {
     const Value config = Context::config();
-    if (config["CLICKABLE_TILES_REVEAL"] || _hasUnlimitedLamp)
+    if (_hasUnlimitedLamp) // which darkens them as it shines
+        return false;
+    if (config["CLICKABLE_TILES_REVEAL"])
         return true;
     return isPOI() ? 0 < _levelNo && _levelNo <= config["FREE_LAMP_EFFECT_FIRST_X_POI_LEVELS"].whole()
                    : UserModel::current().maxCompletedLevel() < config["FREE_LAMP_EFFECT_FIRST_X_LEVELS"].whole();

@@ -98,7 +98,8 @@ bool HelperView::isNeeded(const std::string& helper)
 {
     const BoardUtils& board = BoardUtils::current();
     if (helper == HelpersModel::LAMP)
-        return !TileView::CLICKABLE_TILES_REVEAL && !board.areAllTilesAvailable();
+        return !TileView::CLICKABLE_TILES_REVEAL && !GameModel::current().hasUnlimitedLamp() &&
+               !board.areAllTilesAvailable();
     if (helper == HelpersModel::BOMB)
         return board.hasTileForBomb();
     return helper != HelpersModel::UNDO || board.hasUndoTiles();

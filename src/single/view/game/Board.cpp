@@ -61,7 +61,10 @@ struct Board::Systems {
 };
 
 Board::Board(const LevelVO& level, EventSender& dispatcher, IGameScreen& screen)
-    : _dispatcher(dispatcher), _screen(screen), _systems(std::make_unique<Systems>(*this, level))
+    : _dispatcher(dispatcher),
+      _screen(screen),
+      _isLampOn(level.order > 1 && GameModel::current().hasUnlimitedLamp()),
+      _systems(std::make_unique<Systems>(*this, level))
 {
     TileView::CLICKABLE_TILES_REVEAL = GameModel::current().clickableTilesReveal();
     for (const LevelVO::Layer& places : level.layout)
@@ -137,12 +140,14 @@ void Board::beginLevel()
     GameModel::current().makeMatch(0); // from now on the player's pace is measured
 }
 
-/// To a subscriber, whose lamp is always on.
+/// To a subscriber, whose lamp is always on. It comes once, so that later boards of a house are lit from the start.
 bool Board::announceLamp()
 {
     const bool isLit = GameModel::current().hasUnlimitedLamp();
-    if (isLit)
+    if (isLit) {
         _screen.helperActivateSound("lamp");
+        later(HelpersSystem::TUNING->effectDelay, &Board::lamp, true);
+    }
     return isLit;
 }
 

@@ -105,7 +105,7 @@ private:
     std::vector<Ref<Tile>> _tiles;
     std::vector<Ref<TileLayer>> _layers;
     Tween _zoom;
-    bool _isLampOn = false;
+    bool _isLampOn;
     int _shuffles = 0;
     std::unique_ptr<Systems> _systems; // none once the board is disposed
 

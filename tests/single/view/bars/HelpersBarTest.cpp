@@ -3,7 +3,9 @@
 #include "LevelPlayer.h"
 #include "PriceWitness.h"
 #include "app/Window.h"
+#include "events/GameEvent.h"
 #include "events/HelperEvent.h"
+#include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
 #include "managers/LayersManager.h"
 #include "model/AdMediationModel.h"
@@ -16,7 +18,6 @@
 #include "touch/Touches.h"
 #include "view/game/Board.h"
 #include "view/game/elements/Tile.h"
-#include "view/game/elements/TileView.h"
 #include "view/screens/GameScreen.h"
 
 namespace {
@@ -51,6 +52,17 @@ struct HelpersBarTest : GameTest {
     {
         const auto* toolTip = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "helperToolTip"));
         return toolTip ? dynamic_cast<const TextField&>(*toolTip->children().back()).text() : "";
+    }
+    /// What can't be taken is dark.
+    static bool isLit()
+    {
+        const Ref<Texture> veil = AssetsManager::current().getTexture("tovels/disabled");
+        const auto& tiles = LevelPlayer::board()->allTiles();
+        const auto blocked = std::ranges::find(tiles, false, [](const auto& tile) { return tile->selectable(); });
+        for (const Ref<DisplayObject>& part : dynamic_cast<Container&>(*(*blocked)->children().front()).children())
+            if (const auto* image = dynamic_cast<const Image*>(part.get()); image && image->texture() == veil)
+                return image->alpha() > 0.5;
+        return false;
     }
     static int amount(const char* helper) { return HelpersModel::current().getAmount(helper); }
     static int coins() { return UserModel::current().coins(); }
@@ -455,10 +467,42 @@ TEST_F(HelpersBarTest, a_subscribers_lamp_shines_from_the_next_level_on)
     tap("lamp");
     run->play(3);
     EXPECT_EQ(coins(), 470) << "it shines until the level ends";
-    EXPECT_TRUE(TileView::CLICKABLE_TILES_REVEAL);
+    EXPECT_TRUE(isLit());
 
     ASSERT_TRUE(player.openLevel(41));
-    EXPECT_FALSE(TileView::CLICKABLE_TILES_REVEAL);
+    run->play(3);
+    EXPECT_FALSE(isLit());
+}
+
+/// On later boards of a house it need not come any more.
+TEST_F(HelpersBarTest, tiles_darken_as_a_subscribers_lamp_shines)
+{
+    begin("none");
+    SubscriptionModel::current().setActive(Value::record({{"expire", 30000}, {"cooldown", 100}}));
+    int house = 1;
+    while (!LevelsModel::current().getPoiLevels(house, 2))
+        ++house;
+    int started = 0;
+    Context::dispatcher().addListener<GameEvent>(GameEvent::GAME_STARTED, run->game, [&](const GameEvent&) {
+        ++started;
+        EXPECT_FALSE(isLit()) << started;
+    });
+    for (const int level : {3, 41, LevelsModel::current().getPoiLevels(house, 1)->number}) {
+        ASSERT_TRUE(player.openLevel(level));
+        run->play(2);
+        EXPECT_TRUE(isLit()) << level;
+    }
+    EXPECT_EQ(started, 3);
+    ASSERT_TRUE(player.playUntil(
+        [&] {
+            const Board* board = LevelPlayer::board();
+            const bool isSecond = board && board->boardUtils().levelVO().order == 2;
+            if (!isSecond && !player.followWay())
+                player.takePair();
+            return isSecond && board->isVisible();
+        },
+        300));
+    EXPECT_TRUE(isLit());
 }
 
 } // namespace
