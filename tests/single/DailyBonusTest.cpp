@@ -167,6 +167,27 @@ TEST_F(DailyBonusTest, the_machine_gives_what_it_shows)
     }
 }
 
+TEST_F(DailyBonusTest, what_flies_off_is_gone_from_where_it_was)
+{
+    constexpr int GIFT_DAY = 2;
+    begin(Value::list({row(1, R"({"helper": "lamp"})")}));
+    for (int day = 0; day <= GIFT_DAY; ++day) {
+        comeBack(23);
+        open();
+        EXPECT_TRUE(run->sees("rewardCDB"));
+        ASSERT_TRUE(run->tap("Free spin"));
+        play(5.2);
+        for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
+            if (const auto* landing = dynamic_cast<const Landing*>(child.get()))
+                EXPECT_LT(landing->children().back()->bounds(Context::stage()).bottom(), 0)
+                    << "a booster has left the screen";
+        play(1.2);
+        EXPECT_EQ(run->sees("rewardCDB"), day < GIFT_DAY) << day;
+        PopUpManager::current().closeAllPanels();
+        play(1);
+    }
+}
+
 /// Servers have numbered them.
 TEST_F(DailyBonusTest, a_machine_whose_table_names_no_pictures_shows_the_prize)
 {

@@ -205,7 +205,8 @@ void DailyBonusPanel::flyPrize()
 {
     const DailyBonusVO::Award award = DailyBonusModel::current().award();
     const bool isLife = award.helper == DailyBonusVO::LIFE, isCoins = award.helper.empty();
-    const auto above = [] { return Point{AlignUtil::STAGE_WIDTH / 2, 0}; };
+    constexpr double OUTSIDE = 80;
+    const auto above = [] { return Point{AlignUtil::STAGE_WIDTH / 2, -OUTSIDE}; };
     const Ref<Landing> target = isLife    ? make<Landing>(MapScreen::livesTarget)
                                 : isCoins ? make<Landing>(MapScreen::coinsTarget)
                                           : make<Landing>(above);
@@ -245,10 +246,12 @@ void DailyBonusPanel::flyCoins(Day& day, int coins)
         DailyBonusModel::current().gatFlyCoinsCount(), coins, onLanded);
 }
 
-void DailyBonusPanel::openGift(const Day& day, const RewardVO& reward)
+void DailyBonusPanel::openGift(Day& day, const RewardVO& reward)
 {
     if (_rewardPanel)
         _rewardPanel->claim();
+    if (const Ref<Image> box = std::exchange(day.icon, nullptr)) // it is the one that opens
+        box->dispose();
     const Ref<ClipFrameAnimator> gift =
         _week->addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip("Reward", "Rewards")));
     const Rect box = LayoutManager::askRectangle(std::string(WEEK) + ".rewardCDB");

@@ -25,7 +25,7 @@ public:
 private:
     struct Day {
         Point place;           // of its column in the week
-        Ref<Image> icon;       // of its reward; none once it is ticked off
+        Ref<Image> icon;       // of its reward; none once it has flown off or is ticked off
         Ref<TextField> amount; // of coins
     };
 
@@ -49,7 +49,7 @@ private:
     void flyPrize();
     void showDayReward();
     void flyCoins(Day& day, int coins);
-    void openGift(const Day& day, const RewardVO& reward);
+    void openGift(Day& day, const RewardVO& reward);
     void markDay();
     void fly(const Image& source, const Ref<class Landing>& target, const char* sound, int count, int coins,
              const std::function<void()>& onLanded = {});
