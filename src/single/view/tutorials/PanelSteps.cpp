@@ -98,6 +98,16 @@ void lightHousePlay(TutorialVO& step)
     TutorialStep::placeMessage(step, Side::ABOVE, {button.center().x, button.y - 115});
 }
 
+/// The words stand over it, so that "Play" is seen as well.
+void lightLastKey(TutorialVO& step)
+{
+    constexpr double ROOM = 10;
+    if (!lightIn(step, &PoiStartPanel::getKeyAsTutorialBubble))
+        return;
+    const Rect& key = step.bubbles.front().place;
+    TutorialStep::placeMessage(step, Side::ABOVE, {key.center().x, key.y - ROOM});
+}
+
 void lightEndlessTime(TutorialVO& step)
 {
     if (!lightIn(step, &PoiStartPanel::getInfinityTimeAsTutorialBubble))
@@ -223,7 +233,11 @@ const TutorialStep::Rows rows{
      .shown = Funnel::FUNNEL_TUTORIAL_POI13,
      .prepare = lightHousePlay},
     {.id = "poi2_start", .isDue = isOpen<PoiStartPanel>, .hasCome = isTimeFree, .prepare = lightEndlessTime},
-    {.id = "poi3_start", .isDue = isOpen<PoiStartPanel>, .hasCome = isLastKeyMissing, .isRepeatable = true},
+    {.id = "poi3_start",
+     .isDue = isOpen<PoiStartPanel>,
+     .hasCome = isLastKeyMissing,
+     .isRepeatable = true,
+     .prepare = lightLastKey},
     {.id = "pois_find_items",
      .isDue = isOpen<PoiUnlockPanel>,
      .hasCome = lacksThings,
