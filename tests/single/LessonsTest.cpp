@@ -551,6 +551,31 @@ TEST_F(HastyTest, a_lesson_that_comes_right_after_a_pair_stays_until_it_was_read
     EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(LESSON));
 }
 
+/// It says "this tile".
+TEST_F(HastyTest, a_lesson_about_a_tile_that_goes_alone_lights_one_of_them)
+{
+    Progress::reach(40);
+    SetupMap::FIRST_RUN = false;
+    TutorialsModel::current().loadCompletedTutorials(
+        Value::record({{"level_helper_bomb", true}, {"level22_1_collectGems", true}}));
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_TRUE(player.openLevel(30));
+    run->play(3);
+    PopUpManager::current().closeAllPanels(); // its goal
+    const Board& board = *LevelPlayer::board();
+    const TileGrid::Tiles free = board.boardUtils().grid().getSelectableTiles();
+    for (const size_t place : {0, 1})
+        free.at(place)->setExtraTime();
+    board.tutorials().checkMatchTutorial(true);
+    run->play(2);
+    ASSERT_TRUE(TutorialsModel::isTutorialDisplayed("meet_incidental_time"));
+    const std::vector<BubbleVO> lit = MapPlayer::hint()->initObj.as<TutorialInit>().step.bubbles;
+    ASSERT_EQ(lit.size(), 1u);
+    player.tap(lit.front().place.center());
+    run->play(1);
+    EXPECT_FALSE(TutorialsModel::isTutorialDisplayed("meet_incidental_time"));
+}
+
 struct MerchantsMorningTest : GameTest {
     MerchantsMorningTest() : GameTest(withEvent("merchant")) { isTaught = true; }
 };

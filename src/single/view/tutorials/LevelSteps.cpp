@@ -161,6 +161,16 @@ void tellToShuffle(TutorialVO& step)
     TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, 20});
 }
 
+/// As the lamp does.
+void lightFreeTiles(TutorialVO& step)
+{
+    Tiles free;
+    for (const Ref<Tile>& tile : board() ? screen()->board()->allTiles() : std::vector<Ref<Tile>>())
+        if (tile->selectable())
+            free.push_back(tile.get());
+    TutorialStep::light(step, around(free));
+}
+
 /// What lies on the highest ones. Any tap goes on, and one on a free tile takes that.
 void lightPiles(TutorialVO& step)
 {
@@ -190,13 +200,22 @@ bool canTake(const Tiles& tiles)
     return !tiles.empty() && (tiles.front()->goesAlone() ? takesTaps() : tiles.size() > 1 && isPlayed());
 }
 
+/// Of those that go alone, one: the sentence speaks of this tile.
+void lightMet(TutorialVO& step, std::string_view kind)
+{
+    Tiles tiles = specialTiles(kind);
+    if (!tiles.empty() && tiles.front()->goesAlone())
+        tiles.resize(1);
+    TutorialStep::light(step, around(tiles));
+}
+
 /// Tiles that the player meets.
 TutorialStep meeting(const char* id, std::string_view kind, const char* shown = nullptr)
 {
     return {.id = id,
             .isDue = [kind] { return canTake(specialTiles(kind)); },
             .shown = shown,
-            .prepare = [kind](TutorialVO& step) { TutorialStep::light(step, around(specialTiles(kind))); }};
+            .prepare = [kind](TutorialVO& step) { lightMet(step, kind); }};
 }
 
 bool hasNoPair()
@@ -544,7 +563,10 @@ const TutorialStep::Rows rows{
     // Boosters.
     gift(booster("level2_1_helper", Helpers::MAG_GLASS, Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS1_PLAY,
                  Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS2_PLAY)),
-    {.id = "level2_2_1_helper", .isDue = isUseful(Helpers::LAMP), .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP0_PLAY},
+    {.id = "level2_2_1_helper",
+     .isDue = isUseful(Helpers::LAMP),
+     .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP0_PLAY,
+     .prepare = lightFreeTiles},
     gift(booster("level2_2_2_helper", Helpers::LAMP, Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP1_PLAY,
                  Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP2_PLAY)),
     gift(booster("level4_1_undo", Helpers::UNDO, Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO1_PLAY,
