@@ -45,7 +45,7 @@
 
 namespace {
 
-constexpr double AWARD_WAIT = 1, AWARD_TOUCH = 2; // seconds
+constexpr double AWARD_WAIT = 1; // seconds
 constexpr double HIGHLIGHT_WAIT = 0.45, FOCUS_WAIT = 0.4, LIGHT_AGAIN = 0.35;
 
 /// The texture of the ground; white when it could not be loaded.
@@ -465,17 +465,19 @@ void Map::onCheckAwardChest()
         _camera->zoomMap(chest->pos(), true);
     SoundsManager::current().playSound("moveToChest");
     _isAwardComing = true;
-    setTouchable(false);
-    later(AWARD_TOUCH, [this] { setTouchable(true); });
+    onCheckAvailable();
     later(hasToMove ? AWARD_WAIT : 0.01, &Map::openAward);
 }
 
 /// Never above anything else, such as a level that was begun meanwhile.
 void Map::openAward()
 {
-    _isAwardComing = false;
     AutoPopController::current().showLast([map = Weak(this)] {
-        const int due = map ? map->fullTreasure() : 0;
+        if (!map)
+            return;
+        map->_isAwardComing = false;
+        map->onCheckAvailable();
+        const int due = map->fullTreasure();
         if (due == 0)
             return;
         map->_isAwardOpen = true;

@@ -90,6 +90,9 @@ public:
 
     void updatePois();
 
+    /// A full treasure opens in a moment. The map takes no taps until then.
+    bool isAwardComing() const { return _isAwardComing; }
+
     /// But for the levels that the player is shown, now or in a moment.
     bool isDark() const { return _highlighting || isLater(&Map::showHighlighting); }
 
@@ -109,7 +112,7 @@ private:
     Ref<MoreLevels> _moreLevels;
     MapLevel* _currentLevel = nullptr;
     MapLock* _currentLock = nullptr;
-    bool _isAwardComing = false; // the camera is on its way to a full treasure
+    bool _isAwardComing = false; // the camera is on its way to a full treasure, or waits there until it can open
     bool _isAwardOpen = false;   // and looks at it, until its chest has made room for the next one
 
     std::unique_ptr<MapCharacter> _character;

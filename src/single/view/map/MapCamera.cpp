@@ -1,5 +1,7 @@
 #include "view/map/MapCamera.h"
 
+#include "controller/Context.h"
+#include "events/MapEvent.h"
 #include "model/LevelsModel.h"
 #include "model/MapMerchantModel.h"
 #include "model/UserModel.h"
@@ -256,7 +258,7 @@ void MapCamera::move(Point place, bool tweened, double duration)
 
 void MapCamera::giveTouchBack()
 {
-    _map.setTouchable(true);
+    Context::dispatcher().send(MapEvent::CHECK_MAP_AVAILABLE);
     _map.character().onMapMoved();
 }
 

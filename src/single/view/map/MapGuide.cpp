@@ -142,7 +142,8 @@ void MapGuide::runLevelStartLesson()
 /// What opens by itself comes first: it would lie over the lesson.
 bool MapGuide::isBusy() const
 {
-    return !_isSeen || AutoPopController::current().hasEvents() || PopUpManager::current().panelsNo() > 0;
+    return !_isSeen || AutoPopController::current().hasEvents() || _map.isAwardComing() ||
+           PopUpManager::current().panelsNo() > 0;
 }
 
 void MapGuide::checkFirstTimeTutorial(double delay)

@@ -795,6 +795,32 @@ TEST_F(MapFlowTest, a_full_treasure_is_opened_once)
     EXPECT_TRUE(TreasuresModel::current().waitingZones().empty());
 }
 
+/// He taps the next level while the camera is on its way to the chest.
+TEST_F(MapFlowTest, a_full_treasure_opens_before_the_quickest_player_is_away)
+{
+    constexpr int LEVEL = 30;
+    Progress::reach(LEVEL);
+    AutoPopController::current().setRules({}); // nobody offers anything
+    openMap();
+    ASSERT_TRUE(becomesFree());
+    const TreasuresModel& treasures = TreasuresModel::current();
+    for (int level = LEVEL + 1; treasures.waitingZones().empty(); ++level)
+        for (const auto& item : LevelsModel::current().getLevel(level)->items)
+            treasures.collect(item.front().text(), level);
+    const Map& map = *MapScreen::shownMap();
+    map.camera().zoomMap(map.node(1)->pos(), false);
+    run->play(1);
+    ASSERT_TRUE(map.sheet().haveToMove(map.chest(treasures.waitingZones().front())->pos()));
+    Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
+    ASSERT_TRUE(player.playUntil([&] {
+        player.tapAtOnce(map.node(LEVEL + 1)->toGlobal({}));
+        return PopUpManager::current().panelsNo() > 0;
+    }));
+    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::TREASURE_REWARD_PANEL.name));
+    run->play(2);
+    EXPECT_TRUE(map.isTouchable());
+}
+
 TEST_F(MapFlowTest, nothing_opens_by_itself_above_a_level_that_was_just_begun)
 {
     Progress::reach(8);
