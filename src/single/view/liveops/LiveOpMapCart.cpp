@@ -49,7 +49,7 @@ void LiveOpMapCart::createChildren(const LiveOpVO& op)
     LiveOpMap::createChildren(op);
     content->raise(*levelsLayer);
     place();
-    moveToNextLevel(true);
+    bringToFront(LiveOpsModel::current().nextLevelNo(), true);
 }
 
 /// As wide as the stage. It stands on the lower edge, unless the rails would then lie above a wide stage.
@@ -66,33 +66,36 @@ void LiveOpMapCart::place()
     content->setPosition(_isMirrored ? *AlignUtil::STAGE_WIDTH : 0, y);
 }
 
+/// The level that was played stands there when the player comes back, however early he began it; unless the stage
+/// begins anew.
 void LiveOpMapCart::update(bool makeZoom, bool tweenedZoom)
 {
     LiveOpMap::update(makeZoom, tweenedZoom);
-    if (LiveOpsModel::current().nextLevelNo() < _shownNext) // the stage begins anew
-        moveToNextLevel(true);
+    const int front = std::min(std::max(currentLevelNo, _front), LiveOpsModel::current().nextLevelNo());
+    if (front != _front)
+        bringToFront(front, true);
 }
 
-void LiveOpMapCart::moveToNextLevel(bool immediately)
+void LiveOpMapCart::bringToFront(int levelNo, bool immediately)
 {
     if (mapLevels.empty())
         return;
     if (!immediately)
         _rails->playFrom(1);
-    _shownNext = LiveOpsModel::current().nextLevelNo();
+    _front = levelNo;
     const int first = mapLevels.begin()->first, count = static_cast<int>(mapLevels.size());
     for (const auto& [id, button] : mapLevels)
-        static_cast<LiveOpsMapLevelCart&>(*button).movePos(id - _shownNext + 1, immediately);
-    if (_shownNext == first)
+        static_cast<LiveOpsMapLevelCart&>(*button).movePos(id - _front + 1, immediately);
+    if (_front == first)
         mole().animateStart();
-    mole().showProgress(100 * std::clamp(_shownNext - first, 0, count) / count);
+    mole().showProgress(100 * std::clamp(_front - first, 0, count) / count);
 }
 
 void LiveOpMapCart::flyToNext(const LiveOpsMapLevel& next)
 {
     later(TO_NEXT_LEVEL, [this, next = Weak(&next)] {
         character->fly(next.get());
-        moveToNextLevel(false);
+        bringToFront(LiveOpsModel::current().nextLevelNo(), false);
     });
 }
 

@@ -26,9 +26,9 @@ protected:
 private:
     bool _isMirrored = false;
     Ref<Clip> _rails;
-    int _shownNext = 0; // the level in front
+    int _front = 0; // the level that stands there
 
     LiveOpMapCharacterCart& mole() const;
     void place();
-    void moveToNextLevel(bool immediately);
+    void bringToFront(int levelNo, bool immediately);
 };

@@ -40,7 +40,7 @@ struct LiveOpMapTest : GameTest {
     void endLevel(const std::string& ending)
     {
         ASSERT_TRUE(run->tap("level" + std::to_string(LiveOpsModel::current().nextLevelNo())));
-        run->play(1.5);
+        run->play(0.5);
         ASSERT_TRUE(run->tap("Play"));
         ASSERT_TRUE(player.playUntil([] { return GameModel::current().playing && LevelPlayer::board(); }));
         GameModel::current().endGame(ending);
@@ -273,6 +273,21 @@ TEST_F(LiveOpMapTest, in_a_mine_rails_are_heard_when_carts_roll_and_joy_belongs_
         EXPECT_EQ(highest < -40, isWon);
         EXPECT_EQ(rolls > 0, isWon);
         EXPECT_NEAR(rattles, rolls, 1);
+    }
+}
+
+/// Who begins the next level before they have moved up.
+TEST_F(LiveOpMapTest, in_a_mine_the_played_level_stands_in_front_on_the_return)
+{
+    guideAt(ExampleEvents::CART, 2);
+    const auto placeOf = [](int level) {
+        return GameRun::find(Context::stage(), "level" + std::to_string(level))->toGlobal({});
+    };
+    const Point front = placeOf(2);
+    for (int level = 2; level <= 4; ++level) {
+        endLevel(GameModel::END_SUCCESS);
+        EXPECT_LT((placeOf(level) - front).length(), 1) << level;
+        run->play(0.7); // taps count
     }
 }
 
