@@ -174,8 +174,7 @@ void MapGuide::onMapCharacter(const MapCharacterInit& event)
         MapMemory& place = Map::memory.change();
         place.levelNo = place.poiNo = 0; // he has gone on from there
         character.fly(
-            next, [turn = AutoPopController::current().takeTurn()] {},
-            next && next->isPoi() ? MapCharacterInit::WHEN_DONE : event.callBackType);
+            next, [turn = AutoPopController::current().takeTurn()] {}, event.callBackType);
     } else if (event.animationType == MapCharacterInit::EMOTION) {
         character.emotion(_map.currentLevel(), event.isCompleted);
     } else if (event.animationType == MapCharacterInit::IDLE) {

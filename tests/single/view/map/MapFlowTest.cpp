@@ -524,6 +524,30 @@ TEST_F(MapFlowTest, the_house_that_the_arrow_points_at_opens)
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name));
 }
 
+TEST_F(MapFlowTest, the_next_house_that_is_ready_opens_while_the_guide_still_flies_there)
+{
+    AutoPopController::current().setRules({}); // nobody offers anything
+    Progress::reach(16);
+    for (const int house : {LevelsModel::FIRST_HOUSE, LevelsModel::SECOND_HOUSE})
+        user().user()->levels.erase(house);
+    openMap();
+    win(LevelsModel::FIRST_HOUSE);
+    ASSERT_TRUE(player.playUntil([] { return AutoPopController::current().hasEvents(); }));
+    ASSERT_TRUE(player.playUntil([this] {
+        if (const Button* button = MapPlayer::mainButton())
+            player.tap(*button);
+        return isFree() && !AutoPopController::current().hasEvents();
+    }));
+    const Map& map = *MapScreen::shownMap();
+    ASSERT_EQ(map.guide().nextStep(), LevelsModel::SECOND_HOUSE);
+    const Point guide = map.character().view()->position();
+    run->play(0.2);
+    EXPECT_GT((map.character().view()->position() - guide).length(), 10) << "he is on his way";
+    player.tap(map.node(LevelsModel::SECOND_HOUSE)->bounds(Context::stage()).center());
+    run->play(1);
+    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name));
+}
+
 /// After a level that is played again.
 TEST_F(MapFlowTest, the_guide_speaks_when_all_has_landed_and_the_camera_rests)
 {
