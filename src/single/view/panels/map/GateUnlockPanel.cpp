@@ -14,7 +14,6 @@
 #include "tween/Tween.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
-#include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
 #include "view/panels/map/PoiExamples.h"
@@ -128,7 +127,8 @@ void GateUnlockPanel::createButton(const Parts& parts)
     }
 }
 
-/// When all keys are there, the one that they become is not seen before, and nothing can be pressed.
+/// When all keys are there, nobody is told to win them, the one that they become is not seen before, and nothing can be
+/// pressed.
 void GateUnlockPanel::prepareCelebration()
 {
     const auto isSolved = [](const Ref<GateUnlockItem>& key) { return key->solved(); };
@@ -141,8 +141,9 @@ void GateUnlockPanel::prepareCelebration()
         return;
     AlignUtil::centerMiddle(_holder, _craftedItemHolder.get());
     AlignUtil::centerMiddle(_craftedItemHolder, _craftedIcon.get());
-    for (DisplayObject* hidden : std::initializer_list<DisplayObject*>{_craftedItemHolder.get(), _craftedIcon.get(),
-                                                                       closeButton.get(), _continueButton.get()})
+    for (DisplayObject* hidden :
+         std::initializer_list<DisplayObject*>{_txtSubtitle.get(), _craftedItemHolder.get(), _craftedIcon.get(),
+                                               closeButton.get(), _continueButton.get()})
         if (hidden)
             hidden->setVisible(false);
 }
@@ -186,7 +187,6 @@ void GateUnlockPanel::combine()
                                  [clip = clip.get()](const ClipEvent&) { clip->playFrom(FLOATS); });
     clip->playFrom(1);
     funnel(FunnelController::FUNNEL_GATE1_PANEL_COMBINE_END);
-    DisplayUtil::fade(*_txtSubtitle);
 }
 
 void GateUnlockPanel::showButtons()

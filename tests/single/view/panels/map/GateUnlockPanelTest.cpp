@@ -38,6 +38,7 @@ struct GateUnlockPanelTest : GameTest, Owner {
 TEST_F(GateUnlockPanelTest, a_missing_key_leads_to_its_house)
 {
     open({1, 3});
+    EXPECT_TRUE(run->sees("txtSubtitle"));
     ASSERT_TRUE(run->tap("Show me"));
     run->tap("Show me");
     run->play(1);
@@ -71,6 +72,7 @@ TEST_F(GateUnlockPanelTest, a_key_that_another_device_has_got_ends_it)
 TEST_F(GateUnlockPanelTest, the_keys_come_together_before_the_player_goes_on)
 {
     open({1, 2, 3}, true);
+    EXPECT_FALSE(run->sees("txtSubtitle")) << "they are won";
     Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
     run->play(1);
     EXPECT_TRUE(isOpen()) << "nothing interrupts it";
