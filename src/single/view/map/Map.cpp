@@ -265,8 +265,11 @@ void Map::update(bool makeZoom, bool tweenedZoom)
     updateLocks();
     for (const auto& [zone, chest] : _chests)
         chest->update(_rewards->keysUnderWay(zone));
-    for (const Ref<MapDecor>& decor : _decorations)
-        decor->update();
+    for (const Ref<MapDecor>& decor : _decorations) {
+        const int gateNo = decor->zone() - 1;
+        const MapLock* gate = lock(gateNo); // none before a world's first zone
+        decor->update(gate ? gate->isOpened() : UserModel::current().isLockOpened(gateNo));
+    }
     for (const auto& [number, level] : _levels)
         level->update();
     updatePois();

@@ -2,7 +2,6 @@
 
 #include "display/Image.h"
 #include "managers/AssetsManager.h"
-#include "model/UserModel.h"
 #include "model/vos/MapVOs.h"
 #include "utils/DisplayUtil.h"
 
@@ -13,9 +12,9 @@ MapDecor::MapDecor(const DecorVO& decor) : _zone(decor.zone)
     setPosition(decor.pos);
 }
 
-void MapDecor::update()
+void MapDecor::update(bool isOpen)
 {
-    if (UserModel::current().isLockOpened(_zone - 1))
+    if (isOpen)
         DisplayUtil::clearFilter(*this);
     else
         DisplayUtil::greyOut(*this);

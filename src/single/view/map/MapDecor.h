@@ -4,12 +4,12 @@
 
 struct DecorVO;
 
-/// A decoration. It is grey until the player has reached its zone.
+/// A decoration. It is grey as long as the gate before its zone is closed.
 class MapDecor : public IMapControl {
 public:
     explicit MapDecor(const DecorVO& decor);
 
-    void update();
+    void update(bool isOpen);
     void addRooms(MapRooms& /*rooms*/) const override {}
     int zone() const override { return _zone; }
 

@@ -6,6 +6,7 @@
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/HitAreasModel.h"
 #include "model/LevelsModel.h"
@@ -43,8 +44,11 @@ void MapLock::update(bool hasKeysUnderWay)
 
 void MapLock::setState(State state)
 {
-    if (std::exchange(_state, state) == state)
+    const State before = std::exchange(_state, state);
+    if (before == state)
         return isOpened() ? void() : showToolTip(); // with the keys that are there now
+    if (isOpened() && before == State::CURRENT)     // else it stood open when the player came
+        SoundsManager::current().playSound("unlockGate");
     removeSign(0);
     removeItemTargets();
     showGate();

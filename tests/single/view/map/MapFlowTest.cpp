@@ -14,6 +14,7 @@
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/LangManager.h"
+#include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/DialoguesModel.h"
 #include "model/FriendsModel.h"
@@ -30,6 +31,7 @@
 #include "view/map/MapCamera.h"
 #include "view/map/MapCharacter.h"
 #include "view/map/MapChest.h"
+#include "view/map/MapDecor.h"
 #include "view/map/MapGuide.h"
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
@@ -773,7 +775,7 @@ TEST_F(MapFlowTest, one_tap_opens_a_gate_before_which_its_keys_hang)
     EXPECT_EQ(keys(), 0);
 }
 
-/// Before the story or anything else comes.
+/// Before the story or anything else comes. The land behind it gets its colours then.
 TEST_F(MapFlowTest, the_last_key_lands_in_its_place_and_the_gate_is_seen_to_open)
 {
     constexpr double SLOT = 70;
@@ -786,8 +788,19 @@ TEST_F(MapFlowTest, the_last_key_lands_in_its_place_and_the_gate_is_seen_to_open
     const Map& map = *MapScreen::shownMap();
     const Ref<Texture> key = AssetsManager::current().getTexture("items/key3");
     double landed = 0;
+    int opened = 0;
+    SoundsManager::current().onPlay = [&](const std::string& id, const auto&) {
+        opened += id == "unlockGate" && !EventsMap::isOpen(OpenPanelEvent::GATE_UNLOCK_PANEL.name);
+    };
+    const auto isLandGrey = [&map] {
+        return std::ranges::any_of(map.layer().children(), [](const Ref<DisplayObject>& child) {
+            const auto* land = dynamic_cast<const MapDecor*>(child.get());
+            return land && land->zone() == 2 && land->filter();
+        });
+    };
     ASSERT_TRUE(player.playUntil(
         [&] {
+            EXPECT_NE(isLandGrey(), map.lock(1)->isOpened());
             if (const Button* button = MapPlayer::mainButton())
                 player.tap(*button);
             for (const Ref<DisplayObject>& child : map.layer().children())
@@ -797,6 +810,8 @@ TEST_F(MapFlowTest, the_last_key_lands_in_its_place_and_the_gate_is_seen_to_open
         },
         60));
     EXPECT_NEAR(landed, SLOT, SLOT / 5);
+    EXPECT_EQ(opened, 1) << "it is heard, too";
+    SoundsManager::current().onPlay = {};
     run->play(1);
     EXPECT_TRUE(PopUpManager::current().panelsNo() == 0 && !ScreensManager::current().isChanging());
 }
