@@ -138,27 +138,33 @@ double MapChest::finishItemsFlying()
 
 // ---- the next one
 
+/// The ground stays for it; behind the last one it goes, too.
 void MapChest::startNextLevel(std::function<void()> then)
 {
-    tween(*this, FADE, {.alpha = 0}).then([this, then = std::move(then)] {
-        setVisible(false);
-        setAlpha(1);
-        if (findChest())
-            dropIn(then);
-        else if (then)
-            then();
-    });
+    if (findChest()) {
+        tween(*_chest, FADE, {.alpha = 0});
+        tween(*_info, FADE, {.alpha = 0});
+        later(FADE, &MapChest::dropIn, std::move(then));
+    } else {
+        tween(*this, FADE, {.alpha = 0}).then([this, then = std::move(then)] {
+            setVisible(false);
+            setAlpha(1);
+            if (then)
+                then();
+        });
+    }
 }
 
 void MapChest::dropIn(const std::function<void()>& then)
 {
-    setVisible(true);
     showChest();
     countKeys(gathered());
     _info->setVisible(false);
+    _info->setAlpha(1);
     SoundsManager::current().playSound("useBombHelper");
     const double height = AlignUtil::STAGE_HEIGHT;
-    tweenFrom(*this, FALL, {.y = y() - height}, Ease::cubicIn).then([this, then] { onDropped(then); });
+    tweenFrom(*_chest, FALL, {.y = _chest->y() - height}, Ease::cubicIn);
+    later(FALL, &MapChest::onDropped, then);
 }
 
 void MapChest::onDropped(const std::function<void()>& then)

@@ -816,6 +816,24 @@ TEST_F(MapFlowTest, the_last_key_lands_in_its_place_and_the_gate_is_seen_to_open
     EXPECT_TRUE(PopUpManager::current().panelsNo() == 0 && !ScreensManager::current().isChanging());
 }
 
+TEST_F(MapFlowTest, the_next_treasure_falls_onto_the_ground_that_lies_there)
+{
+    Progress::reach(8);
+    openMap();
+    MapChest& chest = *MapScreen::shownMap()->chest(1);
+    const Point ground = chest.position(), place = chest.chestView()->position();
+    bool hasLanded = false;
+    chest.startNextLevel([&hasLanded] { hasLanded = true; });
+    run->play(0.6);
+    EXPECT_TRUE(chest.isVisible());
+    EXPECT_EQ(chest.position(), ground);
+    EXPECT_LT(chest.chestView()->y(), place.y - 100);
+    MapScreen::shownMap()->update(false); // the player's record comes anew
+    run->play(5);
+    EXPECT_TRUE(hasLanded);
+    EXPECT_EQ(chest.chestView()->position(), place);
+}
+
 TEST_F(MapFlowTest, a_full_treasure_is_opened_once)
 {
     Progress::reach(8);
