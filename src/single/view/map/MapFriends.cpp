@@ -76,6 +76,8 @@ void MapFriends::toggle()
         return;
     ToolTipManager::current().closeAllToolTips();
     _areSpread = !_areSpread;
+    if (Container& level = *parent(); _areSpread)
+        level.parent()->raise(level); // it would lie below what stands beside
     takeTaps();
     const double shift = _areSpread ? LayoutManager::ask("MapFriend.shift").number() : 0;
     int step = _isCurrent ? 1 : 0;

@@ -73,6 +73,19 @@ struct MapFlowTest : GameTest {
         return isFree();
     }
     bool becomesFree() { return player.playUntil(isFreeOfOffers, 40); }
+    /// The player is signed in, and each of them has come to a level.
+    static void befriend(const std::vector<std::pair<std::string, int>>& people)
+    {
+        GameRun::command("login known");
+        UserModel::current().setToken("friend");
+        const Value friends = Value::list();
+        for (const auto& [name, level] : people)
+            friends.add(Value::record({{"userId", name},
+                                       {"username", name},
+                                       {"levelNums", Value::list({level})},
+                                       {"highScores", Value::list({1000})}}));
+        FriendsModel::current().loadGameFriends(friends);
+    }
 };
 
 TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
@@ -180,18 +193,8 @@ TEST_F(MapFlowTest, whoever_comes_back_from_elsewhere_stands_at_the_next_level)
 
 TEST_F(MapFlowTest, friends_stand_beside_numbers_and_the_arrow)
 {
-    GameRun::command("login known");
-    UserModel::current().setToken("friend");
     for (const int next : {41, 101, 241, 781, 1191, 1540, 1591, 2340, 2540}) {
-        const Value friends = Value::list();
-        for (const int level : {next - 1, next}) {
-            const std::string name = "f" + std::to_string(level);
-            friends.add(Value::record({{"userId", name},
-                                       {"username", name},
-                                       {"levelNums", Value::list({level})},
-                                       {"highScores", Value::list({1000})}}));
-        }
-        FriendsModel::current().loadGameFriends(friends);
+        befriend({{"f" + std::to_string(next - 1), next - 1}, {"f" + std::to_string(next), next}});
         Progress::reach(next - 1);
         openMap(LevelsModel::current().getMap(next));
         ASSERT_TRUE(player.playUntil(isFreeOfOffers));
@@ -470,15 +473,7 @@ TEST_F(MapFlowTest, what_tells_of_a_closed_place_covers_no_bar_and_points_at_it)
 
 TEST_F(MapFlowTest, only_a_friend_in_front_has_a_heart_until_they_spread)
 {
-    GameRun::command("login known");
-    UserModel::current().setToken("friend");
-    const Value friends = Value::list();
-    for (const char* name : {"ann", "ben"})
-        friends.add(Value::record({{"userId", name},
-                                   {"username", name},
-                                   {"levelNums", Value::list({20})},
-                                   {"highScores", Value::list({1000})}}));
-    FriendsModel::current().loadGameFriends(friends);
+    befriend({{"ann", 20}, {"ben", 20}});
     Progress::reach(20);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
@@ -496,6 +491,34 @@ TEST_F(MapFlowTest, only_a_friend_in_front_has_a_heart_until_they_spread)
     player.tap(*GameRun::find(*front, "sendLifeButton"));
     run->play(1);
     EXPECT_EQ(hearts(), 1) << "they have spread, and the other one can be given a life";
+}
+
+/// Beside a chest, too.
+TEST_F(MapFlowTest, nothing_hides_friends_who_have_spread)
+{
+    constexpr Rect FACE{19, 15, 54, 54};
+    constexpr double RIM = 24;
+    befriend({{"ann", 12}, {"ben", 12}, {"cem", 12}, {"dan", 11}});
+    Progress::reach(12);
+    openMap();
+    ASSERT_TRUE(player.playUntil(isFreeOfOffers));
+    const Map& map = *MapScreen::shownMap();
+    for (const int levelNo : {11, 12}) {
+        const auto& level = dynamic_cast<const Container&>(*map.node(levelNo));
+        map.sheet().scroll(AlignUtil::screenCenter() - level.toGlobal({}));
+        run->play(1);
+        const auto friends = std::ranges::find_if(
+            level.children(), [](const auto& child) { return dynamic_cast<const MapFriends*>(child.get()); });
+        const auto& all = dynamic_cast<const Container&>(**friends);
+        ASSERT_EQ(all.childCount(), levelNo == 12 ? 3 : 1);
+        player.tap(all.children().back()->toGlobal(FACE.center()));
+        run->play(1);
+        for (const auto& one : all.children())
+            for (const Point side : {Point{-RIM, 0}, {RIM, 0}, {0, -RIM}}) {
+                const DisplayObject* hit = Context::stage().hitTest(one->toGlobal(FACE.center() + side));
+                EXPECT_TRUE(hit && hit->isInside(*one)) << one->name;
+            }
+    }
 }
 
 /// As a newcomer comes to his first house: its last item has just landed.
