@@ -180,7 +180,8 @@ TEST_F(WorldsTest, after_wins_nothing_covers_what_comes_next)
 TEST_F(WorldsTest, no_friend_stands_on_a_number)
 {
     constexpr Rect FACE{14, 8, 64, 70}, NUMBER{-30, -18, 60, 36};
-    constexpr double HIDDEN = 0.25;
+    constexpr Point TIP{46, 96};
+    constexpr double HIDDEN = 0.25, BUTTON = 50; // and its stars
     GameRun::command("login known");
     UserModel::current().setToken("friend");
     Context::config().set("MOBILE_MAX_FRIENDS_SHOW", UserModel::releasedLevels());
@@ -199,9 +200,13 @@ TEST_F(WorldsTest, no_friend_stands_on_a_number)
             const DisplayObject* pin = GameRun::find(*level, "friend");
             ASSERT_TRUE(pin) << number;
             const Rect face = (level->matrix() * pin->matrix()).around(FACE);
-            for (const auto& [other, near] : levels)
+            const Point tip = level->matrix() * (pin->matrix() * TIP);
+            for (const auto& [other, near] : levels) {
                 EXPECT_LT(intersect(face, near->matrix().around(NUMBER)).area() / NUMBER.area(), HIDDEN)
                     << number << "'s friend is on " << other;
+                EXPECT_TRUE(near == level || (tip - near->position()).length() > BUTTON)
+                    << number << "'s friend points at " << other;
+            }
         }
     }
 }

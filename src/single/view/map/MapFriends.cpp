@@ -8,6 +8,8 @@
 #include "utils/LayoutManager.h"
 #include "view/map/MapRooms.h"
 
+#include <limits>
+
 namespace {
 
 constexpr double OVERLAP = 5; // by which the next one looks out behind the one before
@@ -42,25 +44,36 @@ int MapFriends::show(int levelNo, int most, bool isCurrent, MapRooms& rooms)
     return static_cast<int>(_friends.size());
 }
 
-/// The usual place, or another from which he still points at his own level.
+/// The usual place, or another where he hides little and still points at his own level: none but that lies below his
+/// tip.
 Point MapFriends::freePlace(MapRooms& rooms) const
 {
-    constexpr Rect HEAD{4, 4, 112, 76}; // and the heart at his right side
-    constexpr Point TIP{46, 100};
-    constexpr double FAR = 0.003, HIGHEST = -144, LOWEST = 36, STEP = 30;
+    constexpr Rect HEAD{4, 4, 112, 76};  // and the heart at his right side
+    constexpr Rect BELOW{1, 51, 90, 90}; // around his tip
+    constexpr double FAR = 0.004, HIGHEST = -144, LOWEST = 36, ROW = 18, COLUMN = 41;
     const Point beside = LayoutManager::askPoint("MapLevel.friend"),
                 usual = _isCurrent ? beside : LayoutManager::askPoint("MapLevel.myself");
-    std::vector<Point> places{usual};
-    for (double y = HIGHEST; y <= LOWEST; y += STEP)
-        for (const double x : {beside.x, -HEAD.width / 2, -HEAD.right() - beside.x})
-            places.push_back({x, y});
     const Matrix toMap = parent()->matrix();
-    const auto roomAt = [&](Point corner) {
-        return toMap.around({corner.x + HEAD.x, corner.y + HEAD.y, HEAD.width, HEAD.height});
+    const auto roomAt = [&toMap](const Rect& part, Point corner) {
+        return toMap.around({corner.x + part.x, corner.y + part.y, part.width, part.height});
     };
-    const Point place = std::ranges::min(
-        places, {}, [&](Point corner) { return rooms.hiddenAt(roomAt(corner)) + FAR * (corner + TIP).length(); });
-    rooms.add(roomAt(place));
+    std::vector<Point> corners{usual};
+    for (double y = HIGHEST; y <= LOWEST; y += ROW)
+        for (double x = beside.x; x >= -HEAD.right() - beside.x; x -= COLUMN)
+            corners.push_back({x, y});
+    Point place;
+    double least = std::numeric_limits<double>::max();
+    for (const Point corner : corners) {
+        const double odd = FAR * (corner + BELOW.center()).length();
+        if (odd >= least)
+            continue;
+        const double all = odd + rooms.hiddenAt(roomAt(HEAD, corner)) + rooms.hiddenAt(roomAt(BELOW, corner), parent());
+        if (all < least) {
+            least = all;
+            place = corner;
+        }
+    }
+    rooms.add(roomAt(HEAD, place));
     return place;
 }
 
