@@ -40,9 +40,9 @@ void PassedFriendPanel::createChildren()
     });
     parts.image("arrowD", "panels/passedFriendArrowD");
     parts.image("arrowT", "panels/passedFriendArrowT");
-    parts.mascot("mascot", "panels/levelCompletedPicture", LevelsModel::current().getMap(init.level));
     createAvatar("opponent", "opponentPicture", init.opponentPicturePath, "myself");
     createAvatar("myself", "myPicture", init.myPicturePath, "opponent");
+    parts.mascot("mascot", "panels/levelCompletedPicture", LevelsModel::current().getMap(init.level));
     parts.button("shareButton", "panels/shareButton", texts.getLang("button_continue"), [this] { close(); })
         ->addShadow();
     announceContentReady();
