@@ -10,6 +10,7 @@
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/PopUpManager.h"
+#include "managers/ScreensManager.h"
 #include "model/FriendsModel.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
@@ -156,10 +157,10 @@ TEST_F(MapMerchantTest, served_to_the_last_parcel)
     goToMap();
     EXPECT_EQ(merchant().merchantLevel(), START);
     ASSERT_TRUE(isOpen("mapMerchantPanel"));
-    EXPECT_TRUE(merchant().doNotShowGiftsBeforPanel);
+    EXPECT_TRUE(merchant().willStartMerchantPanel());
     ASSERT_TRUE(run->tap("Continue"));
     play(1);
-    EXPECT_FALSE(merchant().doNotShowGiftsBeforPanel);
+    EXPECT_FALSE(merchant().willStartMerchantPanel());
 
     EXPECT_FALSE(win(START)) << "an old level brings nothing";
     const int undos = HelpersModel::current().getAmount("undo");
@@ -214,6 +215,13 @@ TEST_F(MapMerchantTest, killed_after_every_step_nothing_is_lost_or_paid_twice)
     start();
     EXPECT_EQ(merchant().activeEvent(), nullptr);
     EXPECT_FALSE(merchant().isMerchantFinishedButNotRemoved());
+}
+
+TEST_F(MapMerchantTest, his_parcels_wait_for_his_first_words_also_when_the_game_was_closed_upon_them)
+{
+    goToMap();
+    start();
+    ASSERT_NO_FATAL_FAILURE(meetOnMap());
 }
 
 /// The server has agreed to it late.
@@ -359,15 +367,16 @@ TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
 {
     ASSERT_NO_FATAL_FAILURE(meetOnMap());
     play(5);
-    merchant().doNotShowGiftsBeforPanel = true; // another player meets his own, and this one comes back
     for (const char* screen : {ScreensMap::WORLDS_SCREEN, ScreensMap::MAP_SCREEN}) {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {screen});
-        play(6);
+        do
+            play(0.1);
+        while (ScreensManager::current().isChanging());
     }
-    EXPECT_FALSE(merchant().doNotShowGiftsBeforPanel);
     const std::string first = "level" + std::to_string(START + 3);
     const auto hasGift = [](int level) {
-        return dynamic_cast<MerchantGift*>(MapScreen::shownMap()->levels().at(level)->childAt(0)) != nullptr;
+        const auto* gift = dynamic_cast<MerchantGift*>(MapScreen::shownMap()->levels().at(level)->childAt(0));
+        return gift && gift->isVisible() && gift->alpha() == 1;
     };
     for (int level = START + 1; level <= START + LEVELS; ++level)
         EXPECT_EQ(hasGift(level), (level - START) % 3 == 0) << level;

@@ -12,7 +12,6 @@
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
-#include "tween/Tween.h"
 #include "utils/Fields.h"
 #include "utils/MathUtil.h"
 
@@ -97,7 +96,7 @@ void MapMerchantModel::begin(LiveOpVO& event)
         items.removeItem(ItemsModel::MERCHANT_LEVEL); // an earlier version's
     StorageManager::current().getUserData().set(EVENT_KEY, event.event_id);
     StorageManager::current().flushData();
-    event.showIntro = doNotShowGiftsBeforPanel = isAnimaitionStart = true;
+    event.showIntro = true;
     StatsController::current().merchantSpecialEventsStat("start", {});
 }
 
@@ -157,7 +156,7 @@ bool MapMerchantModel::shouldShowStartPanel() const
 
 bool MapMerchantModel::willStartMerchantPanel() const
 {
-    return isAnimaitionStart || (farFromTheEndLevel() && canStartEvent());
+    return farFromTheEndLevel() && canStartEvent();
 }
 
 bool MapMerchantModel::canStartEvent() const
@@ -202,7 +201,7 @@ void MapMerchantModel::setIntroWasShown()
 
 void MapMerchantModel::showGifts()
 {
-    doNotShowGiftsBeforPanel = false;
+    _fall = later(ARRIVAL, [] {});
     _dispatcher.send(MerchantEvent::ACCEPT_MERCHANT);
     later(0.3, [this] { _dispatcher.send(MerchantEvent::SHOW_GIFT_ANIM); });
 }

@@ -4,6 +4,7 @@
 #include "base/Owner.h"
 #include "controller/PlayState.h"
 #include "model/vos/RewardVO.h"
+#include "tween/Tween.h"
 
 #include <optional>
 #include <string>
@@ -44,10 +45,11 @@ public:
     // What is shown of him.
 
     bool shouldShowStartPanel() const;
+    /// His first words are still to come, and his parcels after them.
     bool willStartMerchantPanel() const;
     bool canStartEvent() const;
     /// He has just spoken, and the player looks where they land.
-    bool areParcelsFalling() const { return isAnimaitionStart && !canStartEvent(); }
+    bool areParcelsFalling() const { return _fall.isPending(); }
     bool canShowTime() const;
     /// How long he stays, or will stay.
     std::string getTimeLabel() const;
@@ -58,8 +60,7 @@ public:
     void setIntroWasShown();
     /// His first words are over: his parcels fall onto the map.
     void showGifts();
-    bool isAnimaitionStart = false;        // the map shows how he arrives
-    bool doNotShowGiftsBeforPanel = false; // his parcels come after his first words
+    static constexpr double ARRIVAL = 2; // seconds, until all have landed
 
     // Parcels.
 
@@ -101,6 +102,7 @@ private:
     EventSender& _dispatcher;
     std::optional<int> _eventId;
     int _newLevel = 0; // the one in play, if it is his and new
+    DelayedCall _fall;
 
     Value levels() const;
     /// The place of the level among his, from 0, or none.

@@ -9,7 +9,7 @@
 #include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/MapMerchantModel.h"
-#include "tween/Tweens.h"
+#include "tween/Tween.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
@@ -40,8 +40,6 @@ MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardCo
             ToolTipManager::current().assignCustomToolTip(
                 make<MerchantToolTip>(*reward), *this,
                 {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = Point{0, 90}, .showDelay = 0.1});
-    setAlpha(0);
-    tween(*this, 1, {.alpha = 1}).after(3);
     listen(Context::dispatcher(), LiveOpsEvent::UPDATE_TIME, &MerchantGift::updateTime);
     listen(Context::dispatcher(), MerchantEvent::SHOW_GIFT_ANIM, &MerchantGift::dropIn);
 }
@@ -87,12 +85,6 @@ Ref<Quad> MerchantGift::addTouchArea(const Rect& area)
 void MerchantGift::takeTaps(DisplayObject& target)
 {
     DisplayUtil::addTouchAction(target, {.onRelease = [this](Point) { onTap(); }, .noCanDo = true});
-}
-
-void MerchantGift::appear()
-{
-    Tweens::current().stop(*this);
-    setAlpha(1);
 }
 
 void MerchantGift::takeTapsOfLevel(bool isTaking)
@@ -172,7 +164,7 @@ void MerchantGift::dropIn()
 
 void MerchantGift::fall()
 {
-    appear();
+    setVisible(true);
     _shadow->setVisible(false);
     tweenFrom(*this, 0.7, {.y = y() - AlignUtil::STAGE_HEIGHT}, Ease::cubicIn).then(&MerchantGift::land);
 }

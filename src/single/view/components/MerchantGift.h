@@ -19,8 +19,6 @@ public:
     const Rect& room() const { return _room; }
     /// The time hangs beside the box where it hides the least.
     void placeTime(MapRooms& rooms, const Matrix& toMap);
-    /// At once; otherwise it takes its time.
-    void appear();
     void takeTapsOfLevel(bool isTaking);
     /// Seen from its level.
     void standAt(Point place);

@@ -89,8 +89,7 @@ bool MapCamera::setFocusTo(bool tweened)
 /// Where the merchant is about to speak up.
 const IMapControl* MapCamera::merchantLevel() const
 {
-    const MapMerchantModel& merchant = MapMerchantModel::current();
-    if (!merchant.willStartMerchantPanel() || merchant.areParcelsFalling())
+    if (!MapMerchantModel::current().willStartMerchantPanel())
         return nullptr;
     const int completed = UserModel::current().maxCompletedLevel();
     const IMapControl* next = _map.node(completed + 1);

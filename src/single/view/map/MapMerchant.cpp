@@ -18,7 +18,7 @@
 namespace {
 
 constexpr double GIFT_SCALE = 0.8;
-constexpr double ARRIVAL = 2; // seconds
+constexpr double APPEARS = 0.3; // seconds
 
 /// Of a parcel that stands there, seen from its level, on the map.
 Matrix matrixAt(const MapLevel& level, Point place)
@@ -30,9 +30,6 @@ Matrix matrixAt(const MapLevel& level, Point place)
 
 MapMerchant::MapMerchant(Map& map) : _map(map)
 {
-    MapMerchantModel& merchant = MapMerchantModel::current();
-    for (bool* isNew : {&merchant.isAnimaitionStart, &merchant.doNotShowGiftsBeforPanel})
-        *isNew = *isNew && merchant.canStartEvent(); // or he has arrived long ago
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, MerchantEvent::ACCEPT_MERCHANT, &MapMerchant::onAccepted);
     listen(dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchant::refresh);
@@ -51,7 +48,7 @@ int MapMerchant::parcelOf(int levelNo) const
         return 1;
     const bool isAhead = levelNo >= UserModel::current().nextLevel();
     if ((levelNo == merchant.unopenedLevel() && levelNo != _handedOver) ||
-        (isAhead && !merchant.doNotShowGiftsBeforPanel && merchant.canShowTime() &&
+        (isAhead && !merchant.willStartMerchantPanel() && merchant.canShowTime() &&
          merchant.shouldShowDisabled(levelNo)))
         return merchant.isLevelHasReward(levelNo);
     return 0;
@@ -66,6 +63,7 @@ void MapMerchant::update()
         else
             addGift(*level, parcel);
     }
+    _isMapThere = true;
 }
 
 void MapMerchant::placeParcels(MapRooms& rooms)
@@ -143,8 +141,8 @@ void MapMerchant::addGift(MapLevel& level, int parcel)
     if (!gift) {
         gift = level.addChildAt(make<MerchantGift>(parcel, levelNo), 0);
         gift->setScale(GIFT_SCALE);
-        if (levelNo < next)
-            gift->appear();
+        if (_isMapThere)
+            tweenFrom(*gift, APPEARS, {.alpha = 0});
     }
     gift->takeTapsOfLevel(!canBePlayed);
     if (!MapMerchantModel::current().canShowTime())
@@ -169,16 +167,18 @@ void MapMerchant::refresh()
 void MapMerchant::onAccepted()
 {
     refresh();
+    for (const auto& [levelNo, gift] : _gifts)
+        gift->setVisible(false); // until it falls
     const auto first = [this] {
         return _gifts.empty() ? std::vector<Rect>() : std::vector{_gifts.begin()->second->bounds(_map.layer())};
     };
     _map.camera().bringIntoView(first());
     const auto middle = [this] { return _map.sheet().getMapPos().middle; };
-    later(ARRIVAL, [this, first, middle, before = middle(), hold = AutoPopController::current().holdLast()] {
-        MapMerchantModel::current().isAnimaitionStart = false;
-        if (!_map.sheet().isInHand() || middle() == before)
-            _map.guide().lookAtWayOn(first());
-    });
+    later(MapMerchantModel::ARRIVAL,
+          [this, first, middle, before = middle(), hold = AutoPopController::current().holdLast()] {
+              if (!_map.sheet().isInHand() || middle() == before)
+                  _map.guide().lookAtWayOn(first());
+          });
 }
 
 void MapMerchant::onTime()

@@ -31,6 +31,7 @@ private:
     std::map<int, Ref<MerchantGift>> _gifts; // by their levels
     std::map<int, Point> _places;            // of those that have come, seen from their levels
     int _handedOver = 0;                     // the level whose parcel lies on the panel that opens it
+    bool _isMapThere = false;                // what comes now is seen to come
 
     int parcelOf(int levelNo) const;
     Matrix placeOf(int levelNo) const;

@@ -69,7 +69,7 @@ TEST_F(MapRoomsTest, friends_times_and_the_arrow_keep_clear_of_all_else)
             Progress::reach(next - 1);
             befriend({next - 1, next});
             MerchantExample::arrive(next, next % 3); // he began some levels before
-            MapMerchantModel::current().doNotShowGiftsBeforPanel = false;
+            MapMerchantModel::current().setIntroWasShown();
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                        {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::current().getMap(next)}});
             for (int moments = 0; moments < 12; ++moments) {

@@ -199,9 +199,10 @@ void MapMerchantPanel::close(std::function<void()> onClose)
     if (std::exchange(_isClosed, true))
         return;
     MapMerchantModel& merchant = MapMerchantModel::current();
-    if (merchant.canStartEvent())
-        merchant.showGifts();
+    const bool hasArrived = merchant.canStartEvent();
     merchant.setIntroWasShown();
+    if (hasArrived)
+        merchant.showGifts();
     if (initObj.as<LevelInit>().levelNo > 0)
         dispatcher->send(OpenPanelEvent::LEVEL_START_PANEL,
                          {.initObj = {UserModel::current().maxCompletedLevel() + 1}});
