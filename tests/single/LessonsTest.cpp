@@ -17,6 +17,7 @@
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
+#include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "time/Random.h"
@@ -603,6 +604,7 @@ TEST_F(MerchantsMorningTest, one_arrow_points_at_a_house_that_is_ready)
             PopUpManager::current().closeAllPanels();
     }
     EXPECT_TRUE(hasCome);
+    EXPECT_FALSE(MapMerchantModel::current().areParcelsFalling()) << "below the lesson";
     run->play(2);
     EXPECT_TRUE(TutorialsModel::isTutorialDisplayed("poi2_advance"));
     EXPECT_FALSE(MapScreen::shownMap()->layer().childByName("arrow")) << "the lesson has its own";

@@ -12,6 +12,7 @@
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
+#include "model/MapMerchantModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "tween/Tween.h"
@@ -29,7 +30,7 @@
 
 namespace {
 
-constexpr double ASK_AGAIN = 0.1; // while the character is glad or sad
+constexpr double ASK_AGAIN = 0.1; // while the character is glad or sad, or parcels fall
 constexpr double LESSON_AFTER_CAMERA = 0.5, FIRST_LESSON = 1.01;
 constexpr double EGL_ARROW_WAIT = 0.3, ARROW_WAIT = 0.1;
 
@@ -77,6 +78,11 @@ void MapGuide::onMapStable(const MapEvent::Level& event)
     if (TutorialsModel::isTeachingAt("finishMap"))
         return;
     const bool isFree = !isLessonDue();
+    if (!isFree && MapMerchantModel::current().areParcelsFalling()) {
+        cancelFirstTimeTutorial(); // it would come now
+        later(ASK_AGAIN, &MapGuide::onMapStable, event);
+        return;
+    }
     const bool isReplay = event.levelNo != 0 && GameModel::current().lastEnd.wasZonePassed;
     if ((event.fromStartPanel && isFree) || isReplay) {
         showEglArrow();
