@@ -2,13 +2,13 @@
 
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
-#include "display/Quad.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapEvent.h"
 #include "events/MerchantEvent.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
 #include "model/MapMerchantModel.h"
 #include "model/UserModel.h"
 #include "tween/Tween.h"
@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr double DARK = 0.5, BOX_SCALE = 1.5;
+constexpr double DARK = 0.75, BOX_SCALE = 1.5;
 constexpr double AWNING = 145; // the room that it takes above
 constexpr double BELOW = 215;  // for the time and the button
 constexpr double EDGE = 15, GAP = 10;
@@ -48,6 +48,7 @@ void MapMerchantPanel::createChildren()
     listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &MapMerchantPanel::updateTime);
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     announceContentReady();
+    PopUpManager::current().setBackgroundScreenAlpha(DARK);
 }
 
 void MapMerchantPanel::onResize()
@@ -61,8 +62,6 @@ void MapMerchantPanel::onResize()
 void MapMerchantPanel::build()
 {
     const double width = AlignUtil::STAGE_WIDTH, height = AlignUtil::STAGE_HEIGHT;
-    const Ref<Quad> veil = addChild(make<Quad>(width, height, 0));
-    veil->setAlpha(DARK);
     const Parts parts(*this, "MapMerchantPanel");
     for (const char* side : {"leftBorder", "rightBorder"}) {
         const Ref<Image> border = parts.image(side, "panels/merchantBorderBig");
