@@ -103,7 +103,7 @@ void MapMerchantPanel::createStall()
         words->setWidth(room);
         words->setHeight(260);
         if (room < NARROWEST) { // above his parcels, where he makes room for it
-            constexpr double ASIDE = 120, REACH = 200, ABOVE_PARCELS = 140;
+            constexpr double ASIDE = 170, REACH = 250, ABOVE_PARCELS = 140;
             merchant->setX(merchant->x() + ASIDE);
             words->setY(AWNING - _content->y());
             words->setWidth(merchant->x() - REACH - words->x());
