@@ -496,6 +496,25 @@ TEST_F(ReturnTest, nothing_says_goodbye_of_which_he_has_not_heard_or_that_was_ov
     }
 }
 
+TEST_F(ReturnTest, nothing_says_goodbye_on_the_open_map_of_which_he_has_not_heard)
+{
+    for (const char* network : {"network on", "network silent", "network off"}) {
+        SCOPED_TRACE(network);
+        startOn(3);
+        run->play(4); // behind the first panel
+        GameRun::command(network);
+        run->freeze(WEEK);
+        Panels seen = closeAll();
+        GameRun::command("network on");
+        run->play(20);
+        std::ranges::copy(closeAll(), std::back_inserter(seen));
+        for (const std::string_view farewell :
+             {OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name, OpenPanelEvent::MAP_MERCHANT_FAIL.name})
+            EXPECT_EQ(std::ranges::count(seen, farewell), 0) << farewell;
+        EXPECT_EQ(std::ranges::count(seen, OpenPanelEvent::MAP_MERCHANT_PANEL.name), 1) << "the next one is here";
+    }
+}
+
 /// Before him is the start of the event's first level, or the level itself.
 TEST_F(ReturnTest, what_was_won_of_an_event_elsewhere_is_offered_nowhere)
 {

@@ -401,7 +401,9 @@ std::function<void()> LiveOpsCalendar::failPanelOf(const LiveOpVO& op) const
         const LiveOpVO* event = getOpByEventId(id);
         if (!event || (event->isCounter() && MapMerchantModel::current().waitingReward()))
             return;
-        if (event->isCounter())
+        if (!isFarewellDue(*event)) // it ends all the same
+            dispatcher.send(LiveOpsEvent::CHECK_NEW_EVENTS);
+        else if (event->isCounter())
             dispatcher.send(OpenPanelEvent::MAP_MERCHANT_FAIL, {.initObj = {.event_id = id}});
         else
             openPanel(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL, {id});
