@@ -164,8 +164,9 @@ std::string LiveOpsCalendar::formatTime(int64_t seconds)
     constexpr std::pair<int, const char*> UNITS[] = {{WEEK, "week"}, {DAY, "day"}, {HOUR, "hour"}};
     if (seconds <= 0)
         return "0";
+    const int64_t most = seconds > HOUR ? seconds - 1 : seconds; // no more than a moment later
     for (const auto& [length, name] : UNITS)
-        if (const int64_t count = seconds / length; count > 1 || seconds == length || (count == 1 && length == HOUR))
+        if (const int64_t count = most / length; count > 1 || (count == 1 && length == HOUR))
             return LangManager::current().getLang(std::string("panel_allsales_") + name + (count == 1 ? "" : "s"),
                                                   count);
     return StringUtil::formatTime(static_cast<double>(seconds));

@@ -85,10 +85,12 @@ TEST_F(LiveOpsModelTest, of_a_theme_one_event_runs)
 TEST_F(LiveOpsModelTest, times_are_told_in_words)
 {
     const std::pair<int64_t, const char*> cases[] = {
-        {-5, "0"},        {7, "0:07"},    {605, "10:05"},          {HOUR - 1, "59:59"},     {2 * HOUR - 1, "1 hour"},
-        {HOUR, "1 hour"}, {DAY, "1 day"}, {36 * HOUR, "36 hours"}, {3 * DAY - 1, "2 days"}, {10 * DAY, "10 days"}};
+        {-5, "0"},        {7, "0:07"},       {605, "10:05"},          {HOUR - 1, "59:59"},     {2 * HOUR - 1, "1 hour"},
+        {HOUR, "1 hour"}, {DAY, "23 hours"}, {36 * HOUR, "35 hours"}, {3 * DAY - 1, "2 days"}, {10 * DAY, "9 days"}};
     for (const auto& [seconds, text] : cases)
         EXPECT_EQ(LiveOpsModel::formatTime(seconds), text);
+    for (const int64_t whole : {2 * HOUR, DAY, 4 * DAY, 14 * DAY})
+        EXPECT_EQ(LiveOpsModel::formatTime(whole), LiveOpsModel::formatTime(whole - 1)) << "it would change at once";
 }
 
 TEST_F(LiveOpsModelTest, time_runs_for_whoever_has_joined)
