@@ -310,6 +310,7 @@ void StoryMobilePanel::slide(int toPage, double side)
     _handOver.cancel();
     const double width = _picture->width();
     tween(*_picture, SLIDE, {.x = side > 0 ? -width : AlignUtil::STAGE_WIDTH + width});
+    tween(*_text, SLIDE / 2, {.alpha = 0}); // the picture is hardly longer seen
     _turn = later(SLIDE + BETWEEN, &StoryMobilePanel::bring, toPage, side);
 }
 
