@@ -11,10 +11,10 @@
 #include "model/HelpersModel.h"
 #include "net/Http.h"
 #include "single/GameTest.h"
+#include "view/bars/CoinsBar.h"
 #include "view/components/Landing.h"
 #include "view/components/Slots.h"
 #include "view/panels/bonus/DailyBonusPanel.h"
-#include "view/screens/MapScreen.h"
 
 namespace {
 
@@ -328,7 +328,7 @@ TEST_F(DailyBonusTest, coins_find_the_purse_when_the_device_is_turned_while_they
     for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
         if (const auto* landing = dynamic_cast<const Landing*>(child.get())) {
             ++landings;
-            EXPECT_EQ(landing->position(), MapScreen::coinsTarget());
+            EXPECT_EQ(landing->position(), CoinsBar::place());
         }
     EXPECT_GT(landings, 0);
     play(15);

@@ -1,6 +1,7 @@
 #include "view/bars/CoinsBar.h"
 
 #include "controller/Context.h"
+#include "display/Stage.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
@@ -15,6 +16,7 @@ CoinsBar::CoinsBar()
 {
     const Parts parts(*this, "CoinsBar");
     const Ref<Image> bar = parts.image("coinsBar", "bars/coinsBar"), coin = parts.image("coinsSymbol", "bars/coin");
+    _coin = coin.get();
     _txtCoins = parts.text("txtCoins", "");
     const Ref<Button> button = AddButton::create(parts, "addCoinsButton", {bar, coin, _txtCoins},
                                                  [] { PurchasePanel::offer(UserModel::COINS_CURRENCY); });
@@ -26,6 +28,11 @@ CoinsBar::CoinsBar()
     listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &CoinsBar::update);
     listen(Context::dispatcher(), UserEvent::LOCALE_CHANGE, &CoinsBar::update);
     update();
+}
+
+Point CoinsBar::place()
+{
+    return isShown() ? (*_coin)->bounds(Context::stage()).center() : Point();
 }
 
 void CoinsBar::update()

@@ -1,6 +1,7 @@
 #include "view/bars/LivesBar.h"
 
 #include "controller/Context.h"
+#include "display/Stage.h"
 #include "events/LifeEvent.h"
 #include "events/ProductEvent.h"
 #include "events/ScreenEvent.h"
@@ -19,6 +20,7 @@ LivesBar::LivesBar() : _infinite(addChild(make<Container>()))
 
     const Parts parts(*this, "LivesBar");
     const Ref<Image> bar = parts.image("livesBar", "bars/livesBar"), heart = parts.image("lifeSymbol", "bars/life");
+    _heart = heart.get();
     _txtLives = parts.text("txtLives", "");
     _txtTimeLeft = parts.text("txtTimeLeft", "");
     _addButton = AddButton::create(parts, "addLivesButton", {bar, heart, _txtLives, _txtTimeLeft}, [this] { onAdd(); });
@@ -32,20 +34,19 @@ LivesBar::LivesBar() : _infinite(addChild(make<Container>()))
     onLivesChange();
 }
 
+Point LivesBar::place()
+{
+    return isShown() ? (*_heart)->bounds(Context::stage()).center() : Point();
+}
+
 void LivesBar::onLivesChange()
 {
-    const LifeCounter lives = LivesModel::current().shownLives();
+    const LivesModel& model = LivesModel::current();
+    const LifeCounter lives = model.shownLives();
     _infinite->setVisible(lives.isUnlimited());
     _addButton->setVisible(!lives.isUnlimited());
     _txtLives->setText(std::to_string(lives.full()));
     updateButtons();
-    showTime();
-}
-
-void LivesBar::showTime()
-{
-    const LivesModel& model = LivesModel::current();
-    const LifeCounter lives = model.shownLives();
     if (lives.isUnlimited())
         _txtInfiniteLivesTimeLeft->setText(model.timeLeftForUnlimitedLives());
     else

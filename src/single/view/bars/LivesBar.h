@@ -1,6 +1,8 @@
 #pragma once
 
+#include "base/Static.h"
 #include "display/Container.h"
+#include "display/Image.h"
 #include "text/TextField.h"
 #include "ui/Button.h"
 
@@ -13,12 +15,17 @@ public:
     /// Whether there is a way to more lives depends on the network, too.
     void updateButtons();
 
+    /// There is one on the screen.
+    static bool isShown() { return static_cast<bool>(*_heart); }
+    /// The middle of its heart on the stage, to which others fly.
+    static Point place();
+
 private:
+    inline static Static<Weak<Image>> _heart; // of the one that is shown
     Ref<Container> _infinite;
     Ref<Button> _addButton;
     Ref<TextField> _txtLives, _txtTimeLeft, _txtInfiniteLivesTimeLeft;
 
     void onLivesChange();
-    void showTime();
     void onAdd();
 };

@@ -1,18 +1,14 @@
 #include "view/components/ClaimFlight.h"
 
-#include "controller/ScreensMap.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
-#include "managers/ScreensManager.h"
-#include "model/Awards.h"
-#include "model/EnergyModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
 #include "utils/AlignUtil.h"
 #include "utils/MathUtil.h"
+#include "view/bars/CoinsBar.h"
+#include "view/bars/LivesBar.h"
 #include "view/components/Landing.h"
-#include "view/screens/LiveOpMapScreen.h"
-#include "view/screens/MapScreen.h"
 
 #include <algorithm>
 
@@ -52,24 +48,19 @@ double fly(const Image& from, const char* texture, int count, Point (*place)(), 
 
 double ClaimFlight::begin(const Container& shown)
 {
-    const std::string& screen = ScreensManager::current().currentScreenName();
-    const bool isEvent = screen == ScreensMap::LIVE_OP_MAP_SCREEN;
-    if (!isEvent && screen != ScreensMap::MAP_SCREEN) {
-        Awards::landAll();
-        return 0;
-    }
     const int coins = UserModel::current().coinsToLand(), icons = std::min(coins, MOST_COINS);
     const Image *money = find(shown, {"icons/coins3", "bars/coin"}),
                 *hearts = find(shown, {"icons/livesIcon", "icons/lives2", "icons/livesIconUnlim"});
     double seconds = 0;
-    if (money && icons > 0)
-        seconds = fly(*money, "bars/coin", icons, isEvent ? &LiveOpMapScreen::coinsPlace : &MapScreen::coinsTarget,
+    if (!CoinsBar::isShown())
+        UserModel::current().landAllCoins();
+    else if (money && icons > 0)
+        seconds = fly(*money, "bars/coin", icons, &CoinsBar::place,
                       [=](int i) { UserModel::current().landCoins(MathUtil::share(coins, icons, i)); });
-    if (isEvent && !EnergyModel::useRegularLives()) // whose energy has the place of their bar
+    if (!LivesBar::isShown())
         LivesModel::current().landAllLives();
     else if (hearts && LivesModel::current().areLivesUnderWay())
-        seconds = std::max(seconds, fly(*hearts, "bars/life", 1,
-                                        isEvent ? &LiveOpMapScreen::livesPlace : &MapScreen::livesTarget,
+        seconds = std::max(seconds, fly(*hearts, "bars/life", 1, &LivesBar::place,
                                         [](int) { LivesModel::current().landAllLives(); }));
     return seconds;
 }

@@ -11,11 +11,11 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
+#include "view/bars/CoinsBar.h"
 #include "view/components/Landing.h"
 #include "view/game/elements/CometTail.h"
 #include "view/liveops/LiveOpsMapLevel.h"
 #include "view/map/MapRewards.h"
-#include "view/screens/LiveOpMapScreen.h"
 
 #include <algorithm>
 
@@ -79,7 +79,7 @@ void LiveOpCoins::fly(const LiveOpsMapLevel& level)
 void LiveOpCoins::split(const Ref<Image>& symbol, int count, int coins)
 {
     const Matrix onStage = symbol->matrixTo(nullptr);
-    const Ref<Landing> landing = make<Landing>(LiveOpMapScreen::coinsPlace);
+    const Ref<Landing> landing = make<Landing>(CoinsBar::place);
     LayersManager::current().addChild(landing, LayersManager::BARS_LAYER); // below the curtain
     _pictures.push_back(landing);
     const Point origin = landing->fromGlobal(onStage * Point{symbol->pivotX(), symbol->pivotY()});

@@ -19,6 +19,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
+#include "view/bars/CoinsBar.h"
 #include "view/components/Landing.h"
 #include "view/game/elements/CometTail.h"
 #include "view/map/Map.h"
@@ -27,7 +28,6 @@
 #include "view/map/MapGuide.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLock.h"
-#include "view/screens/MapScreen.h"
 
 #include <algorithm>
 
@@ -235,7 +235,7 @@ void MapRewards::flyKeys(const IMapControl& start, Point landing)
 void MapRewards::splitCoin(const Ref<Image>& symbol, int icons)
 {
     sound("coinSplittingUp");
-    _atBar = _map.sheet().parent()->addChild(make<Landing>(MapScreen::coinsTarget));
+    _atBar = _map.sheet().parent()->addChild(make<Landing>(CoinsBar::place));
     _atBar->name = "flyingCoins";
     const Point origin = _atBar->fromGlobal(symbol->parent()->toGlobal(symbol->position()));
     for (int i = 0; i < icons; ++i) {

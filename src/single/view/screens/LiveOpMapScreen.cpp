@@ -138,7 +138,6 @@ void LiveOpMapScreen::hide()
     }
     _sheet = nullptr;
     _bars = nullptr;
-    _coinsBar = nullptr;
     _txtTimeLeft = nullptr;
     _settingsBar = nullptr;
     Screen::hide();
@@ -210,11 +209,11 @@ void LiveOpMapScreen::createBars()
         top->addChild(bar);
         LayoutManager::position(bar.get(), parts.key(name));
     };
-    _coinsBar = make<CoinsBar>();
-    place(_coinsBar, "coinsBar");
-    const bool hasLives = EnergyModel::useRegularLives();
-    _livesBar = hasLives ? Ref<Container>(make<LivesBar>()) : make<EnergyBar>();
-    place(_livesBar, hasLives ? "livesBar" : "energyBar");
+    place(make<CoinsBar>(), "coinsBar");
+    if (EnergyModel::useRegularLives())
+        place(make<LivesBar>(), "livesBar");
+    else
+        place(make<EnergyBar>(), "energyBar");
     const Ref<Button> close = parts.button("closeButton", "panels/closeStoryButton", "", [this] { onClose(); });
     close->name = "closeButton";
 
@@ -248,14 +247,10 @@ void LiveOpMapScreen::showTime()
             LangManager::current().getLang("panel_allsales_timer_label", LiveOpsModel::formatTime(event->timeToOut())));
 }
 
-const LiveOpMapScreen* LiveOpMapScreen::current()
-{
-    return dynamic_cast<LiveOpMapScreen*>(ScreensManager::current().getScreen(ScreensMap::LIVE_OP_MAP_SCREEN));
-}
-
 std::vector<Rect> LiveOpMapScreen::covers()
 {
-    const LiveOpMapScreen* screen = current();
+    const auto* screen =
+        dynamic_cast<LiveOpMapScreen*>(ScreensManager::current().getScreen(ScreensMap::LIVE_OP_MAP_SCREEN));
     if (!screen || !screen->_bars || !screen->_settingsBar)
         return {};
     std::vector<Rect> all{screen->_settingsBar->bounds(Context::stage())};
@@ -263,25 +258,6 @@ std::vector<Rect> LiveOpMapScreen::covers()
         if (edge->isVisible())
             all.push_back(edge->bounds(Context::stage()));
     return all;
-}
-
-Point LiveOpMapScreen::coinsPlace()
-{
-    return middleOf(&LiveOpMapScreen::_coinsBar, "CoinsBar.coinsSymbol", "bars/coin");
-}
-
-Point LiveOpMapScreen::livesPlace()
-{
-    return middleOf(&LiveOpMapScreen::_livesBar, "LivesBar.lifeSymbol", "bars/life");
-}
-
-Point LiveOpMapScreen::middleOf(const Ref<Container> LiveOpMapScreen::*bar, const char* symbol, const char* texture)
-{
-    const LiveOpMapScreen* screen = current();
-    if (!screen || !(screen->*bar))
-        return {};
-    const Ref<Texture> picture = AssetsManager::current().getTexture(texture);
-    return (screen->*bar)->toGlobal(LayoutManager::askPoint(symbol) + Point{picture->width(), picture->height()} * 0.5);
 }
 
 void LiveOpMapScreen::onResize()

@@ -20,9 +20,6 @@ public:
 
     /// Back to the world map.
     void onClose();
-    /// Where coins and lives fly to, on the stage.
-    static Point coinsPlace();
-    static Point livesPlace();
     /// What lies over the map, on the stage.
     static std::vector<Rect> covers();
 
@@ -31,13 +28,10 @@ private:
     Ref<LiveOpMap> _map;
     Ref<TouchSheet> _sheet; // none for a map that does not move
     Ref<Container> _bars;
-    Ref<Container> _coinsBar, _livesBar; // or that of energy
     Ref<TextField> _txtTimeLeft;
     Ref<SettingsBar> _settingsBar;
     std::vector<std::string> _ownAssets; // of all stages that were shown
 
-    static const LiveOpMapScreen* current();
-    static Point middleOf(const Ref<Container> LiveOpMapScreen::*bar, const char* symbol, const char* texture);
     const LiveOpVO* op() const;
     static Ref<LiveOpMap> createMap(const LiveOpVO& op);
     void dropMap();

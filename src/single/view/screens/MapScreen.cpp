@@ -410,13 +410,13 @@ void MapScreen::onSubscriptionAward()
     const AutoPopController::Turn turn = AutoPopController::current().takeTurn();
     if (coins != benefits.end()) {
         const int count = std::max(1, subscription.coinsDropNo()), all = coins->second.quantity;
-        addChild(make<SubscriptionDrop>("bars/coin", count, from, &MapScreen::coinsTarget, [=, turn = turn](int no) {
+        addChild(make<SubscriptionDrop>("bars/coin", count, from, &CoinsBar::place, [=, turn = turn](int no) {
             UserModel::current().landCoins(MathUtil::share(all, count, no - 1));
         }));
     }
     if (lives != benefits.end()) {
         const int count = subscription.livesDropNo(), all = lives->second.quantity;
-        addChild(make<SubscriptionDrop>("bars/life", count, from, &MapScreen::livesTarget, [=, turn = turn](int no) {
+        addChild(make<SubscriptionDrop>("bars/life", count, from, &LivesBar::place, [=, turn = turn](int no) {
             LivesModel::current().landLives(MathUtil::share(all, count, no - 1));
         }));
     }
@@ -443,24 +443,6 @@ Map* MapScreen::shownMap()
 TouchSheet* MapScreen::mapTouchSheet()
 {
     return shown() ? shown()->_sheet.get() : nullptr;
-}
-
-Point MapScreen::coinsTarget()
-{
-    return middleOf("MapScreen.coinsBar", "CoinsBar.coinsSymbol", "bars/coin");
-}
-
-Point MapScreen::livesTarget()
-{
-    return middleOf("MapScreen.livesBar", "LivesBar.lifeSymbol", "bars/life");
-}
-
-Point MapScreen::middleOf(const char* bar, const char* symbol, const char* texture)
-{
-    const Ref<Texture> picture = AssetsManager::current().getTexture(texture);
-    const Point place = LayoutManager::askPoint(bar) + LayoutManager::askPoint(symbol) +
-                        Point{picture->width() / 2, picture->height() / 2};
-    return shown() ? shown()->_top->position() + place : place;
 }
 
 std::vector<BubbleVO> MapScreen::getLevelAsTutorialBubble(int levelNo)

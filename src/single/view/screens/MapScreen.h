@@ -34,9 +34,6 @@ public:
 
     /// So far down reach the upper bars.
     static double head();
-    /// The middle of the coin and of the heart in their bars, to which others fly.
-    static Point coinsTarget();
-    static Point livesTarget();
     static std::vector<BubbleVO> getLevelAsTutorialBubble(int levelNo);
     static std::vector<BubbleVO> getGateAsTutorialBubble(int lockNo);
     static std::vector<BubbleVO> getWorldsButtonAsTutorialBubble();
@@ -63,7 +60,6 @@ private:
     Ref<SettingsBar> _settingsBar;
 
     static MapScreen* shown();
-    static Point middleOf(const char* bar, const char* symbol, const char* texture);
     void createSheet();
     void createTop();
     void createBottom();

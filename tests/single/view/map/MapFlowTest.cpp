@@ -27,6 +27,7 @@
 #include "single/GameTest.h"
 #include "touch/Touches.h"
 #include "ui/TouchSheet.h"
+#include "view/bars/LivesBar.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
 #include "view/map/MapCharacter.h"
@@ -707,7 +708,7 @@ TEST_F(MapFlowTest, coins_land_in_the_bar_also_when_the_device_is_turned_meanwhi
         return GameRun::find(Context::stage(), symbol)->bounds(Context::stage()).center();
     };
     EXPECT_LT((flight()->toGlobal({}) - middleOf("coinsSymbol")).length(), 1);
-    EXPECT_LT((MapScreen::livesTarget() - middleOf("lifeSymbol")).length(), 1);
+    EXPECT_LT((LivesBar::place() - middleOf("lifeSymbol")).length(), 1);
 }
 
 TEST_F(MapFlowTest, coins_are_there_at_once_whatever_is_still_flying)

@@ -16,8 +16,9 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
+#include "view/bars/CoinsBar.h"
+#include "view/bars/LivesBar.h"
 #include "view/components/Landing.h"
-#include "view/screens/MapScreen.h"
 
 #include <numbers>
 
@@ -207,8 +208,8 @@ void DailyBonusPanel::flyPrize()
     const bool isLife = award.helper == DailyBonusVO::LIFE, isCoins = award.helper.empty();
     constexpr double OUTSIDE = 80;
     const auto above = [] { return Point{AlignUtil::STAGE_WIDTH / 2, -OUTSIDE}; };
-    const Ref<Landing> target = isLife    ? make<Landing>(MapScreen::livesTarget)
-                                : isCoins ? make<Landing>(MapScreen::coinsTarget)
+    const Ref<Landing> target = isLife    ? make<Landing>(LivesBar::place)
+                                : isCoins ? make<Landing>(CoinsBar::place)
                                           : make<Landing>(above);
     fly(*_slots->resultSymbol(), target, "useBombHelper",
         isCoins ? *DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins,
@@ -242,7 +243,7 @@ void DailyBonusPanel::flyCoins(Day& day, int coins)
     };
     if (!day.icon)
         day.icon = addToDay(day, "coin", "bars/coin");
-    fly(*day.icon, make<Landing>(MapScreen::coinsTarget), "collectFlower1",
+    fly(*day.icon, make<Landing>(CoinsBar::place), "collectFlower1",
         DailyBonusModel::current().gatFlyCoinsCount(), coins, onLanded);
 }
 
