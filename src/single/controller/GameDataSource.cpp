@@ -143,6 +143,7 @@ void GameDataSource::take(const Value& data)
         return;
     FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_END);
     _isMissing = false;
+    _isFound = true;
     _data = data;
     _revision = StorageManager::current().gameDataRev();
     _onEnd();

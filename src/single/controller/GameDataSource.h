@@ -17,11 +17,11 @@ public:
     void find(bool hasServer, bool isAwaited);
     /// Without the server.
     void readKept();
-    /// What was found is found anew.
-    void forget() { _data = {}; }
+    /// It is found anew. Until then the game goes on with the last one.
+    void forget() { _isFound = false; }
 
     const Value& data() const { return _data; }
-    bool isFound() const { return !_data.isNone(); }
+    bool isFound() const { return _isFound; }
     /// Neither downloaded nor on the device.
     bool isMissing() const { return _isMissing; }
     /// There is none newer, as far as the server has told.
@@ -32,7 +32,7 @@ private:
     Value _data;
     int _revision = 0;      // as far as it came from the server
     int _askedRevision = 0; // of data that is on its way, or was
-    bool _isMissing = false;
+    bool _isFound = false, _isMissing = false;
 
     static bool mustDownload();
     void download();

@@ -498,9 +498,7 @@ void LoadController::onPlayer(const StorageManager::Player& player)
         return;
     const Progress before;
     IS_ENDPOINT_INITED = player.answer.isRecord();
-    if (_gameData.isFound())
-        _dataInUse = _gameData.data();
-    SetupMap::loadData(_dataInUse, player.answer);
+    SetupMap::loadData(_gameData.data(), player.answer);
     if (player.answer.isNone() && Progress() != before &&
         ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN)
         _wayIn->setCurrentScreen();

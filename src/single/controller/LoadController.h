@@ -53,7 +53,7 @@ public:
     /// The server is about to tell what the player waits for.
     bool isNewsDue() const { return _patience.isRunning(); }
     /// By which the game goes now.
-    const Value& gameData() const { return _dataInUse; }
+    const Value& gameData() const { return _gameData.data(); }
 
 private:
     EventSender& _dispatcher;
@@ -73,7 +73,6 @@ private:
     Value _initData;             // the server's answer; none when the device's own state serves
     bool _hasRestoredServer = false;
     GameDataSource _gameData{[this] { finishLoading(); }};
-    Value _dataInUse; // the last one: after a merge it comes anew
     State _state = State::ASKING;
     WayIn* _wayIn = nullptr;    // once the screens are made
     bool _isNoticeDue = false;  // the server has told something while the game went on

@@ -359,7 +359,7 @@ std::optional<MapCharacter::Hold> MapCharacter::freeHold()
     return best;
 }
 
-/// He speaks in a lesson now.
+/// Whoever waits for his words goes on.
 void MapCharacter::fallSilent()
 {
     if (!dialogue)
