@@ -239,7 +239,6 @@ void SignIn::moveIn(const std::string& guestId, const Login& login, int bonus, c
         StorageManager::current().getUserData().set("userData", record["userData"]);
     _bonus = bonus;
     _bonusOwner = login.userId;
-    _isBonusNew = true;
     ServiceCaller::current().hold(false);
     if (SetupMap::FIRST_RUN)
         FunnelController::funnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB);
@@ -274,8 +273,7 @@ void SignIn::showBonus()
 {
     if (_bonus <= 0 || !LoadController::IS_ENDPOINT_INITED)
         return;
-    if (std::exchange(_isBonusNew, false)) // it has come with his record
-        UserModel::current().holdBackUntilTold(_bonus);
+    UserModel::current().holdBackUntilTold(_bonus); // they have come with his record
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         AutoPopController::current().showPanelLast(
             [this] { return _bonus > 0; },

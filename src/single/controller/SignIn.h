@@ -46,7 +46,6 @@ private:
     Login _login;                 // that the network has told of
     int _bonus = 0;               // that the player got for signing in, and has not heard of yet
     std::string _bonusOwner;      // who got it
-    bool _isBonusNew = false;     // and is not in the record that is here
     bool _explicitLogin = false;  // the player began a login or logout, which is still under way
     bool _isAwaited = false;      // the network is to tell who signs in
     std::unique_ptr<Owner> _wait; // for the server, which has to know of the login first

@@ -209,7 +209,7 @@ void UserModel::holdBack(int coins)
 void UserModel::holdBackUntilTold(int coins)
 {
     _coinsUntold = coins;
-    holdBack(coins);
+    tellChange();
 }
 
 /// Cash is never reported: nothing but the server gives any.
@@ -222,11 +222,6 @@ void UserModel::receive(const MoneyVO& award, bool localOnly)
     updateSO();
     if (!localOnly && award.coins > 0)
         CallsMap::current().addCoins(award.coins);
-}
-
-int UserModel::coinsToLand() const
-{
-    return std::max(0, _coinsUnderWay - _coinsUntold);
 }
 
 void UserModel::landCoins(int coins)

@@ -8,9 +8,11 @@
 #include "model/vos/MoneyVO.h"
 #include "model/vos/UserVO.h"
 
+#include <algorithm>
 #include <functional>
 #include <optional>
 #include <string>
+#include <utility>
 
 /// The player's record and all that is done with it: it is loaded from the server or the device, kept on the device
 /// after every change, and asked how far the player has come.
@@ -79,12 +81,11 @@ public:
     void holdBack(int coins);
     /// The same, and nothing lands them before he is told of them.
     void holdBackUntilTold(int coins);
-    void tellOfCoins() { _coinsUntold = 0; }
+    void tellOfCoins() { holdBack(std::exchange(_coinsUntold, 0)); }
     void landCoins(int coins);
-    /// But for those that he is still to be told of.
-    int coinsToLand() const;
-    void landAllCoins() { landCoins(coinsToLand()); }
-    int shownCoins() const { return coins() - _coinsUnderWay; }
+    int coinsToLand() const { return _coinsUnderWay; }
+    void landAllCoins() { landCoins(_coinsUnderWay); }
+    int shownCoins() const { return std::max(0, coins() - _coinsUnderWay - _coinsUntold); }
 
     // How far the player has come.
 
@@ -140,7 +141,7 @@ private:
     } _prepared;
     std::string _token;
     int _coinsUnderWay = 0; // earned, but not shown yet; never more than there are
-    int _coinsUntold = 0;   // among them
+    int _coinsUntold = 0;   // the same, beside them
 
     int countStars(const std::function<bool(int levelNo)>& isCounted) const;
     void change(const MoneyVO& money);
