@@ -17,14 +17,12 @@
 #include "utils/StringUtil.h"
 #include "view/bars/UserBalanceBar.h"
 #include "view/components/Landing.h"
-#include "view/game/elements/CometTail.h"
 
 namespace {
 
 constexpr double BETWEEN_COINS = 0.05, COIN_FLIGHT = 1.4; // seconds
-constexpr double TAIL_CHANCE = 0.25;
-constexpr Point TREE{138, 765};      // the middle of the tree's picture, in the layout
-constexpr double TREE_HEIGHT = 0.62; // where that lies on the stage
+constexpr Point TREE{138, 765};                           // the middle of the tree's picture, in the layout
+constexpr double TREE_HEIGHT = 0.62;                      // where that lies on the stage
 constexpr GiftDisplay::Frames GIFT{20, 40};
 
 void play(const char* sound)
@@ -132,15 +130,9 @@ void EglBar::flyCoins()
         Tweens::current().stop(*coin);
         coin->setAlpha(1);
         landing->adopt(*coin);
-        later(delay, [] { play("useBombHelper"); });
-        later(delay + 0.5, [coin] { CometTail::current().makeTail(*coin, TAIL_CHANCE); });
-        later(delay + 0.9, [coin] { CometTail::current().removeTail(*coin); });
-        AlignUtil::flyPath(*this, *coin, {},
-                           {.scale = size / coin->ownBounds().width, .duration = COIN_FLIGHT, .delay = delay})
-            .then([coin, share = MathUtil::share(won, count, i)] {
-                DisplayUtil::fade(*coin);
-                UserModel::current().landCoins(share);
-            });
+        landing->land(*coin, {.seconds = COIN_FLIGHT, .tailFrom = 0.5, .tailUntil = 0.9}, delay,
+                      size / coin->ownBounds().width,
+                      [share = MathUtil::share(won, count, i)] { UserModel::current().landCoins(share); });
     }
     later(delay + COIN_FLIGHT + 0.02, [this] {
         later(0.5, _screen.hideUserBalance);

@@ -60,7 +60,7 @@ double ClaimFlight::begin(const Container& shown)
     if (!LivesBar::isShown())
         LivesModel::current().landAllLives();
     else if (hearts && LivesModel::current().areLivesUnderWay())
-        seconds = std::max(seconds, fly(*hearts, "bars/life", 1, &LivesBar::place,
-                                        [](int) { LivesModel::current().landAllLives(); }));
+        seconds = std::max(
+            seconds, fly(*hearts, "bars/life", 1, &LivesBar::place, [](int) { LivesModel::current().landAllLives(); }));
     return seconds;
 }

@@ -21,26 +21,32 @@ void Landing::follow()
     setPosition(_place());
 }
 
+void Landing::land(DisplayObject& child, const Way& way, double delay, double scale, std::function<void()> onLanded,
+                   const char* sound)
+{
+    ++_underWay;
+    later(delay, [sound] { SoundsManager::current().playSound(sound); });
+    later(delay + way.tailFrom, [&child, chance = way.tail] { CometTail::current().makeTail(child, chance); });
+    later(delay + way.tailUntil, [&child] { CometTail::current().removeTail(child); });
+    AlignUtil::flyPath(*this, child, {}, {.scale = scale, .duration = way.seconds, .delay = delay})
+        .then([this, &child, onLanded = std::move(onLanded)] {
+            DisplayUtil::fade(--_underWay == 0 ? *this : child);
+            onLanded();
+        });
+}
+
 double Landing::fly(const Image& picture, int count, double landedSize, const char* sound,
                     std::function<void(int i)> onLanded)
 {
-    constexpr double FLIGHT = 2, BETWEEN = 0.2, TAIL = 1.55; // seconds
+    constexpr Way WAY{.seconds = 2, .tailFrom = 0, .tailUntil = 1.55, .tail = -1};
+    constexpr double BETWEEN = 0.2;
     for (int i = 0; i < count; ++i) {
-        const double delay = BETWEEN * i;
         const Ref<Image> copy = addChild(make<Image>(picture.texture()));
         copy->setMatrix(picture.matrixTo(this));
         AlignUtil::pivotCenter(copy.get());
         copy->setVisible(false);
-        later(delay, [copy, sound] {
-            SoundsManager::current().playSound(sound);
-            CometTail::current().makeTail(*copy);
-        });
-        later(delay + TAIL, [copy] { CometTail::current().removeTail(*copy); });
-        AlignUtil::flyPath(*this, *copy, {}, {.scale = copy->scaleX() * landedSize, .duration = FLIGHT, .delay = delay})
-            .then([this, copy, onLanded, i, isLast = i + 1 == count] {
-                DisplayUtil::fade(isLast ? static_cast<DisplayObject&>(*this) : *copy);
-                onLanded(i);
-            });
+        land(
+            *copy, WAY, BETWEEN * i, copy->scaleX() * landedSize, [onLanded, i] { onLanded(i); }, sound);
     }
-    return BETWEEN * (count - 1) + FLIGHT;
+    return BETWEEN * (count - 1) + WAY.seconds;
 }

@@ -70,7 +70,6 @@ void LiveOpMap::setMap(int eventId)
 void LiveOpMap::build(const LiveOpVO& op)
 {
     character.reset();
-    _coins.reset();
     mapLevels.clear();
     if (content)
         content->dispose();
@@ -80,7 +79,6 @@ void LiveOpMap::build(const LiveOpVO& op)
     ground = content->addChild(make<Image>(AssetsManager::current().getTexture(LiveOpsPictures::ground(op))));
     levelsLayer = content->addChild(make<Container>());
     createChildren(op);
-    _coins = std::make_unique<LiveOpCoins>(*content);
 }
 
 /// Earlier levels lie above later ones.
@@ -147,7 +145,7 @@ void LiveOpMap::hide()
     if (character)
         character->clear();
     DialoguesModel::current().discardDialogue();
-    _coins = content ? std::make_unique<LiveOpCoins>(*content) : nullptr; // none flies on over the next screen
+    _coins = std::make_unique<WonCoins>(); // none flies on over the next screen
     Awards::landAll();
     LiveOpsModel::current().currentChestLevelId = -1;
 }
@@ -264,8 +262,8 @@ void LiveOpMap::onCharacter(const MapCharacterInit& init)
     const LiveOpsMapLevel* played = levelButton(currentLevelNo);
     if (!character)
         return;
-    if (init.isCompleted && played)
-        _coins->fly(*played);
+    if (const int coins = LiveOpsModel::current().passLevelCoins(); init.isCompleted && played && coins > 0)
+        _coins->fly(coins, *content, *played);
     if (init.animationType == MapCharacterInit::EMOTION)
         return character->emotion(
             played, init.isCompleted,

@@ -4,9 +4,9 @@
 #include "display/Image.h"
 #include "events/MapCharacterInit.h"
 #include "events/OpenPanelEvent.h"
-#include "view/liveops/LiveOpCoins.h"
 #include "view/liveops/LiveOpMapCharacter.h"
 #include "view/liveops/LiveOpsMapLevel.h"
+#include "view/map/WonCoins.h"
 
 #include <map>
 #include <memory>
@@ -61,7 +61,7 @@ protected:
 
 private:
     int _eventId = 0; // 0: to be built anew
-    std::unique_ptr<LiveOpCoins> _coins;
+    std::unique_ptr<WonCoins> _coins = std::make_unique<WonCoins>();
     Point _seen; // in the middle of the window
 
     void build(const LiveOpVO& op);

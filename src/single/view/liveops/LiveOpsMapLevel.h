@@ -24,8 +24,8 @@ public:
     virtual void setState(State state);
     /// What the panel of its chest is opened with.
     LiveOpRewardInit makeRewardData(std::function<void(double)> callback) const;
-    /// The middle of its button, on the map. What is won here comes out of it.
-    virtual Point fixedPos() const;
+    /// The middle of its button, on the map.
+    Point fixedPos() const override;
     /// What is seen of its button, on the map, without its light.
     Rect face() const;
     /// The same with its chest, if that is still there.

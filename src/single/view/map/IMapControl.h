@@ -36,6 +36,8 @@ public:
     /// Where a box of the merchant stands, seen from here.
     virtual Point prizePos() const { return {}; }
 
+    /// What is won here comes out of it.
+    virtual Point fixedPos() const { return pos(); }
     /// Where something won here lands first, before it flies on.
     virtual Point flyingItemDestination(double /*height*/) const { return pos(); }
 

@@ -3,11 +3,9 @@
 #include "controller/AutoPopController.h"
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
-#include "controller/Wiring.h"
 #include "display/Image.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
-#include "managers/SoundsManager.h"
 #include "model/Awards.h"
 #include "model/GameModel.h"
 #include "model/ItemsModel.h"
@@ -15,13 +13,8 @@
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "tween/Tween.h"
-#include "utils/AlignUtil.h"
-#include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
-#include "utils/MathUtil.h"
-#include "view/bars/CoinsBar.h"
-#include "view/components/Landing.h"
-#include "view/game/elements/CometTail.h"
+#include "view/map/Hop.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
 #include "view/map/MapChest.h"
@@ -31,26 +24,6 @@
 
 #include <algorithm>
 
-static const Wiring::Tuning tuning{[](const Value& data) {
-    const auto read = [&data](const char* key, Static<int>& number) {
-        if (data.has(key))
-            number = std::max(1, static_cast<int>(data[key].whole()));
-    };
-    read("MAXIMUM_NUMBER_OF_COINS_FLY", MapRewards::MAXIMUM_NUMBER_OF_COINS_FLY);
-    read("MINIMUM_NUMBER_OF_COINS_FLY", MapRewards::MINIMUM_NUMBER_OF_COINS_FLY);
-    read("DEFAULT_COIN_FLY_VALUE", MapRewards::DEFAULT_COIN_FLY_VALUE);
-}};
-
-/// Seconds, and units of the map.
-struct MapRewards::Hop {
-    static constexpr double RISE = 0.8, LAG = 0.25, GROW = 0.2;
-    double fall = 0.8;
-    double lowest = 78, highest = 88; // above the way's middle
-
-    static Hop of(const IMapControl& start) { return start.isPoi() ? Hop{1.1, 160, 170} : Hop{}; }
-    double seconds() const { return RISE + fall + LAG; }
-};
-
 namespace {
 
 constexpr double CLOSE_WAIT = 0.5; // when nothing flies
@@ -58,15 +31,8 @@ constexpr double BETWEEN_ICONS = 0.15, BETWEEN_HOPS = 0.2, AFTER_HOP = 1.7, PER_
 constexpr double CAMERA_WAIT = 0.1, CAMERA_TIME = 1.2;
 constexpr double BELOW_FIRST_GATE = 50; // where the camera looks
 constexpr double COIN_ASIDE = 40, KEY_ASIDE = 20;
-constexpr double COIN_SIZE = 0.6; // of a coin that hops, to one in the bar
-constexpr double COIN_FLIES = 1.6, TRAIL_BEGINS = 0.4, TRAIL_ENDS = 1, TRAIL = 0.25;
 constexpr double GATE_SEEN = 1.2;
 constexpr int LAST_REPORTED_LEVEL = 3;
-
-void sound(const char* id)
-{
-    SoundsManager::current().playSound(id);
-}
 
 } // namespace
 
@@ -82,11 +48,6 @@ int MapRewards::keysUnderWay(int zone) const
     const bool isHere = _isUnderWay && _game->mode != "poi" && LevelsModel::current().getZone(_game->levelNo) == zone;
     const auto& items = _items.empty() ? ItemsModel::current().lastCollectedItems() : _items;
     return isHere ? static_cast<int>(items.size()) : 0;
-}
-
-bool MapRewards::areCoinsFlying() const
-{
-    return _atBar && _atBar->childCount() > 0;
 }
 
 void MapRewards::finish()
@@ -108,21 +69,19 @@ void MapRewards::show()
     const std::vector<Flight> all = start && _isUnderWay ? flights(*start) : std::vector<Flight>();
     if (all.empty() && std::exchange(_isUnderWay, false))
         _map.update(false);
-    const int worth = static_cast<int>(MathUtil::round(static_cast<double>(coins()) / DEFAULT_COIN_FLY_VALUE));
-    const int icons = std::min(*MAXIMUM_NUMBER_OF_COINS_FLY, std::max(worth, *MINIMUM_NUMBER_OF_COINS_FLY));
     if (all.empty()) {
         if (start && coins() > 0)
-            return flyCoins(*start, start->flyingItemDestination(0), icons);
+            return flyCoins(*start);
         UserModel::current().landCoins(coins());
         later(CLOSE_WAIT, [this] { _turn.reset(); });
         return;
     }
-    const Point landing = flyItems(all, *start, icons);
-    const double side = start->x() < landing.x ? -1 : 1;
+    const Point rest = flyItems(all, *start);
+    const double side = start->x() < rest.x ? -1 : 1;
     if (coins() > 0)
-        flyCoins(*start, landing + Point{COIN_ASIDE * side, 0}, icons);
+        flyCoins(*start, rest + Point{COIN_ASIDE * side, 0});
     if (_game->mode != "poi")
-        flyKeys(*start, landing + Point{(COIN_ASIDE + KEY_ASIDE) * side, 0});
+        flyKeys(*start, rest + Point{(COIN_ASIDE + KEY_ASIDE) * side, 0});
 }
 
 /// Of the victory, and of its new stars.
@@ -159,19 +118,20 @@ std::vector<MapRewards::Flight> MapRewards::flights(const IMapControl& start) co
 }
 
 /// Tells where the last one lands before it flies on.
-Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl& start, int coins)
+Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl& start)
 {
     const std::string house = std::to_string(LevelsModel::current().getPoiLevel(start.levelNo()));
-    const double wait = Hop::of(start).seconds() + AFTER_HOP + PER_COIN * coins;
+    const Hop hop(start);
+    const double wait = hop.seconds() + AFTER_HOP + PER_COIN * WonCoins::pictures(coins());
     double delay = wait;
-    Point landing;
+    Point rest;
     for (size_t i = 0; i < flights.size(); ++i) {
         const Flight& flight = flights[i];
         const bool isKey = flight.item == ItemsModel::KEY;
         const Ref<Image> icon = _map.layer().addChild(
             make<Image>(AssetsManager::current().getTexture("items/" + flight.item + (isKey ? house : ""))));
         delay = wait + BETWEEN_ICONS * static_cast<double>(i);
-        landing = hop(icon, start, BETWEEN_HOPS * static_cast<double>(i));
+        rest = hop.begin(*icon, BETWEEN_HOPS * static_cast<double>(i));
         if (std::ranges::find(_targets, flight.target) == _targets.end())
             _targets.push_back(flight.target);
         IMapControl::OnLanded onLanded;
@@ -187,83 +147,33 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
                            ? farthest.target->pos() + Point{0, isFirstGate ? BELOW_FIRST_GATE : 0}
                            : _map.sheet().getMapPos().middle;
     _map.camera().follow(look, farthest.target->slots(), delay + CAMERA_WAIT, CAMERA_TIME);
-    return landing;
-}
-
-Point MapRewards::hop(const Ref<DisplayObject>& icon, const IMapControl& start, double delay,
-                      std::optional<Point> landing)
-{
-    icon->setTouchable(false);
-    AlignUtil::pivotCenter(icon.get(), false);
-    icon->setPosition(start.pos());
-    const Point end = landing.value_or(start.flyingItemDestination(icon->height()));
-    const double scale = icon->scaleX();
-    icon->setScale(0);
-    const Hop way = Hop::of(start);
-    const double top = (icon->y() + end.y) / 2 - MathUtil::randomNumber(way.lowest, way.highest);
-    tween(*icon, Hop::RISE, {.y = std::min(top, end.y)}, Ease::cubicInOut).after(delay);
-    tween(*icon, way.fall, {.y = end.y}, Ease::bounceOut).after(delay + Hop::RISE);
-    tween(*icon, Hop::RISE + way.fall, {.x = end.x}, Ease::linear).after(delay + Hop::LAG);
-    tween(*icon, Hop::GROW, {.scale = scale}).after(delay + Hop::LAG).atStart([] { sound("collectFlower1"); });
-    return end;
+    return rest;
 }
 
 // ---- coins and keys
 
-void MapRewards::flyCoins(const IMapControl& start, Point landing, int icons)
+void MapRewards::flyCoins(const IMapControl& start, std::optional<Point> rest)
 {
     report(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_START);
-    const Ref<Image> symbol = _map.layer().addChild(make<Image>(AssetsManager::current().getTexture("bars/coin")));
-    symbol->setScale(COIN_SIZE);
-    hop(symbol, start, BETWEEN_HOPS, landing);
-    later(Hop::of(start).seconds() + 0.15, [this, symbol, icons] { splitCoin(symbol, icons); });
+    _coins.fly(coins(), _map.layer(), start, rest);
+    _coins.whenLanded([this] {
+        report(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_FINISH);
+        if (!_isUnderWay) // nothing else flies
+            _turn.reset();
+    });
 }
 
-void MapRewards::flyKeys(const IMapControl& start, Point landing)
+void MapRewards::flyKeys(const IMapControl& start, Point rest)
 {
     MapChest* chest = _map.chest(start.zone());
     if (!chest || !chest->isActive())
         return;
     const Ref<Image> key = _map.layer().addChild(make<Image>(AssetsManager::current().getTexture("mapChestKey")));
     LayoutManager::scale(key.get(), "MapChest.key");
-    hop(key, start, 0.5, landing);
-    later(Hop::of(start).seconds() + 0.2,
+    const Hop hop(start);
+    hop.begin(*key, 0.5, rest);
+    later(hop.seconds() + 0.2,
           [this, chest, key] { chest->startItemsFlying(key, "", static_cast<int>(_items.size()), 0.1, {}); });
-}
-
-/// The coins leave the map: they fly over the screen, to the bar.
-void MapRewards::splitCoin(const Ref<Image>& symbol, int icons)
-{
-    sound("coinSplittingUp");
-    _atBar = _map.sheet().parent()->addChild(make<Landing>(CoinsBar::place));
-    _atBar->name = "flyingCoins";
-    const Point origin = _atBar->fromGlobal(symbol->parent()->toGlobal(symbol->position()));
-    for (int i = 0; i < icons; ++i) {
-        const Ref<Image> coin = _atBar->addChild(make<Image>(symbol->texture()));
-        coin->setTouchable(false);
-        AlignUtil::pivotCenter(coin.get(), false);
-        coin->setScale(COIN_SIZE * TouchSheet::SCALE);
-        const Point aside{3.0 * MathUtil::randomInt(-5, 5), 3.0 * MathUtil::randomInt(-5, 5)};
-        coin->setPosition(origin + aside);
-        flyCoin(coin, 0.1 + PER_COIN * i, MathUtil::share(coins(), icons, i), i + 1 == icons);
-    }
-    symbol->dispose();
-}
-
-void MapRewards::flyCoin(const Ref<Image>& coin, double delay, int value, bool isLast)
-{
-    later(delay, [] { sound("useBombHelper"); });
-    later(delay + TRAIL_BEGINS, [coin] { CometTail::current().makeTail(*coin, TRAIL); });
-    later(delay + TRAIL_ENDS, [coin] { CometTail::current().removeTail(*coin); });
-    AlignUtil::flyPath(*this, *coin, {}, {.scale = 1, .duration = COIN_FLIES, .delay = delay})
-        .then([this, coin, value, isLast] {
-            DisplayUtil::fade(*coin);
-            UserModel::current().landCoins(value);
-            if (isLast)
-                report(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_FINISH);
-            if (isLast && !_isUnderWay) // nothing else flies
-                _turn.reset();
-        });
 }
 
 // ---- the end of the show

@@ -4,15 +4,12 @@
 #include "managers/SoundsManager.h"
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
-#include "utils/DisplayUtil.h"
 #include "utils/MathUtil.h"
 #include "view/components/Landing.h"
-#include "view/game/elements/CometTail.h"
 
 namespace {
 
 constexpr double BETWEEN = 0.05, FALL_LEAST = 1.5, FALL_MOST = 2, APPEAR = 0.3, ASIDE = 0.1;
-constexpr double FLIGHT = 1.4, TRAIL_BEGINS = 0.5, TRAIL_ENDS = 0.9, TRAIL = 0.25;
 
 void sound(const char* id)
 {
@@ -57,14 +54,9 @@ void SubscriptionDrop::fly(const std::function<Point()>& to)
     const std::vector<Ref<DisplayObject>> things = children();
     const Ref<Landing> landing = addChild(make<Landing>(to));
     for (int i = 0; i < _count; ++i) {
-        const Ref<DisplayObject> thing = things[static_cast<size_t>(i)];
-        landing->adopt(*thing);
-        const double delay = BETWEEN * i;
-        later(delay, [] { sound("useBombHelper"); });
-        later(delay + TRAIL_BEGINS, [thing] { CometTail::current().makeTail(*thing, TRAIL); });
-        later(delay + TRAIL_ENDS, [thing] { CometTail::current().removeTail(*thing); });
-        AlignUtil::flyPath(*this, *thing, {}, {.duration = FLIGHT, .delay = delay}).then([this, thing, i] {
-            DisplayUtil::fade(*thing);
+        DisplayObject& thing = *things[static_cast<size_t>(i)];
+        landing->adopt(thing);
+        landing->land(thing, {.seconds = 1.4, .tailFrom = 0.5, .tailUntil = 0.9}, BETWEEN * i, 0, [this, i] {
             sound("coinFly");
             _onLanded(i + 1);
             if (i + 1 == _count)

@@ -701,14 +701,16 @@ TEST_F(MapFlowTest, coins_land_in_the_bar_also_when_the_device_is_turned_meanwhi
     ASSERT_TRUE(player.playUntil([&flight] { return flight() != nullptr; }));
     run->play(0.5);
     Window::current().resize(Window::current().height(), Window::current().width());
-    run->play(3);
-    EXPECT_EQ(user().shownCoins(), user().coins());
+    run->play(0.1);
     ASSERT_TRUE(flight());
     const auto middleOf = [](const char* symbol) {
         return GameRun::find(Context::stage(), symbol)->bounds(Context::stage()).center();
     };
     EXPECT_LT((flight()->toGlobal({}) - middleOf("coinsSymbol")).length(), 1);
     EXPECT_LT((LivesBar::place() - middleOf("lifeSymbol")).length(), 1);
+    run->play(3);
+    EXPECT_EQ(user().shownCoins(), user().coins());
+    EXPECT_FALSE(flight()) << "nothing stays behind";
 }
 
 TEST_F(MapFlowTest, coins_are_there_at_once_whatever_is_still_flying)

@@ -243,8 +243,8 @@ void DailyBonusPanel::flyCoins(Day& day, int coins)
     };
     if (!day.icon)
         day.icon = addToDay(day, "coin", "bars/coin");
-    fly(*day.icon, make<Landing>(CoinsBar::place), "collectFlower1",
-        DailyBonusModel::current().gatFlyCoinsCount(), coins, onLanded);
+    fly(*day.icon, make<Landing>(CoinsBar::place), "collectFlower1", DailyBonusModel::current().gatFlyCoinsCount(),
+        coins, onLanded);
 }
 
 void DailyBonusPanel::openGift(Day& day, const RewardVO& reward)

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "display/Geometry.h"
+
+#include <optional>
+
+class DisplayObject;
+class IMapControl;
+
+/// What was won hops out of its level or house, and comes to rest beside it before it flies on.
+class Hop {
+public:
+    explicit Hop(const IMapControl& start) : _start(start) {}
+
+    double seconds() const;
+    /// Answers with where it comes to rest: where its level or house wants it, unless that is told.
+    Point begin(DisplayObject& thing, double delay, std::optional<Point> rest = {}) const;
+
+private:
+    const IMapControl& _start;
+
+    double fall() const;
+};
