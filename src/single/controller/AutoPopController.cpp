@@ -123,11 +123,9 @@ AutoPopController::Turn AutoPopController::takeTurn()
     return turn;
 }
 
-std::shared_ptr<const void> AutoPopController::holdLast()
+void AutoPopController::holdLast(double seconds)
 {
-    const auto hold = std::make_shared<const bool>();
-    _hold = hold;
-    return hold;
+    _heldUntil = std::max(_heldUntil, Clock::current().seconds() + seconds);
 }
 
 /// All that is due comes within one turn of the main loop, up to what keeps the player busy. So whoever closes a panel
@@ -200,7 +198,7 @@ void AutoPopController::showNextOfLast()
 bool AutoPopController::isQuiet() const
 {
     const auto isFinger = [](const Touch& touch) { return touch.phase != Touch::Phase::HOVER; };
-    return !hasEvents() && _hold.expired() && std::ranges::none_of(Touches::current().present(), isFinger) &&
+    return !hasEvents() && Clock::current().seconds() >= _heldUntil && std::ranges::none_of(Touches::current().present(), isFinger) &&
            PopUpManager::current().panelsNo() == 0 && !ScreensManager::current().isChanging() &&
            !TutorialsModel::isTutorialDisplayed() && !LoadController::current().isNewsDue();
 }

@@ -39,8 +39,8 @@ public:
     void showLast(std::function<void()> show);
     /// The same for a panel, which takes over the shade of the one before it.
     void showPanelLast(std::function<bool()> isDue, std::function<void()> show);
-    /// Nor while somebody has this.
-    std::shared_ptr<const void> holdLast();
+    /// Nor for so many seconds: it would hide what the player sees until then.
+    void holdLast(double seconds);
     /// Before all else that is due, but not for so many seconds: it would hide what flies until then.
     void showAfter(double seconds, std::function<void()> show);
     /// Somebody is back on the map after a long time. He gets there what a new start would offer.
@@ -84,7 +84,8 @@ private:
     std::optional<GameEndVO> _game;
     std::deque<Entry> _events;
     std::deque<Entry> _last;
-    std::weak_ptr<const void> _turn, _hold;
+    std::weak_ptr<const void> _turn;
+    double _heldUntil = 0; // by the clock
     Timer _step, _lastStep;
     bool _isLaunch = true;
     std::set<std::string> _launched; // judged already since the start

@@ -1,5 +1,6 @@
 #include "view/components/ClaimFlight.h"
 
+#include "controller/AutoPopController.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "model/LivesModel.h"
@@ -62,5 +63,6 @@ double ClaimFlight::begin(const Container& shown)
     else if (hearts && LivesModel::current().areLivesUnderWay())
         seconds = std::max(
             seconds, fly(*hearts, "bars/life", 1, &LivesBar::place, [](int) { LivesModel::current().landAllLives(); }));
+    AutoPopController::current().holdLast(seconds);
     return seconds;
 }

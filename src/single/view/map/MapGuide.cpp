@@ -179,8 +179,9 @@ void MapGuide::onMapCharacter(const MapCharacterInit& event)
         const IMapControl* next = getNextLevelForCharacter();
         MapMemory& place = Map::memory.change();
         place.levelNo = place.poiNo = 0; // he has gone on from there
-        character.fly(
-            next, [turn = AutoPopController::current().takeTurn()] {}, event.callBackType);
+        character.fly( // before a treasure opens, which would hide him
+            next, [turn = AutoPopController::current().takeTurn()] {},
+            _map.fullTreasure() != 0 ? MapCharacterInit::WHEN_DONE : event.callBackType);
     } else if (event.animationType == MapCharacterInit::EMOTION) {
         character.emotion(_map.currentLevel(), event.isCompleted);
     } else if (event.animationType == MapCharacterInit::IDLE) {
@@ -218,6 +219,8 @@ void MapGuide::checkMoveToNextMap()
         return;
     if (_isMoveDue)
         return Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
+    if (_map.camera().isMoving()) // it comes back from the last house
+        return void(later(ASK_AGAIN, &MapGuide::checkMoveToNextMap));
     teachOrGoOn("finishMap", &MapGuide::checkChooseMap);
 }
 

@@ -174,11 +174,11 @@ void MapMerchant::onAccepted()
     };
     _map.camera().bringIntoView(first());
     const auto middle = [this] { return _map.sheet().getMapPos().middle; };
-    later(MapMerchantModel::ARRIVAL,
-          [this, first, middle, before = middle(), hold = AutoPopController::current().holdLast()] {
-              if (!_map.sheet().isInHand() || middle() == before)
-                  _map.guide().lookAtWayOn(first());
-          });
+    AutoPopController::current().holdLast(MapMerchantModel::ARRIVAL);
+    later(MapMerchantModel::ARRIVAL, [this, first, middle, before = middle()] {
+        if (!_map.sheet().isInHand() || middle() == before)
+            _map.guide().lookAtWayOn(first());
+    });
 }
 
 void MapMerchant::onTime()
