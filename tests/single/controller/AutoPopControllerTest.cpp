@@ -3,6 +3,7 @@
 #include "LevelPlayer.h"
 #include "Progress.h"
 #include "codec/Json.h"
+#include "codec/Pixels.h"
 #include "events/OpenPanelEvent.h"
 #include "events/PanelEvent.h"
 #include "managers/StorageManager.h"
@@ -86,6 +87,33 @@ TEST_F(AutoPopControllerTest, guests_are_invited_to_sign_in)
         isInvited |= PopUpManager::current().getPanel(OpenPanelEvent::WELCOME_PANEL.name) != nullptr;
     }
     EXPECT_TRUE(isInvited);
+}
+
+/// Beside them. What is not due when its turn comes keeps nothing dark.
+TEST_F(AutoPopControllerTest, it_stays_dark_between_two_panels_and_grows_bright_with_the_last)
+{
+    constexpr double GOES = 0.4, EXACT = 0.05;
+    const auto light = [this] {
+        const Pixels picture = run->application.picture();
+        return picture.rgba[4 * static_cast<size_t>(picture.width) * (static_cast<size_t>(picture.height) / 2)] / 255.0;
+    };
+    const auto open = [] { Context::dispatcher().send(OpenPanelEvent::LOGOUT_PANEL); };
+    const auto isOpen = [] { return PopUpManager::current().getPanel(OpenPanelEvent::LOGOUT_PANEL.name); };
+    const double bright = light();
+    open();
+    run->play(1);
+    const double dark = light();
+    ASSERT_LT(dark, bright - 0.1);
+    AutoPopController::current().showPanelLast([] { return true; }, open);
+    AutoPopController::current().showPanelLast([] { return false; }, open);
+    PopUpManager::current().closeAllPanels();
+    for (int moment = 0; moment < 20 && !isOpen(); ++moment, run->play(0.05))
+        EXPECT_NEAR(light(), dark, EXACT);
+    ASSERT_TRUE(isOpen());
+    run->play(1);
+    PopUpManager::current().closeAllPanels();
+    run->play(GOES);
+    EXPECT_NEAR(light(), bright, EXACT);
 }
 
 /// From the summary, for example.
