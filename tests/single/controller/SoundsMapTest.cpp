@@ -11,6 +11,7 @@
 #include "model/WorldPlan.h"
 #include "single/GameTest.h"
 #include "sound/Mixer.h"
+#include "view/game/Board.h"
 #include "view/map/Map.h"
 #include "view/screens/MapScreen.h"
 
@@ -188,6 +189,33 @@ TEST_F(SoundsMapTest, an_evening_has_no_silence)
     const std::vector<float> heard = Mixer::current().takeRecord();
     EXPECT_GT(heard.size(), 50 * 2 * 44'100u);
     EXPECT_LT(longestSilence(heard), A_BREATH);
+}
+
+TEST_F(SoundsMapTest, tiles_clatter_until_they_lie_still)
+{
+    constexpr double STEP = 0.02, MOVE = 3; // units in a step
+    Progress::reach(80);
+    for (const int level : {3, 80}) {
+        double time = 0, still = 0, silent = 0;
+        std::map<const Tile*, Point> places;
+        const auto watch = [&](double seconds) {
+            for (; seconds > 1e-9; seconds -= STEP) {
+                run->play(STEP);
+                time += STEP;
+                if (SoundsManager::current().isPlaying("reshuffle"))
+                    silent = time;
+                if (const Board* board = LevelPlayer::board())
+                    for (const Ref<Tile>& tile : board->allTiles())
+                        if (const Point before = std::exchange(places[tile.get()], tile->position());
+                            (before - tile->position()).length() > MOVE)
+                            still = time;
+            }
+        };
+        ASSERT_TRUE(LevelPlayer(watch).openLevel(level));
+        watch(3);
+        EXPECT_GT(silent, 0);
+        EXPECT_NEAR(silent, still, 0.25) << level;
+    }
 }
 
 /// An old phone needs a while for that.

@@ -367,10 +367,13 @@ void Board::resetTiles()
     }
 }
 
-/// All tiles fly in from around the screen, or out to there. Tells after how many seconds the last ones set off.
+/// All tiles fly in from around the screen, or out to there. Tells after how many seconds the last ones set off. Their
+/// clatter, which lasts for the largest board, ends as they lie still.
 double Board::flyTiles(bool areLeaving)
 {
     constexpr double DURATION = 0.6, GROUP_DELAY = 0.014, OUTSIDE = 400;
+    constexpr double STILL = 0.5;  // seconds of a flight, whose last part is not seen
+    constexpr double SILENT = 150; // milliseconds
     const double turn = (areLeaving ? -1 : 1) * MathUtil::TWO_PI / 40; // from one tile's way to the next one's
     const Rect stage = AlignUtil::stageRect();
     const double radius = std::max(stage.width, stage.height) + OUTSIDE;
@@ -394,6 +397,8 @@ double Board::flyTiles(bool areLeaving)
         }
         lastDelay = std::max(lastDelay, delay);
     }
+    if (!areLeaving)
+        later(lastDelay + STILL, [] { SoundsManager::current().fadeSound("reshuffle", 0, SILENT); });
     return lastDelay;
 }
 
