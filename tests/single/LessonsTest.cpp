@@ -552,6 +552,37 @@ TEST_F(HastyTest, a_lesson_that_comes_right_after_a_pair_stays_until_it_was_read
     EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(LESSON));
 }
 
+TEST_F(HastyTest, between_the_two_sentences_about_a_blocked_tile_the_shade_stays)
+{
+    Progress::reach(4);
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_TRUE(player.openLevel(5));
+    run->play(3);
+    const auto lessons = [] {
+        std::vector<const TutorialPanel*> all;
+        for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
+            if (const auto* lesson = dynamic_cast<const TutorialPanel*>(child.get()))
+                all.push_back(lesson);
+        return all;
+    };
+    const Board& board = *LevelPlayer::board();
+    const auto blocked = std::ranges::find_if(board.allTiles(), [&board](const Ref<Tile>& tile) {
+        return !tile->selectable() && board.boardUtils().grid().above(*tile).empty();
+    });
+    for (int taps = 0; taps < 5 && lessons().empty(); ++taps, run->play(1))
+        player.tap(**blocked);
+    ASSERT_TRUE(TutorialsModel::isTutorialDisplayed("bad_tiles_click1"));
+    run->play(5);
+    Touches::current().begin(1, AlignUtil::screenCenter());
+    Touches::current().end(1, AlignUtil::screenCenter());
+    for (int frame = 0; frame < 30; ++frame) {
+        run->play(1.0 / 60);
+        ASSERT_EQ(lessons().size(), 1u) << frame;
+        EXPECT_EQ(lessons().front()->alpha(), 1) << frame;
+    }
+    EXPECT_TRUE(TutorialsModel::isTutorialDisplayed("bad_tiles_click2"));
+}
+
 /// It says "this tile".
 TEST_F(HastyTest, a_lesson_about_a_tile_that_goes_alone_lights_one_of_them)
 {

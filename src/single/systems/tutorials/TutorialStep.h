@@ -35,8 +35,8 @@ struct TutorialStep {
     bool isRepeatable = false;  // it comes again at its next occasion
     bool isOffer = false;       // a tap elsewhere closes it at once
     double delay = 0;           // seconds until it is seen, while something still moves; it takes touches at once
-    bool leadsOn = false;       // the next step takes its place at once, so that the two read as one
-    bool followsOn = false;     // the other side of it
+    bool followsOn = false;     // it takes the place of the one before at once, so that the two read as one
+    bool leadsOn = false;       // the other side of it, where the next one comes only once this one has gone
     bool opensPanel = false;    // as it ends: it stays dark until then
     std::string helper = {};    // the booster that it teaches: it waits until the player has that
     std::string brings = {};    // the booster that the player has from then on

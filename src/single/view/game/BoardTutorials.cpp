@@ -298,11 +298,9 @@ std::vector<Rect> BoardTutorials::getTutorialBubblesForUnselectableTiles(int ste
     }
     _board.taps().clickedUnselectableTiles.clear();
     const Tiles seen = utils.getAllVisibleTilesByArray();
-    std::vector<Weak<Tile>> dark;
     for (Tile* tile : shown(seen))
         if (std::ranges::find(lit, tile) == lit.end())
-            dark.push_back(tile);
-    timer(50ms, &BoardTutorials::coverTiles, dark);
+            tile->showTutorialDisabler();
     if (stepNo == 2)
         timer(100ms, [this] { _board.hints().helpNewcomer(); });
     return getTutorialBubblesForTiles(shown(seen));
@@ -321,13 +319,6 @@ std::vector<Tile*> BoardTutorials::blockedTilesClicked() const
 bool BoardTutorials::hasTileToExplain() const
 {
     return !blockedTilesClicked().empty() || TutorialsModel::isTutorialDisplayed("bad_tiles_click1");
-}
-
-void BoardTutorials::coverTiles(const std::vector<Weak<Tile>>& tiles)
-{
-    for (const Weak<Tile>& tile : tiles)
-        if (tile)
-            tile->showTutorialDisabler();
 }
 
 /// Where they belong: some may still be on their way there.

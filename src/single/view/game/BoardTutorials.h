@@ -74,5 +74,4 @@ private:
     void openNoMovesAlert();
     void teachReshuffle();
     std::vector<Tile*> blockedTilesClicked() const;
-    void coverTiles(const std::vector<Weak<Tile>>& tiles);
 };

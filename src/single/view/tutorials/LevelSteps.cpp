@@ -503,6 +503,7 @@ const TutorialStep::Rows rows{
     {.id = "bad_tiles_click2",
      .isDue = isPlayed,
      .isRepeatable = true,
+     .followsOn = true,
      .shown = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK2,
      .prepare = badTap(2),
      .finish = endSecondBadTap},

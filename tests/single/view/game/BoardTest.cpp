@@ -483,13 +483,23 @@ TEST_F(BoardTest, the_marks_of_a_tutorial_go_with_it)
 {
     const Ref<Board> board = this->board("0.0");
     const auto seen = [this] { return application.picture().rgba; };
+    play(0.5);
     const auto plain = seen();
     board->allTiles()[0]->showRedHint();
     const auto hinted = seen();
     EXPECT_NE(hinted, plain);
     board->allTiles()[0]->showTutorialDisabler();
-    EXPECT_NE(seen(), hinted);
+    EXPECT_EQ(seen(), hinted) << "it darkens softly";
+    play(0.4);
+    const auto dark = seen();
+    EXPECT_NE(dark, hinted);
     dispatcher.send(TutorialEvent::TUTORIAL_OVER);
+    board->allTiles()[0]->showRedHint();
+    board->allTiles()[0]->showTutorialDisabler(); // by the next step, for which it stays as dark
+    for (int i = 0; i < 20; ++i, play(0.02))
+        EXPECT_EQ(seen(), dark) << i;
+    dispatcher.send(TutorialEvent::TUTORIAL_OVER);
+    play(0.4);
     EXPECT_EQ(seen(), plain);
 }
 

@@ -2,6 +2,7 @@
 
 #include "controller/Wiring.h"
 #include "managers/AssetsManager.h"
+#include "managers/PopUpManager.h"
 #include "systems/board/BoardConfig.h"
 #include "utils/LayoutManager.h"
 #include "view/game/elements/TileClips.h"
@@ -209,13 +210,18 @@ void TileView::showRedHint(bool isShown)
     moveChild(*_redFrame, *indexOf(*_frame));
 }
 
+/// It comes and goes with the shade of the tutorial's panel.
 void TileView::showTutorialDisabler(bool isShown)
 {
-    if (isShown == static_cast<bool>(_cover))
+    if (!isShown && !_cover)
         return;
+    if (!_cover) {
+        _cover = addPicture(*this, "tovels/bg");
+        _cover->setColor(BLACK);
+        _cover->setAlpha(0);
+    }
+    _coverFade.stop();
+    _coverFade = tween(*_cover, PopUpManager::TRANSITION_DURATION, {.alpha = isShown ? COVER : 0});
     if (!isShown)
-        return std::exchange(_cover, nullptr)->dispose();
-    _cover = addPicture(*this, "tovels/bg");
-    _cover->setColor(BLACK);
-    _cover->setAlpha(COVER);
+        _coverFade.then([this] { std::exchange(_cover, nullptr)->dispose(); });
 }

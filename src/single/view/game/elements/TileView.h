@@ -58,7 +58,7 @@ private:
 
     Ref<Clip> _click; // of those that tiles share: it may be on another one by now
     Ref<Clip> _hint, _clock;
-    Tween _pulse, _veilFade;
+    Tween _pulse, _veilFade, _coverFade;
 
     Ref<Image> addPicture(Container& parent, const std::string& key, Point place = {});
     bool isShowing(const Ref<Clip>& clip) const { return clip && clip->parent() == this; }

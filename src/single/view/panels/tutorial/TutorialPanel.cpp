@@ -89,6 +89,8 @@ void TutorialPanel::createChildren()
     const auto init = initObj.as<TutorialInit>();
     _step = init.step;
     chooseWay(init.isSilent);
+    if (TutorialStep::find(_step.id).followsOn)
+        removeLast();
     createDarkness();
     createMessage();
     createArrows();
@@ -122,6 +124,15 @@ void TutorialPanel::chooseWay(bool isSilent)
     transition = PopUpManager::panelFade();
     sounds = {isSilent ? "" : "tutorialPanel", ""};
     durations = {own.followsOn ? AT_ONCE : usual, own.leadsOn ? AT_ONCE : usual};
+}
+
+/// It may only have begun to fade.
+void TutorialPanel::removeLast()
+{
+    PopUpManager& panels = PopUpManager::current();
+    for (const Ref<DisplayObject>& each : std::vector(panels.displayRoot().children()))
+        if (auto* last = dynamic_cast<TutorialPanel*>(each.get()); last && last != this)
+            panels.removePanel(*last);
 }
 
 void TutorialPanel::createDarkness()

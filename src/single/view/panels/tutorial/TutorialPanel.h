@@ -30,6 +30,7 @@ private:
 
     void appear();
     void chooseWay(bool isSilent);
+    void removeLast();
     void createDarkness();
     void createMessage();
     void write(Point size);
