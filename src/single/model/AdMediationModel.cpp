@@ -98,7 +98,9 @@ bool AdMediationModel::isReady(const std::string& name) const
         return false;
     if (_kit != Kit::STARTED && Context::config()["ADS_FLOW_GDPR_ON"])
         return true; // whoever taps is asked first
-    return name == AD_INTERESTIAL ? Ads::current().isReady(Ads::Kind::INTERSTITIAL) : !_rewarded.isMissing;
+    if (name == AD_INTERESTIAL)
+        return Ads::current().isReady(Ads::Kind::INTERSTITIAL);
+    return !_rewarded.isMissing || Ads::current().isReady(Ads::Kind::REWARDED);
 }
 
 // ---- the kit
@@ -207,9 +209,9 @@ void AdMediationModel::leaveFilm()
     if (_kit == Kit::STARTING) // and the consent service is silent
         askAgainLater();
     if (_rewarded.isShowing) // which goes on
-        endWait();
-    else
-        close(Ads::Kind::REWARDED);
+        return endWait();
+    close(Ads::Kind::REWARDED);
+    _rewarded.isMissing = true; // he has waited long enough to be told a price
 }
 
 bool AdMediationModel::isFilmComing() const

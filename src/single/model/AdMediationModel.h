@@ -87,7 +87,7 @@ private:
         bool isWanted = false; // as soon as the kit has started and one is there
         bool isShowing = false;
         bool isSeen = false;    // its first picture has come
-        bool isMissing = false; // none could be had; else there is one, or the next one is on its way
+        bool isMissing = false; // none came; else there is one, or the next one is on its way
         double since = 0;       // seconds
         int tries = 0;
         Timer nextTry;        // to show it

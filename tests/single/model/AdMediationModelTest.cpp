@@ -113,6 +113,23 @@ TEST_F(AdMediationModelTest, an_offer_stays_while_its_first_film_is_on_its_way)
     }
 }
 
+/// And so do all others after a film. Whoever waits in vain is told a price until there is one.
+TEST_F(AdMediationModelTest, an_offer_stays_while_the_next_film_is_on_its_way)
+{
+    offer(R"([{"name": "adCoins", "adshow": true, "duration": 60}, {"name": "openChest", "adshow": true}])");
+    ads().showAdsAndGetAward("adCoins");
+    run->play(1);
+    run->command("ad slow"); // the next one
+    for (int step = 0; step < 80; ++step, run->play(0.1))
+        EXPECT_TRUE(ads().isReady("openChest")) << step;
+    ads().showAdsAndGetAward("openChest");
+    run->play(0.1);
+    ads().leaveFilm();
+    EXPECT_FALSE(ads().isReady("openChest"));
+    run->play(10);
+    EXPECT_TRUE(ads().isReady("openChest"));
+}
+
 TEST_F(AdMediationModelTest, a_film_that_nobody_wants_any_more_does_not_come)
 {
     offer(COINS);
