@@ -27,6 +27,13 @@ public:
         LiveOpsMapLevel::setState(state);
         _next->setVisible(state == CURRENT);
     }
+    /// On its leaf, beside the number.
+    Point flyingItemDestination(double /*height*/) const override
+    {
+        constexpr Point ASIDE{95, 40};
+        const Point middle = fixedPos();
+        return middle + Point{sideOf(parent()->toGlobal(middle)) * ASIDE.x, ASIDE.y};
+    }
 
 private:
     const Ref<Image> _next;
