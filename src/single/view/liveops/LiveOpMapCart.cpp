@@ -15,6 +15,8 @@ namespace {
 constexpr double FRONT = 1580;   // of the ground, where the next level stands
 constexpr double HIGHEST = 0.33; // part of the stage: there it must at least be
 constexpr double WANTED = 0.62;  // and there it is brought to if it is not
+constexpr double CHEST = 276;    // of the ground: so high it may be, with a chest
+constexpr double BARS = 128;     // of the stage, which they cover
 constexpr double TO_NEXT_LEVEL = 2, TO_NEXT_STAGE = 1;
 
 } // namespace
@@ -52,15 +54,17 @@ void LiveOpMapCart::createChildren(const LiveOpVO& op)
     bringToFront(LiveOpsModel::current().nextLevelNo(), true);
 }
 
-/// As wide as the stage. It stands on the lower edge, unless the rails would then lie above a wide stage.
+/// As wide as the stage. It stands on the lower edge, unless the rails would then lie above a wide stage. No bar covers
+/// a chest in front.
 void LiveOpMapCart::place()
 {
     if (!ground || ground->width() == 0)
         return;
     const double scale = AlignUtil::STAGE_WIDTH / ground->width(), height = AlignUtil::STAGE_HEIGHT;
-    double y = height - ground->height() * scale;
-    if (y + FRONT * scale < HIGHEST * height)
-        y = WANTED * height - FRONT * scale;
+    double front = height - (ground->height() - FRONT) * scale;
+    if (front < HIGHEST * height)
+        front = WANTED * height;
+    const double y = std::max(front, BARS + CHEST * scale) - FRONT * scale;
     content->setScaleX(_isMirrored ? -scale : scale);
     content->setScaleY(scale);
     content->setPosition(_isMirrored ? *AlignUtil::STAGE_WIDTH : 0, y);

@@ -109,6 +109,19 @@ TEST_F(LiveOpMapTest, what_stands_on_a_map_is_seen_whole_on_arrival)
             }
 }
 
+TEST_F(LiveOpMapTest, no_bar_covers_the_chest_of_a_mine)
+{
+    constexpr double SHADOW = 16; // of a bar
+    for (const auto& [width, height] : {std::pair{540, 960}, {900, 900}, {960, 720}, {1280, 720}, {1600, 720}}) {
+        Window::current().resize(width, height);
+        guideAt(ExampleEvents::CART, 5);
+        const DisplayObject* chest = GameRun::find(Context::stage(), "chest5");
+        ASSERT_TRUE(chest);
+        for (const Rect& cover : LiveOpMapScreen::covers())
+            EXPECT_LT(intersect(chest->bounds(Context::stage()), cover).height, SHADOW) << width;
+    }
+}
+
 /// On arrival, with joy, on the way on, and on the way back. Nobody speaks meanwhile.
 TEST_F(LiveOpMapTest, a_balloon_is_seen_whole_wherever_it_flies)
 {
