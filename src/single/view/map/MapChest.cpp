@@ -141,7 +141,8 @@ double MapChest::finishItemsFlying()
 /// The ground stays for it; behind the last one it goes, too.
 void MapChest::startNextLevel(std::function<void()> then)
 {
-    if (findChest()) {
+    findChest();
+    if (isActive()) {
         tween(*_chest, FADE, {.alpha = 0});
         tween(*_info, FADE, {.alpha = 0});
         later(FADE, &MapChest::dropIn, std::move(then));
