@@ -54,6 +54,18 @@ test('no parcel of the merchant stands nearer to another level', () => {
     assert.deepEqual(wrong, []);
 });
 
+test('the guide stands on no parcel of the merchant while he waits at a house', () => {
+    const found = worlds.flatMap(nodes => nodes.filter(({ kind }) => kind === 'house').flatMap(house => {
+        const [left, top, right, bottom] = house.covers;
+        const isOn = ({ x, y, parcel: [dx, dy] }) => {
+            const [across, down] = [x + dx - house.x, y + dy - 50 - house.y]; // its middle
+            return across > left && across < right && down > top && down < bottom;
+        };
+        return levelsOf(nodes).filter(isOn).map(({ number }) => `at house ${house.number} on that of level ${number}`);
+    }));
+    assert.ok(found.length < 4, found.join(', '));
+});
+
 test('a parcel that stays behind the bars is named', () => {
     const levelAt = (number, x, y) => ({ kind: 'level', number, size: 1, x, y, parcel: [0, 0] }), free = [100, 0, 900, 600];
     assert.deepEqual(unseenParcels([levelAt(5, 500, 600), levelAt(6, 500, 690), levelAt(7, 500, 90), levelAt(8, 930, 500)], free), [6, 7, 8]);

@@ -357,7 +357,7 @@ std::vector<std::string> MapFaults::ofGuide()
                 continue;
             const Point feet = own->characterPos() + Point{0, own->isPoi() ? MapCharacter::OFFSET_Y : 0};
             std::vector<Rect> signs;
-            collectSigns(*other, map->layer(), own->isLevel() && other->levelNo() >= own->levelNo(), signs);
+            collectSigns(*other, map->layer(), own->isPoi() || other->levelNo() >= own->levelNo(), signs);
             if (std::ranges::any_of(signs, [&](const Rect& sign) {
                     return hiddenPart(sign, silhouette, feet, looks * own->characterDir() < 0) > HIDDEN;
                 }))

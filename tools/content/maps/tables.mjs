@@ -124,11 +124,12 @@ function roomsAround(level, near) {
     const rooms = (list, own, weight) => list.filter(({ kind }) => own[kind])
         .map(({ kind, x, y }) => ({ weight, room: around(own[kind], x, y) }));
     const before = near.filter(({ kind, number }) => kind === 'level' && number <= level.number);
+    const guided = [...before, ...near.filter(({ kind }) => kind === 'house')];
     return [
         ...rooms(near.filter(node => node !== level), ROOM, 10),
         ...rooms(near.filter(({ kind }) => kind !== 'level'), SIGN, 15),
         { weight: 10, room: around(BUTTON.map(side => side * level.size), level.x, level.y), hardly: 1200 },
-        ...before.map(({ x, y, covers }) => ({ weight: 20, room: around(covers, x, y), hardly: 2000 })),
+        ...guided.map(({ x, y, covers }) => ({ weight: 20, room: around(covers, x, y), hardly: 2000 })),
         ...before.filter(({ number, parcel }) => parcel && number > level.number - 7)
             .map(other => ({ weight: 2, room: parcelAt(other, other.parcel) })),
     ];
