@@ -207,9 +207,12 @@ void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::st
         return;
     report(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_START,
            FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_START);
-    constexpr double NEAR = 30; // he stands there already
+    constexpr double NEAR = 30, STEP = 0.3; // seconds
     const Point target = placeAt(*node);
-    if ((target - place).length() <= NEAR) {
+    if (clip && (target - place).length() <= NEAR) {
+        moveTo(*node);
+        clip->setScaleX(direction * scale);
+        tween(*clip, STEP, {.x = target.x, .y = target.y}).then(&MapCharacter::onMapMoved);
         arrive(node->levelNo());
         return runCallBack();
     }

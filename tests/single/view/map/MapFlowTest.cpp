@@ -108,7 +108,7 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
     EXPECT_EQ(user().shownCoins(), user().coins());
     const Map& map = *MapScreen::shownMap();
     EXPECT_EQ(map.currentLevel()->levelNo(), 3);
-    EXPECT_NEAR(map.character().view()->x(), map.node(3)->characterPos().x, 30) << "the character is there";
+    EXPECT_NEAR(map.character().view()->x(), map.node(3)->characterPos().x, 1) << "where he hides no arrow";
     const double zoom = TouchSheet::SCALE;
     const Point arrow = map.layer().childByName("arrow")->bounds(Context::stage()).center();
     for (const Point place : {arrow, map.node(3)->toGlobal({})}) {
