@@ -11,6 +11,7 @@
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
+#include "model/MapMerchantModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "ui/Button.h"
@@ -208,11 +209,12 @@ bool MapPlayer::pressButton(const std::string& name)
 
 // ---- on the map
 
+/// Whoever sees parcels fall looks where they land.
 bool MapPlayer::goOnMap()
 {
     const Map* map = MapScreen::shownMap();
     if (!map || !map->isTouchable() || PopUpManager::current().panelsNo() > 0 ||
-        AutoPopController::current().hasEvents())
+        AutoPopController::current().hasEvents() || MapMerchantModel::current().areParcelsFalling())
         return false;
     if (IMapControl* place = nextPlace(*map))
         return tapPlace(*place);
