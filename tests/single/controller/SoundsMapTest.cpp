@@ -3,6 +3,7 @@
 #include "LevelPlayer.h"
 #include "Progress.h"
 #include "events/MapInit.h"
+#include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/SoundEvent.h"
 #include "managers/SoundsManager.h"
@@ -257,6 +258,23 @@ TEST_F(SoundsMapTest, a_new_world_opens_with_one_tune_at_a_time)
     }
     EXPECT_TRUE(isThere());
     EXPECT_EQ(order, "/ mapMusic1 / storyMusic2 / mapMusic2 ");
+}
+
+TEST_F(SoundsMapTest, nothing_of_a_story_is_heard_before_its_curtain_is_up)
+{
+    Progress::reach(20);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+    run->play(6);
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+    std::string heard;
+    SoundsManager::current().onPlay = [&heard](const std::string& id, const auto&) { heard += id + " "; };
+    Context::dispatcher().addListener<ScreenEvent>(ScreenEvent::LOADING_HIDED, run->game,
+                                                   [&heard](const ScreenEvent&) { heard += "/ "; });
+    Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.fromButton = true}});
+    run->play(6);
+    EXPECT_EQ(heard, "/ storyMusic1 ");
+    SoundsManager::current().onPlay = {};
 }
 
 /// Each world has a fanfare of its own, and some people want none.

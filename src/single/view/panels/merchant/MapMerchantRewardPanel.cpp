@@ -67,6 +67,7 @@ void MapMerchantRewardPanel::createChildren()
         return Panel::close();
     _reward = merchant.getReward(_boxIndex).value_or(RewardVO());
     centerOnScreen = false; // it fills the stage
+    sounds = {"", "closePanel"}; // what comes first is the parcel
     createContent();
     listen(*dispatcher, MerchantEvent::REWARD_ANIMATION_POS, &MapMerchantRewardPanel::onBoxPlace);
     later(Context::config()["MERCHANT_REWARD_BOX_TO_FOCUS_DELAY"].number(), &MapMerchantRewardPanel::askForBox);

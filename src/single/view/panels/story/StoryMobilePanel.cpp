@@ -71,6 +71,8 @@ void StoryMobilePanel::createChildren()
     _init = initObj.as<StoryInit>();
     readPages();
     showLoading(true);
+    if (_isLoadingShown)
+        sounds.emplace(); // nobody sees it come or go
     later(_isLoadingShown ? ScreensManager::CHANGE_SCREEN_DELAY / 2 : 0, &StoryMobilePanel::loadPictures);
 }
 
@@ -135,11 +137,22 @@ void StoryMobilePanel::createButtons()
 void StoryMobilePanel::startStory()
 {
     funnel(FunnelController::FUNNEL_STORY_SLIDE1, FunnelController::FUNNEL_GATE1_STORY_START);
-    GameModel::current().setStoryStarted(true);
+    if (_isLoadingShown)
+        listen(*dispatcher, ScreenEvent::LOADING_HIDED, &StoryMobilePanel::startMusic);
+    else
+        startMusic();
     dispatcher->send(StoryEvent::START_STORY);
     _playAnimation = !_init.fromButton;
     const bool isReadAgain = !_init.callBack && UserModel::current().isMapFinished(LevelsModel::SELECTED_MAP);
     setCurrentStory(isReadAgain ? _firstPage : _lastStoryNo);
+}
+
+/// Once it is seen.
+void StoryMobilePanel::startMusic()
+{
+    unlisten(*dispatcher, ScreenEvent::LOADING_HIDED, &StoryMobilePanel::startMusic);
+    if (!_isClosed)
+        GameModel::current().setStoryStarted(true);
 }
 
 void StoryMobilePanel::funnel(const char* first, const char* gate) const

@@ -56,6 +56,7 @@ private:
     void onLoaded();
     void createButtons();
     void startStory();
+    void startMusic();
     void layOut();
     double placePicture(const Rect& stage);
     void resizeText(double width, double height);
