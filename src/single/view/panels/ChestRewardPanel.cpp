@@ -94,6 +94,7 @@ void ChestRewardPanel::onResize()
 
 void ChestRewardPanel::flyIn()
 {
+    transition.open.reset(); // it was seen until now
     DisplayObject& origin = *chestOnMap();
     const Rect from = origin.bounds(origin.root()), own = _chest->ownBounds();
     const Point corner = _content->fromGlobal({from.x, from.y});
@@ -140,17 +141,18 @@ void ChestRewardPanel::open()
     tweenFrom(*_banner, 0.3, {.y = -AlignUtil::STAGE_HEIGHT}, Ease::backOut).after(0.1);
 }
 
-/// A clip that does not tell when it is open has opened when it ends.
+/// Its lid goes up. A clip that does not tell that has opened when it ends.
 void ChestRewardPanel::onChestOpened()
 {
     if (_claimButton->isVisible())
         return;
-    later(0.1, [] { SoundsManager::current().playSound("treasureReward"); });
+    constexpr double LID = 0.2; // seconds until there is room for what comes out
+    SoundsManager::current().playSound("treasureReward");
     const Point middle = _chest->bounds().center();
     _rewards->setVisible(true);
-    tweenFrom(*_rewards, 0.4, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut);
+    tweenFrom(*_rewards, 0.4, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut).after(LID);
     _claimButton->setVisible(true);
-    tweenFrom(*_claimButton, 0.3, {.y = AlignUtil::STAGE_HEIGHT - 50}, Ease::backOut).after(0.2);
+    tweenFrom(*_claimButton, 0.3, {.y = AlignUtil::STAGE_HEIGHT - 50}, Ease::backOut).after(LID + 0.2);
 }
 
 /// Whoever leaves it unclaimed finds it on the map again.

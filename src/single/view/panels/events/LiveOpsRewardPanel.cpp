@@ -20,6 +20,7 @@ namespace {
 
 constexpr double FLIGHT = 0.4, INFO_COMES = 0.25, INFO_GOES = 0.3; // seconds
 constexpr double COMES = 0.3, GROWS = 0.4;
+constexpr double LID = 0.2;     // until there is room for what comes out
 constexpr double GAP = 10;      // between rewards
 constexpr double BOOSTER = 0.6; // of its shine
 constexpr double SYMBOL = 0.75, MOST_COINS = 0.8;
@@ -116,6 +117,8 @@ void LiveOpsRewardPanel::createRewards(const std::string& layout)
 /// From where it stands on the map.
 void LiveOpsRewardPanel::flyIn()
 {
+    transition.open.reset(); // it was seen until now
+    SoundsManager::current().playSound("moveToChest");
     const DisplayObject& chest = *_init.mapChest.get();
     const Matrix place = chest.matrixTo(nullptr);
     _init.mapChest->setVisible(false);
@@ -150,15 +153,16 @@ void LiveOpsRewardPanel::openChest()
     slideIn(*_banner, 0.1, -_banner->height() - _content->y());
 }
 
+/// Its lid goes up.
 void LiveOpsRewardPanel::onChestOpened()
 {
     if (std::exchange(_state, OPEN) != OPENING)
         return;
-    later(0.1, [] { SoundsManager::current().playSound("treasureReward"); });
+    SoundsManager::current().playSound("treasureReward");
     const Point chest = _chest->position();
     _rewards->setVisible(true);
-    tweenFrom(*_rewards, GROWS, {.x = chest.x, .y = chest.y, .scale = 0}, Ease::backOut);
-    slideIn(*_claimButton, 0.2, AlignUtil::STAGE_HEIGHT - _content->y());
+    tweenFrom(*_rewards, GROWS, {.x = chest.x, .y = chest.y, .scale = 0}, Ease::backOut).after(LID);
+    slideIn(*_claimButton, LID + 0.2, AlignUtil::STAGE_HEIGHT - _content->y());
 }
 
 void LiveOpsRewardPanel::slideIn(DisplayObject& object, double delay, double fromY)

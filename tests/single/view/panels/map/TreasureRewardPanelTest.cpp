@@ -29,6 +29,7 @@ struct TreasureRewardPanelTest : GameTest {
             treasures.collect(item, level);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
         ASSERT_TRUE(player.playUntil([] { return panel() != nullptr; }));
+        EXPECT_EQ(panel()->alpha(), 1) << "the chest was seen until now";
         run->play(2);
     }
     static TreasureRewardPanel* panel() { return PopUpManager::current().getPanel<TreasureRewardPanel>(); }
