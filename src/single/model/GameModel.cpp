@@ -362,7 +362,7 @@ void GameModel::payCoins(int boardLevelNo)
     StatsController::current().awardStatLevelWon(lastEnd.totalAwardCoinsNo, boardLevelNo);
     UserModel& user = UserModel::current();
     if (isNewcomer())
-        user.credit({.coins = lastEnd.totalAwardCoinsNo});
+        user.receive({.coins = lastEnd.totalAwardCoinsNo});
     else
         user.earnCoins(lastEnd.totalAwardCoinsNo);
 }

@@ -74,6 +74,8 @@ public:
     /// The server has taken this already, for what it was asked. Some may have been spent elsewhere meanwhile.
     void settle(int price, std::string_view currency = COINS_CURRENCY);
     void credit(const MoneyVO& award, bool localOnly = false);
+    /// The same in silence, where something else is heard that brings it.
+    void receive(const MoneyVO& award, bool localOnly = false);
     void addCoins(int coins, bool localOnly = false) { credit({.coins = coins}, localOnly); }
     /// The same for coins that are shown to the player as they land.
     void earnCoins(int coins, bool localOnly = false);
@@ -145,7 +147,6 @@ private:
 
     int countStars(const std::function<bool(int levelNo)>& isCounted) const;
     void change(const MoneyVO& money);
-    void receive(const MoneyVO& award, bool localOnly);
     void addPoints(int score);
     void noteZone(const LevelVO& level, bool wasPassed) const;
     void tellChange();

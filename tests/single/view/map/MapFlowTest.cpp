@@ -122,6 +122,18 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
     EXPECT_EQ(TouchSheet::SCALE, zoom) << "a double tap is none on the ground";
 }
 
+TEST_F(MapFlowTest, the_first_coins_are_heard_when_they_are_seen)
+{
+    ASSERT_TRUE(player.openLevel(1));
+    const int before = user().coins();
+    int clinks = 0;
+    SoundsManager::current().onPlay = [&clinks](const std::string& id, const auto&) { clinks += id == "coinsGeneral"; };
+    ASSERT_TRUE(player.winLevel());
+    SoundsManager::current().onPlay = {};
+    EXPECT_GT(user().shownCoins(), before);
+    EXPECT_EQ(clinks, 0) << "the key turns into them";
+}
+
 /// He is the same player, by another name.
 TEST_F(MapFlowTest, what_a_victory_brings_lands_also_for_somebody_who_signs_in_first)
 {
