@@ -428,11 +428,11 @@ void ChestsPanel::onDouble()
                      .onEarned = [coins = _game.totalAwardCoinsNo] { UserModel::current().earnCoins(coins); },
                      .onSeen =
                          [panel = Weak(this), coins = _game.totalAwardCoinsNo] {
-                             UserModel::current().landCoins(coins);
                              if (!panel)
-                                 return;
+                                 return UserModel::current().landCoins(coins);
                              panel->_doubleButton->setVisible(false);
-                             panel->_game.totalAwardCoinsNo += coins; // as the level's end tells them
+                             panel->_game.totalAwardCoinsNo += coins;                 // as the level's end tells them
+                             GameModel::current().lastEnd.totalAwardCoinsNo += coins; // with which they fly
                          }}});
 }
 

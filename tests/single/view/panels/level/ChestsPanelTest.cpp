@@ -178,6 +178,8 @@ TEST_F(ChestsPanelTest, a_film_doubles_the_levels_coins)
     ASSERT_TRUE(run->tap("asdCoins"));
     run->play(5);
     expect(1, 540);
+    EXPECT_EQ(UserModel::current().shownCoins(), 500) << "they fly with those of the level";
+    EXPECT_EQ(GameModel::current().lastEnd.totalAwardCoinsNo, 40);
     ASSERT_TRUE(run->tap("Claim"));
     run->play(2);
     const auto* sum = dynamic_cast<const TextField*>(GameRun::find(Context::stage(), "txtCoins"));
