@@ -3,6 +3,7 @@
 #include "controller/Context.h"
 #include "events/ScreenEvent.h"
 #include "managers/SoundsManager.h"
+#include "model/Awards.h"
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
@@ -12,6 +13,7 @@ Landing::Landing(std::function<Point()> place) : _place(std::move(place))
 {
     setTouchable(false);
     listen(Context::dispatcher(), ScreenEvent::RESIZE, &Landing::follow);
+    listen(Context::dispatcher(), ScreenEvent::LOAD_SCREEN, &Landing::hurry);
     listen(Context::dispatcher(), ScreenEvent::ON_HIDE, &Landing::leave);
     follow();
 }
@@ -19,6 +21,12 @@ Landing::Landing(std::function<Point()> place) : _place(std::move(place))
 void Landing::follow()
 {
     setPosition(_place());
+}
+
+void Landing::hurry()
+{
+    Awards::landAll();
+    DisplayUtil::fade(*this);
 }
 
 void Landing::land(DisplayObject& child, const Way& way, double delay, double scale, std::function<void()> onLanded,

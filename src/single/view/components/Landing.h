@@ -6,7 +6,8 @@
 #include <functional>
 
 /// A place on the screen to which things fly, each of them a child that comes to rest at the origin. They land there
-/// also when the device is turned on their way, and end with the screen. Once all have landed the place goes.
+/// also when the device is turned on their way, and at once when the player goes on to another screen. Once all have
+/// landed the place goes.
 class Landing : public Container {
 public:
     explicit Landing(std::function<Point()> place);
@@ -28,5 +29,6 @@ private:
     int _underWay = 0;
 
     void follow();
+    void hurry();
     void leave() { dispose(); }
 };

@@ -10,6 +10,7 @@
 #include "controller/EventsMap.h"
 #include "controller/FunnelController.h"
 #include "controller/LoadController.h"
+#include "events/GameInit.h"
 #include "events/MapInit.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
@@ -132,6 +133,21 @@ TEST_F(MapFlowTest, the_first_coins_are_heard_when_they_are_seen)
     SoundsManager::current().onPlay = {};
     EXPECT_GT(user().shownCoins(), before);
     EXPECT_EQ(clinks, 0) << "the key turns into them";
+}
+
+TEST_F(MapFlowTest, whoever_goes_on_has_at_once_what_he_has_just_claimed)
+{
+    Progress::reach(8);
+    openMap();
+    ASSERT_TRUE(becomesFree());
+    user().earnCoins(60);
+    Context::dispatcher().send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = 60}});
+    run->play(1);
+    ASSERT_TRUE(run->tap("OK"));
+    run->play(0.5);
+    EXPECT_EQ(user().shownCoins(), user().coins() - 60);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = 9}});
+    EXPECT_EQ(user().shownCoins(), user().coins());
 }
 
 /// He is the same player, by another name.
