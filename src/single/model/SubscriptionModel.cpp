@@ -12,6 +12,7 @@
 #include "managers/LangManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
+#include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
@@ -68,7 +69,8 @@ void SubscriptionModel::setActive(const Value& subscription)
     enjoy();
     if (subscription["cooldown"].whole() > 0 || (subscription.has("gifts") && !subscription["gifts"]))
         return; // today's may still be to be seen
-    showAwarding = true;
+
+    showAwarding = !LiveOpsModel::current().currentOpVO(); // whoever is at an event has it at once
     giveDailyAward();
     AutoPopController::current().showLast([this] { showGift(); }); // on a map that is open already, after what he reads
 }
@@ -126,10 +128,14 @@ void SubscriptionModel::giveDailyAward() const
         if (id == SubscriptionAwardVO::COINS) {
             gift.set("coins", benefit.quantity);
             UserModel::current().earnCoins(benefit.quantity, true);
+            if (!showAwarding)
+                UserModel::current().landCoins(benefit.quantity);
             report("coins_per_day_subscribe", UserModel::COINS_CURRENCY, benefit.quantity);
         } else if (id == SubscriptionAwardVO::LIVES) {
             gift.set("lives", Value::record({{"type", "count"}, {"amount", benefit.quantity}}));
             LivesModel::current().earnLives(benefit.quantity);
+            if (!showAwarding)
+                LivesModel::current().landLives(benefit.quantity);
             report("lives_per_day_subscribe", UserModel::LIVES, benefit.quantity);
         } else if (id == SubscriptionAwardVO::WIN_COINS) {
             report("more_coin_reward_subscribe", "doubleCoins", benefit.quantity);

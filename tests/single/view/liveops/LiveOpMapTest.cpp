@@ -11,6 +11,7 @@
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
+#include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 #include "single/GameTest.h"
 #include "touch/Touches.h"
@@ -251,6 +252,20 @@ TEST_F(LiveOpMapTest, a_mine_sounds_as_the_level_ended)
     run->play(1);
     SoundsManager::current().onPlay = {};
     EXPECT_EQ(std::ranges::count_if(sounds, [](const std::string& id) { return id.ends_with("fail_jump"); }), 1);
+}
+
+/// Nobody pays for lives that he has.
+TEST_F(LiveOpMapTest, a_subscribers_gift_is_there_at_once)
+{
+    ASSERT_TRUE(guideAt(ExampleEvents::FESTIVAL, 2));
+    LivesModel& lives = LivesModel::current();
+    while (lives.fullLives() > 0)
+        lives.removeLife(1, false, 0, 0);
+    const int coins = UserModel::current().coins();
+    SubscriptionModel::current().setActive(Value::record({{"expire", 500'000}, {"cooldown", 0}, {"gifts", 2}}));
+    EXPECT_GT(lives.shownLives().full(), 0);
+    EXPECT_GT(UserModel::current().shownCoins(), coins);
+    EXPECT_FALSE(SubscriptionModel::current().showAwarding) << "it does not come twice";
 }
 
 TEST_F(LiveOpMapTest, nobody_talks_behind_a_chest)
