@@ -477,7 +477,7 @@ void HelpersModel::acceptGift(const std::string& gift, const std::string& reques
     if (message == _messages.end() || std::exchange(message->accepted, true))
         return;
     if (gift == LIFE_GIFT)
-        LivesModel::current().addLife();
+        LivesModel::current().acceptLife();
     if (HelperVO* helper = find(gift)) {
         helper->wait = Wait(helper->params["coolDown"].whole());
         awardHelper(gift, 1);

@@ -219,6 +219,12 @@ void LivesModel::earnLives(int lives, int unlimitedSeconds)
     change(lives, unlimitedSeconds);
 }
 
+void LivesModel::acceptLife()
+{
+    earnLives(1);
+    CallsMap::current().addLife();
+}
+
 void LivesModel::landLives(int lives)
 {
     const int landed = std::min(lives, _livesUnderWay);

@@ -59,7 +59,7 @@ public:
     void removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode);
     /// Whoever gives up the attempt that is on loses a life by it.
     bool isAtStake() const { return _isAttemptPaid && !hasUnlimitedLives(); }
-    /// It was won, or a friend has sent a life.
+    /// It was won.
     void addLife();
 
     // What the player is given.
@@ -70,6 +70,8 @@ public:
     void awardOfflineLives(int lives, int unlimitedSeconds = 0);
     /// The same for what is shown to the player as it lands.
     void earnLives(int lives, int unlimitedSeconds = 0);
+    /// A friend's, which is shown as it lands, too.
+    void acceptLife();
     void landLives(int lives);
     void landAllLives();
     bool areLivesUnderWay() const { return _livesUnderWay + _secondsUnderWay > 0; }

@@ -138,7 +138,7 @@ bool UserModel::rateGame()
         _user->ratings = Value::record();
     _user->ratings.set(platform, true);
     const auto bonus = static_cast<int>(Context::config()["RATE_PANEL_BONUS"].whole());
-    credit(MoneyVO::of(bonus, RATE_GAME_CURRENCY), true);
+    earnCoins(bonus, true);
     updateSO();
     CallsMap::current().rateGame(platform);
     StatsController::current().queueAwardStat(RATE_GAME_CURRENCY, bonus, "rate_game_bonus");

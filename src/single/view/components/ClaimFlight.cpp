@@ -33,15 +33,22 @@ const Image* find(const Container& view, std::initializer_list<const char*> text
     return nullptr;
 }
 
-/// They come out of the picture, and are as large as the bar's own when they land.
-double fly(const Image& from, const char* texture, int count, Point (*place)(), std::function<void(int i)> onLanded)
+/// They come out of the picture, and are as large as the bar's own when they land: at once where there is no such bar.
+template <class Bar>
+double fly(const DisplayObject& from, const char* texture, int count, const std::function<void(int i)>& onLanded)
 {
     constexpr double PART = 0.7; // of the picture
-    const Ref<Landing> landing = PopUpManager::current().displayRoot().addChild(make<Landing>(place));
+    if (!Bar::isShown()) {
+        for (int i = 0; i < count; ++i)
+            onLanded(i);
+        return 0;
+    }
+    const Ref<Landing> landing = PopUpManager::current().displayRoot().addChild(make<Landing>(&Bar::place));
     const Ref<Image> icon = from.parent()->addChild(make<Image>(AssetsManager::current().getTexture(texture)));
     AlignUtil::fit(&from, icon.get(), {.shrinkOnly = false, .differencePercentage = PART});
     const double seconds = landing->fly(*icon, count, 1 / icon->matrixTo(landing.get()).a, "useBombHelper", onLanded);
     icon->dispose();
+    AutoPopController::current().holdLast(seconds);
     return seconds;
 }
 
@@ -49,20 +56,25 @@ double fly(const Image& from, const char* texture, int count, Point (*place)(), 
 
 double ClaimFlight::begin(const Container& shown)
 {
-    const int coins = UserModel::current().coinsToLand(), icons = std::min(coins, MOST_COINS);
     const Image *money = find(shown, {"icons/coins3", "bars/coin"}),
                 *hearts = find(shown, {"icons/livesIcon", "icons/lives2", "icons/livesIconUnlim"});
-    double seconds = 0;
-    if (!CoinsBar::isShown())
-        UserModel::current().landAllCoins();
-    else if (money && icons > 0)
-        seconds = fly(*money, "bars/coin", icons, &CoinsBar::place,
-                      [=](int i) { UserModel::current().landCoins(MathUtil::share(coins, icons, i)); });
-    if (!LivesBar::isShown())
-        LivesModel::current().landAllLives();
-    else if (hearts && LivesModel::current().areLivesUnderWay())
-        seconds = std::max(
-            seconds, fly(*hearts, "bars/life", 1, &LivesBar::place, [](int) { LivesModel::current().landAllLives(); }));
-    AutoPopController::current().holdLast(seconds);
+    double seconds = money ? coins(*money) : 0;
+    if (hearts && LivesModel::current().areLivesUnderWay())
+        seconds = std::max(seconds,
+                           fly<LivesBar>(*hearts, "bars/life", 1, [](int) { LivesModel::current().landAllLives(); }));
     return seconds;
+}
+
+double ClaimFlight::coins(const DisplayObject& from)
+{
+    const int coins = UserModel::current().coinsToLand(), icons = std::min(coins, MOST_COINS);
+    if (icons == 0)
+        return 0;
+    return fly<CoinsBar>(from, "bars/coin", icons,
+                         [=](int i) { UserModel::current().landCoins(MathUtil::share(coins, icons, i)); });
+}
+
+void ClaimFlight::life(const DisplayObject& from)
+{
+    fly<LivesBar>(from, "bars/life", 1, [](int) { LivesModel::current().landLives(1); });
 }

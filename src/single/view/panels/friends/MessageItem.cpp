@@ -8,6 +8,7 @@
 #include "model/FriendsModel.h"
 #include "model/HelpersModel.h"
 #include "utils/StringUtil.h"
+#include "view/components/ClaimFlight.h"
 #include "view/components/FriendParts.h"
 
 MessageItem::MessageItem(const MessageVO& message)
@@ -20,7 +21,8 @@ MessageItem::MessageItem(const MessageVO& message)
     parts.photo("photo", FriendsModel::current().getFriendPhoto(_senderId));
     parts.image("photoSupport", "panels/passedFriendMyself");
     parts.image("iconHolder", "panels/iconHolder");
-    parts.fitted("icon", _gift == HelpersModel::LIFE_GIFT ? "icons/livesIcon" : "helpers/" + _gift + "SmallIcon");
+    _icon =
+        parts.fitted("icon", _gift == HelpersModel::LIFE_GIFT ? "icons/livesIcon" : "helpers/" + _gift + "SmallIcon");
     parts.friendName("txtMessage", message.senderName, [&](const std::string& sender) {
         return texts.getLang("panel_gifts_message", sender, texts.getLang("helper_" + _gift));
     });
@@ -66,8 +68,11 @@ void MessageItem::updateButton()
 /// Without the network's login it stays where it is.
 void MessageItem::onAccept()
 {
-    if (Context::isFBConnected())
-        HelpersModel::current().acceptGift(_gift, _requestId);
+    if (!Context::isFBConnected())
+        return;
+    HelpersModel::current().acceptGift(_gift, _requestId);
+    if (_gift == HelpersModel::LIFE_GIFT)
+        ClaimFlight::life(*_icon);
 }
 
 void MessageItem::onSendBack()

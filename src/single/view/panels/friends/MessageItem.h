@@ -1,5 +1,6 @@
 #pragma once
 
+#include "display/Image.h"
 #include "model/vos/MessageVO.h"
 #include "ui/Button.h"
 
@@ -19,6 +20,7 @@ private:
     };
 
     const std::string _requestId, _gift, _senderId;
+    Ref<Image> _icon;   // of the gift
     std::string _shown; // the button's name
     Ref<Button> _button;
 

@@ -6,6 +6,7 @@
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
 #include "ui/Parts.h"
+#include "view/components/ClaimFlight.h"
 
 static const EventsMap::Route<RatePanel> route{OpenPanelEvent::RATE_PANEL};
 
@@ -16,13 +17,11 @@ void RatePanel::createChildren()
     const Parts parts(*this, "RatePanel");
     createPicture(parts);
     parts.text("txtBody", texts.getLang("panel_info_rate_body", Context::config()["RATE_PANEL_BONUS"]));
-    parts
-        .button("rateButton", "panels/playButton", texts.getLang("button_rate"),
-                [this] {
-                    _agreedToRate = true;
-                    close();
-                })
-        ->addShadow();
+    _rateButton = parts.button("rateButton", "panels/playButton", texts.getLang("button_rate"), [this] {
+        _agreedToRate = true;
+        close();
+    });
+    _rateButton->addShadow();
     announceContentReady();
 }
 
@@ -30,9 +29,9 @@ void RatePanel::createChildren()
 void RatePanel::close(std::function<void()> onClose)
 {
     if (!std::exchange(_isAnswered, true)) {
-        if (_agreedToRate)
-            UserModel::current().rateGame();
-        else
+        if (_agreedToRate && UserModel::current().rateGame())
+            ClaimFlight::coins(*_rateButton);
+        else if (!_agreedToRate)
             StatsController::current().ratingStat(false);
     }
     Panel::close(std::move(onClose));

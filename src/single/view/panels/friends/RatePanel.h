@@ -9,6 +9,7 @@ public:
     void close(std::function<void()> onClose = {}) override;
 
 private:
+    Ref<Button> _rateButton;
     bool _agreedToRate = false;
     bool _isAnswered = false;
 };

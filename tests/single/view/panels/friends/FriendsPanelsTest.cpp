@@ -24,6 +24,7 @@
 #include "view/screens/MapScreen.h"
 
 #include <fstream>
+#include <set>
 
 namespace {
 
@@ -119,6 +120,29 @@ TEST_F(FriendsPanelsTest, gifts_are_accepted_and_answered)
     run->play(2);
     EXPECT_EQ(HelpersModel::current().messages().size(), static_cast<size_t>(pending) - 1);
     EXPECT_EQ(giftsOf("eleni") + giftsOf("jonas") + giftsOf("mehmet"), 1u);
+}
+
+TEST_F(FriendsPanelsTest, each_accepted_life_is_counted_as_it_lands)
+{
+    LivesModel& lives = LivesModel::current();
+    lives.refillLives();
+    for (int i = 0; i < 3; ++i)
+        lives.removeLife(1, false, 0, 0);
+    HelpersModel::ENABLE_LIFE_GIFT = true;
+    HelpersModel::current().registerMessages(*Json::read(R"([
+        {"id": "1", "from": {"id": "eleni", "name": "Eleni"}, "data": {"gift": "life"}},
+        {"id": "2", "from": {"id": "jonas", "name": "Jonas"}, "data": {"gift": "life"}}])"));
+    open("giftsPanel");
+    const int before = lives.fullLives();
+    for (const int accepted : {1, 2}) {
+        ASSERT_TRUE(run->tap("Accept"));
+        EXPECT_EQ(lives.fullLives(), before + accepted);
+        EXPECT_EQ(lives.shownLives().full(), before);
+    }
+    std::set<int> shown;
+    for (int moment = 0; moment < 40; ++moment, run->play(0.1))
+        shown.insert(lives.shownLives().full());
+    EXPECT_EQ(shown, (std::set{before, before + 1, before + 2}));
 }
 
 /// The first world's is always there, and that of the world that the player is in.
@@ -385,8 +409,10 @@ TEST_F(FriendsPanelsTest, a_rating_is_paid_once)
     for (int i = 0; i < 2; ++i) {
         open("ratePanel");
         ASSERT_TRUE(run->tap("Rate"));
-        run->play(1);
+        EXPECT_EQ(UserModel::current().shownCoins(), coins + 100 * i);
+        run->play(4);
     }
+    EXPECT_EQ(UserModel::current().shownCoins(), coins + 100) << "they have landed";
     EXPECT_EQ(UserModel::current().coins(), coins + 100);
     EXPECT_TRUE(UserModel::current().hasRated());
 }
