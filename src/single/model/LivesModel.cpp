@@ -36,6 +36,8 @@ namespace {
 constexpr int HOUR = 3600, DAY = 24 * HOUR;
 constexpr double PATIENCE = 8; // seconds, of a player who has paid: an answer that gets lost once goes unnoticed
 
+constexpr const char* CLOSED_TIME = "closedTime"; // in the player's store: `seconds`, which run since `from`
+
 /// How a package is called in the reports.
 std::string reportName(const std::string& locale)
 {
@@ -214,6 +216,13 @@ void LivesModel::awardOfflineLives(int lives, int unlimitedSeconds)
 
 void LivesModel::earnLives(int lives, int unlimitedSeconds)
 {
+    if (unlimitedSeconds > 0) {
+        const Value user = StorageManager::current().getUserData(), closed = user[CLOSED_TIME];
+        const LifeCounter now = _count.now();
+        user.set(CLOSED_TIME,
+                 Value::record({{"from", closed.isRecord() ? closed["from"].whole() : now.time + now.unlimitedSeconds},
+                                {"seconds", closed["seconds"].whole() + unlimitedSeconds}}));
+    }
     _livesUnderWay += lives;
     _secondsUnderWay += unlimitedSeconds;
     change(lives, unlimitedSeconds);
@@ -239,7 +248,27 @@ void LivesModel::landAllLives()
     if (!areLivesUnderWay())
         return;
     _livesUnderWay = _secondsUnderWay = 0;
+    openTime();
     tellLanding();
+}
+
+bool LivesModel::areLivesUnderWay() const
+{
+    return _livesUnderWay > 0 || StorageManager::current().getUserData().has(CLOSED_TIME);
+}
+
+/// It runs since it was won, so that whoever never claims it loses nothing. Whoever does gets back what has passed.
+void LivesModel::openTime()
+{
+    const Value user = StorageManager::current().getUserData(), closed = user[CLOSED_TIME];
+    if (!closed.isRecord())
+        return;
+    const auto passed = static_cast<int>(
+        std::clamp<int64_t>(ServerClock::current().now() - closed["from"].whole(), 0, closed["seconds"].whole()));
+    user.remove(CLOSED_TIME);
+    if (passed > 0)
+        CallsMap::current().universalAward(Value::record({{"lives", passed}}));
+    change(0, passed);
 }
 
 void LivesModel::tellLanding()

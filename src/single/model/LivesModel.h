@@ -68,13 +68,13 @@ public:
     void refillLives();
     /// What the server gives by itself: lives, or seconds without end of them.
     void awardOfflineLives(int lives, int unlimitedSeconds = 0);
-    /// The same for what is shown to the player as it lands.
+    /// The same for what is shown to the player as it lands. Time begins then.
     void earnLives(int lives, int unlimitedSeconds = 0);
     /// A friend's, which is shown as it lands, too.
     void acceptLife();
     void landLives(int lives);
     void landAllLives();
-    bool areLivesUnderWay() const { return _livesUnderWay + _secondsUnderWay > 0; }
+    bool areLivesUnderWay() const;
     /// As their bar tells them.
     LifeCounter shownLives() const;
     void awardMapPrize(int lives) { change(lives); }
@@ -104,6 +104,7 @@ private:
     void tick();
     void change(double lives, int unlimitedSeconds = 0);
     void tellLanding();
+    void openTime();
     void store();
 
     void takeAnswer(const Value& record, int changes);

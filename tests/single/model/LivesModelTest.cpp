@@ -79,7 +79,28 @@ TEST_F(LivesModelTest, an_hour_in_a_closed_chest_is_not_seen_to_run)
     EXPECT_FALSE(lives().shownLives().isUnlimited());
     EXPECT_EQ(lives().shownLives().full(), 2);
     Awards::landAll();
-    EXPECT_EQ(lives().shownLives().unlimitedSeconds, 3590);
+    EXPECT_EQ(lives().shownLives().unlimitedSeconds, 3600);
+}
+
+/// As the server gives it: from the victory on.
+TEST_F(LivesModelTest, an_hour_in_a_chest_begins_when_it_is_claimed_also_after_a_new_start)
+{
+    for (const bool isKilled : {false, true}) {
+        CallsMap::current().universalAward(Value::record({{"lives", 3600}}));
+        Awards::take({.unlimitedLives = 3600});
+        pass(10 * MINUTE);
+        if (isKilled)
+            leave(2 * HOUR);
+        Awards::landAll();
+        EXPECT_NEAR(static_cast<double>(lives().shownLives().unlimitedSeconds), 3600, 1) << isKilled;
+        pass(1);
+        lives().getLives();
+        pass(1);
+        EXPECT_NEAR(static_cast<double>(lives().shownLives().unlimitedSeconds), 3598, 2) << "says the server";
+        Awards::landAll();
+        EXPECT_NEAR(static_cast<double>(lives().shownLives().unlimitedSeconds), 3598, 2) << "once";
+        pass(2 * HOUR);
+    }
 }
 
 TEST_F(LivesModelTest, lives_go_and_come_back_over_the_days)
