@@ -54,16 +54,24 @@ void WonCoins::fly(int coins, Container& layer, const IMapControl& start, std::o
     const Hop hop(start);
     hop.begin(*symbol, HOPS_AFTER, rest);
     later(hop.seconds() + RESTS, &WonCoins::split, coins);
+    const Ref<Landing> landing = make<Landing>(&CoinsBar::place);
+    LayersManager::current().addChild(landing, LayersManager::BARS_LAYER); // below panels and the curtain
+    _landing = landing.get();
 }
 
-/// The coins leave the map: they fly over the screen, below panels and the curtain.
+bool WonCoins::areFlying() const
+{
+    return _landing && _landing->childCount() > 0;
+}
+
+/// The coins leave the map: they fly over the screen.
 void WonCoins::split(int coins)
 {
+    const Ref<Landing> landing = _landing.get();
+    if (!landing) // the player has gone on
+        return;
     SoundsManager::current().playSound("coinSplittingUp");
-    const Ref<Landing> landing = make<Landing>(&CoinsBar::place);
-    LayersManager::current().addChild(landing, LayersManager::BARS_LAYER);
     landing->name = "flyingCoins";
-    _landing = landing.get();
     const Point origin = landing->fromGlobal(_symbol->parent()->toGlobal(_symbol->position()));
     for (int i = 0, count = _underWay; i < count; ++i) {
         const Ref<Image> coin = landing->addChild(make<Image>(_symbol->texture()));

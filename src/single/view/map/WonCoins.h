@@ -24,7 +24,7 @@ public:
     /// In the layer of the map in which things hop, to where `Hop` lets them rest.
     void fly(int coins, Container& layer, const IMapControl& start, std::optional<Point> rest = {});
     /// They have split.
-    bool areFlying() const { return static_cast<bool>(_landing); }
+    bool areFlying() const;
     /// At once when none is on its way.
     void whenLanded(std::function<void()> then);
 
