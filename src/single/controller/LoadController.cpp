@@ -42,6 +42,7 @@ namespace {
 
 constexpr auto PATIENCE = 4s;         // of a player whom the device knows
 constexpr auto BACKUP_PATIENCE = 12s; // if it knows him as he was on another one
+constexpr auto SEEN_TRY = 900ms;      // what the player begins anew is seen to be tried, however soon it fails
 constexpr auto CATCH_UP_PAUSE = 15s;  // between two tries to hear from the server while the game goes on
 constexpr int64_t GLANCE = 30'000;    // milliseconds elsewhere, in which no other device was played on
 constexpr double PICTURES_PART = 0.9; // of the way, while something else is missing
@@ -380,7 +381,8 @@ void LoadController::onFirstShow()
         [this](double part) {
             if (part > 0.5)
                 FunnelController::funnel(FunnelController::FUNNEL_LOADING_HALF);
-            const bool isServerDue = _state == State::ASKING || !_gameData.isFound();
+            const bool isServerDue = _state == State::ASKING || !_gameData.isFound() ||
+                                     (_initData.isNone() && Context::isUnidentified());
             _wayIn->updateProgress(isServerDue ? part * PICTURES_PART : part);
         });
 }
@@ -422,9 +424,8 @@ void LoadController::finishLoading()
         return askServer();
     }
     _state = State::DONE; // whatever else arrives
-    _wayIn->updateProgress(1);
     if (_gameData.isMissing())
-        return onError([this] { reloadInitEndpoint(); });
+        return giveUp();
     FunnelController::funnel(FunnelController::FUNNEL_LOADING_COMPLETE);
     if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB))
         FunnelController::funnel(FunnelController::FUNNEL_LOADED_FB_USER_DATA);
@@ -434,8 +435,9 @@ void LoadController::finishLoading()
     takeRecord();
     FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_END);
     if (Context::isUnidentified())
-        return onError([this] { reloadInitEndpoint(); });
+        return giveUp();
 
+    _wayIn->updateProgress(1);
     AppleSignInManager::current().startAppleAPI();
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
@@ -558,10 +560,20 @@ void LoadController::openVersionAlert()
         _dispatcher.send(OpenAlertEvent::UPDATE_APP_ALERT, {.initObj = init});
 }
 
+/// The player may try again.
+void LoadController::giveUp()
+{
+    _wayIn->updateProgress(0);
+    onError([this] { reloadInitEndpoint(); });
+}
+
 void LoadController::reloadInitEndpoint()
 {
     _patience.stop();
-    timer(300ms, [this] { loadInitEndpoint(); });
+    timer(300ms, [this] {
+        _wayIn->updateProgress(PICTURES_PART);
+        timer(SEEN_TRY, [this] { loadInitEndpoint(); });
+    });
 }
 
 /// Alerts need the first pictures; before, an error can wait. One whose callback is needed waits for the alert that is

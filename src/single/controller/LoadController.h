@@ -33,7 +33,7 @@ public:
 
     /// The screen that shows how far it is and leads the player in.
     struct WayIn {
-        virtual void updateProgress(double part) = 0; // from 0 to 1
+        virtual void updateProgress(double part) = 0; // from 0 to 1; 0 again when nothing has come of it
         virtual void showButtons() = 0;               // of the ways to sign in
         virtual void setCurrentScreen() = 0;          // to where the player stands
 
@@ -110,6 +110,7 @@ private:
     void tellNotice();
     void openNotices();
     void openVersionAlert();
+    void giveUp();
     void reloadInitEndpoint();
     void onAskPlayer(const UserEvent::Ask& event);
     void onPlayer(const StorageManager::Player& player);

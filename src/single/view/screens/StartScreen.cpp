@@ -125,6 +125,10 @@ void StartScreen::updateProgress(double part)
     if (part >= 0.5)
         FunnelController::funnel(FunnelController::FUNNEL_PROGRESS_BAR_HALF);
     _progress->setValue(part, FILLING);
+    _wait.stop();
+    cancelLater(&StartScreen::showWait);
+    if (part > 0 && part < 1)
+        later(2 * FILLING, &StartScreen::showWait);
 }
 
 /// Of what the bar shows just now.
@@ -133,11 +137,18 @@ void StartScreen::showPercentage()
     _percentage->setText(std::to_string(static_cast<int>(MathUtil::round(_progress->value() * 100))) + "%");
 }
 
+/// The bar stands still, and what it tells of goes on.
+void StartScreen::showWait()
+{
+    _wait = DisplayUtil::loadingPoints(*_percentage);
+}
+
 // ---- the ways in
 
+/// Of use to whoever has an account.
 void StartScreen::showButtons()
 {
-    if (!_picture)
+    if (!_picture || Context::isUnidentified())
         return;
     FunnelController::funnel(FunnelController::FUNNEL_PROGRESS_BAR_COMPLETE);
     if (!_startButton) {

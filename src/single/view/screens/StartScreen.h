@@ -33,11 +33,13 @@ private:
     Ref<StartPicture> _picture;
     Ref<LinearProgress> _progress;
     Ref<TextField> _percentage;
+    Timer _wait; // moves the points behind it
     Ref<Button> _startButton, _facebookButton, _appleButton;
     Ref<SettingsBar> _settingsBar;
 
     void createChildren();
     void showPercentage();
+    void showWait();
     void createButtons();
     void readServerFlags();
     void updateButtons();

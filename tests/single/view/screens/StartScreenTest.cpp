@@ -171,4 +171,38 @@ TEST_F(StartScreenTest, the_bar_says_how_full_it_is_and_is_full_in_the_end)
     EXPECT_EQ(last, "100%");
 }
 
+/// For which the server needs long, or which fails at once.
+TEST_F(StartScreenTest, a_try_is_seen_to_go_on_until_it_ends)
+{
+    const auto bar = [] {
+        return dynamic_cast<const LinearProgress&>(*GameRun::find(Context::stage(), "progress")).value();
+    };
+    const auto expectMoves = [this] {
+        std::set<std::string> said;
+        for (int moment = 0; moment < 6; ++moment, run->play(0.1))
+            said.insert(dynamic_cast<const TextField&>(*GameRun::find(Context::stage(), "percentage")).text());
+        EXPECT_GT(said.size(), 2u);
+        EXPECT_FALSE(run->sees("serverErrorAlert"));
+    };
+    const TestFolder newDevice;
+    const auto begin = [&](const char* network) {
+        run.reset();
+        run = std::make_unique<GameRun>(server.address(), newDevice);
+        run->command(network);
+        run->play(2);
+    };
+    begin("network silent");
+    expectMoves();
+    begin("network off");
+    for (int another = 0; another < 2; ++another) {
+        EXPECT_EQ(bar(), 0);
+        ASSERT_TRUE(run->tap("OK"));
+        run->play(0.3);
+        expectMoves();
+        EXPECT_GT(bar(), 0.5);
+        run->play(2);
+        EXPECT_FALSE(run->sees("Just play")) << "he has no account";
+    }
+}
+
 } // namespace
