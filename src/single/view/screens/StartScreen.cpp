@@ -44,6 +44,7 @@ namespace {
 
 constexpr double SMALLEST_BUTTON = 0.9; // a thumb still meets it
 constexpr double FILLING = 0.25;        // seconds for each step of the bar: it is full before the game goes on
+constexpr double GIVES_WAY = 0.3;       // seconds in which the bar goes and the ways in come
 
 } // namespace
 
@@ -109,7 +110,7 @@ void StartScreen::createChildren()
     _percentage->name = "percentage";
 
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, UserEvent::USER_LOADED, &StartScreen::updateButtons); // perhaps he has signed in
+    listen(dispatcher, UserEvent::USER_LOADED, &StartScreen::onPlayer);
     listen(dispatcher, UserEvent::USER_LOGOUT, &StartScreen::onLogout);
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &StartScreen::updateLabels);
     listen(dispatcher, ScreenEvent::RESIZE, &StartScreen::layOut);
@@ -154,9 +155,13 @@ void StartScreen::showButtons()
     if (!_startButton) {
         createButtons();
         _settingsBar = addChild(make<SettingsBar>());
+        for (DisplayObject* coming : std::initializer_list<DisplayObject*>{_startButton.get(), _facebookButton.get(),
+                                                                           _appleButton.get(), _settingsBar.get()})
+            if (coming)
+                tweenFrom(*coming, GIVES_WAY, {.alpha = 0}).after(GIVES_WAY / 2);
+        DisplayUtil::fade(*_progress, GIVES_WAY, false);
+        DisplayUtil::fade(*_percentage, GIVES_WAY, false);
     }
-    _progress->setVisible(false);
-    _percentage->setVisible(false);
     updateLabels();
     readServerFlags();
     updateButtons();
@@ -173,6 +178,13 @@ void StartScreen::updateButtons()
         _appleButton->setVisible(hasApple);
     _startButton->setVisible(_showStartButton || (!hasFacebook && !hasApple)); // one way in there always is
     layOut();
+}
+
+/// Perhaps he has signed in, and is about to be led on: nothing else moves any more.
+void StartScreen::onPlayer()
+{
+    if (_facebookButton && Context::isFBConnected())
+        DisplayUtil::fade(*_facebookButton, GIVES_WAY, false);
 }
 
 void StartScreen::createButtons()

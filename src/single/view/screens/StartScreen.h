@@ -43,6 +43,7 @@ private:
     void createButtons();
     void readServerFlags();
     void updateButtons();
+    void onPlayer();
     void updateLabels();
     void layOut();
     double layOutButtons();

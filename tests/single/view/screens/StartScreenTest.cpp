@@ -123,6 +123,16 @@ TEST_F(StartScreenTest, whoever_signs_in_at_once_chooses_a_language_too)
     EXPECT_EQ(stored()["userData"]["locale"].text(), "de");
 }
 
+TEST_F(StartScreenTest, nothing_hops_away_from_whoever_signs_in)
+{
+    const auto place = [] { return GameRun::find(Context::stage(), "Just play")->bounds(Context::stage()); };
+    const Rect before = place();
+    run->tap("Sign in");
+    for (int moment = 0; moment < 30; ++moment, run->play(0.1))
+        ASSERT_EQ(place(), before) << moment;
+    EXPECT_FALSE(run->sees("Sign in"));
+}
+
 TEST_F(StartScreenTest, a_login_that_fails_leaves_all_ways_open)
 {
     run->command("login fail");
