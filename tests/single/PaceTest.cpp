@@ -19,7 +19,7 @@ namespace {
 
 struct Waiting {
     const char* name;
-    bool isHasty; // catches the flowers and taps away what says the aim
+    bool isHasty; // catches the flowers, and taps away what says the aim or waits for a tap
     double most;  // seconds, on average
 };
 constexpr Waiting WAITING[] = {{"who_taps_on_at_once", true, 37}, {"who_lets_the_flowers_fall", false, 46.5}};
@@ -73,7 +73,8 @@ struct PaceTest : GameTest, testing::WithParamInterface<Waiting> {
     bool hurry()
     {
         const Container* flower = findFlower();
-        if (!flower && !EventsMap::isOpen(OpenAlertEvent::LEVEL_GOAL_ALERT.name))
+        const bool isChest = EventsMap::isOpen(OpenPanelEvent::TREASURE_REWARD_PANEL.name) && !MapPlayer::mainButton();
+        if (!flower && !isChest && !EventsMap::isOpen(OpenAlertEvent::LEVEL_GOAL_ALERT.name))
             return false;
         play(0.1);
         fingers.tap(flower ? flower->position() : AlignUtil::screenCenter());
