@@ -179,9 +179,11 @@ void MapGuide::onMapCharacter(const MapCharacterInit& event)
         const IMapControl* next = getNextLevelForCharacter();
         MapMemory& place = Map::memory.change();
         place.levelNo = place.poiNo = 0; // he has gone on from there
-        character.fly( // before a treasure opens, which would hide him
+        const bool isSeen = next && _map.sheet().viewport().contains(next->toGlobal({}));
+        character.fly(
             next, [turn = AutoPopController::current().takeTurn()] {},
-            _map.fullTreasure() != 0 ? MapCharacterInit::WHEN_DONE : event.callBackType);
+            isSeen && _map.fullTreasure() != 0 ? MapCharacterInit::WHEN_DONE // it would hide him
+                                               : event.callBackType);
     } else if (event.animationType == MapCharacterInit::EMOTION) {
         character.emotion(_map.currentLevel(), event.isCompleted);
     } else if (event.animationType == MapCharacterInit::IDLE) {
