@@ -381,8 +381,8 @@ void LoadController::onFirstShow()
         [this](double part) {
             if (part > 0.5)
                 FunnelController::funnel(FunnelController::FUNNEL_LOADING_HALF);
-            const bool isServerDue = _state == State::ASKING || !_gameData.isFound() ||
-                                     (_initData.isNone() && Context::isUnidentified());
+            const bool isServerDue =
+                _state == State::ASKING || !_gameData.isFound() || (_initData.isNone() && Context::isUnidentified());
             _wayIn->updateProgress(isServerDue ? part * PICTURES_PART : part);
         });
 }
