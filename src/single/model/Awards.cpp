@@ -2,6 +2,7 @@
 
 #include "model/HelpersModel.h"
 #include "model/LivesModel.h"
+#include "model/ProductsModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 
@@ -25,4 +26,5 @@ void Awards::leaveNone()
     UserModel::current().tellOfCoins();
     landAll();
     SubscriptionModel::current().showAwarding = false;
+    ProductsModel::current().forgetUntold();
 }

@@ -8,12 +8,14 @@
 #include "controller/SetupMap.h"
 #include "controller/StatsController.h"
 #include "controller/Wiring.h"
+#include "events/GainEvent.h"
 #include "events/GameEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
+#include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
 #include "managers/StorageManager.h"
 #include "model/GameModel.h"
@@ -25,6 +27,7 @@
 #include "systems/lives/LifeCounter.h"
 #include "systems/store/PlacedOrders.h"
 #include "time/Timer.h"
+#include "ui/Panel.h"
 #include "utils/DeviceUtil.h"
 #include "utils/LogUtil.h"
 
@@ -44,7 +47,6 @@ const Wiring::Tuning tuning{[](const Value& data) {
 /// The device keeps the catalogue, for a network that comes during a level.
 const Wiring::Player player{Wiring::GOODS,
                             [](const Value& answer) {
-                                ProductsModel::current().loadOrders(answer["orders"]);
                                 ProductsModel::current().loadCatalogue(answer);
                                 const Value record = StorageManager::current().getUserData();
                                 for (const char* part : {"products", "buyLivesPackages"})
@@ -77,6 +79,7 @@ ProductsModel::ProductsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &ProductsModel::onNetworkChanged);
     listen(dispatcher, GameEvent::GAME_ACTIVATED, &ProductsModel::onReturn);
     listen(dispatcher, ScreenEvent::ON_SHOW, &ProductsModel::tellDeal);
+    listen(dispatcher, ScreenEvent::ON_SHOW, &ProductsModel::tellUntold);
 }
 
 // ---- the catalogue
@@ -86,6 +89,7 @@ void ProductsModel::loadCatalogue(const Value& source)
 {
     readProducts(source["products"]);
     readLivesPackages(source["buyLivesPackages"]);
+    loadOrders(source["orders"]);
     showDevicePrices();
     askStore();
     if (_productsLoaded)
@@ -108,6 +112,8 @@ void ProductsModel::loadOrders(const Value& transactions)
         if (_credited.contains(purchase.orderId)) {
             UncheckedPurchases::remove(purchase.transactionId);
             finish(purchase.toBilling());
+            if (const ProductVO* product = findByPlatformId(purchase.platformId))
+                tellLater(product->award.coins);
         }
 }
 
@@ -380,6 +386,7 @@ void ProductsModel::tellWhoWaits()
         return;
     report("Payment Verification Error - Network failure", Value::record({{"code", NO_ANSWER}}));
     show({.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body", .isOver = hasCome});
+    _notice = PopUpManager::current().getTopPanel<Panel>();
 }
 
 /// What is no longer sold, the server knows by its receipt.
@@ -404,11 +411,17 @@ void ProductsModel::checkAll()
         check(purchase);
 }
 
+/// Whoever still reads that it takes long sees that go first.
 void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
 {
     const int64_t status = answer["transactionStatus"].whole();
     if (status == 0)
         return; // no word of it: it is checked again later
+    if (_notice) {
+        _notice->close();
+        timer(50ms, &ProductsModel::onChecked, purchase, answer);
+        return;
+    }
     _awaited.erase(purchase.transactionId);
     _wanted.clear();
     finish(purchase.toBilling());
@@ -428,11 +441,18 @@ void ProductsModel::onVerified(const PurchaseVO& purchase, const Value& answer)
     if (isAndroid())
         loadMobileProducts();
     const bool isDue = UncheckedPurchases::remove(purchase.transactionId) && _credited.insert(purchase.orderId).second;
+    const PopUpManager& popUps = PopUpManager::current();
+    const Panel* open = popUps.getTopPanel<Panel>();
     if (isDue && product)
         credit(*product);
     else if (isDue)
         _dispatcher.send(UserEvent::OUT_OF_DATE); // only the server knows what was in it
     _dispatcher.send(ProductEvent::PAYMENT_SUCCESS, {.productId = productId});
+    const int coins = isDue && product ? product->award.coins : 0;
+    if (popUps.getTopPanel<Panel>() == open)
+        tellLater(coins);
+    else
+        tellGain(coins); // above what follows the panel that has closed
     if (isDue && product && product->type == SUBSCRIPTION_TYPE)
         SubscriptionModel::current().startBought(*product);
 }
@@ -488,6 +508,37 @@ void ProductsModel::reportLives(const ProductVO::Award& award, int levelNo)
         return reports.queueAwardStat(
             "lives", award.lives == "slot" ? award.interval : LivesModel::current().lifeSlots(), "purchase", levelNo);
     reports.queueAwardStat("unlimitedLives", award.interval * LifeCounter::secondsOf(award.lives), "purchase", levelNo);
+}
+
+void ProductsModel::tellGain(int coins) const
+{
+    if (coins > 0)
+        _dispatcher.send(OpenPanelEvent::GAIN_PANEL, {.initObj = {"bars/coin", coins}});
+}
+
+/// The player reads something else, or has gone on.
+void ProductsModel::tellLater(int coins)
+{
+    if (coins == 0)
+        return;
+    _untoldCoins += coins;
+    UserModel::current().holdBackUntilTold(_untoldCoins);
+    tellUntold();
+}
+
+/// Wherever he is by then, once nothing else is open. On the start screen he sees no purse.
+void ProductsModel::tellUntold()
+{
+    if (_untoldCoins == 0 || ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN)
+        return;
+    AutoPopController::current().showLast([this] {
+        const int coins = std::exchange(_untoldCoins, 0);
+        if (coins == 0)
+            return;
+        UserModel::current().tellOfCoins();
+        UserModel::current().landCoins(coins);
+        tellGain(coins);
+    });
 }
 
 void ProductsModel::fail(const std::string& productId, const std::string& code)

@@ -12,6 +12,7 @@
 #include <optional>
 #include <set>
 
+class Panel;
 struct GameEndVO;
 
 /// Sells the catalogue's products through the device's store. A player gets what he has paid for as soon as the game
@@ -31,8 +32,6 @@ public:
     void loadCatalogue(const Value& source);
     /// The device's copy of it, which is older than any that the server has told in this run.
     void loadStoredCatalogue(const Value& stored);
-    /// The transactions that the player's record includes already.
-    void loadOrders(const Value& transactions);
 
     // The device's store.
 
@@ -45,6 +44,9 @@ public:
     bool isStoreOpen() const { return Context::isOnline() && _paymentsServiceReady; }
     bool productsLoaded() const { return _productsLoaded; }
     bool productsPending() const { return _productsPending; }
+
+    /// Whoever plays now hears nothing of what another one has bought.
+    void forgetUntold() { _untoldCoins = 0; }
 
     /// Ends with "paymentSuccess" or "paymentFailed" on the bus.
     void purchaseProduct(const std::string& id);
@@ -73,7 +75,10 @@ private:
     std::set<std::string> _credited; // transactions
     std::string _wanted;             // the product that the store was asked for, until the player hears how it ended
     Timer _patience;                 // of the player who waits
+    Weak<Panel> _notice;             // that it takes longer
+    int _untoldCoins = 0;            // that were bought
 
+    void loadOrders(const Value& transactions);
     void askStore();
     void onNetworkChanged();
     void onReturn();
@@ -103,6 +108,9 @@ private:
     void credit(const ProductVO& product);
     static void reportLives(const ProductVO::Award& award, int levelNo);
 
+    void tellGain(int coins) const;
+    void tellLater(int coins);
+    void tellUntold();
     void tellDeal();
     void fail(const std::string& productId = "", const std::string& code = "");
     void showError(const std::string& key, const std::string& code = "") const;

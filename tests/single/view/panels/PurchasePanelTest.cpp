@@ -32,6 +32,13 @@ struct PurchasePanelTest : GameTest {
         PurchasePanel::offer(tab);
         run->play(2);
     }
+    void goToMap()
+    {
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+        run->play(8);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+    }
     static PurchasePanel* store() { return PopUpManager::current().getTopPanel<PurchasePanel>(); }
     static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name); }
     static int coins() { return UserModel::current().coins(); }
@@ -136,6 +143,56 @@ TEST_F(PurchasePanelTest, who_closes_the_store_too_soon_still_gets_what_he_pays_
     EXPECT_FALSE(store());
     EXPECT_EQ(coins(), 1600);
     EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
+}
+
+/// Wherever he is by then, and not behind what he reads.
+TEST_F(PurchasePanelTest, coins_that_are_long_on_their_way_are_seen_as_they_are_told_of)
+{
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"before the store", [] {}},
+        {"reads that they are on their way", [this] { run->tap("closeButton"); }},
+        {"reads something else", [this] {
+             run->tap("closeButton");
+             run->play(8);
+             run->tap("okButton");
+             Context::dispatcher().send(OpenPanelEvent::DAILY_BONUS_PANEL);
+             run->play(5);
+             EXPECT_EQ(coins(), 1700);
+             PopUpManager::current().closeAllPanels();
+         }}};
+    goToMap();
+    for (const auto& [where, go] : cases) {
+        SCOPED_TRACE(where);
+        setCoins(500);
+        open("coins");
+        run->command("network slow 10");
+        EXPECT_TRUE(run->tap("buy1002"));
+        go();
+        for (int moment = 0; moment < 150 && !isOpen("gainPanel"); ++moment, run->play(0.1))
+            ASSERT_EQ(UserModel::current().shownCoins(), 500);
+        ASSERT_TRUE(isOpen("gainPanel"));
+        EXPECT_FALSE(GameRun::sees("serverErrorAlert"));
+        EXPECT_EQ(UserModel::current().shownCoins(), 1700);
+        run->play(2);
+        PopUpManager::current().closeAllPanels(); // a deal follows
+        run->play(1);
+        EXPECT_FALSE(isOpen("gainPanel")) << "he is told once";
+        run->command("network on");
+        run->play(10);
+    }
+}
+
+TEST_F(PurchasePanelTest, coins_that_have_come_while_the_game_was_closed_are_told_of_on_the_map)
+{
+    open("coins");
+    run->command("network deaf");
+    EXPECT_TRUE(run->tap("buy1002"));
+    run->play(2);
+    start();
+    EXPECT_EQ(coins(), 1700);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
+    EXPECT_TRUE(seesGain());
+    EXPECT_EQ(UserModel::current().shownCoins(), 1700);
 }
 
 TEST_F(PurchasePanelTest, a_deal_follows_the_purchase_that_triggers_it)
@@ -400,10 +457,7 @@ TEST_F(PurchasePanelTest, lives_cost_their_coins_once_though_the_answer_was_lost
 
 TEST_F(PurchasePanelTest, closes_on_the_map_when_the_network_is_lost)
 {
-    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
-    run->play(8);
-    PopUpManager::current().closeAllPanels();
-    run->play(1);
+    goToMap();
     ASSERT_TRUE(run->tap("coinsSymbol"));
     run->play(1);
     ASSERT_TRUE(store());

@@ -1,10 +1,8 @@
 #include "view/panels/store/GainPanel.h"
 
-#include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "events/PanelEvent.h"
 #include "managers/PopUpManager.h"
-#include "model/ProductsModel.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 #include "utils/StringUtil.h"
@@ -13,13 +11,6 @@ static const EventsMap::Route<GainPanel> route{
     OpenPanelEvent::GAIN_PANEL,
     {{"coins", {"bars/coin", 17'000}, {}, {}, 0.8}, {"life", {"bars/life", 1}, {}, {}, 0.8}},
     {.transition = [] { return PanelTransition(); }}};
-
-void GainPanel::showBought(const std::string& productId)
-{
-    const ProductVO* product = ProductsModel::current().getProductById(productId);
-    if (product && product->award.coins > 0)
-        Context::dispatcher().send(OpenPanelEvent::GAIN_PANEL, {.initObj = {"bars/coin", product->award.coins}});
-}
 
 void GainPanel::createChildren()
 {

@@ -10,9 +10,6 @@ class GainPanel : public Panel {
 public:
     using Init = GainInit;
 
-    /// The coins that came with a purchase, if there were any.
-    static void showBought(const std::string& productId);
-
     void createChildren() override;
 
 protected:

@@ -10,7 +10,6 @@
 #include "ui/Parts.h"
 #include "utils/DisplayUtil.h"
 #include "utils/StringUtil.h"
-#include "view/panels/store/GainPanel.h"
 
 #include <utility>
 
@@ -54,7 +53,6 @@ void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
     if (product())
         closeOnce([this, award = product()->award] { return !product() || product()->award != award; });
     listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice); // now it is the device's own
-    listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::showGain);
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaid);
     listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::endPayment);
 }
@@ -91,12 +89,6 @@ void OfferPanel::buy()
     buyButton->setLabel("");
     _payment = DisplayUtil::loadingPoints(*buyButton->labelField());
     ProductsModel::current().purchaseProduct(productId);
-}
-
-void OfferPanel::showGain(const ProductEvent& event)
-{
-    if (event.productId == productId)
-        GainPanel::showBought(productId);
 }
 
 void OfferPanel::endPayment()

@@ -36,5 +36,4 @@ private:
 
     void showPrice();
     void buy();
-    void showGain(const ProductEvent& event);
 };

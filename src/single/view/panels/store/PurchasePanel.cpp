@@ -7,6 +7,7 @@
 #include "display/Stage.h"
 #include "events/AdsEvent.h"
 #include "events/ComponentEvent.h"
+#include "events/GainEvent.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/PopUpManager.h"
@@ -27,7 +28,6 @@
 #include "view/panels/store/AddCurrencyTab.h"
 #include "view/panels/store/AddLivesTab.h"
 #include "view/panels/store/AllSalesTopPanel.h"
-#include "view/panels/store/GainPanel.h"
 
 #include <cmath>
 
@@ -394,7 +394,6 @@ void PurchasePanel::onPaid(const ProductEvent& event)
     else
         listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserData);
     end();
-    GainPanel::showBought(event.productId); // above whatever comes next
 }
 
 /// A package that was too small leads to another one.

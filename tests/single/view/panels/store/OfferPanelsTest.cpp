@@ -30,7 +30,7 @@ struct OfferPanelsTest : GameTest {
     }
     static bool isOpen(const Offer& offer) { return PopUpManager::current().getPanel(offer.panel); }
     /// Without a subscriber's daily gift, which has still to fall onto the map.
-    static int coins() { return UserModel::current().shownCoins(); }
+    static int coins() { return UserModel::current().coins() - UserModel::current().coinsToLand(); }
     /// Without end of lives.
     static int64_t hours()
     {
