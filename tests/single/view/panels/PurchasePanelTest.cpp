@@ -94,6 +94,27 @@ TEST_F(PurchasePanelTest, packages_swing_into_their_places_without_leaving_the_s
     }
 }
 
+TEST_F(PurchasePanelTest, what_slides_into_the_store_lies_on_nothing_on_its_way)
+{
+    for (const auto& [width, height] : {std::pair{540, 960}, {1560, 720}, {1024, 768}}) {
+        Window::current().resize(width, height);
+        for (const char* part : {"txtTitle", "closeButton"}) {
+            PurchasePanel::offer("coins");
+            run->play(0.1);
+            std::vector<double> covered; // of it, by the first package
+            for (int moment = 0; moment < 40; ++moment, run->play(0.05)) {
+                const DisplayObject& row = *GameRun::find(*store(), "buy1005")->parent();
+                const Rect common = intersect(GameRun::find(row, "support")->bounds(Context::stage()),
+                                              GameRun::find(*store(), part)->bounds(Context::stage()));
+                covered.push_back(common.width * common.height);
+            }
+            EXPECT_LE(std::ranges::max(covered), covered.back() + 1) << part << ", " << width;
+            PopUpManager::current().closeAllPanels();
+            run->play(1);
+        }
+    }
+}
+
 /// All of it slides in, below the finger that has opened the store.
 TEST_F(PurchasePanelTest, quick_taps_buy_nothing_that_has_only_just_come)
 {

@@ -174,8 +174,8 @@ void PurchasePanel::slideIn()
     const double above = -_strip->height();
     for (DisplayObject* part : std::initializer_list<DisplayObject*>{_strip.get(), _title.get(), _adsButton.get()})
         if (part)
-            tweenFrom(*part, SLIDE, {.y = above}, Ease::backOut);
-    tweenFrom(*closeButton, SLIDE, {.x = AlignUtil::STAGE_WIDTH + _strip->width()}, Ease::backOut);
+            tweenFrom(*part, SLIDE, {.y = above}, StoreTab::swing());
+    _tab->slideIn(*closeButton, SLIDE);
     _tab->showTween(SLIDE);
 }
 

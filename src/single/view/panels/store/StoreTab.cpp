@@ -25,13 +25,16 @@ StoreItem* StoreTab::find(const std::string& productId) const
 
 void StoreTab::showTween(double duration)
 {
+    for (size_t i = 0; i < _rows.size(); ++i)
+        slideIn(*_rows[i], duration, i);
+}
+
+void StoreTab::slideIn(DisplayObject& part, double duration, size_t row)
+{
     constexpr double LAG = 0.05;
-    const Ease swing = Ease::backOut.by(0.4); // from so far away, the usual one would lead off the screen
-    for (size_t i = 0; i < _rows.size(); ++i) {
-        StoreItem& row = *_rows[i];
-        tweenFrom(row, duration, {.x = AlignUtil::STAGE_WIDTH + row.width()}, swing)
-            .after(LAG * static_cast<double>(_rows.size() - 1 - i));
-    }
+    if (row < _rows.size())
+        tweenFrom(part, duration, {.x = part.x() + AlignUtil::STAGE_WIDTH + _rows[row]->width()}, swing())
+            .after(LAG * static_cast<double>(_rows.size() - 1 - row));
 }
 
 void StoreTab::update()
