@@ -83,10 +83,11 @@ test('colours under soft edges stay as they were drawn', async () => {
     assert(red >= 253 && Math.abs(green - 128) <= 2 && blue <= 2 && Math.abs(alpha - 128) <= 1, `${[red, green, blue, alpha]}`);
 });
 
-test('colours may be written as drawing programs do', async () => {
+test('colours and sizes may be written as drawing programs do', async () => {
     const drawn = '<style>.a{fill:#f00}.b { fill : rgb(0, 0, 255) }</style><rect class="a" width="1" height="2"/><rect class="b" x="1" width="1" height="2"/>'
         + '<rect x="2" width="1" height="2" style="stroke:none; fill: #ff0000"/><rect x="3" width="1" height="2" fill="blue"/>';
-    write({ 'atlases.json': { atlases: { small: { scale: 1, pictures: ['drawn'] } } }, 'art/drawn.svg': svg(4, 2, drawn) });
+    const picture = svg(4, 2, drawn).replace('width="4" height="2"', 'width="4px" height="2px"');
+    write({ 'atlases.json': { atlases: { small: { scale: 1, pictures: ['drawn'] } } }, 'art/drawn.svg': picture });
     assert.deepEqual(await build({ out, content }), []);
     const { regions: { drawn: { x, y } }, at } = read('small');
     assert.deepEqual([0, 1, 2, 3].map(column => at(x + column, y)), [RED, BLUE, RED, BLUE]);

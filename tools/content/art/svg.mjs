@@ -67,14 +67,16 @@ export class Definitions {
 }
 
 const attribute = (xml, name) => new RegExp(`\\s${name}="([^"]*)"`).exec(xml)?.[1];
+/// In stage units, which drawing programs call pixels.
+const lengthOf = (xml, name) => Number((attribute(xml, name) ?? '').replace(/px$/, ''));
 
 /// Width, height and, for a picture that is stretched, its grid "x,y,width,height", all in stage units.
 export function frameOf(file) {
     const text = fs.readFileSync(file, 'utf8'), head = /<svg[^>]*>/.exec(text);
-    const [width, height] = ['width', 'height'].map(name => Number(attribute(head?.[0] ?? '', name)));
+    const [width, height] = ['width', 'height'].map(name => lengthOf(head?.[0] ?? '', name));
     const line = lineAt(text, head?.index ?? 0);
     if (!(width > 0 && height > 0))
-        throw new Mistake(file, line, 'has no size; write width="…" height="…" in the <svg> tag');
+        throw new Mistake(file, line, 'has no size in stage units; write width="…" height="…" in the <svg> tag');
     const grid = attribute(head[0], 'data-grid');
     if (grid !== undefined) {
         const [x, y, w, h] = grid.split(',').map(Number);
@@ -138,7 +140,7 @@ function complete(file, drawing, definitions, out) {
 
     const putIcons = xml => xml.replace(/<use([^>]*?)\shref="icon:([^"]+)"([^>]*?)\/>/g, (_, before, name, after) => {
         const rest = before + after;
-        const [x, y, width, height] = ['x', 'y', 'width', 'height'].map(key => Number(attribute(rest, key) ?? 0));
+        const [x, y, width, height] = ['x', 'y', 'width', 'height'].map(key => lengthOf(rest, key));
         icons.set(name, `<g id="icon-${name}">${icon(out, name)}</g>`);
         const place = `translate(${x} ${y}) scale(${width / 32} ${(height || width) / 32})`;
         const look = rest.replace(/\s(x|y|width|height)="[^"]*"/g, '');
