@@ -76,7 +76,8 @@ const SLIPS = {
         ['["bomb", "inGame", -50, "coins", true, 7]]}', '-50 does not fit here; write 0 or more (price)'],
     ],
     store: [
-        ['{"SERVER_PRODUCTS": {"coinPanel": {"packages": []}, "coinsPanel": {"packages": [', '"coinPanel" means nothing here; perhaps it is "coinsPanel"'],
+        ['{"SERVER_PRODUCTS": {"coinPanel": {"packages": []}, "coinsPanel": {"packages": [', '"coinPanel" means nothing here; perhaps it is "coinsPanel"',
+            '6 stand here; write 5 or less (no more fit into the store)'],
         ['{"id": "1", "platformId": "k.1", "price": "$1.99", "award": {"coins": 100}},'],
         ['{"id": "1", "platformId": "k.2", "price": "$1.99", "award": {"coins": 100}},', 'there is another product 1; call one of them differently'],
         ['{"id": "3", "platformId": "k.3", "award": {"coins": 200}},', '"price" is missing here; add it',
