@@ -105,14 +105,16 @@ TEST_F(InterruptedTest, what_is_given_and_sold_is_there_in_the_end)
                                        OpenPanelEvent::EGL_LEVEL_START_PANEL.name,
                                        OpenPanelEvent::GIFTS_PANEL.name,
                                        OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name};
+    const auto openMap = [this] {
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+        run->play(6);
+        closeAll();
+    };
     for (const std::string_view name : panels)
         for (const auto& [example, seconds] : EventsMap::examples(name)) {
             SCOPED_TRACE(std::string(name) + " " + example + ", seed " + std::to_string(seed));
-            if (GameRun::screen() != ScreensMap::MAP_SCREEN) { // to which he has come
-                Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
-                run->play(6);
-                closeAll();
-            }
+            if (GameRun::screen() != ScreensMap::MAP_SCREEN) // to which he has come
+                openMap();
             run->loadPanels(); // that screen has let their pictures go
             EventsMap::current().open(name, example);
             life.play(seconds);
@@ -122,6 +124,8 @@ TEST_F(InterruptedTest, what_is_given_and_sold_is_there_in_the_end)
             }
             run->play(20); // whatever flies has landed
             closeAll();
+            if (name == OpenPanelEvent::CHESTS_PANEL.name && GameRun::screen() == ScreensMap::MAP_SCREEN)
+                openMap(); // what a film has doubled flies with the coins of a level, and there was none
             EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << situation();
             if (!SubscriptionModel::current().showAwarding) { // a gift of the next day waits for the map
                 EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
