@@ -66,7 +66,7 @@ void MapMerchantRewardPanel::createChildren()
     if (_boxIndex == 0)
         return Panel::close();
     _reward = merchant.getReward(_boxIndex).value_or(RewardVO());
-    centerOnScreen = false; // it fills the stage
+    centerOnScreen = false;      // it fills the stage
     sounds = {"", "closePanel"}; // what comes first is the parcel
     createContent();
     listen(*dispatcher, MerchantEvent::REWARD_ANIMATION_POS, &MapMerchantRewardPanel::onBoxPlace);
