@@ -152,7 +152,8 @@ void StartScreen::showButtons()
     if (!_picture || Context::isUnidentified())
         return;
     FunnelController::funnel(FunnelController::FUNNEL_PROGRESS_BAR_COMPLETE);
-    if (!_startButton) {
+    const bool areNew = !_startButton;
+    if (areNew) {
         createButtons();
         _settingsBar = addChild(make<SettingsBar>());
         for (DisplayObject* coming : std::initializer_list<DisplayObject*>{_startButton.get(), _facebookButton.get(),
@@ -165,6 +166,16 @@ void StartScreen::showButtons()
     updateLabels();
     readServerFlags();
     updateButtons();
+    if (areNew)
+        makeRoom();
+}
+
+/// On a screen that is nearly square, Kel moves up.
+void StartScreen::makeRoom()
+{
+    const double free = StartPicture::roomForButtons().y;
+    _picture->layOut(free);
+    tween([this](double top) { _picture->layOut(top); }, GIVES_WAY, free, layOutButtons()).then(&StartScreen::layOut);
 }
 
 void StartScreen::updateButtons()

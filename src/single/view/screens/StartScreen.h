@@ -43,6 +43,7 @@ private:
     void createButtons();
     void readServerFlags();
     void updateButtons();
+    void makeRoom();
     void onPlayer();
     void updateLabels();
     void layOut();
