@@ -124,8 +124,8 @@ TEST_F(InterruptedTest, what_is_given_and_sold_is_there_in_the_end)
             }
             run->play(20); // whatever flies has landed
             closeAll();
-            if (name == OpenPanelEvent::CHESTS_PANEL.name && GameRun::screen() == ScreensMap::MAP_SCREEN)
-                openMap(); // what a film has doubled flies with the coins of a level, and there was none
+            if (name == OpenPanelEvent::CHESTS_PANEL.name || GameRun::screen() != ScreensMap::MAP_SCREEN)
+                openMap(); // which tells of what he has got elsewhere
             EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << situation();
             if (!SubscriptionModel::current().showAwarding) { // a gift of the next day waits for the map
                 EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
