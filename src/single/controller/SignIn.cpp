@@ -273,12 +273,12 @@ void SignIn::showBonus()
 {
     if (_bonus <= 0 || !LoadController::IS_ENDPOINT_INITED)
         return;
-    UserModel::current().holdBackUntilTold(_bonus); // they have come with his record
+    UserModel::current().holdBackUntilTold(UserModel::WELCOME, _bonus); // they have come with his record
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         AutoPopController::current().showPanelLast(
             [this] { return _bonus > 0; },
             [this] {
-                UserModel::current().tellOfCoins();
+                UserModel::current().tellOfCoins(UserModel::WELCOME);
                 _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = std::exchange(_bonus, 0)}});
             });
 }

@@ -23,7 +23,8 @@ void Awards::landAll()
 
 void Awards::leaveNone()
 {
-    UserModel::current().tellOfCoins();
+    for (const UserModel::News news : {UserModel::WELCOME, UserModel::PURCHASE})
+        UserModel::current().tellOfCoins(news);
     landAll();
     SubscriptionModel::current().showAwarding = false;
     ProductsModel::current().forgetUntold();

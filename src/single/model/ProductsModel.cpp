@@ -522,7 +522,7 @@ void ProductsModel::tellLater(int coins)
     if (coins == 0)
         return;
     _untoldCoins += coins;
-    UserModel::current().holdBackUntilTold(_untoldCoins);
+    UserModel::current().holdBackUntilTold(UserModel::PURCHASE, _untoldCoins);
     tellUntold();
 }
 
@@ -535,7 +535,7 @@ void ProductsModel::tellUntold()
         const int coins = std::exchange(_untoldCoins, 0);
         if (coins == 0)
             return;
-        UserModel::current().tellOfCoins();
+        UserModel::current().tellOfCoins(UserModel::PURCHASE);
         UserModel::current().landCoins(coins);
         tellGain(coins);
     });

@@ -206,9 +206,9 @@ void UserModel::holdBack(int coins)
     tellChange();
 }
 
-void UserModel::holdBackUntilTold(int coins)
+void UserModel::holdBackUntilTold(News news, int coins)
 {
-    _coinsUntold = coins;
+    _coinsUntold[news] = coins;
     tellChange();
 }
 

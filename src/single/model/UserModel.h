@@ -9,6 +9,7 @@
 #include "model/vos/UserVO.h"
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <optional>
 #include <string>
@@ -81,13 +82,17 @@ public:
     void earnCoins(int coins, bool localOnly = false);
     /// These are in his record already.
     void holdBack(int coins);
-    /// The same, and nothing lands them before he is told of them.
-    void holdBackUntilTold(int coins);
-    void tellOfCoins() { holdBack(std::exchange(_coinsUntold, 0)); }
+    /// What he is still to be told of. Nothing lands the coins before.
+    enum News : size_t { WELCOME, PURCHASE };
+    void holdBackUntilTold(News news, int coins);
+    void tellOfCoins(News news) { holdBack(std::exchange(_coinsUntold[news], 0)); }
     void landCoins(int coins);
     int coinsToLand() const { return _coinsUnderWay; }
     void landAllCoins() { landCoins(_coinsUnderWay); }
-    int shownCoins() const { return std::max(0, coins() - _coinsUnderWay - _coinsUntold); }
+    int shownCoins() const
+    {
+        return std::max(0, coins() - _coinsUnderWay - _coinsUntold[WELCOME] - _coinsUntold[PURCHASE]);
+    }
 
     // How far the player has come.
 
@@ -142,8 +147,8 @@ private:
         UserVO::Levels levels;
     } _prepared;
     std::string _token;
-    int _coinsUnderWay = 0; // earned, but not shown yet; never more than there are
-    int _coinsUntold = 0;   // the same, beside them
+    int _coinsUnderWay = 0;            // earned, but not shown yet; never more than there are
+    std::array<int, 2> _coinsUntold{}; // the same, beside them
 
     int countStars(const std::function<bool(int levelNo)>& isCounted) const;
     void change(const MoneyVO& money);

@@ -47,6 +47,22 @@ TEST_F(ModelsTest, the_bar_never_shows_less_than_nothing)
     EXPECT_EQ(user.shownCoins(), 10) << "what is shown is taken first";
 }
 
+/// A payment that took long has come through as somebody signs in.
+TEST_F(ModelsTest, coins_wait_until_the_player_is_told_of_these_whatever_else_he_hears)
+{
+    UserModel& user = UserModel::current();
+    GameRun::setCoins(2000);
+    user.holdBackUntilTold(UserModel::PURCHASE, 1200);
+    user.holdBackUntilTold(UserModel::WELCOME, 200);
+    EXPECT_EQ(user.shownCoins(), 600);
+    user.tellOfCoins(UserModel::WELCOME);
+    user.landAllCoins();
+    EXPECT_EQ(user.shownCoins(), 800);
+    user.tellOfCoins(UserModel::PURCHASE);
+    user.landAllCoins();
+    EXPECT_EQ(user.shownCoins(), 2000);
+}
+
 TEST_F(ModelsTest, a_language_is_kept_everywhere)
 {
     UserModel::current().setLocale("de");
