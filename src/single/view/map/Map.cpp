@@ -291,7 +291,7 @@ void Map::placeTimesAndFriends()
         if (const auto* node = dynamic_cast<const IMapControl*>(child.get()); node && node->isVisible())
             node->addRooms(*_rooms);
     for (const Rect& way : MapRooms::waysToWorlds(_mapNo))
-        _rooms->add(way, MapRooms::TEXT);
+        _rooms->add(way, 3 * MapRooms::TEXT); // it lies above all
     if (const IMapControl* place = _guide->getNextLevelForCharacter())
         _rooms->add(_character->roomAt(*place), MapRooms::TEXT); // he stands before all else
     _merchant->placeParcels(*_rooms);

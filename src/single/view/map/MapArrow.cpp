@@ -8,15 +8,17 @@
 #include "view/map/MapRooms.h"
 
 #include <algorithm>
-#include <array>
+#include <numbers>
 #include <utility>
+#include <vector>
 
 namespace {
 
 constexpr double WAIT = 0.1;               // until it hops
 constexpr double LENGTH = 150, WIDTH = 92; // of the room in which it hops
+constexpr double ASLANT = 165, WING = 30;  // of each side when it does so aslant, and how far it reaches beyond its tip
 constexpr double SAME = 1;                 // between two rooms that are one
-constexpr double ODD = 0.15; // so much may be hidden before it comes from a side, and twice that from below
+constexpr double ODD = 0.15; // so much may be hidden before it comes from a side, and twice that from below or aslant
 
 } // namespace
 
@@ -79,14 +81,21 @@ std::optional<MapArrow::Way> MapArrow::freestWay(const IMapControl& node) const
     if (!place)
         return {};
     const Point tip = _map.layer().fromGlobal(*place);
-    constexpr Point BESIDE{44, 44};             // a sign or a number, seen from its upper edge
-    const double foot = node.isPoi() ? 72 : 46; // seen from its middle
-    const Point right = tip + BESIDE, left = tip + Point{-BESIDE.x, BESIDE.y}, below = node.pos() + Point{0, foot};
-    const std::array<Way, 4> ways{Way{tip, 0, 0, {tip.x - WIDTH / 2, tip.y - LENGTH, WIDTH, LENGTH}},
-                                  {right, 90, ODD, {right.x, right.y - WIDTH / 2, LENGTH, WIDTH}},
-                                  {left, -90, ODD, {left.x - LENGTH, left.y - WIDTH / 2, LENGTH, WIDTH}},
-                                  {below, 180, 2 * ODD, {below.x - WIDTH / 2, below.y, WIDTH, LENGTH}}};
-    MapRooms rooms = _map.rooms();
-    rooms.add(_map.character().roomAt(node), MapRooms::TEXT);
+    constexpr double AROUND = 44;               // a sign or a number, seen from its middle
+    const double foot = node.isPoi() ? 72 : 46; // seen from the middle of the whole
+    const Point middle = tip + Point{0, AROUND}, below = node.pos() + Point{0, foot};
+    std::vector<Way> ways{{tip, 0, 0, {tip.x - WIDTH / 2, tip.y - LENGTH, WIDTH, LENGTH}},
+                          {below, 180, 2 * ODD, {below.x - WIDTH / 2, below.y, WIDTH, LENGTH}}};
+    for (const double side : {1.0, -1.0}) {
+        const auto roomBeside = [side](Point end, double width, double top, double height) {
+            return Rect{side > 0 ? end.x : end.x - width, end.y + top, width, height};
+        };
+        const Point beside = middle + Point{side * AROUND, 0};
+        ways.push_back({beside, side * 90, ODD, roomBeside(beside, LENGTH, -WIDTH / 2, WIDTH)});
+        const Point above = middle + Point{side, -1} * (AROUND * std::numbers::sqrt2 / 2);
+        ways.push_back(
+            {above, side * 45, 2 * ODD, roomBeside(above - Point{side, -1} * WING, ASLANT, -ASLANT, ASLANT)});
+    }
+    const MapRooms& rooms = _map.rooms();
     return std::ranges::min(ways, {}, [&](const Way& way) { return rooms.hiddenAt(way.room, &node) + way.odd; });
 }

@@ -6,7 +6,7 @@
 class IMapControl;
 class Map;
 
-/// Points at what comes next on the map, from where it hides least: from above, from a side or from below. A tap on the
+/// Points at what comes next on the map, from where it hides least: from above, a side, a corner or from below. A tap on the
 /// arrow is one on what it points at.
 class MapArrow {
 public:

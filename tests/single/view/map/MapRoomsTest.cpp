@@ -87,6 +87,27 @@ TEST_F(MapRoomsTest, friends_times_and_the_arrow_keep_clear_of_all_else)
     RecordProperty("faults", static_cast<int>(faults.size()));
 }
 
+/// A parcel lies beside the first level of a world, and the way back, too.
+TEST_F(MapRoomsTest, no_button_hides_the_arrow_to_a_new_world)
+{
+    for (const auto& [won, served] : {std::pair{100, 1}, {780, 0}}) {
+        Progress::reach(won);
+        MerchantExample::arrive(won, served);
+        MapMerchantModel::current().doNotShowGiftsBeforPanel = false;
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
+                                   {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::current().getMap(won + 1)}});
+        for (int panels = 0; panels < 8; ++panels) {
+            run->play(1);
+            PopUpManager::current().closeAllPanels();
+        }
+        Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = won, .isCompleted = true});
+        run->play(2);
+        ASSERT_TRUE(GameRun::sees("arrow")) << won;
+        for (const std::string& fault : MapFaults::ofRooms())
+            EXPECT_FALSE(fault.ends_with("of the arrow")) << "after level " << won << " " << fault;
+    }
+}
+
 /// The maps' compiler puts guides, parcels and arrows there, up to the last unit.
 TEST_F(MapRoomsTest, no_bar_covers_what_is_told_to_be_free_when_the_map_is_dragged_to_its_ends)
 {
