@@ -93,7 +93,7 @@ TEST_F(MapRoomsTest, no_button_hides_the_arrow_to_a_new_world)
     for (const auto& [won, served] : {std::pair{100, 1}, {780, 0}}) {
         Progress::reach(won);
         MerchantExample::arrive(won, served);
-        MapMerchantModel::current().doNotShowGiftsBeforPanel = false;
+        MapMerchantModel::current().setIntroWasShown();
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                    {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::current().getMap(won + 1)}});
         for (int panels = 0; panels < 8; ++panels) {
