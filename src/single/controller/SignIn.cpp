@@ -268,12 +268,14 @@ void SignIn::beginAnew(const std::string& userId)
     UncheckedPurchases::move(NOBODY, userId);
 }
 
-/// On the map, once they are there and nothing else is open. Before the first level a story and lessons come first.
+/// On the map, once they have come with his record and nothing else is open. Before the first level a story and lessons
+/// come first.
 void SignIn::showBonus()
 {
-    if (_bonus <= 0 || !LoadController::IS_ENDPOINT_INITED)
+    UserModel& user = UserModel::current();
+    if (_bonus <= 0 || (!LoadController::IS_ENDPOINT_INITED && !user.isUntold(UserModel::WELCOME)))
         return;
-    UserModel::current().holdBackUntilTold(UserModel::WELCOME, _bonus); // they have come with his record
+    user.holdBackUntilTold(UserModel::WELCOME, _bonus);
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         AutoPopController::current().showPanelLast(
             [this] { return _bonus > 0; },
