@@ -198,9 +198,10 @@ void AutoPopController::showNextOfLast()
 bool AutoPopController::isQuiet() const
 {
     const auto isFinger = [](const Touch& touch) { return touch.phase != Touch::Phase::HOVER; };
-    return !hasEvents() && Clock::current().seconds() >= _heldUntil && std::ranges::none_of(Touches::current().present(), isFinger) &&
-           PopUpManager::current().panelsNo() == 0 && !ScreensManager::current().isChanging() &&
-           !TutorialsModel::isTutorialDisplayed() && !LoadController::current().isNewsDue();
+    return !hasEvents() && Clock::current().seconds() >= _heldUntil &&
+           std::ranges::none_of(Touches::current().present(), isFinger) && PopUpManager::current().panelsNo() == 0 &&
+           !ScreensManager::current().isChanging() && !TutorialsModel::isTutorialDisplayed() &&
+           !LoadController::current().isNewsDue();
 }
 
 void AutoPopController::greet()
