@@ -1,5 +1,6 @@
 #include "view/panels/map/TreasureRewardPanel.h"
 
+#include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
 #include "events/MapEvent.h"
 #include "managers/AssetsManager.h"
@@ -67,11 +68,14 @@ DisplayObject* TreasureRewardPanel::chestOnMap() const
     return chest ? chest->chestView() : nullptr;
 }
 
-/// Then the map looks for the next chest that waits.
+/// Then the map looks for the next chest that waits, and takes no taps until then if there is one.
 void TreasureRewardPanel::claim()
 {
-    TreasuresModel::current().reward(_treasure.zone, _treasure.chestLevel);
-    const auto next = [dispatcher = dispatcher] { dispatcher->send(MapEvent::CHECK_AWARD_CHEST); };
+    const TreasuresModel& treasures = TreasuresModel::current();
+    treasures.reward(_treasure.zone, _treasure.chestLevel);
+    const AutoPopController::Turn turn =
+        treasures.waitingZones().empty() ? nullptr : AutoPopController::current().takeTurn();
+    const auto next = [dispatcher = dispatcher, turn] { dispatcher->send(MapEvent::CHECK_AWARD_CHEST); };
     if (MapChest* chest = node())
         chest->startNextLevel(next);
     else

@@ -59,6 +59,22 @@ TEST_F(TreasureRewardPanelTest, what_is_in_the_chest_is_claimed_once_and_the_nex
     EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0);
 }
 
+/// While the first one makes room the map takes no taps.
+TEST_F(TreasureRewardPanelTest, another_full_one_opens_before_the_quickest_player_is_away)
+{
+    const TreasuresModel& treasures = TreasuresModel::current();
+    for (const LevelVO* level : LevelsModel::current().getLevelsByZone(1, LevelVO::NORMAL))
+        for (const auto& item : level->items)
+            if (treasures.waitingZones().size() < 2)
+                treasures.collect(item.front().text(), level->number);
+    ASSERT_EQ(treasures.waitingZones(), std::vector({1, 1}));
+    tapAnywhere();
+    ASSERT_TRUE(run->tap("claimButton"));
+    ASSERT_TRUE(player.playUntil([] { return !panel(); }));
+    ASSERT_TRUE(player.playUntil([] { return panel() || MapScreen::shownMap()->isTouchable(); }));
+    EXPECT_TRUE(panel());
+}
+
 TEST_F(TreasureRewardPanelTest, whoever_comes_back_to_the_game_finds_it_closed_and_still_full)
 {
     tapAnywhere();
