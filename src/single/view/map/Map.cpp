@@ -372,9 +372,11 @@ void Map::onLevelPanel()
 }
 
 /// To a level or a house, where the guide waits when the player comes back. Who only looks at its panel leaves him
-/// where he is.
+/// where he is. While the player is at an event's map he goes on.
 void Map::onLeave(const ScreenEvent& event)
 {
+    if (event.screenName == ScreensMap::LIVE_OP_MAP_SCREEN)
+        memory.change().levelNo = memory.change().poiNo = 0;
     if (event.screenName != ScreensMap::GAME_SCREEN)
         return;
     const auto [levelNo, mode] = event.initObj.as<GameInit>();

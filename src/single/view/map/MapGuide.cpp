@@ -215,7 +215,7 @@ void MapGuide::onTreasuresOpened()
 
 void MapGuide::checkMoveToNextMap()
 {
-    const bool isMoreComing = AutoPopController::current().hasEvents(); // offers, and at last the treasures
+    const bool isMoreComing = !_isSeen || AutoPopController::current().hasEvents(); // offers, and at last the treasures
     _isMoveDue = isMoreComing || _map.fullTreasure() != 0;
     if (isMoreComing)
         return;

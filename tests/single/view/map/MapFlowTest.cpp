@@ -39,6 +39,7 @@
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLock.h"
 #include "view/map/PoiToolTip.h"
+#include "view/panels/events/ExampleEvents.h"
 #include "view/screens/MapScreen.h"
 
 namespace {
@@ -218,6 +219,40 @@ TEST_F(MapFlowTest, whoever_comes_back_from_elsewhere_stands_at_the_next_level)
     const Map& map = *MapScreen::shownMap();
     EXPECT_EQ(map.currentLevel()->levelNo(), 2);
     EXPECT_NEAR(map.character().view()->x(), map.node(2)->characterPos().x, 1);
+}
+
+/// Its panel comes before the guide has flown on, and before he tells what lies behind the last level of a world.
+TEST_F(MapFlowTest, whoever_begins_an_event_after_a_victory_comes_back_to_the_way_on)
+{
+    isTaught = true;
+    start();
+    ExampleEvents::load(); // their pictures come meanwhile
+    const int last = LevelsModel::current().getMaxLevelForMap(1);
+    for (const int level : {12, last}) {
+        SCOPED_TRACE(level);
+        Progress::reach(last); // with all houses
+        for (int after = level; after <= last; ++after)
+            user().user()->levels.erase(after);
+        openMap();
+        PopUpManager::current().closeAllPanels();
+        run->play(2);
+        win(level);
+        ASSERT_TRUE(player.playUntil([] { return PopUpManager::current().panelsNo() > 0; }));
+        PopUpManager::current().closeAllPanels(); // his chests
+        EventsMap::current().open(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name, "journey");
+        run->play(1);
+        ASSERT_TRUE(run->tap("playButton"));
+        ASSERT_TRUE(player.playUntil([] { return GameRun::screen() == ScreensMap::LIVE_OP_MAP_SCREEN; }));
+        run->play(3);
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+        ASSERT_TRUE(run->tap("closeButton"));
+        ASSERT_TRUE(player.playUntil([] { return MapScreen::shownMap(); }));
+        run->play(1);
+        if (const IMapControl* next = MapScreen::shownMap()->node(level + 1))
+            EXPECT_EQ(MapScreen::shownMap()->character().view()->x(), next->characterPos().x);
+    }
+    EXPECT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("finish_map_11"); }));
 }
 
 TEST_F(MapFlowTest, friends_stand_beside_numbers_and_the_arrow)
