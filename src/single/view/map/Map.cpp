@@ -495,7 +495,8 @@ void Map::openAward()
 bool Map::canCharacterSpeak() const
 {
     constexpr Point BREAST{0, -50};
-    if (_guide->isBusy() || _camera->isMoving() || _isAwardOpen || _rewards->areCoinsFlying() || !_character->view())
+    if (_guide->isBusy() || _camera->isMoving() || _isAwardOpen || _rewards->areCoinsFlying() || isDark() ||
+        !_character->view())
         return false;
     const Point place = _character->view()->toGlobal(BREAST);
     const DisplayObject* seen = AlignUtil::stageRect().contains(place) ? Context::stage().hitTest(place) : nullptr;

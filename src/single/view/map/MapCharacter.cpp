@@ -4,6 +4,7 @@
 #include "controller/FunnelController.h"
 #include "display/Quad.h"
 #include "display/Stage.h"
+#include "events/MapEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
@@ -63,6 +64,7 @@ MapCharacter::MapCharacter(Container& parent, int mapNo, double scale)
     container->name = "guide";
     DisplayUtil::addTouchAction(*container->addChild(make<Body>(clip)), {.onPress = [this](Point) { onPress(); }});
     listen(Context::dispatcher(), OpenPanelEvent::TUTORIAL_PANEL, &MapCharacter::fallSilent);
+    listen(Context::dispatcher(), MapEvent::SET_FOCUS_AND_HIGHLIGHT, &MapCharacter::fallSilent);
 }
 
 MapCharacter::~MapCharacter()

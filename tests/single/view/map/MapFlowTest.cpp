@@ -1114,6 +1114,25 @@ TEST_F(MapFlowTest, the_arrow_hides_while_the_player_is_shown_other_levels)
     EXPECT_TRUE(hasArrow());
 }
 
+/// His bubble would cover some of them.
+TEST_F(MapFlowTest, the_guide_falls_silent_when_the_player_is_shown_where_to_look)
+{
+    Progress::reach(12);
+    openMap();
+    ASSERT_TRUE(becomesFree());
+    const MapCharacter& guide = MapScreen::shownMap()->character();
+    ASSERT_TRUE(player.playUntil([&] {
+        if (!guide.isSpeaking())
+            player.tap(guide.view()->toGlobal({0, -50}));
+        return guide.isSpeaking();
+    }));
+    Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = {12, 11, 10}});
+    for (double time = 0; time < 4; time += 0.1) {
+        ASSERT_FALSE(guide.isSpeaking()) << time;
+        run->play(0.1);
+    }
+}
+
 TEST_F(MapFlowTest, a_turn_keeps_the_place_and_what_is_shown_there)
 {
     Progress::reach(30);
