@@ -6,8 +6,8 @@
 class IMapControl;
 class Map;
 
-/// Points at what comes next on the map, from where it hides least: from above, a side, a corner or from below. A tap on the
-/// arrow is one on what it points at.
+/// Points at what comes next on the map, from where it hides least: from above, a side, a corner or from below. A tap
+/// on the arrow is one on what it points at.
 class MapArrow {
 public:
     explicit MapArrow(Map& map) : _map(map) {}
