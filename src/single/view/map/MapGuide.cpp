@@ -6,8 +6,8 @@
 #include "controller/SetupMap.h"
 #include "display/Stage.h"
 #include "events/PanelEvent.h"
-#include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
+#include "managers/ScreensManager.h"
 #include "model/DialoguesModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
@@ -48,7 +48,6 @@ MapGuide::MapGuide(Map& map) : _map(map), _arrow(map)
     listen(dispatcher, MapEvent::MAP_STABLE, &MapGuide::onMapStable);
     listen(dispatcher, MapEvent::MAP_CHARACTER, &MapGuide::onMapCharacter);
     listen(dispatcher, MapEvent::CHECK_TUTORIAL, &MapGuide::onCheckTutorial);
-    listen(dispatcher, ScreenEvent::LOADING_HIDED, &MapGuide::onLoadingHidden);
     listen(dispatcher, PanelEvent::PANEL_CLOSED, &MapGuide::onPanelClosed);
     map.character().keptFree = [guide = Weak(this)] {
         return guide ? MapCharacter::Kept{guide->nextStepRooms(), MapScreen::sideButtons()} : MapCharacter::Kept();
@@ -145,11 +144,16 @@ void MapGuide::runLevelStartLesson()
         runLesson();
 }
 
+/// The curtain, offers, and at last the treasures.
+bool MapGuide::isMoreComing()
+{
+    return ScreensManager::current().isChanging() || AutoPopController::current().hasEvents();
+}
+
 /// What opens by itself comes first: it would lie over the lesson.
 bool MapGuide::isBusy() const
 {
-    return !_isSeen || AutoPopController::current().hasEvents() || _map.isAwardComing() ||
-           PopUpManager::current().panelsNo() > 0;
+    return isMoreComing() || _map.isAwardComing() || PopUpManager::current().panelsNo() > 0;
 }
 
 void MapGuide::checkFirstTimeTutorial(double delay)
@@ -215,9 +219,8 @@ void MapGuide::onTreasuresOpened()
 
 void MapGuide::checkMoveToNextMap()
 {
-    const bool isMoreComing = !_isSeen || AutoPopController::current().hasEvents(); // offers, and at last the treasures
-    _isMoveDue = isMoreComing || _map.fullTreasure() != 0;
-    if (isMoreComing)
+    _isMoveDue = isMoreComing() || _map.fullTreasure() != 0;
+    if (isMoreComing())
         return;
     if (_isMoveDue)
         return Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);

@@ -29,6 +29,7 @@ public:
     /// Where the arrow would hop that points there; empty where none does.
     Rect arrowRoomAt(const IMapControl& node) const { return _arrow.roomAt(node); }
     /// Something is open, or opens by itself soon.
+    static bool isMoreComing();
     bool isBusy() const;
     /// Where the character stands, or flies to.
     const IMapControl* getNextLevelForCharacter() const;
@@ -52,7 +53,6 @@ private:
     MapArrow _arrow;
     Ref<Image> _eglArrow;    // on the screen
     bool _isMoveDue = false; // to the next world, once the treasures of this one are open
-    bool _isSeen = false;    // the curtain is up
 
     void onMapStable(const MapEvent::Level& event);
     void onMapCharacter(const MapCharacterInit& event);
@@ -60,7 +60,6 @@ private:
 
     void runLesson();
     void runLevelStartLesson();
-    void onLoadingHidden() { _isSeen = true; }
     void onPanelClosed(const PanelEvent& event);
     /// Goes on when the lesson ends. False when there is none.
     bool teach(const char* trigger, void (MapGuide::*next)());
