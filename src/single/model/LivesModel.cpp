@@ -224,7 +224,6 @@ void LivesModel::earnLives(int lives, int unlimitedSeconds)
                                 {"seconds", closed["seconds"].whole() + unlimitedSeconds}}));
     }
     _livesUnderWay += lives;
-    _secondsUnderWay += unlimitedSeconds;
     change(lives, unlimitedSeconds);
 }
 
@@ -247,7 +246,7 @@ void LivesModel::landAllLives()
 {
     if (!areLivesUnderWay())
         return;
-    _livesUnderWay = _secondsUnderWay = 0;
+    _livesUnderWay = 0;
     openTime();
     tellLanding();
 }
@@ -257,14 +256,21 @@ bool LivesModel::areLivesUnderWay() const
     return _livesUnderWay > 0 || StorageManager::current().getUserData().has(CLOSED_TIME);
 }
 
-/// It runs since it was won, so that whoever never claims it loses nothing. Whoever does gets back what has passed.
+/// It runs since it was won, so that whoever never claims it loses nothing.
+int64_t LivesModel::closedTimeLeft()
+{
+    const Value closed = StorageManager::current().getUserData()[CLOSED_TIME];
+    const int64_t all = closed["seconds"].whole();
+    return all - std::clamp<int64_t>(ServerClock::current().now() - closed["from"].whole(), 0, all);
+}
+
+/// Whoever claims it gets back what has passed.
 void LivesModel::openTime()
 {
     const Value user = StorageManager::current().getUserData(), closed = user[CLOSED_TIME];
     if (!closed.isRecord())
         return;
-    const auto passed = static_cast<int>(
-        std::clamp<int64_t>(ServerClock::current().now() - closed["from"].whole(), 0, closed["seconds"].whole()));
+    const auto passed = static_cast<int>(closed["seconds"].whole() - closedTimeLeft());
     user.remove(CLOSED_TIME);
     if (passed > 0)
         CallsMap::current().universalAward(Value::record({{"lives", passed}}));
@@ -281,7 +287,7 @@ LifeCounter LivesModel::shownLives() const
 {
     LifeCounter count = _count.now();
     count.lives = std::max(0.0, count.lives - _livesUnderWay);
-    count.unlimitedSeconds = std::max<int64_t>(0, count.unlimitedSeconds - _secondsUnderWay);
+    count.unlimitedSeconds = std::max<int64_t>(0, count.unlimitedSeconds - closedTimeLeft());
     return count;
 }
 

@@ -94,7 +94,7 @@ public:
 private:
     EventSender& _dispatcher;
     CurrentLives _count;
-    int _livesUnderWay = 0, _secondsUnderWay = 0; // earned, but not shown yet
+    int _livesUnderWay = 0; // earned, but not shown yet
     int _changes = 0;
     bool _isAttemptPaid = false;                 // with a life
     std::map<std::string, std::string> _orders;  // whose lives have not come yet, by package
@@ -104,6 +104,7 @@ private:
     void tick();
     void change(double lives, int unlimitedSeconds = 0);
     void tellLanding();
+    static int64_t closedTimeLeft();
     void openTime();
     void store();
 

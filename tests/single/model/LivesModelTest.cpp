@@ -85,14 +85,15 @@ TEST_F(LivesModelTest, an_hour_in_a_closed_chest_is_not_seen_to_run)
 /// As the server gives it: from the victory on.
 TEST_F(LivesModelTest, an_hour_in_a_chest_begins_when_it_is_claimed_also_after_a_new_start)
 {
-    for (const bool isKilled : {false, true}) {
+    for (const double away : {0.0, 20 * MINUTE, 2 * HOUR}) {
         CallsMap::current().universalAward(Value::record({{"lives", 3600}}));
         Awards::take({.unlimitedLives = 3600});
         pass(10 * MINUTE);
-        if (isKilled)
-            leave(2 * HOUR);
+        if (away > 0)
+            leave(away);
+        EXPECT_FALSE(lives().shownLives().isUnlimited()) << away;
         Awards::landAll();
-        EXPECT_NEAR(static_cast<double>(lives().shownLives().unlimitedSeconds), 3600, 1) << isKilled;
+        EXPECT_NEAR(static_cast<double>(lives().shownLives().unlimitedSeconds), 3600, 1) << away;
         pass(1);
         lives().getLives();
         pass(1);
