@@ -17,6 +17,7 @@
 #include "events/UserEvent.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
+#include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
@@ -482,7 +483,7 @@ void ProductsModel::credit(const ProductVO& product)
         reports.queueAwardStat(currency, amount, "purchase", levelNo);
     };
     SetupMap::setBuyer(true);
-    UserModel::current().credit({award.coins, award.cash}, true);
+    UserModel::current().receive({award.coins, award.cash}, true); // heard when he is told of it
     note("buyAfterCoinsPurchase", UserModel::COINS_CURRENCY, award.coins);
     note("buyAfterCashPurchase", UserModel::CASH_CURRENCY, award.cash);
     for (const ProductVO::Helper& each : award.helpers)
@@ -512,8 +513,10 @@ void ProductsModel::reportLives(const ProductVO::Award& award, int levelNo)
 
 void ProductsModel::tellGain(int coins) const
 {
-    if (coins > 0)
-        _dispatcher.send(OpenPanelEvent::GAIN_PANEL, {.initObj = {"bars/coin", coins}});
+    if (coins == 0)
+        return;
+    SoundsManager::current().playSound("coinsGeneral");
+    _dispatcher.send(OpenPanelEvent::GAIN_PANEL, {.initObj = {"bars/coin", coins}});
 }
 
 /// The player reads something else, or has gone on.
@@ -532,12 +535,10 @@ void ProductsModel::tellUntold()
     if (_untoldCoins == 0 || ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN)
         return;
     AutoPopController::current().showLast([this] {
-        const int coins = std::exchange(_untoldCoins, 0);
-        if (coins == 0)
+        if (_untoldCoins == 0)
             return;
-        UserModel::current().tellOfCoins(UserModel::PURCHASE);
-        UserModel::current().landCoins(coins);
-        tellGain(coins);
+        UserModel::current().holdBackUntilTold(UserModel::PURCHASE, 0);
+        tellGain(std::exchange(_untoldCoins, 0));
     });
 }
 

@@ -7,6 +7,7 @@
 #include "events/AppUIEvent.h"
 #include "events/MapInit.h"
 #include "events/ScreenEvent.h"
+#include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/AdMediationModel.h"
 #include "model/GameModel.h"
@@ -182,16 +183,20 @@ TEST_F(PurchasePanelTest, coins_that_are_long_on_their_way_are_seen_as_they_are_
              PopUpManager::current().closeAllPanels();
          }}};
     goToMap();
+    int clinks = 0;
+    SoundsManager::current().onPlay = [&clinks](const std::string& id, const auto&) { clinks += id == "coinsGeneral"; };
     for (const auto& [where, go] : cases) {
         SCOPED_TRACE(where);
         setCoins(500);
         open("coins");
+        clinks = 0;
         run->command("network slow 10");
         EXPECT_TRUE(run->tap("buy1002"));
         go();
         for (int moment = 0; moment < 150 && !isOpen("gainPanel"); ++moment, run->play(0.1))
-            ASSERT_EQ(UserModel::current().shownCoins(), 500);
+            ASSERT_TRUE(UserModel::current().shownCoins() == 500 && clinks == 0);
         ASSERT_TRUE(isOpen("gainPanel"));
+        EXPECT_EQ(clinks, 1);
         EXPECT_FALSE(GameRun::sees("serverErrorAlert"));
         EXPECT_EQ(UserModel::current().shownCoins(), 1700);
         run->play(2);
@@ -201,6 +206,7 @@ TEST_F(PurchasePanelTest, coins_that_are_long_on_their_way_are_seen_as_they_are_
         run->command("network on");
         run->play(10);
     }
+    SoundsManager::current().onPlay = {};
 }
 
 TEST_F(PurchasePanelTest, coins_that_have_come_while_the_game_was_closed_are_told_of_on_the_map)
