@@ -534,12 +534,11 @@ void ProductsModel::tellUntold()
 {
     if (_untoldCoins == 0 || ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN)
         return;
-    AutoPopController::current().showLast([this] {
-        if (_untoldCoins == 0)
-            return;
+    const auto tell = [this] {
         UserModel::current().holdBackUntilTold(UserModel::PURCHASE, 0);
         tellGain(std::exchange(_untoldCoins, 0));
-    });
+    };
+    AutoPopController::current().showPanelLast([this] { return _untoldCoins > 0; }, tell);
 }
 
 void ProductsModel::fail(const std::string& productId, const std::string& code)
