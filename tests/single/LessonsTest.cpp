@@ -2,6 +2,7 @@
 #include "LevelPlayer.h"
 #include "MapPlayer.h"
 #include "Progress.h"
+#include "codec/Pixels.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
 #include "events/BoardEvent.h"
@@ -581,6 +582,28 @@ TEST_F(HastyTest, between_the_two_sentences_about_a_blocked_tile_the_shade_stays
         EXPECT_EQ(lessons().front()->alpha(), 1) << frame;
     }
     EXPECT_TRUE(TutorialsModel::isTutorialDisplayed("bad_tiles_click2"));
+}
+
+TEST_F(HastyTest, between_the_two_sentences_about_the_lamp_it_stays_dark)
+{
+    Progress::reach(14);
+    SetupMap::FIRST_RUN = false;
+    TutorialsModel::current().loadCompletedTutorials(Value::record({{"level_helper_bomb", true}}));
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_TRUE(player.openLevel(15));
+    const auto light = [this] { // beside the tiles
+        const Pixels picture = run->application.picture();
+        return picture.rgba[4 * static_cast<size_t>(picture.width) * (static_cast<size_t>(picture.height) * 2 / 3)];
+    };
+    const int bright = light();
+    run->play(3);
+    ASSERT_TRUE(TutorialsModel::isTutorialDisplayed("level2_2_1_helper"));
+    const int dark = light();
+    ASSERT_LT(dark, bright / 2);
+    ASSERT_TRUE(run->tap("tutorialMessage"));
+    for (int moment = 0; moment < 20; ++moment, run->play(0.05))
+        EXPECT_LT(light(), (dark + bright) / 2) << moment;
+    EXPECT_TRUE(TutorialsModel::isTutorialDisplayed("level2_2_2_helper"));
 }
 
 /// It says "this tile".

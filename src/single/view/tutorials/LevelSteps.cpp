@@ -566,6 +566,7 @@ const TutorialStep::Rows rows{
                  Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS2_PLAY)),
     {.id = "level2_2_1_helper",
      .isDue = isUseful(Helpers::LAMP),
+     .opensPanel = true,
      .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP0_PLAY,
      .prepare = lightFreeTiles},
     gift(booster("level2_2_2_helper", Helpers::LAMP, Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP1_PLAY,
