@@ -149,7 +149,6 @@ void MapMerchantRewardPanel::onBoxPlace(const MerchantEvent& event)
     if (_box)
         return;
     addBox();
-    play("moveToChest");
     const Rect own = _box->ownBounds();
     const double scale = (event.size.x - event.pos.x) / own.width;
     _box->setScale(scale);
@@ -157,6 +156,7 @@ void MapMerchantRewardPanel::onBoxPlace(const MerchantEvent& event)
     const Point target = _content->matrix() * boxPlace();
     tween(*_box, 0.5, {.x = target.x, .y = target.y, .scale = GIFT_SCALE * _content->scaleX()}, Ease::cubicInOut)
         .after(0.4)
+        .atStart([] { play("moveToChest"); })
         .then(&MapMerchantRewardPanel::onLanded);
 }
 
