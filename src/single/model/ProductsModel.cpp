@@ -529,12 +529,15 @@ void ProductsModel::tellLater(int coins)
     tellUntold();
 }
 
-/// Wherever he is by then, once nothing else is open. On the start screen he sees no purse.
+/// Wherever he is by then, once nothing else is open, but not over the flowers of a level that he has just won. On the
+/// start screen he sees no purse.
 void ProductsModel::tellUntold()
 {
     if (_untoldCoins == 0 || ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN)
         return;
     const auto tell = [this] {
+        if (const GameModel& game = GameModel::current(); game.gameStarted() && (!game.playing || game.isWon()))
+            return tellUntold();
         UserModel::current().holdBackUntilTold(UserModel::PURCHASE, 0);
         tellGain(std::exchange(_untoldCoins, 0));
     };

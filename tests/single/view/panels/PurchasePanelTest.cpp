@@ -2,6 +2,7 @@
 #include "view/panels/store/PurchasePanel.h"
 
 #include "LevelPlayer.h"
+#include "Progress.h"
 #include "app/Window.h"
 #include "codec/Json.h"
 #include "events/AppUIEvent.h"
@@ -207,6 +208,30 @@ TEST_F(PurchasePanelTest, coins_that_are_long_on_their_way_are_seen_as_they_are_
         run->play(10);
     }
     SoundsManager::current().onPlay = {};
+}
+
+/// That he could catch.
+TEST_F(PurchasePanelTest, coins_that_are_long_on_their_way_hide_no_flowers)
+{
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    Progress::reach(8);
+    goToMap();
+    open("coins");
+    run->command("network slow 24");
+    EXPECT_TRUE(run->tap("buy1002"));
+    run->tap("closeButton");
+    ASSERT_TRUE(player.openLevel(3));
+    ASSERT_TRUE(player.takeAll());
+    EXPECT_LT(coins(), 1700);
+    ASSERT_TRUE(player.playUntil([] { return coins() >= 1700; }));
+    ASSERT_TRUE(GameModel::current().isWon());
+    ASSERT_TRUE(player.playUntil([] { return isOpen("gainPanel") || GameRun::screen() == ScreensMap::MAP_SCREEN; }));
+    EXPECT_FALSE(isOpen("gainPanel"));
+    EXPECT_TRUE(player.playUntil([] {
+        if (!isOpen("gainPanel"))
+            PopUpManager::current().closeAllPanels();
+        return isOpen("gainPanel");
+    }));
 }
 
 TEST_F(PurchasePanelTest, coins_that_have_come_while_the_game_was_closed_are_told_of_on_the_map)
