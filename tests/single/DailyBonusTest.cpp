@@ -183,6 +183,12 @@ TEST_F(DailyBonusTest, what_flies_off_is_gone_from_where_it_was)
                     << "a booster has left the screen";
         play(1.2);
         EXPECT_EQ(run->sees("rewardCDB"), day < GIFT_DAY) << day;
+        if (day == GIFT_DAY) {
+            play(2);
+            EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), GIFT_DAY) << "it is ticked off behind the gift";
+            EXPECT_TRUE(run->tap("Claim"));
+            EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), GIFT_DAY + 1);
+        }
         PopUpManager::current().closeAllPanels();
         play(1);
     }

@@ -222,17 +222,18 @@ void DailyBonusPanel::flyPrize()
 
 void DailyBonusPanel::showDayReward()
 {
+    if (_rewardPanel) // of the turn before
+        _rewardPanel->claim();
     DailyBonusModel& model = DailyBonusModel::current();
     const auto today = static_cast<size_t>(model.getSequentialDay());
     const RewardVO reward = RewardVO::read(model.sendRewardToServer());
+    if (today < _days.size() && reward.isGift())
+        return openGift(_days[today], reward);
     later(MARK_WAIT, &DailyBonusPanel::markDay);
-    if (today >= _days.size() || (!reward.isGift() && reward.coins == 0))
+    if (today >= _days.size() || reward.coins == 0)
         return setButtonsEnabled(true);
     play("useBombHelper");
-    if (reward.isGift())
-        openGift(_days[today], reward);
-    else
-        flyCoins(_days[today], reward.coins);
+    flyCoins(_days[today], reward.coins);
 }
 
 void DailyBonusPanel::flyCoins(Day& day, int coins)
@@ -247,10 +248,10 @@ void DailyBonusPanel::flyCoins(Day& day, int coins)
         coins, onLanded);
 }
 
+/// The day is ticked off once nothing hides it.
 void DailyBonusPanel::openGift(Day& day, const RewardVO& reward)
 {
-    if (_rewardPanel)
-        _rewardPanel->claim();
+    play("useBombHelper");
     if (const Ref<Image> box = std::exchange(day.icon, nullptr)) // it is the one that opens
         box->dispose();
     const Ref<ClipFrameAnimator> gift =
@@ -258,6 +259,7 @@ void DailyBonusPanel::openGift(Day& day, const RewardVO& reward)
     const Rect box = LayoutManager::askRectangle(std::string(WEEK) + ".rewardCDB");
     AlignUtil::fit(Rect{box.x + day.place.x, box.y + day.place.y, box.width, box.height}, gift.get());
     _rewardPanel = GiftDisplay::show(*gift, GIFT, reward, [this](double seconds) {
+        markDay();
         later(seconds, [this] { setButtonsEnabled(true, Context::isFBConnected()); });
     });
 }
