@@ -146,11 +146,15 @@ void StartScreen::showWait()
 
 // ---- the ways in
 
-/// Of use to whoever has an account.
+/// Of use to whoever has an account. The bar is seen to be full before.
 void StartScreen::showButtons()
 {
     if (!_picture || Context::isUnidentified())
         return;
+    if (!_startButton && _progress->value() > 0 && _progress->value() < 1) {
+        later(FILLING, &StartScreen::showButtons);
+        return;
+    }
     FunnelController::funnel(FunnelController::FUNNEL_PROGRESS_BAR_COMPLETE);
     const bool areNew = !_startButton;
     if (areNew) {

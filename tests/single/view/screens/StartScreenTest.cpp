@@ -164,21 +164,27 @@ TEST_F(StartScreenTest, a_beginning_that_was_broken_off_costs_no_life)
 
 TEST_F(StartScreenTest, the_bar_says_how_full_it_is_and_is_full_in_the_end)
 {
-    run.reset();
-    run = std::make_unique<GameRun>(server.address(), folder);
-    std::set<std::string> said;
-    std::string last;
-    for (int moment = 0; moment < 300 && !run->sees("Just play"); ++moment, run->play(0.02)) {
-        const auto* bar = dynamic_cast<const LinearProgress*>(run->find(Context::stage(), "progress"));
-        const auto* text = dynamic_cast<const TextField*>(run->find(Context::stage(), "percentage"));
-        if (!bar || text->text().empty())
-            continue;
-        last = text->text();
-        said.insert(last);
-        EXPECT_NEAR(std::stoi(last), 100 * bar->value(), 1);
+    for (const char* network : {"network on", "network slow 1"}) {
+        SCOPED_TRACE(network);
+        const TestFolder newDevice;
+        run.reset();
+        run = std::make_unique<GameRun>(server.address(), newDevice);
+        run->command(network);
+        std::set<std::string> said;
+        std::string last;
+        for (int moment = 0; moment < 300 && !run->sees("Just play"); ++moment, run->play(0.02)) {
+            const auto* bar = dynamic_cast<const LinearProgress*>(run->find(Context::stage(), "progress"));
+            const auto* text = dynamic_cast<const TextField*>(run->find(Context::stage(), "percentage"));
+            if (!bar || text->text().empty())
+                continue;
+            last = text->text();
+            said.insert(last);
+            EXPECT_NEAR(std::stoi(last), 100 * bar->value(), 1);
+        }
+        EXPECT_GT(said.size(), 5u);
+        EXPECT_EQ(last, "100%");
+        run.reset(); // before its folder
     }
-    EXPECT_GT(said.size(), 5u);
-    EXPECT_EQ(last, "100%");
 }
 
 /// For which the server needs long, or which fails at once.
