@@ -196,13 +196,13 @@ void DailyBonusPanel::onSpinAnswered()
 void DailyBonusPanel::onSpinEnded()
 {
     _isSpinning = false;
-    later(REWARD_WAIT, &DailyBonusPanel::showDayReward);
     _slots->enableSpinAgain();
     play("combo2");
-    flyPrize();
+    later(REWARD_WAIT, &DailyBonusPanel::showDayReward, flyPrize() - REWARD_WAIT);
 }
 
-void DailyBonusPanel::flyPrize()
+/// Answers with the seconds until it has landed.
+double DailyBonusPanel::flyPrize()
 {
     const DailyBonusVO::Award award = DailyBonusModel::current().award();
     const bool isLife = award.helper == DailyBonusVO::LIFE, isCoins = award.helper.empty();
@@ -211,16 +211,17 @@ void DailyBonusPanel::flyPrize()
     const Ref<Landing> target = isLife    ? make<Landing>(LivesBar::place)
                                 : isCoins ? make<Landing>(CoinsBar::place)
                                           : make<Landing>(above);
-    fly(*_slots->resultSymbol(), target, "useBombHelper",
-        isCoins ? *DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins,
-        [isLife] { LivesModel::current().landLives(isLife); });
     if (isCoins)
         StatsController::current().awardStat("coins", award.coins, "daily_bonus");
     else
         StatsController::current().awardStat(award.helper, 1, "daily_bonus");
+    return fly(*_slots->resultSymbol(), target, "useBombHelper",
+               isCoins ? *DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins,
+               [isLife] { LivesModel::current().landLives(isLife); });
 }
 
-void DailyBonusPanel::showDayReward()
+/// A gift waits until the prize has landed: it would hide it.
+void DailyBonusPanel::showDayReward(double prizeFlies)
 {
     if (_rewardPanel) // of the turn before
         _rewardPanel->claim();
@@ -228,7 +229,7 @@ void DailyBonusPanel::showDayReward()
     const auto today = static_cast<size_t>(model.getSequentialDay());
     const RewardVO reward = RewardVO::read(model.sendRewardToServer());
     if (today < _days.size() && reward.isGift())
-        return openGift(_days[today], reward);
+        return void(later(std::max(0.0, prizeFlies), [=, this] { openGift(_days[today], reward); }));
     later(MARK_WAIT, &DailyBonusPanel::markDay);
     if (today >= _days.size() || reward.coins == 0)
         return setButtonsEnabled(true);
@@ -290,11 +291,11 @@ void DailyBonusPanel::markDay()
 }
 
 /// Each with its share of the coins.
-void DailyBonusPanel::fly(const Image& source, const Ref<Landing>& target, const char* sound, int count, int coins,
-                          const std::function<void()>& onLanded)
+double DailyBonusPanel::fly(const Image& source, const Ref<Landing>& target, const char* sound, int count, int coins,
+                            const std::function<void()>& onLanded)
 {
     PopUpManager::current().displayRoot().addChild(target);
-    target->fly(source, count, LANDED_SIZE, sound, [=](int i) {
+    return target->fly(source, count, LANDED_SIZE, sound, [=](int i) {
         UserModel::current().landCoins(MathUtil::share(coins, count, i));
         if (onLanded)
             onLanded();

@@ -46,11 +46,11 @@ private:
     void onSpinStarted();
     void onSpinAnswered();
     void onSpinEnded();
-    void flyPrize();
-    void showDayReward();
+    double flyPrize();
+    void showDayReward(double prizeFlies);
     void flyCoins(Day& day, int coins);
     void openGift(Day& day, const RewardVO& reward);
     void markDay();
-    void fly(const Image& source, const Ref<class Landing>& target, const char* sound, int count, int coins,
-             const std::function<void()>& onLanded = {});
+    double fly(const Image& source, const Ref<class Landing>& target, const char* sound, int count, int coins,
+               const std::function<void()>& onLanded = {});
 };
