@@ -6,6 +6,7 @@
 #include "codec/Pixels.h"
 #include "events/OpenPanelEvent.h"
 #include "events/PanelEvent.h"
+#include "events/ScreenEvent.h"
 #include "managers/StorageManager.h"
 #include "model/DailyBonusModel.h"
 #include "model/GameModel.h"
@@ -114,6 +115,19 @@ TEST_F(AutoPopControllerTest, it_stays_dark_between_two_panels_and_grows_bright_
     PopUpManager::current().closeAllPanels();
     run->play(GOES);
     EXPECT_NEAR(light(), bright, EXACT);
+}
+
+/// Such as the one that closes after a story.
+TEST_F(AutoPopControllerTest, nothing_comes_behind_a_curtain)
+{
+    bool hasCome = false;
+    Context::dispatcher().send(ScreenEvent::FORCED_LOADING_SHOW);
+    AutoPopController::current().showAfter(0, [&hasCome] { hasCome = true; });
+    run->play(3);
+    EXPECT_FALSE(hasCome);
+    Context::dispatcher().send(ScreenEvent::FORCED_LOADING_HIDE);
+    run->play(3);
+    EXPECT_TRUE(hasCome);
 }
 
 /// From the summary, for example.
