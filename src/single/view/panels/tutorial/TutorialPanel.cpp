@@ -149,7 +149,7 @@ void TutorialPanel::createDarkness()
 // ---- the sentence
 
 /// On a wide stage with little height it may have to lie flat over the bars, so that it hides nothing that is to be
-/// tapped.
+/// tapped; there beside what is light, if it can.
 void TutorialPanel::createMessage()
 {
     constexpr Point FLAT{900, 120};
@@ -160,7 +160,15 @@ void TutorialPanel::createMessage()
     if (AlignUtil::STAGE_WIDTH < FLAT.x || (!hidesTiles() && !hidesPause()))
         return;
     write(FLAT);
-    _message->setPosition((AlignUtil::STAGE_WIDTH - FLAT.x) / 2, 0);
+    const double room = AlignUtil::STAGE_WIDTH - FLAT.x, places[] = {room / 2, room, 0};
+    const double* free = std::ranges::find_if(places, [this](double x) {
+        _message->setPosition(x, 0);
+        return _step.invisibleBubble || std::ranges::none_of(_step.bubbles, [this](const BubbleVO& bubble) {
+                   return intersect(_message->bounds(), bubble.place).area() > 0;
+               });
+    });
+    if (free == std::end(places))
+        _message->setX(places[0]);
 }
 
 void TutorialPanel::write(Point size)
