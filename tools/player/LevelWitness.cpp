@@ -159,7 +159,8 @@ void LevelWitness::checkCoins(double seconds)
 {
     constexpr double LONGEST_WORK = 10;
     const int coins = UserModel::current().coins(), before = std::exchange(_coins, coins);
-    if (before > coins && before - coins != std::exchange(_priceOfLives, 0))
+    if (before > coins &&
+        before - coins != std::min(before, std::exchange(_priceOfLives, 0))) // he may have less by now
         note(std::to_string(before - coins) + " coins were spent on nothing");
     if (!_bought.empty() && !GamePause::isOn() && (_owed += seconds) > LONGEST_WORK)
         note("nothing came of " + _bought);
