@@ -69,7 +69,6 @@ void SubscriptionModel::setActive(const Value& subscription)
     enjoy();
     if (subscription["cooldown"].whole() > 0 || (subscription.has("gifts") && !subscription["gifts"]))
         return; // today's may still be to be seen
-
     showAwarding = !LiveOpsModel::current().currentOpVO(); // whoever is at an event has it at once
     giveDailyAward();
     AutoPopController::current().showLast([this] { showGift(); }); // on a map that is open already, after what he reads
