@@ -8,6 +8,7 @@ ScreensManager::ScreensManager(LayersManager& layers, EventSender& dispatcher, A
     : _layers(layers), _dispatcher(dispatcher), _assets(assets), _layer(layer)
 {
     listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &ScreensManager::changeScreen);
+    listen(dispatcher, ScreenEvent::FORCED_LOADING_SHOW, &ScreensManager::onCovered);
     listen(dispatcher, ScreenEvent::LOADING_HIDED, &ScreensManager::onSeen);
 }
 

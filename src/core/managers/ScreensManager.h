@@ -38,7 +38,8 @@ public:
     /// The one that was asked for last; none if that was unknown.
     Screen* currentScreen() const { return _currentScreen; }
     const std::string& currentScreenName() const { return _currentScreenName; }
-    /// From the wish until the curtain is gone. What would open by itself meanwhile would lie over the new one.
+    /// From the wish until the curtain is gone, which also comes up alone, as for a story. What would open by itself
+    /// meanwhile would lie over the new one, or be heard and not be seen to come.
     bool isChanging() const { return _isChanging; }
     /// The current screen if it is of this class, or none.
     template <class S>
@@ -66,6 +67,7 @@ private:
     void hideScreen(const std::string& name);
     void loadScreen();
     void showScreen();
+    void onCovered() { _isChanging = true; }
     void onSeen() { _isChanging = false; }
     void onLoadingError(const AssetError& error);
 };

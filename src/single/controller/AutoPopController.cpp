@@ -80,8 +80,6 @@ bool isSameDay(int64_t unixTime, int64_t other)
 AutoPopController::AutoPopController(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, ScreenEvent::ON_HIDE, &AutoPopController::dropLast);
-    listen(dispatcher, ScreenEvent::FORCED_LOADING_SHOW, &AutoPopController::onCovered);
-    listen(dispatcher, ScreenEvent::LOADING_HIDED, &AutoPopController::onSeen);
 }
 
 void AutoPopController::setRules(const Value& rules)
@@ -136,7 +134,8 @@ void AutoPopController::step()
 {
     _step.stop();
     if (hasEvents()) {
-        while (!_events.empty() && !isTurnTaken() && PopUpManager::current().panelsNo() == 0 && !isCovered()) {
+        while (!_events.empty() && !isTurnTaken() && PopUpManager::current().panelsNo() == 0 &&
+               !ScreensManager::current().isChanging()) {
             const Entry next = std::move(_events.front());
             _events.pop_front();
             if (next.isDue())
@@ -195,19 +194,14 @@ void AutoPopController::showNextOfLast()
         next.show();
 }
 
-/// By the curtain. What came behind it would be heard, and not be seen to come.
-bool AutoPopController::isCovered() const
-{
-    return _isCovered || ScreensManager::current().isChanging();
-}
-
 /// Nothing comes up under a finger, such as one that drags the map.
 bool AutoPopController::isQuiet() const
 {
     const auto isFinger = [](const Touch& touch) { return touch.phase != Touch::Phase::HOVER; };
     return !hasEvents() && Clock::current().seconds() >= _heldUntil &&
            std::ranges::none_of(Touches::current().present(), isFinger) && PopUpManager::current().panelsNo() == 0 &&
-           !isCovered() && !TutorialsModel::isTutorialDisplayed() && !LoadController::current().isNewsDue();
+           !ScreensManager::current().isChanging() && !TutorialsModel::isTutorialDisplayed() &&
+           !LoadController::current().isNewsDue();
 }
 
 void AutoPopController::greet()

@@ -88,7 +88,6 @@ private:
     double _heldUntil = 0; // by the clock
     Timer _step, _lastStep;
     bool _isLaunch = true;
-    bool _isCovered = false;         // without a change of screens, as a story does it
     std::set<std::string> _launched; // judged already since the start
 
     template <class E>
@@ -107,9 +106,6 @@ private:
     void showNextOfLast();
     bool isQuiet() const;
     void dropLast() { _last.clear(); }
-    void onCovered() { _isCovered = true; }
-    void onSeen() { _isCovered = false; }
-    bool isCovered() const;
     void addFirstLevel();
     void addSetLevel(const GameEndVO& game);
     void addLiveOpLevel(const GameEndVO& game);
