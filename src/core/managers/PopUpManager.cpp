@@ -316,13 +316,13 @@ void PopUpManager::removeBackgroundScreenForced()
 
 void PopUpManager::keepBackgroundScreen()
 {
-    if (_holders.empty() && _darkness > 0)
+    if (_holders.empty() && _darkness > 0 && std::ranges::all_of(_seen, &Panel::_isClosing))
         brighten();
 }
 
 void PopUpManager::prepareBackgroundScreen(const Panel& leaving)
 {
-    if (!leaving.isDisposed())
+    if (!leaving.isDisposed() && std::ranges::find(_holders, &leaving) == _holders.end())
         holdBackground(&leaving);
 }
 

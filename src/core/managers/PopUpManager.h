@@ -79,7 +79,7 @@ public:
     void removeBackgroundScreen();
     /// Also when somebody still holds it.
     void removeBackgroundScreenForced();
-    /// If it is about to go, it takes a moment longer: another panel may follow.
+    /// If it is about to go, with all panels, it takes a moment longer: another one may follow.
     void keepBackgroundScreen();
     /// It comes below one that is about to go, for the panel to which that leads.
     void prepareBackgroundScreen(const Panel& leaving);
