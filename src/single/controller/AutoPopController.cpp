@@ -59,6 +59,20 @@ bool isWon(const GameEndVO& game)
     return game.ending == GameModel::END_SUCCESS;
 }
 
+/// The merchant's last one that was won; not when he has gone.
+bool isParcelWaiting()
+{
+    const MapMerchantModel& merchant = MapMerchantModel::current();
+    return merchant.isLevelHasReward(merchant.unopenedLevel()) > 0;
+}
+
+/// Of an event whose pictures are here.
+std::optional<LiveOpRewardInit> waitingChest()
+{
+    const auto chest = LiveOpsModel::unopenedChest();
+    return chest && AssetsManager::current().hasBundleAnimation(chest->clip, chest->bundle) ? chest : std::nullopt;
+}
+
 /// By the player's own calendar. Who was here soon after midnight comes again in the evening.
 bool isSameDay(int64_t unixTime, int64_t other)
 {
@@ -258,6 +272,8 @@ void AutoPopController::showAutoPopElements()
             addFlight(*game);
         else
             addMissedLessons();
+        if (!game && !isParcelWaiting() && !waitingChest())
+            LivesModel::current().openTime(); // the game was closed while it flew to its bar
         if (!game && GameModel::current().lastEnd.gateUnlockedNo == -1)
             add(DialogueEvent::CHARGE, {.dialogue = "DIALOGUE_IDLE_LEVEL"});
         add(MapEvent::CHECK_AWARD_CHEST);
@@ -340,11 +356,9 @@ void AutoPopController::addMissedLessons()
 /// What was won and has not been told yet, today or before the game was closed.
 void AutoPopController::addUntold()
 {
-    const MapMerchantModel& merchant = MapMerchantModel::current();
-    _events.push_back({[&merchant] { return merchant.isLevelHasReward(merchant.unopenedLevel()) > 0; },
-                       [this, &merchant] {
+    _events.push_back({isParcelWaiting, [this] {
                            _dispatcher.send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
-                                            {.initObj = {merchant.unopenedLevel()}});
+                                            {.initObj = {MapMerchantModel::unopenedLevel()}});
                        }});
     add(MapEvent::CHECK_NEW_STORY);
 }
@@ -402,13 +416,12 @@ void AutoPopController::addNews()
 void AutoPopController::addLiveOps()
 {
     std::deque<Entry> events;
-    const auto chest = LiveOpsModel::unopenedChest();
-    const bool opensChest = chest && AssetsManager::current().hasBundleAnimation(chest->clip, chest->bundle);
-    if (opensChest)
+    const auto chest = waitingChest();
+    if (chest)
         events.push_back(
             {[] { return true; },
              [this, chest] { _dispatcher.send(OpenPanelEvent::LIVE_OPS_REWARD_PANEL, {.initObj = *chest}); }});
-    for (const auto& open : LiveOpsModel::current().getStartEvents(opensChest))
+    for (const auto& open : LiveOpsModel::current().getStartEvents(chest.has_value()))
         events.push_back({[] { return true; }, open});
     _events.insert(_events.begin(), events.begin(), events.end());
 }

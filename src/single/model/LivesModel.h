@@ -74,6 +74,8 @@ public:
     void acceptLife();
     void landLives(int lives);
     void landAllLives();
+    /// Time that was earned begins, if it has not.
+    void openTime();
     bool areLivesUnderWay() const;
     /// As their bar tells them.
     LifeCounter shownLives() const;
@@ -105,7 +107,6 @@ private:
     void change(double lives, int unlimitedSeconds = 0);
     void tellLanding();
     static int64_t closedTimeLeft();
-    void openTime();
     void store();
 
     void takeAnswer(const Value& record, int changes);

@@ -4,12 +4,15 @@
 #include "Progress.h"
 #include "codec/Json.h"
 #include "codec/Pixels.h"
+#include "controller/CallsMap.h"
 #include "events/OpenPanelEvent.h"
 #include "events/PanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/StorageManager.h"
+#include "model/Awards.h"
 #include "model/DailyBonusModel.h"
 #include "model/GameModel.h"
+#include "model/LivesModel.h"
 #include "single/GameTest.h"
 #include "ui/Panel.h"
 
@@ -115,6 +118,62 @@ TEST_F(AutoPopControllerTest, it_stays_dark_between_two_panels_and_grows_bright_
     PopUpManager::current().closeAllPanels();
     run->play(GOES);
     EXPECT_NEAR(light(), bright, EXACT);
+}
+
+/// The map's settings are no panel that anything waits for.
+TEST_F(AutoPopControllerTest, settings_that_are_open_take_taps_while_something_waits_to_be_told)
+{
+    Progress::reach(8);
+    AutoPopController::current().setRules({}); // nobody offers anything
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    for (int panels = 0; panels < 8; ++panels, run->play(1.5))
+        PopUpManager::current().closeAllPanels();
+    ASSERT_TRUE(run->tap("settingsButton"));
+    run->play(1);
+    ASSERT_TRUE(PopUpManager::current().isAnyPanelSeen());
+    bool isTold = false;
+    AutoPopController::current().showPanelLast([] { return true; }, [&isTold] { isTold = true; });
+    Context::dispatcher().send(OpenPanelEvent::LOGOUT_PANEL);
+    run->play(1);
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+    EXPECT_FALSE(isTold) << "he is busy";
+    EXPECT_TRUE(run->tap("musicButton"));
+    EXPECT_TRUE(run->tap("settingsButton"));
+    run->play(1);
+    EXPECT_TRUE(isTold);
+}
+
+/// Its chest was claimed just before the game was closed, unless something still waits that the map opens.
+TEST_F(AutoPopControllerTest, an_hour_of_lives_that_was_claimed_shows_after_a_new_start)
+{
+    const Value chest = Value::record({{"clip", "MapChest1"}, {"bundle", "Rewards"}, {"rewards", Value::list()}});
+    const struct {
+        const char *waits, *name;
+        Value what;
+        bool isShown;
+    } cases[] = {{"nothing", "", {}, true},
+                 {"a parcel of a merchant who has gone", "unopenedParcel", 15, true},
+                 {"a chest without its pictures", "unopenedChest", Value::record({{"clip", "chest"}}), true},
+                 {"a chest", "unopenedChest", chest, false}};
+    for (const auto& [waits, name, what, isShown] : cases) {
+        SCOPED_TRACE(waits);
+        run->freeze(7200); // the last one's hour is over
+        Progress::reach(20);
+        while (LivesModel::current().fullLives() > 0)
+            LivesModel::current().removeLife(1, false, 0, 0);
+        CallsMap::current().universalAward(Value::record({{"lives", 3600}}));
+        Awards::take({.unlimitedLives = 3600});
+        if (*name)
+            StorageManager::current().getUserData().set(name, what);
+        StorageManager::current().flushData();
+        run->play(0.1);
+        kill();
+        start();
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+        run->play(6);
+        EXPECT_EQ(LivesModel::current().shownLives().isUnlimited(), isShown);
+    }
 }
 
 /// Such as the one that closes after a story.
