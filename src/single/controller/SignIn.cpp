@@ -273,7 +273,7 @@ void SignIn::beginAnew(const std::string& userId)
 void SignIn::showBonus()
 {
     UserModel& user = UserModel::current();
-    if (_bonus <= 0 || (!LoadController::IS_ENDPOINT_INITED && !user.isUntold(UserModel::WELCOME)))
+    if (_bonus <= 0 || (!LoadController::IS_ENDPOINT_INITED && user.untoldCoins(UserModel::WELCOME) == 0))
         return;
     user.holdBackUntilTold(UserModel::WELCOME, _bonus);
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)

@@ -2,7 +2,6 @@
 
 #include "model/HelpersModel.h"
 #include "model/LivesModel.h"
-#include "model/ProductsModel.h"
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 
@@ -27,5 +26,4 @@ void Awards::leaveNone()
         UserModel::current().tellOfCoins(news);
     landAll();
     SubscriptionModel::current().showAwarding = false;
-    ProductsModel::current().forgetUntold();
 }

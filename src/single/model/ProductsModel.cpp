@@ -412,7 +412,7 @@ void ProductsModel::checkAll()
         check(purchase);
 }
 
-/// Whoever still reads that it takes long sees that go first.
+/// Whoever still reads that it takes long sees that go first. It stays dark for what he reads next.
 void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
 {
     const int64_t status = answer["transactionStatus"].whole();
@@ -420,6 +420,7 @@ void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
         return; // no word of it: it is checked again later
     if (_notice) {
         _notice->close();
+        PopUpManager::current().prepareBackgroundScreen(*_notice.get());
         timer(50ms, &ProductsModel::onChecked, purchase, answer);
         return;
     }
@@ -524,8 +525,8 @@ void ProductsModel::tellLater(int coins)
 {
     if (coins == 0)
         return;
-    _untoldCoins += coins;
-    UserModel::current().holdBackUntilTold(UserModel::PURCHASE, _untoldCoins);
+    UserModel& user = UserModel::current();
+    user.holdBackUntilTold(UserModel::PURCHASE, user.untoldCoins(UserModel::PURCHASE) + coins);
     tellUntold();
 }
 
@@ -533,15 +534,17 @@ void ProductsModel::tellLater(int coins)
 /// start screen he sees no purse.
 void ProductsModel::tellUntold()
 {
-    if (_untoldCoins == 0 || ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN)
+    const auto untold = [] { return UserModel::current().untoldCoins(UserModel::PURCHASE); };
+    if (untold() == 0 || ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN)
         return;
-    const auto tell = [this] {
+    const auto tell = [this, untold] {
         if (const GameModel& game = GameModel::current(); game.gameStarted() && (!game.playing || game.isWon()))
             return tellUntold();
+        const int coins = untold();
         UserModel::current().holdBackUntilTold(UserModel::PURCHASE, 0);
-        tellGain(std::exchange(_untoldCoins, 0));
+        tellGain(coins);
     };
-    AutoPopController::current().showPanelLast([this] { return _untoldCoins > 0; }, tell);
+    AutoPopController::current().showPanelLast([untold] { return untold() > 0; }, tell);
 }
 
 void ProductsModel::fail(const std::string& productId, const std::string& code)

@@ -45,9 +45,6 @@ public:
     bool productsLoaded() const { return _productsLoaded; }
     bool productsPending() const { return _productsPending; }
 
-    /// Whoever plays now hears nothing of what another one has bought.
-    void forgetUntold() { _untoldCoins = 0; }
-
     /// Ends with "paymentSuccess" or "paymentFailed" on the bus.
     void purchaseProduct(const std::string& id);
 
@@ -76,7 +73,6 @@ private:
     std::string _wanted;             // the product that the store was asked for, until the player hears how it ended
     Timer _patience;                 // of the player who waits
     Weak<Panel> _notice;             // that it takes longer
-    int _untoldCoins = 0;            // that were bought
 
     void loadOrders(const Value& transactions);
     void askStore();

@@ -86,7 +86,7 @@ public:
     enum News : size_t { WELCOME, PURCHASE };
     void holdBackUntilTold(News news, int coins);
     void tellOfCoins(News news) { holdBack(std::exchange(_coinsUntold[news], 0)); }
-    bool isUntold(News news) const { return _coinsUntold[news] > 0; }
+    int untoldCoins(News news) const { return _coinsUntold[news]; }
     void landCoins(int coins);
     int coinsToLand() const { return _coinsUnderWay; }
     void landAllCoins() { landCoins(_coinsUnderWay); }

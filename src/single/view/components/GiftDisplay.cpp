@@ -8,7 +8,6 @@
 #include "model/EndGameLoopModel.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
-#include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/components/ClaimFlight.h"
 #include "view/components/RewardRow.h"
@@ -96,6 +95,7 @@ void GiftDisplay::claim()
         return;
     _autoClaim.cancel();
     setTouchable(false);
-    DisplayUtil::fade(*this, 0.5);
+    tween(*_veil, 0.35, {.alpha = 0}).after(0.1); // when that of a victory comes
+    tween(*_content, 0.5, {.alpha = 0}).then([this] { dispose(); });
     onClaim(ClaimFlight::begin(*_content));
 }
