@@ -152,7 +152,8 @@ void ChestRewardPanel::onChestOpened()
     _rewards->setVisible(true);
     tweenFrom(*_rewards, 0.4, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut).after(LID);
     _claimButton->setVisible(true);
-    tweenFrom(*_claimButton, 0.3, {.y = AlignUtil::STAGE_HEIGHT - 50}, Ease::backOut).after(LID + 0.2);
+    const Point below = _content->fromGlobal({0, AlignUtil::STAGE_HEIGHT});
+    tweenFrom(*_claimButton, 0.3, {.y = below.y}, Ease::backOut).after(LID + 0.2);
 }
 
 /// Whoever leaves it unclaimed finds it on the map again.
