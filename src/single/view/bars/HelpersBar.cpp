@@ -70,8 +70,9 @@ void HelpersBar::layOut()
 void HelpersBar::updateUndoTiles()
 {
     const HelperView* undo = find(HelpersModel::UNDO);
-    if (undo && undo->state() != HelperView::State::FROZEN)
-        _undoAction->update(undo->state() != HelperView::State::LOCKED);
+    const bool isOver = BoardUtils::exists() && BoardUtils::current().isOver();
+    if (undo && (isOver || undo->state() != HelperView::State::FROZEN))
+        _undoAction->update(!isOver && undo->state() != HelperView::State::LOCKED);
 }
 
 HelperView* HelpersBar::find(const std::string& helper) const

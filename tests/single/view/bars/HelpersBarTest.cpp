@@ -173,6 +173,10 @@ TEST_F(HelpersBarTest, the_pair_that_would_come_back_is_seen_once_there_is_an_un
         run->play(1);
         EXPECT_EQ(GameRun::sees("undoTile1"), level == 41) << level;
     }
+    begin("none", LevelsModel::FIRST_HOUSE);
+    ASSERT_TRUE(player.takeAll());
+    run->play(1);
+    EXPECT_FALSE(GameRun::sees("undoTile1")) << "it is won";
 }
 
 TEST_F(HelpersBarTest, the_pair_that_would_come_back_lies_beside_the_board)
