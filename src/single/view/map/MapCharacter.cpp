@@ -99,6 +99,12 @@ Rect MapCharacter::room() const
     return clip ? roomAt(place) : Rect();
 }
 
+bool MapCharacter::isFlyingIn(const Rect& window) const
+{
+    const auto isIn = [&](Point feet) { return window.contains(root.toGlobal(roomAt(feet).center())); };
+    return state == FLY && (isIn(clip->position()) || isIn(place));
+}
+
 /// With his feathers.
 Rect MapCharacter::roomAt(Point feet)
 {

@@ -51,6 +51,8 @@ public:
     std::function<bool()> hasToWait;
 
     bool isPlayingEndLevelEmotions() const { return state == GLAD || state == SAD; }
+    /// He himself, or the place where he lands, is in that part of the stage.
+    bool isFlyingIn(const Rect& window) const;
     bool isSpeaking() const { return static_cast<bool>(dialogue); }
     /// Seconds that the last bubble stayed.
     double dialogueDelay() const { return _dialogueDelay; }

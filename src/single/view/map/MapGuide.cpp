@@ -183,11 +183,10 @@ void MapGuide::onMapCharacter(const MapCharacterInit& event)
         const IMapControl* next = getNextLevelForCharacter();
         MapMemory& place = Map::memory.change();
         place.levelNo = place.poiNo = 0; // he has gone on from there
-        const bool isSeen = next && _map.sheet().viewport().contains(next->toGlobal({}));
         character.fly(
-            next, [turn = AutoPopController::current().takeTurn()] {},
-            isSeen && _map.fullTreasure() != 0 ? MapCharacterInit::WHEN_DONE // it would hide him
-                                               : event.callBackType);
+            next, [turn = AutoPopController::current().takeTurn()] {}, event.callBackType);
+        if (_map.fullTreasure() != 0)
+            waitForFlight();
     } else if (event.animationType == MapCharacterInit::EMOTION) {
         character.emotion(_map.currentLevel(), event.isCompleted);
     } else if (event.animationType == MapCharacterInit::IDLE) {
@@ -197,6 +196,13 @@ void MapGuide::onMapCharacter(const MapCharacterInit& event)
     } else {
         character.toControlAndStop(_map.node(event.levelNo));
     }
+}
+
+/// A treasure that opens would hide him.
+void MapGuide::waitForFlight()
+{
+    if (_map.character().isFlyingIn(_map.sheet().viewport()))
+        later(ASK_AGAIN, [this, turn = AutoPopController::current().takeTurn()] { waitForFlight(); });
 }
 
 const IMapControl* MapGuide::getNextLevelForCharacter() const

@@ -56,6 +56,7 @@ private:
 
     void onMapStable(const MapEvent::Level& event);
     void onMapCharacter(const MapCharacterInit& event);
+    void waitForFlight();
     void onCheckTutorial(const MapEvent::Level& event);
 
     void runLesson();

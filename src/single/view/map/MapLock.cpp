@@ -1,6 +1,8 @@
 #include "view/map/MapLock.h"
 
 #include "controller/Context.h"
+#include "display/Image.h"
+#include "display/Quad.h"
 #include "display/Stage.h"
 #include "events/OpenPanelEvent.h"
 #include "events/UserEvent.h"
@@ -11,12 +13,13 @@
 #include "model/HitAreasModel.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
+#include "tween/Tween.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 
 namespace {
 
-constexpr double FLIGHT = 1, FADE = 0.3;
+constexpr double FLIGHT = 1, FADE = 0.3, OPENS = 0.5;
 constexpr double REST = 0.5; // after the last key
 
 } // namespace
@@ -47,11 +50,11 @@ void MapLock::setState(State state)
     const State before = std::exchange(_state, state);
     if (before == state)
         return isOpened() ? void() : showToolTip(); // with the keys that are there now
-    if (isOpened() && before == State::CURRENT)     // else it stood open when the player came
-        SoundsManager::current().playSound("unlockGate");
     removeSign(0);
     removeItemTargets();
     showGate();
+    if (isOpened() && before == State::CURRENT) // else it stood open when the player came
+        openDoor();
     const LockVO* lock = LevelsModel::current().getLock(_lockNo);
     if (state == State::CURRENT && lock && UserModel::current().nextLevel() == lock->maxLevel)
         showSign([this] { onTap(); });
@@ -69,6 +72,23 @@ void MapLock::showGate()
         button->setAction([this] { onTap(); }, HitAreaButton::NOT_WHILE_READING);
     if (const LockVO* lock = LevelsModel::current().getLock(_lockNo))
         setPosition(isOpened() ? lock->posOpened : lock->posClosed);
+}
+
+/// Once the shade of the panel and the keys have gone. The doorway alone gives way: two whole pictures would lay their
+/// shadows over each other.
+void MapLock::openDoor()
+{
+    constexpr Rect DOORWAY{-46, -44, 92, 92}; // seen from the middle
+    const Ref<Image> door =
+        addChildAt(make<Image>(AssetsManager::current().getTexture("lock" + std::to_string(_lockNo) + "Closed")), 1);
+    const Ref<Quad> mask = make<Quad>(DOORWAY.width, DOORWAY.height);
+    mask->setPosition(offset("center") + Point{DOORWAY.x, DOORWAY.y});
+    door->setMask(mask);
+    door->setTouchable(false);
+    tween(*door, OPENS, {.alpha = 0})
+        .after(FADE)
+        .atStart([] { SoundsManager::current().playSound("unlockGate"); })
+        .then([door = door.get()] { door->dispose(); });
 }
 
 /// A tap on a gate that is locked is answered by its keys.

@@ -34,6 +34,7 @@ private:
 
     void setState(State state);
     void showGate();
+    void openDoor();
     void showToolTip();
     void showItemTargets();
     void onTargetsTap(Point place);

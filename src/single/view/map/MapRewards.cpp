@@ -190,7 +190,6 @@ void MapRewards::onAllLanded(bool isGate)
 
 void MapRewards::settle(bool isGate)
 {
-    _isUnderWay = false;
     const AutoPopController::Turn turn = std::move(_turn);
     const MapLock* lock = _map.currentLock();
     Map::memory.change().poiNo = 0;
@@ -200,6 +199,7 @@ void MapRewards::settle(bool isGate)
                                                            if (map)
                                                                showOpenGate(turn);
                                                        }}});
+    _isUnderWay = false;
     _map.updatePois();
     TutorialEvent landed = isGate ? TutorialEvent{.trigger = "flewToGate"} : TutorialEvent{.trigger = "flewToPoi"};
     if (!TutorialsModel::isTutorialDisplayed()) // else it comes after the other lesson, and nothing waits for it
@@ -210,6 +210,7 @@ void MapRewards::settle(bool isGate)
 /// Before anything else comes.
 void MapRewards::showOpenGate(const AutoPopController::Turn& turn)
 {
+    _isUnderWay = false;
     _map.update(false);
     later(GATE_SEEN, [turn] {});
 }

@@ -899,9 +899,11 @@ TEST_F(MapFlowTest, the_last_key_lands_in_its_place_and_the_gate_is_seen_to_open
         },
         60));
     EXPECT_NEAR(landed, SLOT, SLOT / 5);
+    EXPECT_EQ(opened, 0) << "the panel's shade has not gone yet";
+    run->play(0.5);
     EXPECT_EQ(opened, 1) << "it is heard, too";
     SoundsManager::current().onPlay = {};
-    run->play(1);
+    run->play(0.5);
     EXPECT_TRUE(PopUpManager::current().panelsNo() == 0 && !ScreensManager::current().isChanging());
 }
 
@@ -965,6 +967,38 @@ TEST_F(MapFlowTest, a_full_treasure_opens_before_the_quickest_player_is_away)
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::TREASURE_REWARD_PANEL.name));
     run->play(2);
     EXPECT_TRUE(map.isTouchable());
+}
+
+/// Nobody waits for a guide who flies out of the picture.
+TEST_F(MapFlowTest, a_full_treasure_waits_for_the_guide_as_long_as_his_flight_is_seen)
+{
+    constexpr int LEVEL = 30;
+    Progress::reach(LEVEL);
+    AutoPopController& queue = AutoPopController::current();
+    queue.setRules({}); // nobody offers anything
+    openMap();
+    ASSERT_TRUE(becomesFree());
+    const Map& map = *MapScreen::shownMap();
+    const IMapControl& next = *map.node(LEVEL + 1);
+    TreasuresModel& treasures = TreasuresModel::current();
+    for (int level = LEVEL + 1; treasures.waitingZones().empty(); ++level)
+        for (const auto& item : LevelsModel::current().getLevel(level)->items)
+            treasures.collect(item.front().text(), level);
+    const auto secondsOfWait = [&](Point aside) {
+        map.character().toControl(map.node(LEVEL - 2));
+        map.sheet().scroll(AlignUtil::screenCenter() + aside - next.toGlobal({}));
+        Context::dispatcher().send(MapEvent::MAP_CHARACTER,
+                                   {LEVEL, true, MapCharacterInit::FLY, MapCharacterInit::AT_ONCE});
+        double seconds = 0;
+        for (; queue.isTurnTaken() && seconds < 5; seconds += 0.1)
+            run->play(0.1);
+        run->play(3);
+        return seconds;
+    };
+    const double side = next.characterPos().x > next.pos().x ? 1 : -1;
+    EXPECT_GT(secondsOfWait({}), 1.5);
+    EXPECT_LT(secondsOfWait({side * (AlignUtil::STAGE_WIDTH / 2 - 5), 0}), 1.5) << "he lands beside what is seen";
+    EXPECT_LT(secondsOfWait({0, 2 * AlignUtil::STAGE_HEIGHT}), 0.3);
 }
 
 TEST_F(MapFlowTest, nothing_opens_by_itself_above_a_level_that_was_just_begun)
