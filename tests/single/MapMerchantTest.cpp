@@ -562,6 +562,22 @@ TEST_F(MapMerchantTest, parcels_stand_at_their_levels_and_cover_none)
     }
 }
 
+/// The pictures of the box are larger than what is seen of them.
+TEST_F(MapMerchantTest, a_tap_on_a_level_is_not_meant_for_the_parcel_at_the_next_one)
+{
+    constexpr int LEVEL = 864; // near the one before it
+    Progress::reach(LEVEL - 2);
+    Context::config().set("TEST_DISPLAY_MERCHANT_GIFTBOX", Value::list({LEVEL}));
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
+                               {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::current().getMap(LEVEL)}});
+    play(6);
+    const auto& levels = MapScreen::shownMap()->levels();
+    ASSERT_TRUE(dynamic_cast<const MerchantGift*>(levels.at(LEVEL)->childAt(0)));
+    const MapLevel& before = *levels.at(LEVEL - 1);
+    const DisplayObject* hit = MapScreen::shownMap()->layer().hitTest(before.position());
+    EXPECT_TRUE(hit && hit->isInside(before));
+}
+
 /// He stands beside the level that is next, and others can still be tapped.
 TEST_F(MapMerchantTest, the_guide_covers_no_level)
 {

@@ -25,16 +25,16 @@ MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardCo
     _box = assets.createBundleAnimation("giftBox" + std::to_string(rewardColor), "Merchant");
     if (!_shadow || !_box)
         return;
-    addChild(_shadow);
-    addChild(_box);
+    for (const Ref<Clip>& clip : {_shadow, _box}) // whose pictures are larger than what is seen of them
+        addChild(clip)->setTouchable(false);
     _time = addChild(Button::createButton(assets.getTexture("panels/merchantTimeBack"), {}, merchant.getTimeLabel(),
                                           LayoutManager::askStyle("MapMerchantPanel.timeButton.label")));
     _time->setScale(0.5);
     _time->setTouchable(false);
-    takeTaps(*_box);
+    _room = _box->bounds();
+    takeTaps(*addTouchArea(_room));
     _timeArea = addTouchArea(_time->bounds());
     takeTaps(*_timeArea);
-    _room = _box->bounds();
     if (Context::config()["MERCHANT_SHOW_REWARD_TOOLTIP"])
         if (const auto reward = merchant.getLevelReward(levelNo))
             ToolTipManager::current().assignCustomToolTip(
