@@ -3,6 +3,8 @@
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr int CHEST_FRAME = 3; // of its clip, on which it rides the cart
@@ -66,7 +68,10 @@ Point LiveOpsMapLevelCart::fixedPos() const
     return onMap(bounds().center());
 }
 
+/// Before the cart, but not behind the time that is left.
 Point LiveOpsMapLevelCart::flyingItemDestination(double) const
 {
-    return onMap(position() + Point{0, button->height() * scaleY() / 2});
+    constexpr double FOOT = 125; // of the stage, which that covers
+    const Point lowest = matrix() * fromGlobal({0, AlignUtil::STAGE_HEIGHT - FOOT});
+    return onMap({x(), std::min(y() + button->height() * scaleY() / 2, lowest.y)});
 }
