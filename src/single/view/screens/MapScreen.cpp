@@ -393,9 +393,10 @@ void MapScreen::openStory(int newPage)
 void MapScreen::onNewStory()
 {
     const int page = ProfileModel::current().untoldStory(LevelsModel::SELECTED_MAP);
-    if (page != 0)
-        openStory(page);
-    later(page != 0 ? STORY_WAIT : NEXT_FRAME, [this] { _map->update(false); });
+    if (page == 0)
+        return;
+    openStory(page);
+    later(STORY_WAIT, [this] { _map->update(false); });
 }
 
 /// The queue goes on once all has landed.
