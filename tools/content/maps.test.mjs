@@ -63,7 +63,7 @@ test('the guide stands on no parcel of the merchant while he waits at a house', 
         };
         return levelsOf(nodes).filter(isOn).map(({ number }) => `at house ${house.number} on that of level ${number}`);
     }));
-    assert.ok(found.length < 4, found.join(', '));
+    assert.deepEqual(found, []);
 });
 
 test('a parcel that stays behind the bars is named', () => {

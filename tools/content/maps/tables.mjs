@@ -135,16 +135,17 @@ function roomsAround(level, near) {
     ];
 }
 
-/// Whether it takes the taps in the middle of a button.
-const isOver = ([left, top, right, bottom], { x, y }) => x > left - 12 && x < right + 12 && y > top - 12 && y < bottom + 12;
+/// Whether the middle of something lies there, or no further away than that: one that takes taps takes those of a button.
+const isOver = ([left, top, right, bottom], { x, y }, away = 12) => x > left - away && x < right + away && y > top - away && y < bottom + away;
 
 /// Sets where the merchant's `parcel` stands at each level, seen from there: as near as can be, nearer than to any other level,
 /// on dry ground, and in the part of it that the screen's bars leave `free`. Its own level's button lies before it, and so may the
-/// guide, a little. Parcels of levels shortly before have their places already.
+/// guide, a little; at a house he hides no parcel's middle. Parcels of levels shortly before have their places already.
 export function placeParcels(nodes, free, isDry) {
     for (const level of nodes.filter(({ kind }) => kind === 'level')) {
         const near = nodes.filter(node => Math.hypot(node.x - level.x, node.y - level.y) < 450), taken = roomsAround(level, near);
         const others = near.filter(node => node.kind === 'level' && node !== level);
+        const guides = near.filter(({ kind }) => kind === 'house').map(({ x, y, covers }) => around(covers, x, y));
         const spots = PARCEL_SPOTS.map(spot => ({ spot, away: parcelAway(level, spot, level) })).sort((a, b) => a.away - b.away);
         let least = Infinity;
         for (const { spot, away } of spots) {
@@ -152,6 +153,7 @@ export function placeParcels(nodes, free, isDry) {
             if (odd >= least) break;
             const parcel = parcelAt(level, spot);
             if (others.some(other => parcelAway(level, spot, other) < FURTHER * away || isOver(parcel, other))) continue;
+            if (guides.some(guide => isOver(guide, { x, y: y - MIDDLE * level.size }, 0))) continue;
             const wet = [-30, 0, 0, 0, 30].filter(side => !isDry(x + side, y - 6)).length;
             const hidden = taken.reduce((sum, { weight, room, hardly = 0 }) => sum + weight * Math.max(0, overlap(room, parcel) - hardly),
                 NEVER_SEEN * behindBars(parcel, free));
