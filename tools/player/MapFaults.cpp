@@ -10,6 +10,7 @@
 #include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
 #include "view/components/MerchantGift.h"
+#include "view/map/GateToolTip.h"
 #include "view/map/HitAreaButton.h"
 #include "view/map/IMapControl.h"
 #include "view/map/Map.h"
@@ -42,14 +43,26 @@ std::string text(Point place)
     return std::to_string(std::lround(place.x)) + "," + std::to_string(std::lround(place.y));
 }
 
+/// They hang before a gate, and a tap on them there opens it.
+bool isAmongKeys(const DisplayObject* view)
+{
+    while (view && !dynamic_cast<const GateToolTip*>(view))
+        view = view->parent();
+    return view != nullptr;
+}
+
 /// What takes the taps of a place, and what the player sees of it.
 struct Face {
     DisplayObject* area;
     const DisplayObject* picture;
     double margin = 1;                   // how much larger the area is than what is seen
     const DisplayObject* sign = nullptr; // a tap on it does the same
+    bool isGate = false;
 
-    bool takes(const DisplayObject* hit) const { return hit && (hit->isInside(*area) || hit == sign); }
+    bool takes(const DisplayObject* hit) const
+    {
+        return hit && (hit->isInside(*area) || hit == sign || (isGate && isAmongKeys(hit)));
+    }
 
     bool contains(Point onStage) const
     {
@@ -63,7 +76,8 @@ Face faceOf(IMapControl& place)
     constexpr double LEVEL_MARGIN = 1.5;
     for (const Ref<DisplayObject>& child : place.children())
         if (auto* button = dynamic_cast<HitAreaButton*>(child.get()))
-            return {button, button->view().get(), place.isLevel() ? LEVEL_MARGIN : 1, place.childByName("sign")};
+            return {button, button->view().get(), place.isLevel() ? LEVEL_MARGIN : 1, place.childByName("sign"),
+                    place.isLock()};
     return {&place, &place};
 }
 
