@@ -243,6 +243,8 @@ void AutoPopController::clearPendingEvents(bool checkMapAvailable)
 
 void AutoPopController::showAutoPopElementsForce()
 {
+    if (!_game && !isParcelWaiting() && !waitingChest())
+        LivesModel::current().openTime(); // the game was closed while it flew to its bar
     if (_game && !LevelsModel::isPoi(_game->levelNo) && _game->levelNo == LevelsModel::current().maxLevel())
         _dispatcher.send(MapEvent::CHECK_NEW_STORY, {_game->levelNo});
 }
@@ -272,8 +274,6 @@ void AutoPopController::showAutoPopElements()
             addFlight(*game);
         else
             addMissedLessons();
-        if (!game && !isParcelWaiting() && !waitingChest())
-            LivesModel::current().openTime(); // the game was closed while it flew to its bar
         if (!game && GameModel::current().lastEnd.gateUnlockedNo == -1)
             add(DialogueEvent::CHARGE, {.dialogue = "DIALOGUE_IDLE_LEVEL"});
         add(MapEvent::CHECK_AWARD_CHEST);

@@ -33,7 +33,7 @@ public:
     bool isFirstVictory() const;
 
     void showAutoPopElements();
-    /// The story behind the last level does not wait.
+    /// The story behind the last level does not wait for the curtain, nor does what was claimed before a new start.
     void showAutoPopElementsForce();
     /// Once nothing else is due or open, if the player is still on this screen: the next one tells it anyway.
     void showLast(std::function<void()> show);
