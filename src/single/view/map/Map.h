@@ -89,6 +89,7 @@ public:
     MoreLevels* moreLevels() const;
 
     void updatePois();
+    void placeTimesAndFriends();
 
     /// A full treasure opens in a moment. The map takes no taps until then.
     bool isAwardComing() const { return _isAwardComing; }
@@ -128,7 +129,6 @@ private:
     void createWorldButtons();
     void addWorldButton(const std::string& name, const std::string& texture, int mapNo);
     void updateLocks();
-    void placeTimesAndFriends();
     bool isEndOfAll() const;
     int highestLevel() const; // that is shown
     void chooseCurrentLevel();

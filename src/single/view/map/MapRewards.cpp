@@ -201,6 +201,7 @@ void MapRewards::settle(bool isGate)
                                                        }}});
     _isUnderWay = false;
     _map.updatePois();
+    _map.placeTimesAndFriends(); // beside the sign of a house that is ready now
     TutorialEvent landed = isGate ? TutorialEvent{.trigger = "flewToGate"} : TutorialEvent{.trigger = "flewToPoi"};
     if (!TutorialsModel::isTutorialDisplayed()) // else it comes after the other lesson, and nothing waits for it
         landed.callBack = [turn] {};

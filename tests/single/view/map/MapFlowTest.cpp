@@ -29,6 +29,7 @@
 #include "touch/Touches.h"
 #include "ui/TouchSheet.h"
 #include "view/bars/LivesBar.h"
+#include "view/components/MerchantGift.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
 #include "view/map/MapCharacter.h"
@@ -839,6 +840,53 @@ TEST_F(MapFlowTest, keys_set_out_to_their_chest_from_where_they_were_seen)
     EXPECT_FALSE(key->isDisposed());
     run->play(0.2);
     EXPECT_TRUE(key->isDisposed());
+}
+
+/// The house has just got the last thing that it lacked.
+TEST_F(MapFlowTest, how_long_the_merchant_stays_is_told_beside_the_sign_of_a_house)
+{
+    constexpr int MET = 413, LEVEL = 415, HOUSES = 51;
+    for (int level = 1; level <= MET; ++level)
+        CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
+    for (const LevelVO* house : LevelsModel::current().pois())
+        if (house->order == 1 && house->level <= HOUSES) {
+            CallsMap::current().saveUserData({.levelNo = house->number, .score = 500, .stars = 1});
+            ItemsModel::current().addItem(ItemsModel::KEY, 1, std::to_string(house->level));
+        }
+    run->play(1);
+    start();
+    AutoPopController::current().setRules({}); // nobody offers anything
+    ASSERT_TRUE(run->tap("Just play"));
+    MapPlayer reader([this](double seconds) { run->play(seconds); });
+    const auto goOn = [&] {
+        run->play(5); // the curtain, and what comes then
+        return player.playUntil(
+            [&reader] {
+                if (PopUpManager::current().panelsNo() > 0)
+                    reader.step();
+                return isFree();
+            },
+            60);
+    };
+    for (const int level : {MET + 1, LEVEL}) {
+        ASSERT_TRUE(goOn());
+        win(level);
+    }
+    ASSERT_TRUE(goOn());
+    run->play(2);
+    const auto times = [] {
+        std::vector<Point> places;
+        for (const auto& [number, level] : MapScreen::shownMap()->levels())
+            if (const auto* parcel = dynamic_cast<const MerchantGift*>(level->childAt(0)))
+                for (const Ref<DisplayObject>& part : parcel->children())
+                    if (dynamic_cast<const Button*>(part.get()))
+                        places.push_back(part->position());
+        return places;
+    };
+    const std::vector<Point> before = times();
+    EXPECT_EQ(before.size(), 3u);
+    MapScreen::shownMap()->update(false);
+    EXPECT_EQ(times(), before);
 }
 
 TEST_F(MapFlowTest, one_tap_opens_a_gate_before_which_its_keys_hang)
