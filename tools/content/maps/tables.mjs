@@ -136,7 +136,8 @@ function roomsAround(level, near) {
 }
 
 /// Whether the middle of something lies there, or no further away than that: one that takes taps takes those of a button.
-const isOver = ([left, top, right, bottom], { x, y }, away = 12) => x > left - away && x < right + away && y > top - away && y < bottom + away;
+const isOver = ([left, top, right, bottom], { x, y }, away = 12) =>
+    x > left - away && x < right + away && y > top - away && y < bottom + away;
 
 /// Sets where the merchant's `parcel` stands at each level, seen from there: as near as can be, nearer than to any other level,
 /// on dry ground, and in the part of it that the screen's bars leave `free`. Its own level's button lies before it, and so may the
