@@ -418,9 +418,9 @@ void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
     const int64_t status = answer["transactionStatus"].whole();
     if (status == 0)
         return; // no word of it: it is checked again later
-    if (_notice) {
-        _notice->close();
-        PopUpManager::current().prepareBackgroundScreen(*_notice.get());
+    if (const Ref<Panel> notice = _notice.get()) {
+        notice->close();
+        PopUpManager::current().prepareBackgroundScreen(*notice);
         timer(50ms, &ProductsModel::onChecked, purchase, answer);
         return;
     }

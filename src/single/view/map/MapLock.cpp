@@ -79,8 +79,7 @@ void MapLock::showGate()
 void MapLock::openDoor()
 {
     constexpr Rect DOORWAY{-46, -44, 92, 92}; // seen from the middle
-    const Ref<Image> door =
-        addChildAt(make<Image>(AssetsManager::current().getTexture("lock" + std::to_string(_lockNo) + "Closed")), 1);
+    const Ref<Image> door = addChildAt(make<Image>(AssetsManager::current().getTexture(name + "Closed")), 1);
     const Ref<Quad> mask = make<Quad>(DOORWAY.width, DOORWAY.height);
     mask->setPosition(offset("center") + Point{DOORWAY.x, DOORWAY.y});
     door->setMask(mask);
