@@ -83,8 +83,9 @@ int DealsModel::progressiveSaleInitCooldown() const
 
 bool DealsModel::areConditionsMet() const
 {
-    if (!PROGRESSIVE_SALE_ENABLED || ProfileModel::current().isDealActive() ||
-        !ProductsModel::current().getSale(ProductsModel::COINS_PANEL_TYPE).empty())
+    const ProductsModel& store = ProductsModel::current();
+    if (!PROGRESSIVE_SALE_ENABLED || ProfileModel::current().isDealActive() || !store.isStoreOpen() ||
+        !store.getSale(ProductsModel::COINS_PANEL_TYPE).empty())
         return false;
     const Value conditions = _configuration["realtimeConditions"];
     return _configuration["forceSaleFlag"] ||

@@ -28,6 +28,7 @@
 #include "systems/lives/LifeCounter.h"
 #include "systems/store/PlacedOrders.h"
 #include "time/Timer.h"
+#include "tween/Tween.h"
 #include "ui/Panel.h"
 #include "utils/DeviceUtil.h"
 #include "utils/LogUtil.h"
@@ -179,6 +180,7 @@ void ProductsModel::onSetUp()
 /// What the game never heard of, since it was ended too soon, is among them.
 void ProductsModel::onOwned(const Billing::Event& event)
 {
+    _owned.clear(); // another device may have consumed some
     for (const Billing::Purchase& purchase : event.purchases) {
         _owned.insert(purchase.productId);
         if (!purchase.isFinished)
@@ -246,14 +248,22 @@ void ProductsModel::showDevicePrices()
 
 void ProductsModel::onProductsFailed(const Billing::Event& event)
 {
-    _productsLoaded = _productsPending = false;
+    _productsLoaded = false;
+    _productsPending = !isAndroid(); // there it is asked until it has an answer
     if (!isAndroid()) {
-        timer(1000ms, &ProductsModel::loadMobileProducts);
+        if (!isLater(&ProductsModel::loadMobileProducts))
+            later(1, &ProductsModel::loadMobileProducts);
         return;
     }
     report("IAB Products Failed", Value::record({{"error", event.errorText}}));
     _dispatcher.send(ProductEvent::PRODUCTS_FAILED);
-    showError("alert_serverError_products");
+    if (!_pendingPurchase.empty()) { // it would begin with the next list, whenever that comes
+        PlacedOrders::end(std::exchange(_pendingPurchase, {}));
+        fail();
+    }
+    if (const Panel* top = PopUpManager::current().getTopPanel<Panel>();
+        top && top->name == OpenPanelEvent::PURCHASE_PANEL.name) // nobody else waits for them
+        showError("alert_serverError_products");
 }
 
 // ---- a purchase
@@ -294,6 +304,7 @@ void ProductsModel::onConsumeFailed(const Billing::Event& event)
     report("IAB Consume Error", Value::record({{"code", NOT_CONSUMED}, {"error", event.errorText}}));
     showError("alert_serverError_purchase", std::to_string(NOT_CONSUMED));
     fail();
+    Billing::current().requestOwned(); // it may have been consumed without a word of it
 }
 
 void ProductsModel::onPurchases(const Billing::Event& event)
@@ -312,9 +323,9 @@ void ProductsModel::onPurchases(const Billing::Event& event)
         }
         PlacedOrders::end(purchase.productId, purchase.transactionId);
         Billing::current().finish(purchase);
-        if (purchase.state == State::FAILED)
+        if (purchase.state == State::FAILED || purchase.state == State::NOT_ALLOWED)
             showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));
-        if (purchase.state == State::FAILED || purchase.state == State::CANCELLED)
+        if (purchase.productId == _wanted)
             fail();
     }
 }

@@ -53,6 +53,18 @@ TEST_F(DealsModelTest, a_sale_begins_for_players_with_few_coins)
     EXPECT_FALSE(DealsModel::current().areConditionsMet()) << "one offer at a time";
 }
 
+TEST_F(DealsModelTest, no_sale_begins_on_a_device_without_a_store)
+{
+    run.reset();
+    run = std::make_unique<GameRun>(server.address(), folder);
+    run->command("store off");
+    run->play(6);
+    setCoins(10);
+    EXPECT_FALSE(DealsModel::current().areConditionsMet());
+    Context::dispatcher().send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
+}
+
 TEST_F(DealsModelTest, the_server_tells_how_long_a_sale_runs)
 {
     run->loadPanels();

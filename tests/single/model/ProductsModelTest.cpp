@@ -4,6 +4,7 @@
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
 #include "events/OpenAlertEvent.h"
+#include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
 #include "events/UserEvent.h"
 #include "managers/StorageManager.h"
@@ -102,11 +103,10 @@ TEST_F(ProductsModelTest, a_purchase_ends_once_and_gives_what_was_paid_for)
     const struct {
         const char *outcome, *android, *iOS;
         bool isPaid = false;
-    } cases[] = {{"ok", "got 9001 ", "got 9001 ", true},
-                 {"cancel", "failed ", "failed "},
-                 {"fail", "failed ", "failed "},
-                 {"owned", "failed ", "failed "},
-                 {"none", "", ""},
+    } cases[] = {{"ok", "got 9001 ", "got 9001 ", true}, {"cancel", "failed ", "failed "},
+                 {"fail", "failed ", "failed "},         {"forbid", "failed ", "failed "},
+                 {"refund", "failed ", "failed "},       {"restore", "failed ", "failed "},
+                 {"owned", "failed ", "failed "},        {"none", "", ""},
                  {"defer", "failed ", "failed "}};
     for (const char* system : {ANDROID, IOS})
         for (const auto& [outcome, android, iOS, isPaid] : cases) {
@@ -115,7 +115,10 @@ TEST_F(ProductsModelTest, a_purchase_ends_once_and_gives_what_was_paid_for)
             const Belongings before = onDevice(), after = before.with("9001");
             run->command(std::string("purchase ") + outcome);
             buy("9001");
-            EXPECT_EQ(this->after(3), system == ANDROID ? android : iOS) << what;
+            run->play(3);
+            if (std::string(outcome) == "forbid")
+                EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name)) << what;
+            EXPECT_EQ(this->after(0), system == ANDROID ? android : iOS) << what;
             expectBoth(isPaid ? after : before, what);
             if (std::string(outcome) != "defer")
                 continue;
@@ -123,6 +126,60 @@ TEST_F(ProductsModelTest, a_purchase_ends_once_and_gives_what_was_paid_for)
             EXPECT_EQ(this->after(3), "got 9001 ") << "somebody has agreed, " << what;
             expectBoth(after, what);
         }
+}
+
+TEST_F(ProductsModelTest, what_was_consumed_without_a_word_can_be_bought_again)
+{
+    buy("1001");
+    after(3);
+    std::filesystem::remove(folder.path() + "/store.json"); // another device has done it
+    buy("1001");
+    EXPECT_EQ(after(3), "failed ");
+    buy("1001");
+    EXPECT_EQ(after(3), "got 1001 ");
+}
+
+TEST_F(ProductsModelTest, a_store_that_fails_between_consuming_and_buying_sells_nothing_later)
+{
+    buy("1001");
+    after(3);
+    buy("1001");
+    run->play(0.2);
+    run->command("store off");
+    EXPECT_EQ(after(3), "failed ");
+    run->command("store on");
+    for (int i = 0; i < 2; ++i) {
+        ProductsModel::current().loadMobileProducts();
+        EXPECT_EQ(after(3), "");
+    }
+}
+
+/// While it goes on failing, the game asks an iPhone's once a second. On Android only whoever has opened the store
+/// hears of it, once.
+TEST_F(ProductsModelTest, a_store_without_prices_bothers_nobody)
+{
+    for (const char* system : {ANDROID, IOS}) {
+        newPlayer(system);
+        run->loadPanels();
+        int answers = 0;
+        Billing::current().addListener<Billing::Event>(Billing::Event::PRODUCTS_FAILED, *this,
+                                                       [&answers](const auto&) { ++answers; });
+        run->command("store off");
+        ProductsModel::current().loadMobileProducts();
+        const auto comeAndGo = [this] {
+            for (int i = 0; i < 5; ++i)
+                for (const char* network : {"network off", "network on"}) {
+                    run->command(network);
+                    run->play(0.5);
+                }
+        };
+        comeAndGo();
+        EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
+        Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::COINS_CURRENCY}});
+        comeAndGo();
+        EXPECT_EQ(PopUpManager::current().panelsNo(), system == ANDROID ? 2 : 1);
+        EXPECT_LE(answers, 12) << system;
+    }
 }
 
 TEST_F(ProductsModelTest, a_check_without_an_answer_is_made_again_until_there_is_one)

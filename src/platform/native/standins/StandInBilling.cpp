@@ -36,7 +36,7 @@ Billing::Purchase makePurchase(const std::string& productId, Billing::State stat
 StandInBilling::StandInBilling()
 {
     DebugCommands& commands = DebugCommands::current();
-    commands.add(*this, "purchase", "ok|cancel|fail|defer|owned|none|late",
+    commands.add(*this, "purchase", "ok|cancel|fail|forbid|refund|restore|defer|owned|none|late",
                  [this](std::string_view outcome) { setOutcome(outcome); });
     commands.add(*this, "price", "TEXT", [this](std::string_view price) { _price = price; });
     commands.add(*this, "store", "on|off", [this](std::string_view to) { _isOpen = to != "off"; });
@@ -83,6 +83,12 @@ void StandInBilling::purchase(const std::string& productId, int)
         fail("1", "cancelled");
     else if (_outcome == "cancel")
         report(State::CANCELLED);
+    else if (_outcome == "forbid")
+        report(State::NOT_ALLOWED);
+    else if (_outcome == "refund")
+        report(State::REFUNDED);
+    else if (_outcome == "restore")
+        report(State::RESTORED);
     else if (own != sold.end() && !isAndroid()) // the game has not finished it yet
         answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {*own}});
     else if (_outcome == "fail" || _outcome == "owned" || own != sold.end()) {

@@ -13,6 +13,8 @@
 ///   ok       bought
 ///   cancel   the player thinks better of it
 ///   fail     the card is refused
+///   forbid   this player may not buy, such as a child
+///   refund   paid and given back, or `restore`: bought before
 ///   defer    somebody else has to agree, and does so with the next `purchase ok`
 ///   owned    there is one already
 ///   none     no answer ever comes, and nothing is paid

@@ -21,6 +21,8 @@
 #include "utils/AlignUtil.h"
 #include "view/panels/store/StoreItem.h"
 
+#include <fstream>
+
 namespace {
 
 struct PurchasePanelTest : GameTest {
@@ -76,6 +78,25 @@ TEST_F(PurchasePanelTest, a_package_is_bought_once_however_often_it_is_tapped)
     EXPECT_EQ(coins(), 1700);
     EXPECT_EQ(orders(), 1u);
     EXPECT_FALSE(store());
+}
+
+TEST_F(PurchasePanelTest, what_has_no_price_yet_takes_no_tap)
+{
+    run.reset();
+    std::ofstream(folder.path() + "/device.json") << R"({"systemText": "iPhone OS 14.4 iPhone12,1"})";
+    run = std::make_unique<GameRun>(server.address(), folder);
+    while (!Context::exists() || !ProductsModel::current().getProductById("1002"))
+        run->play(0.05);
+    run->command("store off"); // it has opened, and tells no prices
+    run->play(6);
+    run->loadPanels();
+    open("coins");
+    for (const bool hasPrices : {false, true}) {
+        run->command(hasPrices ? "store on" : "store off");
+        run->play(2);
+        for (const char* offer : {"buy1002", "specialButton"})
+            EXPECT_EQ(isEnabled(offer), hasPrices) << offer;
+    }
 }
 
 TEST_F(PurchasePanelTest, packages_swing_into_their_places_without_leaving_the_screen)

@@ -179,7 +179,7 @@ void AllSalesTopPanel::showPrice()
     _buyButton->setPrice(_productId + (product ? product->priceDisplay : ""));
     if (product && !_payment.isRunning())
         _buyButton->setLabel(product->priceDisplay);
-    _buyButton->setEnabled(product && !_isPaying);
+    _buyButton->setEnabled(product && product->active && !_isPaying);
 }
 
 int AllSalesTopPanel::secondsLeft() const
