@@ -168,7 +168,8 @@ Value buy(const PlayerCall& call)
     if (order && own["livesOrders"][id] == order)
         return get(call);
     const int64_t price = amountOf(package["price"]);
-    if (!package || user["coins"].whole() < price)
+    const bool isPrice = !call.params.has("price") || call.params["price"].whole() == price; // that he has read
+    if (!package || !isPrice || user["coins"].whole() < price)
         return {};
     change(user, "coins", -price);
     grantLives(call, package["award"]);

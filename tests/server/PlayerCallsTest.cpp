@@ -149,6 +149,7 @@ TEST_F(PlayerCallsTest, lives_are_bought_for_coins)
     for (int i = 0; i < 3; ++i)
         report("single/removeLife", "{}");
     EXPECT_FALSE(ask("single/buyLives", R"({"package_id": "none"})"));
+    EXPECT_FALSE(ask("single/buyLives", R"({"package_id": "5002", "price": 200})")) << "it costs more by now";
     EXPECT_TRUE(ask("single/buyLives", R"({"package_id": "3000"})"));
     EXPECT_EQ(ask("single/getLives", "{}")["lives"].whole(), 4);
     EXPECT_EQ(coins(), 300);

@@ -131,11 +131,11 @@ void CallsMap::getLives(const Owner& owner, OnAnswer onAnswer)
     ask(owner, "single/getLives", bodyWith({}), std::move(onAnswer));
 }
 
-void CallsMap::buyLives(const Owner& owner, const std::string& packageId, const std::string& order, OnAnswer onAnswer,
-                        OnError onError)
+void CallsMap::buyLives(const Owner& owner, const std::string& packageId, int price, const std::string& order,
+                        OnAnswer onAnswer, OnError onError)
 {
-    ask(owner, "single/buyLives", bodyWith({{"package_id", packageId}, {"order", order}}), std::move(onAnswer),
-        std::move(onError));
+    ask(owner, "single/buyLives", bodyWith({{"package_id", packageId}, {"price", price}, {"order", order}}),
+        std::move(onAnswer), std::move(onError));
 }
 
 // ---- boosters and items

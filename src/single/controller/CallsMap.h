@@ -59,9 +59,9 @@ public:
     void addLife() { report("single/addLife"); }
     /// Answers with the record of the lives.
     void getLives(const Owner& owner, OnAnswer onAnswer);
-    /// The server takes the coins, once for each order.
-    void buyLives(const Owner& owner, const std::string& packageId, const std::string& order, OnAnswer onAnswer,
-                  OnError onError);
+    /// The server takes the coins, once for each order, if that is the price.
+    void buyLives(const Owner& owner, const std::string& packageId, int price, const std::string& order,
+                  OnAnswer onAnswer, OnError onError);
 
     // Boosters and items.
 

@@ -320,8 +320,9 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
     std::string& order = _orders[productId];
     if (order.empty())
         order = StringUtil::getRandomString(ORDER_LENGTH);
+    const ProductVO* product = ProductsModel::current().getProductById(productId);
     CallsMap::current().buyLives(
-        *this, productId, order,
+        *this, productId, product ? static_cast<int>(product->price) : 0, order,
         [this, productId, order, onSuccess, changes = _changes](const Value& lives) {
             if (_orders[productId] != order) {
                 if (onSuccess)
@@ -337,7 +338,8 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
                 getLives();
         },
         [this, onFail = std::move(onFail)] {
-            getLives(); // the server may have sold them all the same
+            getLives();                               // the server may have sold them all the same
+            _dispatcher.send(UserEvent::OUT_OF_DATE); // or knows of fewer coins, or another price
             if (onFail)
                 onFail();
         });

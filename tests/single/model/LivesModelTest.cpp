@@ -7,8 +7,10 @@
 #include "managers/StorageManager.h"
 #include "model/Awards.h"
 #include "model/HelpersModel.h"
+#include "model/ProductsModel.h"
 #include "native/Notifications.h"
 #include "single/GameTest.h"
+#include "single/OtherDevice.h"
 
 namespace {
 
@@ -294,6 +296,24 @@ TEST_F(LivesModelTest, coins_that_were_spent_elsewhere_meanwhile_are_gone)
     EXPECT_TRUE(lives().hasUnlimitedLives());
     EXPECT_EQ(user.coins(), stored()["userData"]["coins"].whole());
     EXPECT_EQ(user.coins(), 20);
+}
+
+TEST_F(LivesModelTest, whoever_is_refused_learns_what_he_has_and_what_it_costs)
+{
+    const ProductsModel& store = ProductsModel::current();
+    const double price = store.getProductById("5002")->price;
+    GameRun::setCoins(1000);
+    pass(2);
+    ProductsModel::current().loadCatalogue(
+        Value::record({{"buyLivesPackages", Value::list({Value::record({{"id", "5002"}, {"price", "200"}})})}}));
+    lives().buyLives("5002");
+    pass(2);
+    EXPECT_EQ(UserModel::current().coins(), 1000) << "he has read another price";
+    EXPECT_EQ(store.getProductById("5002")->price, price);
+    OtherDevice{server}.spend(900);
+    lives().buyLives("5002");
+    pass(2);
+    EXPECT_EQ(UserModel::current().coins(), 100);
 }
 
 TEST_F(LivesModelTest, the_device_tells_when_all_are_back)
