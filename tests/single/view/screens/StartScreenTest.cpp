@@ -7,6 +7,7 @@
 #include "single/GameTest.h"
 #include "utils/AlignUtil.h"
 
+#include <fstream>
 #include <set>
 
 namespace {
@@ -143,6 +144,25 @@ TEST_F(StartScreenTest, a_login_that_fails_leaves_all_ways_open)
     EXPECT_TRUE(run->sees("Sign in"));
     EXPECT_TRUE(run->tap("Just play"));
     EXPECT_EQ(openPanels("localesPanel"), 1);
+}
+
+/// The device asks him until he has said yes.
+TEST_F(StartScreenTest, an_iphones_own_account_lets_its_player_in_and_is_remembered)
+{
+    std::ofstream(folder.path() + "/device.json") << R"({"systemText": "iPhone OS 14.4 iPhone12,1"})";
+    const auto signIn = [this](const char* answer) {
+        run->command(answer);
+        const Rect above = GameRun::find(Context::stage(), "Just play")->bounds(Context::stage());
+        LevelPlayer([this](double seconds) { run->play(seconds); }).tap({above.center().x, above.bottom() + 40});
+        run->play(2);
+        return openPanels("localesPanel") == 1;
+    };
+    start();
+    EXPECT_FALSE(signIn("signin fail"));
+    EXPECT_TRUE(signIn("signin ok"));
+    kill();
+    start();
+    EXPECT_TRUE(signIn("signin fail"));
 }
 
 /// Whoever ends the game in the first level has all lives when it begins anew.
