@@ -3,10 +3,12 @@
 #include "codec/Json.h"
 #include "events/AdsEvent.h"
 #include "events/GameEvent.h"
+#include "native/Consent.h"
 #include "single/GameTest.h"
 #include "systems/attempt/GamePause.h"
 #include "touch/Touches.h"
 #include "tween/Tween.h"
+#include "view/panels/store/PurchasePanel.h"
 
 namespace {
 
@@ -50,6 +52,29 @@ TEST_F(AdMediationModelTest, a_film_pays_once_when_it_was_seen_to_its_end)
         EXPECT_EQ(ended, 1) << name;
         EXPECT_FALSE(ads().adsShowing()) << name << ": nothing may stay locked";
     }
+}
+
+TEST_F(AdMediationModelTest, whoever_has_to_be_asked_is_asked_once_before_the_first_film)
+{
+    run->loadPanels();
+    offer(COINS);
+    run->command("consent required");
+    std::string seen;
+    Consent::current().addListener<Consent::Event>(Consent::Event::FORM_CLOSED, run->game,
+                                                   [&seen](const Consent::Event&) { seen += "form "; });
+    Ads::current().addListener<Ads::Event>(Ads::Event::SHOWN, run->game,
+                                           [&seen](const Ads::Event&) { seen += "film "; });
+    const int before = UserModel::current().coins();
+    for (int films = 0; films < 2; ++films) {
+        PurchasePanel::offer("coins");
+        run->play(2);
+        EXPECT_TRUE(run->tap("ads1Btn")) << films;
+        run->play(70); // until there is another one
+        PopUpManager::current().closeAllPanels();
+        run->play(1);
+    }
+    EXPECT_EQ(seen, "form film film ");
+    EXPECT_EQ(UserModel::current().coins(), before + 2 * 30);
 }
 
 TEST_F(AdMediationModelTest, an_offer_comes_back_after_its_time_and_waits_for_its_level)
