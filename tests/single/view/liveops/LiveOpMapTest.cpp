@@ -319,6 +319,28 @@ TEST_F(LiveOpMapTest, in_a_mine_the_played_level_stands_in_front_on_the_return)
     }
 }
 
+/// The old one is soaked where he has lost.
+TEST_F(LiveOpMapTest, in_the_caves_a_new_boat_waits_where_the_stage_began)
+{
+    const auto boat = [] {
+        return dynamic_cast<const Container&>(*GameRun::find(Context::stage(), "guide")).childAt(1);
+    };
+    Window::current().resize(960, 540); // which does not show the whole stage at once
+    ASSERT_TRUE(guideAt(ExampleEvents::CAVE, 6));
+    const Point start = boat()->position();
+    ASSERT_TRUE(guideAt(ExampleEvents::CAVE, 10));
+    Point place = boat()->position();
+    endLevel(GameModel::END_MOVESOUT);
+    for (int moment = 0; moment < 80; ++moment, run->play(0.1))
+        if (boat()->position() != std::exchange(place, boat()->position()))
+            ASSERT_EQ(boat()->alpha(), 0) << "nobody sees it jump, " << moment;
+    EXPECT_EQ(place, start);
+    EXPECT_EQ(boat()->alpha(), 1);
+    EXPECT_TRUE(run->tap("level6"));
+    run->play(1);
+    EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
+}
+
 TEST_F(LiveOpMapTest, who_says_nothing_shakes_at_least)
 {
     for (const int event : {ExampleEvents::CART, ExampleEvents::JOURNEY}) {
