@@ -1,3 +1,4 @@
+#include "LevelPlayer.h"
 #include "events/UserEvent.h"
 #include "model/ActiveTimeBonus.h"
 #include "single/GameTest.h"
@@ -72,6 +73,33 @@ TEST_F(CurrencyBarsTest, free_coins_fly_to_the_others_where_they_are_given)
     EXPECT_EQ(textOf(*bar), "50015:00");
     Context::dispatcher().send(UserEvent::ACTIVE_TIME_AWARD);
     run->play(2);
+}
+
+/// A quarter of an hour of play, with a long rest in between.
+TEST_F(CurrencyBarsTest, only_active_time_brings_free_coins)
+{
+    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 500, .stars = 1}); // or a story comes
+    run->play(1);
+    run.reset();
+    run = std::make_unique<GameRun>(server.address(), folder);
+    ActiveTimeBonus::ENABLE_ACTIVE_TIME_AWARD = true;
+    run->play(6);
+    ASSERT_TRUE(run->tap("Just play"));
+    run->play(6);
+    const int before = UserModel::current().coins();
+    const auto playOn = [this](int minutes) {
+        for (int touches = 0; touches < 3 * minutes; ++touches) {
+            LevelPlayer([this](double seconds) { run->play(seconds); }).tap({1, 1});
+            run->play(20);
+        }
+    };
+    playOn(10);
+    run->play(600);
+    EXPECT_EQ(UserModel::current().coins(), before);
+    playOn(5);
+    EXPECT_EQ(UserModel::current().coins(), before + 10);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), before + 10);
+    EXPECT_TRUE(run->sees("awardCoinAlert"));
 }
 
 } // namespace
