@@ -381,4 +381,26 @@ TEST_F(WorldsTest, who_taps_everything_twice_still_sees_each_page_of_the_story)
     }
 }
 
+TEST_F(WorldsTest, a_far_swipe_turns_a_page_of_the_story)
+{
+    Progress::reach(130);
+    ASSERT_NO_FATAL_FAILURE(openMap(1));
+    ASSERT_TRUE(run->tap("storyButton"));
+    run->play(3); // the curtain has opened
+    const auto swipe = [this](double step) {
+        Point finger = AlignUtil::screenCenter();
+        Touches::current().begin(1, finger);
+        for (int steps = 0; steps < 8; ++steps, run->play(0.02))
+            Touches::current().move(1, finger = finger + Point{step, 0});
+        Touches::current().end(1, finger);
+        run->play(1);
+        const auto* story = PopUpManager::current().getPanel<StoryMobilePanel>();
+        return story ? story->currentStory() : 0;
+    };
+    EXPECT_EQ(swipe(20), 1) << "there is none before";
+    EXPECT_EQ(swipe(-20), 2);
+    EXPECT_EQ(swipe(-20), 3);
+    EXPECT_EQ(swipe(20), 2);
+}
+
 } // namespace
