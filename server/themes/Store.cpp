@@ -134,6 +134,19 @@ Value giveDailyGift(const PlayerCall& call)
     return {};
 }
 
+/// Of a player who was lost here: his device tells how long it runs, with a gift for each whole day.
+Value restoreSubscription(const PlayerCall& call)
+{
+    const Value subscription = call.record["server"]["subscription"];
+    if (subscription["end"].whole() > 0)
+        return {};
+    const int64_t left = amountOf(call.params["left"]), wait = std::min(left, amountOf(call.params["wait"]));
+    subscription.set("end", call.world.now + left);
+    subscription.set("nextGift", call.world.now + wait);
+    subscription.set("gifts", (left - wait) / DAY);
+    return {};
+}
+
 // ---- sales
 
 Value startSpecialSale(const PlayerCall& call)
@@ -218,6 +231,7 @@ const Theme::Registered STORE{{.make = make,
                                .tell = tell,
                                .merge = merge,
                                .reports = {{"subscriptionAward", giveDailyGift},
+                                           {"restoreSubscription", restoreSubscription},
                                            {"enableSpecialSale", startSpecialSale},
                                            {"disableSpecialSale", endSpecialSale},
                                            {"disableProgressiveSale", endProgressiveSale}},

@@ -155,6 +155,11 @@ public:
     {
         reportPlain("subscriptionAward", Value::record({{"awards", Value::list({awards})}}));
     }
+    /// To a server that knows of none: seconds until it ends, and until its next gift.
+    void restoreSubscription(int64_t left, int64_t wait)
+    {
+        reportPlain("restoreSubscription", Value::record({{"left", left}, {"wait", wait}}));
+    }
     /// A video was watched to its end.
     void setPlacement(const std::string& name) { reportEvent("setPlacement", {{"name", name}}); }
     /// Answers with the row that was won, `id`, and the seconds until the next free turn, `cooldown`.

@@ -3,6 +3,7 @@
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
 #include "managers/StorageManager.h"
+#include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 #include "model/vos/UserVO.h"
 #include "service/ServerClock.h"
@@ -58,7 +59,7 @@ void reportBelongings(const Value& stored, const Value& known)
     calls.addItemList(items);
 }
 
-/// Mostly paid for: cash, and what is left of the time in which lives cost nothing.
+/// Mostly paid for: cash, what is left of the time in which lives cost nothing, and of the daily pack.
 void reportPurchases(const Value& stored, const Value& known)
 {
     const Value lives = stored["lives"];
@@ -68,6 +69,11 @@ void reportPurchases(const Value& stored, const Value& known)
     if (cash > 0 || seconds > 0)
         CallsMap::current().universalAward(
             Value::record({{"cash", std::max<int64_t>(0, cash)}, {"lives", std::max<int64_t>(0, seconds)}}));
+    const auto secondsTo = [&stored](const char* moment) {
+        return ServerClock::current().secondsTo(stored[moment].whole());
+    };
+    if (const int64_t left = secondsTo(SubscriptionModel::END); left > 0)
+        CallsMap::current().restoreSubscription(left, secondsTo(SubscriptionModel::NEXT_GIFT));
 }
 
 void reportWay(const Value& stored)

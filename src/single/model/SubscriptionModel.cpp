@@ -26,13 +26,11 @@ namespace {
 
 constexpr int HOUR = 3600, DAY = 24 * HOUR;
 
-constexpr const char* END = "subscriptionEnd"; // in the player's store
-
 const Wiring::Tables tables{
     [](const Value& data) { SubscriptionModel::current().loadData(data["USER_DEAL_SUBSCRIPTION"]); }};
-const Wiring::Player player{Wiring::OFFERS,
-                            [](const Value& answer) { SubscriptionModel::current().setActive(answer["subscription"]); },
-                            [](const Value& stored) { SubscriptionModel::current().resume(stored[END].whole()); }};
+const Wiring::Player player{
+    Wiring::OFFERS, [](const Value& answer) { SubscriptionModel::current().setActive(answer["subscription"]); },
+    [](const Value& stored) { SubscriptionModel::current().resume(stored[SubscriptionModel::END].whole()); }};
 
 /// How long the subscription runs that is sold.
 int daysOnSale()
@@ -67,8 +65,11 @@ void SubscriptionModel::setActive(const Value& subscription)
     if (left <= 0)
         return tick();
     enjoy();
-    if (subscription["cooldown"].whole() > 0 || (subscription.has("gifts") && !subscription["gifts"]))
-        return; // today's may still be to be seen
+    const int64_t wait = subscription["cooldown"].whole();
+    StorageManager::current().getUserData().set(
+        NEXT_GIFT, now + (wait > 0 ? wait : Context::config()["SUBSCRIPTION_GIFT_COOLDOWN"].whole()));
+    if (wait > 0 || (subscription.has("gifts") && !subscription["gifts"]))
+        return;                                            // today's may still be to be seen
     showAwarding = !LiveOpsModel::current().currentOpVO(); // whoever is at an event has it at once
     giveDailyAward();
     AutoPopController::current().showLast([this] { showGift(); }); // on a map that is open already, after what he reads

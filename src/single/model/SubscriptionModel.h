@@ -14,6 +14,9 @@ struct ProductVO;
 /// daily gift is due and how many there are, and hears of each gift. Without the server it does not run.
 class SubscriptionModel : public Owner, public Current<SubscriptionModel> {
 public:
+    // In the player's store: moments by the server's clock. The latter is for a server that has lost him.
+    static constexpr const char *END = "subscriptionEnd", *NEXT_GIFT = "subscriptionGift";
+
     explicit SubscriptionModel(EventSender& dispatcher);
 
     /// The benefits, and how their gifts look on the map.

@@ -135,4 +135,26 @@ TEST_F(SubscriptionModelTest, the_time_left_is_told_in_its_largest_unit)
     }
 }
 
+/// With today's gift taken, which does not come again.
+TEST_F(SubscriptionModelTest, a_server_that_has_lost_its_players_hears_of_the_days_that_are_left)
+{
+    constexpr int DAY = 86'400;
+    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 500, .stars = 1});
+    ProductsModel::current().purchaseProduct("4001");
+    run->play(3);
+    for (const auto& [seconds, days, gifts, left] : {std::tuple{600, "7", 0, 6}, {3 * DAY, "4", 1, 3}}) {
+        run->freeze(seconds);
+        run->play(2);
+        const int coins = UserModel::current().coins();
+        run.reset();
+        const GameServer anew(SERVER);
+        run = std::make_unique<GameRun>(anew.address(), folder, Device{.time = serverTime * 1000});
+        run->play(8);
+        const int gift = subscription().getAvailableSubscription().at(SubscriptionAwardVO::COINS).quantity;
+        EXPECT_EQ(subscription().daysLeft(), days);
+        EXPECT_EQ(UserModel::current().coins(), coins + gift * gifts);
+        EXPECT_EQ(anew.player(GameRun::user())["server"]["subscription"]["gifts"].whole(), left);
+    }
+}
+
 } // namespace
