@@ -95,6 +95,8 @@ void SoundsMap::loadSounds()
 /// Each player has his own.
 void SoundsMap::applySwitches()
 {
+    if (_isPaused)
+        return; // until then
     SoundsManager& sounds = SoundsManager::current();
     for (const auto& [category, isActive] :
          {std::pair(SoundsManager::SOUNDS_CATEGORY, soundsActive()), {SoundsManager::MUSIC_CATEGORY, musicActive()}})
@@ -207,7 +209,7 @@ void SoundsMap::playCurrentMusic()
     if (music.id.empty())
         return;
     loadMusic(music);
-    if (!sounds.hasSound(music.id) || sounds.isMute(music.id))
+    if (_isPaused || !sounds.hasSound(music.id) || sounds.isMute(music.id))
         return;
     if (sounds.isFading(music.id))
         return sounds.swellSound(music.id);
@@ -238,6 +240,7 @@ void SoundsMap::pauseSounds()
 {
     if (DeviceUtil::getPlatform() != DeviceUtil::IOS_SYSTEM)
         return;
+    _isPaused = true;
     SoundsManager::current().muteSound(true, SoundsManager::MUSIC_CATEGORY);
     SoundsManager::current().muteSound(true, SoundsManager::SOUNDS_CATEGORY);
 }
@@ -246,6 +249,8 @@ void SoundsMap::unPauseSounds()
 {
     if (DeviceUtil::getPlatform() != DeviceUtil::IOS_SYSTEM)
         return;
+    _isPaused = false;
     SoundsManager::current().muteSound(!musicActive(), SoundsManager::MUSIC_CATEGORY);
     SoundsManager::current().muteSound(!soundsActive(), SoundsManager::SOUNDS_CATEGORY);
+    playUnlessSilent(); // another screen may have come meanwhile
 }

@@ -38,6 +38,7 @@ private:
     std::set<std::string> _requested;
     std::map<std::string, double> _places; // where each tune goes on
     bool _isSilent = false;                // until there is another screen
+    bool _isPaused = false;                // while an iPhone shows an advert
     bool _areSoundsLoaded = false;
 
     static bool isActive(const char* key);

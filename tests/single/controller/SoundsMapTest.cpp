@@ -6,6 +6,7 @@
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/SoundEvent.h"
+#include "events/UserEvent.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
@@ -17,6 +18,7 @@
 #include "view/screens/MapScreen.h"
 
 #include <cmath>
+#include <fstream>
 #include <numeric>
 
 namespace {
@@ -167,6 +169,31 @@ double longestSilence(const std::vector<float>& heard)
 }
 
 constexpr double A_BREATH = 0.35; // seconds, as tunes have them
+
+/// Meanwhile the player is back from another app, and the next screen has come.
+TEST_F(SoundsMapTest, on_an_iphone_an_advert_is_heard_alone)
+{
+    std::ofstream(folder.path() + "/device.json") << R"({"systemText": "iPhone OS 14.4 iPhone12,1"})";
+    start();
+    EventSender& dispatcher = Context::dispatcher();
+    GameModel::current().setGameStarted(true);
+    run->play(3);
+    Mixer::current().record();
+    const auto silence = [this](double seconds) {
+        Mixer::current().takeRecord();
+        run->play(seconds);
+        return longestSilence(Mixer::current().takeRecord());
+    };
+    dispatcher.send(SoundEvent::PAUSE_SOUNDS);
+    run->play(0.1);
+    dispatcher.send(UserEvent::USER_LOADED);
+    EXPECT_NEAR(silence(1), 1, 0.1);
+    GameModel::current().setMapStarted(true);
+    EXPECT_NEAR(silence(5), 5, 0.1);
+    dispatcher.send(SoundEvent::UN_PAUSE_SOUNDS);
+    EXPECT_LT(silence(2), A_BREATH);
+    EXPECT_EQ(playing(), "mapMusic1 ");
+}
 
 /// A level that is won, a house, a level that is lost, one whose tune the network would have to bring, and the map
 /// between them, as the ears have it.
