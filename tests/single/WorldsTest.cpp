@@ -381,6 +381,7 @@ TEST_F(WorldsTest, who_taps_everything_twice_still_sees_each_page_of_the_story)
     }
 }
 
+/// A short one turns none, and closes nothing.
 TEST_F(WorldsTest, a_far_swipe_turns_a_page_of_the_story)
 {
     Progress::reach(130);
@@ -399,6 +400,7 @@ TEST_F(WorldsTest, a_far_swipe_turns_a_page_of_the_story)
     };
     EXPECT_EQ(swipe(20), 1) << "there is none before";
     EXPECT_EQ(swipe(-20), 2);
+    EXPECT_EQ(swipe(-10), 2);
     EXPECT_EQ(swipe(-20), 3);
     EXPECT_EQ(swipe(20), 2);
 }

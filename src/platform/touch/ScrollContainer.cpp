@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr double LEAST_DRAG = 17;   // units; a finger that moves less only presses
 constexpr double THROW = 12;        // times the finger's speed
 constexpr double GLIDE_TIME = 0.45; // seconds
 constexpr double WHEEL_STEP = 60;

@@ -16,6 +16,8 @@ public:
         static constexpr EventType<Event> SCROLL{"scroll"}; // the content has moved
     };
 
+    static constexpr double LEAST_DRAG = 17; // units; a finger that moves less only presses
+
     ScrollContainer(double width, double height, Direction direction = Direction::DOWN);
 
     /// What is scrolled. It may grow and shrink at any time.

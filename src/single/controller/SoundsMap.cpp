@@ -92,11 +92,11 @@ void SoundsMap::loadSounds()
     SoundsManager::current().loadSoundsPackage(*this, "/assets/sounds/SoundsM", onLoaded, SOUNDS_CATALOG);
 }
 
-/// Each player has his own.
+/// Each player has his own. An advert silences all.
 void SoundsMap::applySwitches()
 {
     if (_isPaused)
-        return; // until then
+        return; // they come when it has ended
     SoundsManager& sounds = SoundsManager::current();
     for (const auto& [category, isActive] :
          {std::pair(SoundsManager::SOUNDS_CATEGORY, soundsActive()), {SoundsManager::MUSIC_CATEGORY, musicActive()}})

@@ -18,6 +18,7 @@
 #include "model/UserModel.h"
 #include "model/WorldPlan.h"
 #include "time/Timer.h"
+#include "touch/ScrollContainer.h"
 #include "touch/Touch.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
@@ -341,13 +342,18 @@ void StoryMobilePanel::onTouch(const TouchEvent& event)
     if (!touch || _isMoving || _isClosed)
         return;
     if (touch->phase == Touch::Phase::BEGAN) {
-        _isSwiping = Button::isSeen(*_background);
-        _swipeFrom = touch->place.x;
-    } else if (_isSwiping && touch->phase == Touch::Phase::MOVED) {
-        swipe(std::trunc(touch->place.x - _swipeFrom));
+        _isSwiping = _isTap = Button::isSeen(*_background);
+        _swipeFrom = touch->place;
+        return;
+    }
+    const Point way = touch->place - _swipeFrom;
+    _isTap = _isTap && way.length() < ScrollContainer::LEAST_DRAG;
+    if (_isSwiping && touch->phase == Touch::Phase::MOVED) {
+        swipe(std::trunc(way.x));
     } else if (touch->phase == Touch::Phase::ENDED && std::exchange(_isSwiping, false)) {
         slideBack();
-        tap();
+        if (_isTap)
+            tap();
     }
 }
 

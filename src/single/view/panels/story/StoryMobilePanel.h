@@ -46,8 +46,9 @@ private:
 
     // Swipes.
     bool _isSwiping = false; // a finger holds the picture
+    bool _isTap = false;     // and has hardly moved
     bool _isMoving = false;  // a page leaves or comes
-    double _swipeFrom = 0;
+    Point _swipeFrom;
     DelayedCall _turn; // the next page comes
 
     void readPages();
