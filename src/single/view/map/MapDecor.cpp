@@ -3,7 +3,9 @@
 #include "display/Image.h"
 #include "managers/AssetsManager.h"
 #include "model/vos/MapVOs.h"
+#include "tween/Tween.h"
 #include "utils/DisplayUtil.h"
+#include "view/map/MapLock.h"
 
 MapDecor::MapDecor(const DecorVO& decor) : _zone(decor.zone)
 {
@@ -12,10 +14,16 @@ MapDecor::MapDecor(const DecorVO& decor) : _zone(decor.zone)
     setPosition(decor.pos);
 }
 
+/// Its colours come once, with the doorway.
 void MapDecor::update(bool isOpen)
 {
-    if (isOpen)
-        DisplayUtil::clearFilter(*this);
-    else
+    const std::optional<bool> before = std::exchange(_isOpen, isOpen);
+    if (before == isOpen)
+        return;
+    if (!isOpen)
         DisplayUtil::greyOut(*this);
+    else if (before)
+        later(MapLock::STAYS, [this] {
+            DisplayUtil::greyOut(*this, MapLock::OPENS, 0, 0, [this] { DisplayUtil::clearFilter(*this); });
+        });
 }

@@ -2,6 +2,8 @@
 
 #include "view/map/IMapControl.h"
 
+#include <optional>
+
 struct DecorVO;
 
 /// A decoration. It is grey as long as the gate before its zone is closed.
@@ -15,4 +17,5 @@ public:
 
 private:
     const int _zone;
+    std::optional<bool> _isOpen; // not known at first
 };

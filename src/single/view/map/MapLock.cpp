@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr double FLIGHT = 1, FADE = 0.3, OPENS = 0.5;
+constexpr double FLIGHT = 1, FADE = 0.3;
 constexpr double REST = 0.5; // after the last key
 
 } // namespace
@@ -85,7 +85,7 @@ void MapLock::openDoor()
     door->setMask(mask);
     door->setTouchable(false);
     tween(*door, OPENS, {.alpha = 0})
-        .after(FADE)
+        .after(STAYS)
         .atStart([] { SoundsManager::current().playSound("unlockGate"); })
         .then([door = door.get()] { door->dispose(); });
 }

@@ -9,6 +9,7 @@ struct LockVO;
 class MapLock : public SlotNode {
 public:
     enum class State { NONE, OPENED, CURRENT, CLOSED };
+    static constexpr double STAYS = 0.3, OPENS = 0.5; // seconds, of the doorway
 
     explicit MapLock(const LockVO& lock);
 

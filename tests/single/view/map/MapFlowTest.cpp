@@ -912,7 +912,7 @@ TEST_F(MapFlowTest, one_tap_opens_a_gate_before_which_its_keys_hang)
     EXPECT_EQ(keys(), 0);
 }
 
-/// Before the story or anything else comes. The land behind it gets its colours then.
+/// Before the story or anything else comes. The land behind it gets its colours with the doorway.
 TEST_F(MapFlowTest, the_last_key_lands_in_its_place_and_the_gate_is_seen_to_open)
 {
     constexpr double SLOT = 70;
@@ -937,7 +937,7 @@ TEST_F(MapFlowTest, the_last_key_lands_in_its_place_and_the_gate_is_seen_to_open
     };
     ASSERT_TRUE(player.playUntil(
         [&] {
-            EXPECT_NE(isLandGrey(), map.lock(1)->isOpened());
+            EXPECT_TRUE(isLandGrey());
             if (const Button* button = MapPlayer::mainButton())
                 player.tap(*button);
             for (const Ref<DisplayObject>& child : map.layer().children())
@@ -950,8 +950,10 @@ TEST_F(MapFlowTest, the_last_key_lands_in_its_place_and_the_gate_is_seen_to_open
     EXPECT_EQ(opened, 0) << "the panel's shade has not gone yet";
     run->play(0.5);
     EXPECT_EQ(opened, 1) << "it is heard, too";
+    EXPECT_TRUE(isLandGrey()) << "a little";
     SoundsManager::current().onPlay = {};
     run->play(0.5);
+    EXPECT_FALSE(isLandGrey());
     EXPECT_TRUE(PopUpManager::current().panelsNo() == 0 && !ScreensManager::current().isChanging());
 }
 
