@@ -102,17 +102,17 @@ void MapChest::onTap() const
 // ---- keys
 
 void MapChest::startItemsFlying(const Ref<DisplayObject>& item, const std::string&, int lastAmount, double delay,
-                                const OnLanded&)
+                                const OnLanded& onLanded)
 {
     if (!_key || !parent())
         return item->dispose();
     const Rect seen = item->bounds();
     for (int i = 0; i < lastAmount; ++i)
-        flyKey({seen.x + KEYS_APART * i, seen.y}, item->scaleX(), delay + BETWEEN_KEYS * i);
+        flyKey({seen.x + KEYS_APART * i, seen.y}, item->scaleX(), delay + BETWEEN_KEYS * i, onLanded);
     later(KEY_COMES, [item] { item->dispose(); }); // the first one lies over it by now
 }
 
-void MapChest::flyKey(Point start, double scale, double delay)
+void MapChest::flyKey(Point start, double scale, double delay, const OnLanded& onLanded)
 {
     const Ref<Image> key = parent()->addChild(make<Image>(AssetsManager::current().getTexture("mapChestKey")));
     key->setTouchable(false);
@@ -123,10 +123,12 @@ void MapChest::flyKey(Point start, double scale, double delay)
     later(delay + TRAIL_BEGINS, [key] { CometTail::current().makeTail(*key, TRAIL); });
     later(delay + TRAIL_ENDS, [key] { CometTail::current().removeTail(*key); });
     const Point target = AlignUtil::localToLocal(_key.get(), parent(), {});
-    AlignUtil::flyPath(*this, *key, target, {.scale = scale, .duration = KEY_FLIES, .delay = delay}).then([this, key] {
+    AlignUtil::flyPath(*this, *key, target, {.scale = scale, .duration = KEY_FLIES, .delay = delay}).then([this, key, onLanded] {
         SoundsManager::current().playSound("collectFlower1");
         key->dispose();
         countKeys(_shownKeys + 1);
+        if (onLanded)
+            onLanded(false);
     });
 }
 

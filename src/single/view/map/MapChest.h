@@ -28,7 +28,7 @@ public:
 
     int levelNo() const override { return _level; }
     int zone() const override { return _zone; }
-    /// So many keys at once.
+    /// So many keys at once; each tells when it lands.
     void startItemsFlying(const Ref<DisplayObject>& item, const std::string& id, int lastAmount, double delay,
                           const OnLanded& onLanded) override;
     double finishItemsFlying() override;
@@ -49,7 +49,7 @@ private:
     void showChest();
     void countKeys(int keys);
     int gathered() const;
-    void flyKey(Point start, double scale, double delay);
+    void flyKey(Point start, double scale, double delay, const OnLanded& onLanded);
     void dropIn(const std::function<void()>& then);
     void onDropped(const std::function<void()>& then);
     void onTap() const;

@@ -47,7 +47,7 @@ int MapRewards::keysUnderWay(int zone) const
 {
     const bool isHere = _isUnderWay && _game->mode != "poi" && LevelsModel::current().getZone(_game->levelNo) == zone;
     const auto& items = _items.empty() ? ItemsModel::current().lastCollectedItems() : _items;
-    return isHere ? static_cast<int>(items.size()) : 0;
+    return isHere ? static_cast<int>(items.size()) - _landedKeys : 0;
 }
 
 void MapRewards::finish()
@@ -172,8 +172,9 @@ void MapRewards::flyKeys(const IMapControl& start, Point rest)
     LayoutManager::scale(key.get(), "MapChest.key");
     const Hop hop(start);
     hop.begin(*key, 0.5, rest);
-    later(hop.seconds() + 0.2,
-          [this, chest, key] { chest->startItemsFlying(key, "", static_cast<int>(_items.size()), 0.1, {}); });
+    later(hop.seconds() + 0.2, [this, chest, key] {
+        chest->startItemsFlying(key, "", static_cast<int>(_items.size()), 0.1, [this](bool) { ++_landedKeys; });
+    });
 }
 
 // ---- the end of the show

@@ -39,6 +39,7 @@ private:
     Map& _map;
     std::optional<GameEndVO> _game;  // whose rewards are under way
     std::vector<std::string> _items; // that fly; before, more may come out of the level's chests
+    int _landedKeys = 0;             // in the chest
     bool _isUnderWay = false;
     AutoPopController::Turn _turn; // while they fly
     std::vector<IMapControl*> _targets;

@@ -842,6 +842,29 @@ TEST_F(MapFlowTest, keys_set_out_to_their_chest_from_where_they_were_seen)
     EXPECT_TRUE(key->isDisposed());
 }
 
+/// The player has looked away while the level's other things still fly, so his record comes anew.
+TEST_F(MapFlowTest, keys_that_have_landed_in_a_treasure_stay_counted)
+{
+    Progress::reach(13);
+    openMap();
+    win(14);
+    const int zone = LevelsModel::current().getZone(14);
+    const auto areAllCounted = [zone] {
+        const MapChest& chest = *MapScreen::shownMap()->chest(zone);
+        const auto* count = dynamic_cast<const TextField*>(GameRun::find(chest, "txtKeys"));
+        return count && count->text().starts_with(std::to_string(user().getAllKeysByZone(zone)) + "/");
+    };
+    ASSERT_FALSE(areAllCounted());
+    ASSERT_TRUE(player.playUntil([&] {
+        if (const Button* button = MapPlayer::mainButton())
+            player.tap(*button);
+        return areAllCounted();
+    }));
+    Context::dispatcher().send(UserEvent::USER_LOADED);
+    run->play(1);
+    EXPECT_TRUE(areAllCounted());
+}
+
 /// The house has just got the last thing that it lacked.
 TEST_F(MapFlowTest, how_long_the_merchant_stays_is_told_beside_the_sign_of_a_house)
 {
