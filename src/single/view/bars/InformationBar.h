@@ -4,9 +4,9 @@
 #include "display/Quad.h"
 #include "text/TextField.h"
 
-/// A text for developers over the level, on a dark ground. It takes no touches.
+/// A text for developers, on a dark ground. It takes no touches.
 class InformationBar : public Container {
-protected:
+public:
     InformationBar();
 
     void setText(const std::string& text);

@@ -470,7 +470,7 @@ void ChestsPanel::onKeyDown(const KeyEvent& event)
 {
     if (event.code != 'i' || !event.isCommand || !SetupMap::DEBUG || !RigTables::SHOW_RIG_INFO)
         return;
-    STAT_ON = !STAT_ON;
+    STAT_ON = !_stat; // the panel may still be opening
     if (STAT_ON)
         return showStat();
     _stat->dispose();
@@ -480,9 +480,7 @@ void ChestsPanel::onKeyDown(const KeyEvent& event)
 /// The odds of the next chest.
 void ChestsPanel::showStat()
 {
-    if (!_stat) {
-        _stat = DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("GameScreen.rigInfoTxt"));
-        addChild(_stat);
-    }
+    if (!_stat)
+        _stat = addChild(make<InformationBar>());
     _stat->setText(_rigSystem->getStat());
 }

@@ -6,6 +6,7 @@
 #include "tween/Tween.h"
 #include "ui/Group.h"
 #include "ui/Panel.h"
+#include "view/bars/InformationBar.h"
 #include "view/components/PossibleItem.h"
 #include "view/panels/level/PrizeChest.h"
 
@@ -47,7 +48,7 @@ private:
     std::vector<Ref<PossibleItem>> _items;
     Ref<Group> _itemsGroup;
     Ref<Button> _continueButton, _doubleButton;
-    Ref<TextField> _stat;
+    Ref<InformationBar> _stat;
     int _selectedNo = 0; // opened on this panel
     int _openAmount = 0; // earlier ones included
     bool _shouldShowTutorial = false;

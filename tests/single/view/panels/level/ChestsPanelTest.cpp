@@ -8,6 +8,8 @@
 #include "model/LevelsModel.h"
 #include "native/Ads.h"
 #include "single/GameTest.h"
+#include "systems/difficulty/RigTables.h"
+#include "view/bars/InformationBar.h"
 
 namespace {
 
@@ -26,14 +28,14 @@ struct ChestsPanelTest : GameTest {
             {"name": "openChest", "adshow": true}, {"name": "doubleCoins", "adshow": true}]}}})"));
         AdMediationModel::current().init();
     }
-    void open(int levelNo = LEVEL)
+    void open(int levelNo = LEVEL, double seconds = 1)
     {
         Context::dispatcher().send(OpenPanelEvent::CHESTS_PANEL, {.initObj = {.levelNo = levelNo,
                                                                               .mode = LevelVO::NORMAL,
                                                                               .ending = GameModel::END_SUCCESS,
                                                                               .completed = true,
                                                                               .totalAwardCoinsNo = 40}});
-        run->play(1);
+        run->play(seconds);
     }
     /// As a victory does.
     static void grantFirst(int levelNo = LEVEL)
@@ -306,6 +308,29 @@ TEST_F(ChestsPanelTest, who_claims_while_the_item_still_flies_is_not_asked_to_ta
     run->play(5);
     EXPECT_FALSE(PopUpManager::current().getPanel<ChestsPanel>());
     expect(1, 500);
+}
+
+TEST_F(ChestsPanelTest, testers_turn_the_odds_on_also_while_the_next_panel_opens)
+{
+    SetupMap::DEBUG = true;
+    RigTables::SHOW_RIG_INFO = true;
+    const auto press = [this] { run->application.send(KeyEvent::KEY_DOWN, {.code = 'i', .isCommand = true}); };
+    const auto areOddsSeen = [] {
+        const Ref<DisplayObject> top = PopUpManager::current().getPanel<ChestsPanel>()->children().back();
+        return dynamic_cast<const InformationBar*>(top.get()) != nullptr;
+    };
+    open();
+    press();
+    EXPECT_TRUE(areOddsSeen());
+    PopUpManager::current().getPanel<ChestsPanel>()->close();
+    run->play(1);
+    open(LEVEL, 0.1);
+    EXPECT_FALSE(areOddsSeen());
+    press();
+    EXPECT_TRUE(areOddsSeen());
+    run->play(1);
+    press();
+    EXPECT_FALSE(areOddsSeen());
 }
 
 TEST_F(ChestsPanelTest, early_levels_open_one_chest_and_lead_on_by_themselves)
