@@ -64,8 +64,8 @@ void LevelTools::showRigInfo()
     if (!RigTables::SHOW_RIG_INFO)
         return;
     if (_rigInfo)
-        return std::exchange(_rigInfo, nullptr)->dispose();
-    _rigInfo = addChild(make<RigInformationBar>(_dispatcher));
+        return _rigInfo->dispose();
+    _rigInfo = parent()->addChild(make<RigInformationBar>(_dispatcher)).get(); // a pause hides the buttons alone
     layOut();
 }
 

@@ -18,7 +18,7 @@ public:
 private:
     EventSender& _dispatcher;
     const std::function<std::string()> _report;
-    Ref<RigInformationBar> _rigInfo;
+    Weak<RigInformationBar> _rigInfo;
     Ref<TracesBar> _traces;
 
     void addButton(const char* label, void (LevelTools::*onClick)());

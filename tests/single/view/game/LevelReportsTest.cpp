@@ -7,8 +7,10 @@
 #include "model/LevelsModel.h"
 #include "single/GameTest.h"
 #include "single/KeptReports.h"
+#include "systems/difficulty/RigTables.h"
 #include "utils/AlignUtil.h"
 #include "view/bars/HelpersBar.h"
+#include "view/bars/RigInformationBar.h"
 #include "view/game/Game.h"
 #include "view/screens/GameScreen.h"
 
@@ -147,6 +149,23 @@ TEST_F(LevelReportsTest, developers_win_lose_and_look_into_a_level)
     EXPECT_TRUE(run->tap("Win"));
     EXPECT_TRUE(player.playUntil([] { return GameRun::screen() == ScreensMap::MAP_SCREEN; }));
     EXPECT_EQ(UserModel::current().user()->levels[41].stars, 3);
+}
+
+TEST_F(LevelReportsTest, a_pause_tells_developers_how_hard_the_level_is_but_hides_their_buttons)
+{
+    Context::config().set("SHOW_WIN_BUTTON", true);
+    RigTables::SHOW_RIG_INFO = true;
+    ASSERT_TRUE(player.openLevel(41));
+    const auto isTold = [] {
+        return dynamic_cast<const RigInformationBar*>(LevelPlayer::screen().children().back().get()) != nullptr;
+    };
+    ASSERT_TRUE(run->tap("settingsButton"));
+    run->play(1);
+    EXPECT_TRUE(isTold());
+    EXPECT_FALSE(run->tap("Win"));
+    run->play(1);
+    EXPECT_FALSE(isTold());
+    EXPECT_TRUE(run->tap("Win"));
 }
 
 } // namespace
