@@ -14,13 +14,11 @@
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
-#include "utils/MathUtil.h"
 #include "view/liveops/LiveOpMap.h"
+#include "view/map/Hop.h"
 
 namespace {
 
-constexpr double EDGE = 200; // of the stage, from which what is won here hops inwards
-constexpr double FOOT = 150; // of the stage, where it falls no further
 constexpr double TOOLTIP_STAYS = 2;
 constexpr Point ABOVE{0, 60}; // from the finger to a text
 
@@ -172,16 +170,7 @@ Point LiveOpsMapLevel::fixedPos() const
     return AlignUtil::localToLocal(_picture.get(), parent(), _picture->ownBounds().center());
 }
 
-double LiveOpsMapLevel::sideOf(Point onStage)
-{
-    if (onStage.x < EDGE)
-        return 1;
-    return onStage.x > AlignUtil::STAGE_WIDTH - EDGE || MathUtil::flipCoin() ? -1 : 1;
-}
-
 Point LiveOpsMapLevel::flyingItemDestination(double height) const
 {
-    const Point middle = fixedPos(), onStage = parent() ? parent()->toGlobal(middle) : middle;
-    const double fall = onStage.y < AlignUtil::STAGE_HEIGHT - FOOT ? MathUtil::randomInt(-10, 10) : -height / 2;
-    return {std::trunc(x() + sideOf(onStage) * MathUtil::randomNumber(1, 15)), std::trunc(y() + fall)};
+    return position() + Hop(*this).aside(height);
 }

@@ -63,9 +63,6 @@ protected:
     const Ref<HitAreaButton> button;
     Ref<Clip> chest;
 
-    /// To which side of the stage something hops, so that it stays on it: 1 or -1.
-    static double sideOf(Point onStage);
-
 private:
     const Look _look;
     const std::string _category;

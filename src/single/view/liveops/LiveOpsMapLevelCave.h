@@ -3,6 +3,7 @@
 #include "managers/AssetsManager.h"
 #include "utils/LayoutManager.h"
 #include "view/liveops/LiveOpsMapLevel.h"
+#include "view/map/Hop.h"
 
 /// A level in the caves: a stone with its number, which stays bright while the stone is grey. The next one glows.
 class LiveOpsMapLevelCave : public LiveOpsMapLevel {
@@ -28,11 +29,9 @@ public:
         _next->setVisible(state == CURRENT);
     }
     /// On its leaf, beside the number.
-    Point flyingItemDestination(double /*height*/) const override
+    Point flyingItemDestination(double height) const override
     {
-        constexpr Point ASIDE{95, 40};
-        const Point middle = fixedPos();
-        return middle + Point{sideOf(parent()->toGlobal(middle)) * ASIDE.x, ASIDE.y};
+        return fixedPos() + Point{Hop(*this).aside(height, 95, 95).x, 40};
     }
 
 private:

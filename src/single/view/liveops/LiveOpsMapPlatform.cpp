@@ -1,8 +1,7 @@
 #include "view/liveops/LiveOpsMapPlatform.h"
 
 #include "managers/AssetsManager.h"
-#include "utils/AlignUtil.h"
-#include "utils/MathUtil.h"
+#include "view/map/Hop.h"
 
 LiveOpsMapPlatform::LiveOpsMapPlatform(const LiveOpLevelVO& level, int stagePlace, const std::string& category)
     : LiveOpsMapLevel(level, stagePlace, category),
@@ -22,8 +21,5 @@ void LiveOpsMapPlatform::setState(State state)
 /// Further aside, since the button lies at the platform's edge.
 Point LiveOpsMapPlatform::flyingItemDestination(double height) const
 {
-    constexpr double FOOT = 150;
-    const Point middle = fixedPos(), onStage = parent() ? parent()->toGlobal(middle) : middle;
-    const double fall = onStage.y < AlignUtil::STAGE_HEIGHT - FOOT ? MathUtil::randomInt(-10, 10) : -height / 2;
-    return middle + Point{sideOf(onStage) * 10 * MathUtil::randomNumber(4, 8), fall};
+    return fixedPos() + Hop(*this).aside(height, 40, 80);
 }

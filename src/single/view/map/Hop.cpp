@@ -46,3 +46,12 @@ Point Hop::begin(DisplayObject& thing, double delay, std::optional<Point> rest) 
     });
     return end;
 }
+
+Point Hop::aside(double height, int least, int most) const
+{
+    constexpr double EDGE = 200, FOOT = 150; // of the stage
+    const Point from = _start.parent()->toGlobal(_start.fixedPos());
+    const double side = from.x < EDGE || (from.x <= AlignUtil::STAGE_WIDTH - EDGE && MathUtil::flipCoin()) ? 1 : -1;
+    return {side * MathUtil::randomInt(least, most),
+            from.y < AlignUtil::STAGE_HEIGHT - FOOT ? MathUtil::randomInt(-10, 10) : -height / 2};
+}

@@ -16,7 +16,7 @@
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
-#include "utils/MathUtil.h"
+#include "view/map/Hop.h"
 #include "view/map/LevelToolTip.h"
 #include "view/map/MoreLevels.h"
 
@@ -25,9 +25,7 @@ namespace {
 constexpr double SMALLER = 0.8; // on the last worlds
 constexpr int SMALLER_FROM = 14;
 constexpr Point ABOVE{0, 45}; // from the finger to the tooltip: the level's number is seen
-constexpr double EDGE = 200;  // of the stage, from which what is won here hops inwards
 constexpr double HALF_GUIDE = 50;
-constexpr double FOOT = 150; // of the stage, where it falls no further
 
 } // namespace
 
@@ -164,13 +162,7 @@ Point MapLevel::characterPos() const
 
 Point MapLevel::flyingItemDestination(double height) const
 {
-    const Point onStage = toGlobal({});
-    const double side = onStage.x < EDGE                            ? 1
-                        : onStage.x > AlignUtil::STAGE_WIDTH - EDGE ? -1
-                        : MathUtil::flipCoin()                      ? 1
-                                                                    : -1;
-    const double fall = onStage.y < AlignUtil::STAGE_HEIGHT - FOOT ? MathUtil::randomInt(-10, 10) : -height / 2;
-    return {std::trunc(x() + MathUtil::randomNumber(1, 15) * side), y() + fall};
+    return position() + Hop(*this).aside(height);
 }
 
 double MapLevel::finishItemsFlying()
