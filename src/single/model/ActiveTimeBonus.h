@@ -32,7 +32,6 @@ private:
     bool canCount() const;
     void onTouch();
     void tick();
-    void award();
     void onAward();
     void tellMap() const;
 };

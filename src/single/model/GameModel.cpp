@@ -212,7 +212,7 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
         end.taskResults.push_back({type, task->achieved >= task->amount, task->amount});
     const int boardLevelNo = BoardUtils::exists() ? BoardUtils::current().levelVO().number : _levelNo;
     const int tilesLeftOver = tilesLeft();
-    const bool isClose = checkFuuu(ending);
+    const bool isClose = noteCloseLoss(ending);
     if (isWon)
         payCoins(boardLevelNo);
     else {
@@ -336,7 +336,7 @@ int GameModel::starsOf(int levelNo) const
 }
 
 /// Whether it was lost with only few tiles left.
-bool GameModel::checkFuuu(const std::string& ending)
+bool GameModel::noteCloseLoss(const std::string& ending)
 {
     if (ending == END_EXIT || ending == END_SUCCESS || tilesLeft() > RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES)
         return false;

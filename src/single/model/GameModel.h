@@ -183,11 +183,11 @@ private:
     /// The whole board takes the player so many seconds, at his pace.
     GameEndVO recordEnd(const std::string& ending, const LevelVO& level, double timeToFinish);
     int starsOf(int levelNo) const;
-    bool checkFuuu(const std::string& ending);
+    bool noteCloseLoss(const std::string& ending);
     static bool isNewcomer();
     void payCoins(int boardLevelNo);
     bool showsChests(const LevelVO& level);
     void reportEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeft);
-    void savePoiTime(const std::string& ending, int levelNo, int timeToFinish) const;
+    void savePoiTime(const std::string& ending, int poi, int timeToFinish) const;
     void tellScore(int points, const std::vector<Point>& positions, int countTiles, int percent, bool usedBomb);
 };
