@@ -48,6 +48,8 @@ void SlotNode::addRooms(MapRooms& rooms) const
     rooms.add({pos().x + MIDDLE.x, pos().y + MIDDLE.y, MIDDLE.width, MIDDLE.height}, 1, this);
     if (_sign)
         rooms.add(_sign->bounds(*parent()), MapRooms::TEXT, this);
+    if (!slots().isEmpty())
+        rooms.add(slots(), MapRooms::TEXT, this);
 }
 
 Point SlotNode::signTop() const

@@ -865,52 +865,69 @@ TEST_F(MapFlowTest, keys_that_have_landed_in_a_treasure_stay_counted)
     EXPECT_TRUE(areAllCounted());
 }
 
-/// The house has just got the last thing that it lacked.
-TEST_F(MapFlowTest, how_long_the_merchant_stays_is_told_beside_the_sign_of_a_house)
-{
-    constexpr int MET = 413, LEVEL = 415, HOUSES = 51;
-    for (int level = 1; level <= MET; ++level)
-        CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
-    for (const LevelVO* house : LevelsModel::current().pois())
-        if (house->order == 1 && house->level <= HOUSES) {
-            CallsMap::current().saveUserData({.levelNo = house->number, .score = 500, .stars = 1});
-            ItemsModel::current().addItem(ItemsModel::KEY, 1, std::to_string(house->level));
+/// The merchant comes after so many levels, and two more are won.
+struct MerchantsTimeTest : MapFlowTest, testing::WithParamInterface<int> {
+    void SetUp() override
+    {
+        MapFlowTest::SetUp();
+        const int met = GetParam();
+        for (int level = 1; level <= met; ++level)
+            CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
+        for (const LevelVO* house : LevelsModel::current().pois())
+            if (house->order == 1 && house->zone < LevelsModel::current().getZone(met + 2)) {
+                CallsMap::current().saveUserData({.levelNo = house->number, .score = 500, .stars = 1});
+                ItemsModel::current().addItem(ItemsModel::KEY, 1, std::to_string(house->level));
+            }
+        run->play(1);
+        start();
+        AutoPopController::current().setRules({}); // nobody offers anything
+        ASSERT_TRUE(run->tap("Just play"));
+        MapPlayer reader([this](double seconds) { run->play(seconds); });
+        const auto goOn = [&] {
+            run->play(5); // the curtain, and what comes then
+            return player.playUntil(
+                [&reader] {
+                    if (PopUpManager::current().panelsNo() > 0)
+                        reader.step();
+                    return isFree();
+                },
+                60);
+        };
+        for (const int level : {met + 1, met + 2}) {
+            ASSERT_TRUE(goOn());
+            win(level);
         }
-    run->play(1);
-    start();
-    AutoPopController::current().setRules({}); // nobody offers anything
-    ASSERT_TRUE(run->tap("Just play"));
-    MapPlayer reader([this](double seconds) { run->play(seconds); });
-    const auto goOn = [&] {
-        run->play(5); // the curtain, and what comes then
-        return player.playUntil(
-            [&reader] {
-                if (PopUpManager::current().panelsNo() > 0)
-                    reader.step();
-                return isFree();
-            },
-            60);
-    };
-    for (const int level : {MET + 1, LEVEL}) {
         ASSERT_TRUE(goOn());
-        win(level);
+        run->play(2);
     }
-    ASSERT_TRUE(goOn());
-    run->play(2);
-    const auto times = [] {
-        std::vector<Point> places;
-        for (const auto& [number, level] : MapScreen::shownMap()->levels())
+    static std::vector<Rect> times()
+    {
+        std::vector<Rect> places;
+        const Map& map = *MapScreen::shownMap();
+        for (const auto& [number, level] : map.levels())
             if (const auto* parcel = dynamic_cast<const MerchantGift*>(level->childAt(0)))
                 for (const Ref<DisplayObject>& part : parcel->children())
                     if (dynamic_cast<const Button*>(part.get()))
-                        places.push_back(part->position());
+                        places.push_back(part->bounds(map.layer()));
         return places;
-    };
-    const std::vector<Point> before = times();
+    }
+};
+
+/// Which has just got the last thing that it lacked, or shows what it still lacks.
+TEST_P(MerchantsTimeTest, it_is_told_beside_what_a_house_says)
+{
+    const std::vector<Rect> before = times();
     EXPECT_EQ(before.size(), 3u);
-    MapScreen::shownMap()->update(false);
+    Map& map = *MapScreen::shownMap();
+    for (const Ref<DisplayObject>& child : map.layer().children())
+        if (dynamic_cast<const PoiToolTip*>(child.get()))
+            for (const Rect& time : before)
+                EXPECT_TRUE(intersect(time, child->bounds(map.layer())).isEmpty());
+    map.update(false);
     EXPECT_EQ(times(), before);
 }
+
+INSTANTIATE_TEST_SUITE_P(After, MerchantsTimeTest, testing::Values(281, 365, 413));
 
 TEST_F(MapFlowTest, one_tap_opens_a_gate_before_which_its_keys_hang)
 {
