@@ -1,11 +1,14 @@
 #include "CurtainFaults.h"
 #include "LevelPlayer.h"
+#include "Progress.h"
 #include "app/Window.h"
 #include "codec/Json.h"
 #include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
 #include "events/LiveOpsEvent.h"
+#include "events/MapInit.h"
 #include "events/OpenAlertEvent.h"
+#include "events/ScreenEvent.h"
 #include "events/TutorialEvent.h"
 #include "events/UserEvent.h"
 #include "managers/StorageManager.h"
@@ -676,6 +679,19 @@ struct EventMapsTest : LiveOpsStoryTest {
         op->event_start = ServerClock::current().now() + SOON - op->duration;
     }
 };
+
+/// Somebody else has signed in during a level and plays on in another world: that one's guide waits for him there.
+TEST_F(EventMapsTest, whoever_comes_from_another_world_has_his_guide)
+{
+    begin(ExampleEvents::FESTIVAL);
+    events().runEvent();
+    run->play(12);
+    ASSERT_EQ(run->screen(), ScreensMap::GAME_SCREEN);
+    Progress::reach(130);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 2}});
+    run->play(8);
+    begin(ExampleEvents::FESTIVAL); // a guide who is not loaded is missing
+}
 
 /// A festival costs ordinary lives.
 TEST_F(EventMapsTest, who_waits_for_a_life_hears_that_the_event_is_over)

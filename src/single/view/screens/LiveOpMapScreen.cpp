@@ -87,7 +87,9 @@ void LiveOpMapScreen::show(const InitObject& init)
 {
     Screen::show(init);
     const int eventId = init.as<LiveOpInit>().eventId;
-    if (std::exchange(_eventId, eventId) != eventId)
+    const int world = LevelsModel::SELECTED_MAP; // whose guide is on it
+    const bool isSameEvent = std::exchange(_eventId, eventId) == eventId;
+    if (std::exchange(_world, world) != world || !isSameEvent)
         dropMap();
     GameModel::current().setMapStarted(true);
     const LiveOpVO* event = LiveOpsModel::current().currentOpVO();

@@ -24,7 +24,7 @@ public:
     static std::vector<Rect> covers();
 
 private:
-    int _eventId = 0;
+    int _eventId = 0, _world = 0;
     Ref<LiveOpMap> _map;
     Ref<TouchSheet> _sheet; // none for a map that does not move
     Ref<Container> _bars;
