@@ -447,8 +447,13 @@ void AutoPopController::addCrossPromotion()
     };
     addIf(isWaiting, OpenPanelEvent::CROSS_PROMOTION_PANEL,
           {.initObj = {.slot = CrossPromotionModel::OUT_OF_LIVES_SLOT}});
-    addIf([this, isWaiting] { return !isNewcomer() && !isWaiting() && isTimeFor("crossPromotion"); },
-          OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = CrossPromotionModel::MORE_GAMES_SLOT}});
+    addIf(
+        [this, isWaiting] {
+            return !isNewcomer() && !isWaiting() &&
+                   CrossPromotionModel::current().hasPromoGames(CrossPromotionModel::MORE_GAMES_SLOT) &&
+                   isTimeFor("crossPromotion");
+        },
+        OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = CrossPromotionModel::MORE_GAMES_SLOT}});
 }
 
 /// A friend stands where the player has just won for the first time, and is told of then only, if the server has said

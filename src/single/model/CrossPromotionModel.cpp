@@ -112,8 +112,9 @@ void CrossPromotionModel::readGames(const std::string& document)
     preloadPromoImages();
     _dispatcher.send(CrossPromoEvent::CROSS_PROMO_DATA_LOADED);
     if (!SetupMap::FIRST_RUN && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        AutoPopController::current().showPanelLast([this] { return hasPromoGames(START_GAME_SLOT); },
+        AutoPopController::current().showPanelLast([this] { return !_hasGreeted && hasPromoGames(START_GAME_SLOT); },
                                                    [this] {
+                                                       _hasGreeted = true;
                                                        _dispatcher.send(OpenPanelEvent::CROSS_PROMOTION_PANEL,
                                                                         {.initObj = {.slot = START_GAME_SLOT}});
                                                    });

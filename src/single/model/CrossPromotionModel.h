@@ -48,6 +48,7 @@ private:
     EventSender& _dispatcher;
     std::map<std::string, Games> _slots;
     std::shared_ptr<const Game> _current;
+    bool _hasGreeted = false; // in this run
 
     const Games& gamesOf(const std::string& slot) const;
     void preloadPromoImages();

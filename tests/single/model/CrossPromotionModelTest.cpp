@@ -1,5 +1,11 @@
 #include "model/CrossPromotionModel.h"
 
+#include "Progress.h"
+#include "codec/Json.h"
+#include "controller/AutoPopController.h"
+#include "events/OpenPanelEvent.h"
+#include "events/ScreenEvent.h"
+#include "model/GameModel.h"
 #include "single/GameTest.h"
 
 #include <map>
@@ -49,6 +55,35 @@ TEST_F(CrossPromotionModelTest, a_document_that_can_not_be_read_changes_nothing)
     for (const int direction : {1, 1, 1, -1, -1})
         seen += games().getNextGame("more_games", *frame, direction);
     EXPECT_EQ(seen, "abcacb");
+}
+
+TEST_F(CrossPromotionModelTest, another_game_greets_once_and_none_leaves_no_empty_panel)
+{
+    Progress::reach(12);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    run->play(6);
+    AutoPopController& pops = AutoPopController::current();
+    CrossPromotionModel::ENABLE_CROSS_PROMOTION = true;
+    int panels = 0;
+    const auto look = [&] {
+        for (int i = 0; i < 12; ++i, run->play(1)) {
+            panels += PopUpManager::current().getPanel(OpenPanelEvent::CROSS_PROMOTION_PANEL.name) != nullptr;
+            PopUpManager::current().closeAllPanels();
+        }
+        return std::exchange(panels, 0);
+    };
+    look();
+    for (const int greetings : {1, 0}) {
+        games().readGames(R"({"in_game": [{"game_name": "a"}]})"); // with each record of the player
+        EXPECT_EQ(look(), greetings);
+    }
+    for (const char* more : {"[]", R"([{"game_name": "b"}])"}) {
+        games().readGames(R"({"more_games": )" + std::string(more) + "}");
+        pops.setRules(*Json::read(R"({"crossPromotion": {"showAfterMaxLevel": 1}})"));
+        pops.registerGameEndData({.levelNo = 12, .mode = "normal", .ending = GameModel::END_SUCCESS});
+        pops.showAutoPopElements();
+        EXPECT_EQ(look(), games().hasPromoGames("more_games")) << more;
+    }
 }
 
 } // namespace
