@@ -283,8 +283,8 @@ void MapScreen::layOut()
     _map->onResize();
 }
 
-/// At the right, from below: other games, the endless loop, live events. They begin above the lower bar's buttons. A
-/// wide stage has room beside these: in the corner, and for the other games at the left.
+/// At the right, from below: other games, an advert, the endless loop, live events. They begin above the lower bar's
+/// buttons. A wide stage has room beside these: in the corner, and for the other games at the left.
 void MapScreen::stackCorner()
 {
     constexpr double EDGE = 8, SHADOWS = 24; // of two buttons, which may meet
@@ -294,7 +294,12 @@ void MapScreen::stackCorner()
         _moreGamesButton->setPosition(_storyButton->x() - _giftsButton->x() + _worldsButton->x(), _storyButton->y());
     else
         LayoutManager::position(_moreGamesButton.get(), "MapScreen.moreGamesButton");
-    const double below = isWide ? EDGE : _moreGamesButton->isVisible() ? 2 * BUTTON_ROOM : BUTTON_ROOM;
+    double below = isWide ? EDGE : _moreGamesButton->isVisible() ? 2 * BUTTON_ROOM : BUTTON_ROOM;
+    if (_adButton->isVisible()) {
+        _adButton->setY(AlignUtil::STAGE_HEIGHT + LayoutManager::askPoint("MapScreen.mapAdButton").y + BUTTON_ROOM -
+                        below);
+        below += BUTTON_ROOM;
+    }
     _eglButton->setPosition(column, AlignUtil::STAGE_HEIGHT + BUTTON_ROOM - below);
     _liveOpsBar->update(_sheet->viewport().y, below + (_eglButton->isVisible() ? BUTTON_ROOM : 0));
 }

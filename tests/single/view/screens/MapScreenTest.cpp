@@ -3,6 +3,7 @@
 #include "LevelPlayer.h"
 #include "Progress.h"
 #include "RandomPlayer.h"
+#include "codec/Json.h"
 #include "controller/AutoPopController.h"
 #include "controller/EventsMap.h"
 #include "events/GameInit.h"
@@ -11,6 +12,7 @@
 #include "gpu/Gpu.h"
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
+#include "model/CrossPromotionModel.h"
 #include "model/DealsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
@@ -19,6 +21,7 @@
 #include "text/TextField.h"
 #include "ui/Panel.h"
 #include "ui/TouchSheet.h"
+#include "utils/AlignUtil.h"
 #include "utils/DeviceUtil.h"
 #include "view/map/Map.h"
 #include "view/map/MapLevel.h"
@@ -28,7 +31,16 @@
 
 namespace {
 
+/// With a button for adverts on the map.
+GameServer::Options withAdverts()
+{
+    GameServer::Options options = SERVER;
+    options.tables = *Json::read(R"({"SERVER_ADS": {"showAds": true, "triggers": [{"name": "MapAd"}]}})");
+    return options;
+}
+
 struct MapScreenTest : GameTest {
+    MapScreenTest() : GameTest(withAdverts()) {}
     /// Without its shadow.
     static Rect faceOf(const Button& button)
     {
@@ -147,6 +159,7 @@ TEST_F(MapScreenTest, no_button_lies_on_another_however_the_device_is_held)
     Progress::reach(12);
     go(ScreensMap::MAP_SCREEN);
     PopUpManager::current().closeAllPanels();
+    CrossPromotionModel::current().readGames(R"({"more_games": [{"game_name": "a"}]})");
     ProfileModel::current().enableSpecialSale("8002");
     DealsModel::current().loadProgressiveSaleData(
         Value::record({{"statusFlag", true}, {"saleId", "9001"}, {"progressiveSaleCooldown", 3600}}));
@@ -156,6 +169,8 @@ TEST_F(MapScreenTest, no_button_lies_on_another_however_the_device_is_held)
         for (const Button* button : RandomPlayer::buttons())
             buttons.emplace_back(button, faceOf(*button));
         EXPECT_GE(std::ranges::count_if(buttons, [](const auto& each) { return each.first->name == "saleButton"; }), 3);
+        const Rect advert = faceOf(dynamic_cast<const Button&>(*GameRun::find(Context::stage(), "mapAdButton")));
+        EXPECT_EQ(intersect(advert, AlignUtil::stageRect()), advert);
         for (const auto& [one, room] : buttons)
             for (const auto& [other, otherRoom] : buttons)
                 EXPECT_TRUE(one == other || intersect(room, otherRoom).isEmpty()) << one->name << " " << other->name;
