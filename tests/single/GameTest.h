@@ -51,6 +51,7 @@ struct Device {
     std::string key = {};  // that signs its requests
     int64_t time = 0;      // milliseconds since 1970, while the server has its own; 0 is the usual time for both
     std::string boot = {}; // names the start of the device; "" is a new one
+    std::string cipherKey = {};
 };
 
 /// One run of the whole game on a device, against a server in this process. What it leaves in the folder, the next run
@@ -67,7 +68,7 @@ struct GameRun {
                        .decodesLate = true,
                        .packagedFolder = CONTENT,
                        .privateFolder = folder.path(),
-                       .launchParameters = {{"server", server}, {"key", device.key}}}),
+                       .launchParameters = {{"server", server}, {"key", device.key}, {"cipherKey", device.cipherKey}}}),
           clockError(setClocks(device))
     {
         Random::current().seed(static_cast<uint64_t>(setting("KELMARA_SEED", 1)));

@@ -1,5 +1,6 @@
 #include "LevelWitness.h"
 #include "MapPlayer.h"
+#include "codec/XorCipher.h"
 #include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
@@ -48,6 +49,25 @@ struct Parrot : OwnServer {
         open();
     }
     ~Parrot() { close(); }
+};
+
+/// Hears and speaks in cipher, for a game server that knows none.
+struct Interpreter : OwnServer {
+    Interpreter(const GameServer& server, const XorCipher& cipher)
+    {
+        http.Post(".*", [port = server.port(), cipher](const httplib::Request& request, httplib::Response& response) {
+            httplib::Headers headers;
+            for (const char* name : {"USERID", "MESSAGEID", "SECRET"})
+                headers.emplace(name, request.get_header_value(name));
+            const std::string said = cipher.decrypt(request.get_param_value("data")).value_or("");
+            const auto answer =
+                httplib::Client("127.0.0.1", port).Post(request.path, headers, httplib::Params{{"data", said}});
+            response.status = answer->status;
+            response.set_content(cipher.encrypt(answer->body), "text/plain");
+        });
+        open();
+    }
+    ~Interpreter() { close(); }
 };
 
 struct StartTest : testing::Test {
@@ -127,6 +147,18 @@ TEST_F(StartTest, a_server_with_a_key_hears_the_games_that_have_it)
         run.play(6);
         EXPECT_EQ(run.user().starts_with("GUEST"), !key.empty());
     }
+}
+
+TEST_F(StartTest, a_game_with_a_cipher_key_speaks_in_cipher_and_understands_it)
+{
+    const std::string key = "0123456789abcdef";
+    const Interpreter interpreter(server, XorCipher(key));
+    GameRun run(interpreter.address() + "/api", folder, {.cipherKey = key});
+    run.play(6);
+    EXPECT_TRUE(run.user().starts_with("GUEST"));
+    UserModel::current().credit({.coins = 45});
+    run.play(2);
+    EXPECT_EQ(server.player(run.user())["userData"]["coins"].whole(), UserModel::current().coins());
 }
 
 TEST_F(StartTest, a_double_tap_on_play_chooses_no_other_language)

@@ -48,7 +48,7 @@ void SetupMap::basicSetup()
     ServiceCaller::CIPHER_KEY = setting("cipherKey");
     ServiceCaller::USE_SIGNATURE = !ServiceCaller::KEY->empty();
     ServiceCaller::USE_MESSAGE_ID = true;
-    ServiceCaller::USE_CIPHER = false;
+    ServiceCaller::USE_CIPHER = !ServiceCaller::CIPHER_KEY->empty();
     ServiceCaller::SHORTEN = [](const Value& answer) {
         UserVO::shorten(answer["userData"]);
         const Value friends = answer["fbData"]["appFriends"];
