@@ -71,7 +71,7 @@ void SignIn::loginUser()
     if (!network.isSupported())
         return;
     if (isFacebookAuthenticated())
-        return onLoggedIn({});
+        return onLoggedIn();
     _isAwaited = true;
     network.logIn(SetupMap::FACEBOOK_PERMISSIONS_FB);
 }
@@ -86,30 +86,28 @@ void SignIn::logoutUser()
 void SignIn::forcedLogin()
 {
     if (isFacebookAuthenticated() && (!Context::isRegisteredGuest() || isMergeOpen()))
-        return onLoggedIn({});
+        return onLoggedIn();
     forgetMerge(); // nobody is there any more to whom the guest could move
     _dispatcher.send(UserEvent::ASK_PLAYER);
 }
 
 /// Whoever has left the sign-in may be in the middle of a level. If he has signed in again since, both windows of the
 /// network tell the same.
-void SignIn::onLogin(const SocialLogin::Event& event)
+void SignIn::onLogin()
 {
-    const auto token = SocialLogin::current().accessToken();
     if (std::exchange(_isAwaited, false))
-        onLoggedIn(event);
-    else if (!token || token->userId != _login.userId)
+        onLoggedIn();
+    else if (SocialLogin::current().profile().id != _login.userId)
         logoutUser();
 }
 
-void SignIn::onLoggedIn(const SocialLogin::Event& event)
+void SignIn::onLoggedIn()
 {
     const SocialLogin& network = SocialLogin::current();
     if (const auto token = network.accessToken())
-        return doLogin({token->userId, token->text});
-    const std::string& user = event.profile.id;
-    if (const auto limited = network.authenticationToken())
-        doLogin({user.empty() ? StorageManager::current().activeUser() : user, limited->text});
+        doLogin({token->userId, token->text});
+    else if (const auto limited = network.authenticationToken())
+        doLogin({network.profile().id, limited->text});
 }
 
 void SignIn::doLogin(const Login& login)

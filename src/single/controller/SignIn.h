@@ -51,8 +51,8 @@ private:
     std::unique_ptr<Owner> _wait; // for the server, which has to know of the login first
 
     void onPlayer();
-    void onLogin(const SocialLogin::Event& event);
-    void onLoggedIn(const SocialLogin::Event& event);
+    void onLogin();
+    void onLoggedIn();
     void doLogin(const Login& login);
     static bool isKnown(const std::string& userId);
     void meet(const Login& login);

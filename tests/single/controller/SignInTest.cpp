@@ -345,6 +345,23 @@ TEST_F(SignInTest, whoever_signs_in_again_is_not_signed_out_by_the_first_window)
     EXPECT_TRUE(Context::isFBConnected());
 }
 
+/// The network has one from before, or asks him, and may tell of it twice.
+TEST_F(SignInTest, a_limited_login_is_as_good_as_any)
+{
+    for (const char* before : {"login known", "login ok"}) {
+        takeNewPhone();
+        run->command("login limited");
+        run->command(before);
+        CallsMap::current().loginUser();
+        run->play(4);
+        EXPECT_EQ(run->user(), MARA) << before;
+        SocialLogin::current().send(SocialLogin::Event::LOGIN, {.profile = SocialLogin::current().profile()});
+        run->play(4);
+        EXPECT_TRUE(Context::isFBConnected()) << before;
+        EXPECT_TRUE(CallsMap::isFacebookAuthenticated()) << before;
+    }
+}
+
 /// The server has taken the guest over with a bonus, when he had given up waiting.
 TEST_F(SignInTest, a_bonus_is_told_of_whenever_it_comes)
 {

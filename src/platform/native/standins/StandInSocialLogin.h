@@ -11,14 +11,14 @@
 
 /// A network on which Mara signs in, or after `login as kim` the member of that id. `login cancel` and `login fail`
 /// tell how the next dialogs end, `login ok` that they go well again; `login lost` ends the login from outside, `login
-/// known` has one from before. Like a real one it knows from run to run who is signed in, and renews the login of
-/// whoever comes again within sixty days. Later, or after `login revoked`, it tells of the old one, which the game
-/// server refuses. Who their friends are is told by the game server.
+/// known` has one from before. `login limited` leaves a login its second token alone. Like a real one it knows from run
+/// to run who is signed in, and renews the login of whoever comes again within sixty days. Later, or after `login
+/// revoked`, it tells of the old one, which the game server refuses. Who their friends are is told by the game server.
 class StandInSocialLogin final : public SocialLogin, public Owner {
 public:
     StandInSocialLogin()
     {
-        DebugCommands::current().add(*this, "login", "ok|cancel|fail|lost|known|revoked|as ID",
+        DebugCommands::current().add(*this, "login", "ok|cancel|fail|lost|known|limited|revoked|as ID",
                                      [this](std::string_view outcome) {
                                          if (outcome.starts_with("as "))
                                              _member = outcome.substr(3);
@@ -26,6 +26,8 @@ public:
                                              logOut();
                                          else if (outcome == "known")
                                              signIn(now());
+                                         else if (outcome == "limited")
+                                             _isLimited = true;
                                          else if (outcome == "revoked") {
                                              signIn(0);
                                              keep();
@@ -46,8 +48,8 @@ public:
         signIn(since + SIXTY_DAYS > now() ? now() : since);
         keep();
     }
-    std::optional<Token> accessToken() const override { return _token; }
-    std::optional<Token> authenticationToken() const override { return {}; }
+    std::optional<Token> accessToken() const override { return _isLimited ? std::nullopt : _token; }
+    std::optional<Token> authenticationToken() const override { return _isLimited ? _token : std::nullopt; }
     Profile profile() const override { return _profile; }
 
     void logIn(const std::vector<std::string>&) override
@@ -95,6 +97,7 @@ private:
     std::string _member = MARA;
     std::string _outcome = "ok";
     std::optional<Token> _token;
+    bool _isLimited = false;
     int64_t _since = 0; // milliseconds since 1970
     Profile _profile;
 
