@@ -18,6 +18,7 @@
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
+#include "model/UserModel.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
@@ -87,9 +88,9 @@ void LiveOpMapScreen::show(const InitObject& init)
 {
     Screen::show(init);
     const int eventId = init.as<LiveOpInit>().eventId;
-    const int world = LevelsModel::SELECTED_MAP; // whose guide is on it
+    const std::pair owner{UserModel::userId(), *LevelsModel::SELECTED_MAP};
     const bool isSameEvent = std::exchange(_eventId, eventId) == eventId;
-    if (std::exchange(_world, world) != world || !isSameEvent)
+    if (std::exchange(_owner, owner) != owner || !isSameEvent)
         dropMap();
     GameModel::current().setMapStarted(true);
     const LiveOpVO* event = LiveOpsModel::current().currentOpVO();

@@ -24,7 +24,8 @@ public:
     static std::vector<Rect> covers();
 
 private:
-    int _eventId = 0, _world = 0;
+    int _eventId = 0;
+    std::pair<std::string, int> _owner; // of the map: the player, and the world whose guide is there
     Ref<LiveOpMap> _map;
     Ref<TouchSheet> _sheet; // none for a map that does not move
     Ref<Container> _bars;

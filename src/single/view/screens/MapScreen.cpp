@@ -38,7 +38,7 @@
 #include "model/UserModel.h"
 #include "model/WorldPlan.h"
 #include "time/Timer.h"
-#include "tween/Tween.h"
+#include "tween/Tweens.h"
 #include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
 #include "utils/DeviceUtil.h"
@@ -279,11 +279,12 @@ void MapScreen::layOut()
     _left->setPosition(0, DeviceUtil::belowNotch());
     _settingsBar->placeInCorner();
     _offers->setRoom(height - BUTTON_ROOM - DeviceUtil::belowNotch() - _offers->y());
+    Tweens::current().stop(*_adButton); // it led to the old place
     _adButton->setX(width - (FRAME_WIDTH - LayoutManager::askPoint("MapScreen.mapAdButton").x));
     _map->onResize();
 }
 
-/// At the right, from below: other games, an advert, the endless loop, live events. They begin above the lower bar's
+/// At the right, from below: other games, the endless loop, an advert, live events. They begin above the lower bar's
 /// buttons. A wide stage has room beside these: in the corner, and for the other games at the left.
 void MapScreen::stackCorner()
 {
@@ -295,13 +296,12 @@ void MapScreen::stackCorner()
     else
         LayoutManager::position(_moreGamesButton.get(), "MapScreen.moreGamesButton");
     double below = isWide ? EDGE : _moreGamesButton->isVisible() ? 2 * BUTTON_ROOM : BUTTON_ROOM;
-    if (_adButton->isVisible()) {
-        _adButton->setY(AlignUtil::STAGE_HEIGHT + LayoutManager::askPoint("MapScreen.mapAdButton").y + BUTTON_ROOM -
-                        below);
-        below += BUTTON_ROOM;
-    }
     _eglButton->setPosition(column, AlignUtil::STAGE_HEIGHT + BUTTON_ROOM - below);
-    _liveOpsBar->update(_sheet->viewport().y, below + (_eglButton->isVisible() ? BUTTON_ROOM : 0));
+    below += _eglButton->isVisible() ? BUTTON_ROOM : 0;
+    const double advert = LayoutManager::askPoint("MapScreen.mapAdButton").y;
+    _adButton->setY(AlignUtil::STAGE_HEIGHT + advert + BUTTON_ROOM - below);
+    below += _adButton->isVisible() ? BUTTON_ROOM : 0;
+    _liveOpsBar->update(_sheet->viewport().y, below);
 }
 
 void MapScreen::updateButtons()

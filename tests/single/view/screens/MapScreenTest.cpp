@@ -14,6 +14,7 @@
 #include "managers/ToolTipManager.h"
 #include "model/CrossPromotionModel.h"
 #include "model/DealsModel.h"
+#include "model/EndGameLoopModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/ProfileModel.h"
@@ -157,6 +158,8 @@ TEST_F(MapScreenTest, no_other_screen_leaves_its_pictures_behind)
 TEST_F(MapScreenTest, no_button_lies_on_another_however_the_device_is_held)
 {
     Progress::reach(12);
+    EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
+    ExampleEvents::load();
     go(ScreensMap::MAP_SCREEN);
     PopUpManager::current().closeAllPanels();
     CrossPromotionModel::current().readGames(R"({"more_games": [{"game_name": "a"}]})");
@@ -168,7 +171,12 @@ TEST_F(MapScreenTest, no_button_lies_on_another_however_the_device_is_held)
         std::vector<std::pair<const Button*, Rect>> buttons;
         for (const Button* button : RandomPlayer::buttons())
             buttons.emplace_back(button, faceOf(*button));
-        EXPECT_GE(std::ranges::count_if(buttons, [](const auto& each) { return each.first->name == "saleButton"; }), 3);
+        const auto count = [&buttons](const char* name) { // of those that a finger reaches
+            return std::ranges::count_if(buttons, [name](const auto& each) { return each.first->name == name; });
+        };
+        EXPECT_GE(count("saleButton"), 3);
+        for (const char* name : {"moreGamesButton", "eglButton", "mapAdButton", "trainingButton"})
+            EXPECT_EQ(count(name), 1) << name;
         const Rect advert = faceOf(dynamic_cast<const Button&>(*GameRun::find(Context::stage(), "mapAdButton")));
         EXPECT_EQ(intersect(advert, AlignUtil::stageRect()), advert);
         for (const auto& [one, room] : buttons)
