@@ -138,7 +138,7 @@ Value giveDailyGift(const PlayerCall& call)
 Value restoreSubscription(const PlayerCall& call)
 {
     const Value subscription = call.record["server"]["subscription"];
-    if (subscription["end"].whole() > 0)
+    if (subscription["end"].whole() > call.world.now)
         return {};
     const int64_t left = amountOf(call.params["left"]), wait = std::min(left, amountOf(call.params["wait"]));
     subscription.set("end", call.world.now + left);

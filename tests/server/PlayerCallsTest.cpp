@@ -315,6 +315,10 @@ TEST_F(PlayerCallsTest, a_subscription_gives_once_for_each_day_that_was_paid_for
     now += 700'000;
     report("subscriptionAward", gift);
     EXPECT_EQ(coins(), 1650) << "it is over";
+
+    for (const int left : {200'000, 500'000}) // by two devices, after a backup was restored here
+        report("restoreSubscription", R"({"left": )" + std::to_string(left) + R"(, "wait": 5000})");
+    EXPECT_EQ(told({"subscription"}), R"({"expire":200000,"cooldown":5000,"gifts":2})");
 }
 
 TEST_F(PlayerCallsTest, sales_run_out_and_pause)

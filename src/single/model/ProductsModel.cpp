@@ -212,10 +212,9 @@ void ProductsModel::loadMobileProducts()
 /// Most later lists only tell that what was consumed can be bought again.
 void ProductsModel::onProducts(const Billing::Event& event)
 {
-    const bool wasLoaded = _productsLoaded;
-    if (!wasLoaded || isAnyPriceMissing())
+    if (!_productsLoaded || isAnyPriceMissing())
         takeDevicePrices(event.products);
-    if (const std::string product = wasLoaded ? std::exchange(_pendingPurchase, {}) : ""; !product.empty())
+    if (const std::string product = std::exchange(_pendingPurchase, {}); !product.empty())
         order(product);
 }
 
@@ -257,12 +256,14 @@ void ProductsModel::onProductsFailed(const Billing::Event& event)
     }
     report("IAB Products Failed", Value::record({{"error", event.errorText}}));
     _dispatcher.send(ProductEvent::PRODUCTS_FAILED);
-    if (!_pendingPurchase.empty()) { // it would begin with the next list, whenever that comes
-        PlacedOrders::end(std::exchange(_pendingPurchase, {}));
+    const std::string pending = std::exchange(_pendingPurchase, {}); // or it would begin with any later list
+    const Panel* top = PopUpManager::current().getTopPanel<Panel>();
+    const bool isAwaited = !pending.empty() || (top && top->name == OpenPanelEvent::PURCHASE_PANEL.name);
+    if (!pending.empty()) {
+        PlacedOrders::end(pending);
         fail();
     }
-    if (const Panel* top = PopUpManager::current().getTopPanel<Panel>();
-        top && top->name == OpenPanelEvent::PURCHASE_PANEL.name) // nobody else waits for them
+    if (isAwaited)
         showError("alert_serverError_products");
 }
 

@@ -148,10 +148,20 @@ TEST_F(ProductsModelTest, a_store_that_fails_between_consuming_and_buying_sells_
     run->command("store off");
     EXPECT_EQ(after(3), "failed ");
     run->command("store on");
-    for (int i = 0; i < 2; ++i) {
-        ProductsModel::current().loadMobileProducts();
-        EXPECT_EQ(after(3), "");
-    }
+    ProductsModel::current().loadMobileProducts();
+    EXPECT_EQ(after(3), "");
+}
+
+TEST_F(ProductsModelTest, what_was_bought_before_is_sold_again_though_the_prices_have_failed)
+{
+    buy("1001");
+    after(3);
+    run->command("store off");
+    ProductsModel::current().loadMobileProducts();
+    after(1);
+    run->command("store on");
+    buy("1001");
+    EXPECT_EQ(after(3), "got 1001 ");
 }
 
 /// While it goes on failing, the game asks an iPhone's once a second. On Android only whoever has opened the store

@@ -11,7 +11,7 @@
 
 /// A network on which Mara signs in, or after `login as kim` the member of that id. `login cancel` and `login fail`
 /// tell how the next dialogs end, `login ok` that they go well again; `login lost` ends the login from outside, `login
-/// known` has one from before. `login limited` leaves a login its second token alone. Like a real one it knows from run
+/// known` has one from before. After `login limited` there is only the second token. Like a real one it knows from run
 /// to run who is signed in, and renews the login of whoever comes again within sixty days. Later, or after `login
 /// revoked`, it tells of the old one, which the game server refuses. Who their friends are is told by the game server.
 class StandInSocialLogin final : public SocialLogin, public Owner {

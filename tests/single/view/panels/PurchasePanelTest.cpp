@@ -85,7 +85,7 @@ TEST_F(PurchasePanelTest, what_has_no_price_yet_takes_no_tap)
     run.reset();
     std::ofstream(folder.path() + "/device.json") << R"({"systemText": "iPhone OS 14.4 iPhone12,1"})";
     run = std::make_unique<GameRun>(server.address(), folder);
-    while (!Context::exists() || !ProductsModel::current().getProductById("1002"))
+    for (int i = 0; i < 100 && !(Context::exists() && ProductsModel::current().getProductById("1002")); ++i)
         run->play(0.05);
     run->command("store off"); // it has opened, and tells no prices
     run->play(6);
@@ -416,6 +416,25 @@ TEST_F(PurchasePanelTest, lives_that_are_too_dear_come_with_the_coins)
     EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
     EXPECT_EQ(coins(), 10 + 500 - 300);
     EXPECT_EQ(stored()["userData"]["coins"].whole(), coins());
+}
+
+/// The server has raised it while he was paying for coins.
+TEST_F(PurchasePanelTest, lives_that_have_become_dearer_than_he_has_read_are_not_bought_by_themselves)
+{
+    setCoins(10);
+    open("lives");
+    run->tap("buy5002");
+    run->play(1);
+    run->tap("addCurrencyButton");
+    run->play(2);
+    server.release(*Json::read(R"({"SERVER_BUY_LIVES_PACKAGES": [{"id": "5002", "price": "500",
+        "award": {"lives": "hour", "interval": 1}, "locale": "product_5002"}]})"));
+    run->tap("buy1001");
+    run->sleep(40);
+    run->play(8);
+    EXPECT_EQ(coins(), 510);
+    EXPECT_EQ(stored()["userData"]["coins"].whole(), 510);
+    EXPECT_TRUE(isEnabled("buy5002")) << "he can still say so";
 }
 
 TEST_F(PurchasePanelTest, lives_that_are_long_in_coming_are_seen_to_be_on_their_way)

@@ -48,7 +48,7 @@ std::string OfferPanel::livesText(const ProductVO& product)
 void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
 {
     buyButton = parts.button("buyButton", texture, product() ? product()->priceDisplay : " ", [this] { buy(); });
-    buyButton->setEnabled(product() != nullptr);
+    buyButton->setEnabled(product() && product()->active);
     buyButton->setPrice(buyButton->label());
     if (product())
         closeOnce([this, award = product()->award] { return !product() || product()->award != award; });
@@ -61,6 +61,7 @@ void OfferPanel::showPrice()
 {
     if (!product() || _payment.isRunning())
         return;
+    buyButton->setEnabled(product()->active);
     buyButton->setLabel(product()->priceDisplay);
     buyButton->setPrice(product()->priceDisplay);
 }
@@ -94,6 +95,5 @@ void OfferPanel::buy()
 void OfferPanel::endPayment()
 {
     _payment.stop();
-    buyButton->setEnabled(product() != nullptr);
     showPrice();
 }

@@ -349,8 +349,9 @@ void PurchasePanel::buyLives(const std::string& id)
     const auto wait = [id, price, store = Weak(this)] {
         PlayerWish::forCoins(
             {id, price, UserModel::COINS_CURRENCY},
-            [store, id] {
-                if (store)
+            [store, id, price] { // that he has read
+                if (const ProductVO* now = ProductsModel::current().getProductById(id);
+                    store && now && now->price <= price)
                     store->buyLives(id);
             },
             [id] { return LivesModel::current().isUseful(id); });
