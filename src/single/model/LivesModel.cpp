@@ -338,8 +338,8 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
                 getLives();
         },
         [this, onFail = std::move(onFail)] {
-            getLives();                               // the server may have sold them all the same
-            _dispatcher.send(UserEvent::OUT_OF_DATE); // or knows of fewer coins, or another price
+            getLives(); // the server may have sold them all the same, or knows of fewer coins or another price
+            _dispatcher.send(UserEvent::OUT_OF_DATE);
             if (onFail)
                 onFail();
         });

@@ -69,7 +69,7 @@ void SubscriptionModel::setActive(const Value& subscription)
     StorageManager::current().getUserData().set(
         NEXT_GIFT, now + (wait > 0 ? wait : Context::config()["SUBSCRIPTION_GIFT_COOLDOWN"].whole()));
     if (wait > 0 || (subscription.has("gifts") && !subscription["gifts"]))
-        return;                                            // today's may still be to be seen
+        return; // today's may still be to be seen
     showAwarding = !LiveOpsModel::current().currentOpVO(); // whoever is at an event has it at once
     giveDailyAward();
     AutoPopController::current().showLast([this] { showGift(); }); // on a map that is open already, after what he reads

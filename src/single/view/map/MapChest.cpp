@@ -123,13 +123,14 @@ void MapChest::flyKey(Point start, double scale, double delay, const OnLanded& o
     later(delay + TRAIL_BEGINS, [key] { CometTail::current().makeTail(*key, TRAIL); });
     later(delay + TRAIL_ENDS, [key] { CometTail::current().removeTail(*key); });
     const Point target = AlignUtil::localToLocal(_key.get(), parent(), {});
-    AlignUtil::flyPath(*this, *key, target, {.scale = scale, .duration = KEY_FLIES, .delay = delay}).then([this, key, onLanded] {
-        SoundsManager::current().playSound("collectFlower1");
-        key->dispose();
-        countKeys(_shownKeys + 1);
-        if (onLanded)
-            onLanded(false);
-    });
+    AlignUtil::flyPath(*this, *key, target, {.scale = scale, .duration = KEY_FLIES, .delay = delay})
+        .then([this, key, onLanded] {
+            SoundsManager::current().playSound("collectFlower1");
+            key->dispose();
+            countKeys(_shownKeys + 1);
+            if (onLanded)
+                onLanded(false);
+        });
 }
 
 double MapChest::finishItemsFlying()
