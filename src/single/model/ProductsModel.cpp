@@ -257,13 +257,12 @@ void ProductsModel::onProductsFailed(const Billing::Event& event)
     report("IAB Products Failed", Value::record({{"error", event.errorText}}));
     _dispatcher.send(ProductEvent::PRODUCTS_FAILED);
     const std::string pending = std::exchange(_pendingPurchase, {}); // or it would begin with any later list
-    const Panel* top = PopUpManager::current().getTopPanel<Panel>();
-    const bool isAwaited = !pending.empty() || (top && top->name == OpenPanelEvent::PURCHASE_PANEL.name);
     if (!pending.empty()) {
         PlacedOrders::end(pending);
         fail();
     }
-    if (isAwaited)
+    const Panel* top = PopUpManager::current().getTopPanel<Panel>();
+    if (!pending.empty() || (top && top->name == OpenPanelEvent::PURCHASE_PANEL.name)) // he waits for them
         showError("alert_serverError_products");
 }
 

@@ -29,9 +29,10 @@ public:
         _next->setVisible(state == CURRENT);
     }
     /// On its leaf, beside the number.
-    Point flyingItemDestination(double height) const override
+    Point flyingItemDestination(double /*height*/) const override
     {
-        return fixedPos() + Point{Hop(*this).aside(height, 95, 95).x, 40};
+        constexpr Point ASIDE{95, 40};
+        return fixedPos() + Point{Hop(*this).side() * ASIDE.x, ASIDE.y};
     }
 
 private:

@@ -47,11 +47,17 @@ Point Hop::begin(DisplayObject& thing, double delay, std::optional<Point> rest) 
     return end;
 }
 
+int Hop::side() const
+{
+    constexpr double EDGE = 200; // of the stage
+    const double x = _start.parent()->toGlobal(_start.fixedPos()).x;
+    return x < EDGE || (x <= AlignUtil::STAGE_WIDTH - EDGE && MathUtil::flipCoin()) ? 1 : -1;
+}
+
 Point Hop::aside(double height, int least, int most) const
 {
-    constexpr double EDGE = 200, FOOT = 150; // of the stage
-    const Point from = _start.parent()->toGlobal(_start.fixedPos());
-    const double side = from.x < EDGE || (from.x <= AlignUtil::STAGE_WIDTH - EDGE && MathUtil::flipCoin()) ? 1 : -1;
-    return {side * MathUtil::randomInt(least, most),
-            from.y < AlignUtil::STAGE_HEIGHT - FOOT ? MathUtil::randomInt(-10, 10) : -height / 2};
+    constexpr double FOOT = 150; // of the stage, where it falls no further
+    const double y = _start.parent()->toGlobal(_start.fixedPos()).y;
+    const double fall = y < AlignUtil::STAGE_HEIGHT - FOOT ? MathUtil::randomInt(-10, 10) : -height / 2;
+    return {static_cast<double>(side() * MathUtil::randomInt(least, most)), fall};
 }

@@ -87,10 +87,9 @@ Ref<LiveOpMap> LiveOpMapScreen::createMap(const LiveOpVO& op)
 void LiveOpMapScreen::show(const InitObject& init)
 {
     Screen::show(init);
-    const int eventId = init.as<LiveOpInit>().eventId;
-    const std::pair owner{UserModel::userId(), *LevelsModel::SELECTED_MAP};
-    const bool isSameEvent = std::exchange(_eventId, eventId) == eventId;
-    if (std::exchange(_owner, owner) != owner || !isSameEvent)
+    _eventId = init.as<LiveOpInit>().eventId;
+    const std::tuple about{_eventId, UserModel::userId(), *LevelsModel::SELECTED_MAP};
+    if (std::exchange(_mapIsAbout, about) != about)
         dropMap();
     GameModel::current().setMapStarted(true);
     const LiveOpVO* event = LiveOpsModel::current().currentOpVO();

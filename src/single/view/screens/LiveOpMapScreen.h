@@ -7,6 +7,9 @@
 #include "view/bars/SettingsBar.h"
 #include "view/liveops/LiveOpMap.h"
 
+#include <string>
+#include <tuple>
+
 /// The map of a live event, and above it what the player has: coins, lives or energy, time.
 ///
 /// While a level of the event is played the map waits as it is. Whatever else comes up, the event is left.
@@ -25,9 +28,9 @@ public:
 
 private:
     int _eventId = 0;
-    std::pair<std::string, int> _owner; // of the map: the player, and the world whose guide is there
     Ref<LiveOpMap> _map;
-    Ref<TouchSheet> _sheet; // none for a map that does not move
+    std::tuple<int, std::string, int> _mapIsAbout; // event, player, and the world whose guide is there
+    Ref<TouchSheet> _sheet;                        // none for a map that does not move
     Ref<Container> _bars;
     Ref<TextField> _txtTimeLeft;
     Ref<SettingsBar> _settingsBar;
