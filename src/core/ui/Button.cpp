@@ -203,8 +203,8 @@ Button::State Button::restingState() const
 
 void Button::setEnabled(bool isEnabled)
 {
-    _isEnabled = isEnabled;
-    changeState(restingState());
+    if (std::exchange(_isEnabled, isEnabled) != isEnabled)
+        changeState(restingState());
 }
 
 void Button::setSelected(bool isSelected)

@@ -68,6 +68,21 @@ TEST_F(LivesBarTest, tells_how_many_there_are_and_leads_to_more)
     }
 }
 
+TEST_F(LivesBarTest, takes_a_tap_also_while_a_second_passes)
+{
+    LivesModel::current().loadLives(Value::record({{"lives", 3}, {"lifeSlots", 5}}));
+    for (const std::string before = read(*bar); read(*bar) == before;)
+        run->play(0.02);
+    run->play(0.9);
+    const std::string before = read(*bar);
+    Touches::current().begin(1, LivesBar::place());
+    run->play(0.14);
+    Touches::current().end(1, LivesBar::place());
+    run->play(1);
+    EXPECT_NE(read(*bar), before);
+    EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::PURCHASE_PANEL.name));
+}
+
 TEST_F(LivesBarTest, says_so_when_there_is_room_for_no_more)
 {
     const auto toolTipOf = [](const DisplayObject& view, const char* name) {
