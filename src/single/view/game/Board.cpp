@@ -488,6 +488,10 @@ void Board::fitInto(const Rect& area, const Rect& space, double seconds)
     if (area.isEmpty())
         return;
     const double scale = std::min({space.width / area.width, space.height / area.height, MAX_SCALE});
+    const Rect shown = matrix().around(area), inside = intersect(shown, space);
+    const bool isInside = inside.width > shown.width - 1 && inside.height > shown.height - 1;
+    if (seconds > 0 && scale == scaleX() && isInside)
+        return; // no tile leaves the place where the player is about to tap
     const Point place = space.center() - area.center() * scale;
     _zoom.stop();
     _zoom = tween(*this, seconds, {.x = place.x, .y = place.y, .scale = scale});

@@ -115,6 +115,22 @@ TEST_F(GameScreenTest, nothing_shows_above_the_bars_of_a_phone_with_a_notch)
     }
 }
 
+TEST_F(GameScreenTest, the_board_moves_only_to_become_larger)
+{
+    Progress::reach(43);
+    for (const int level : {19, 43}) {
+        ASSERT_TRUE(player.openLevel(level));
+        const Board& board = *LevelPlayer::board();
+        for (int pair = 1; pair <= 30; ++pair) {
+            const Point place = board.position();
+            const double scale = board.scaleX();
+            ASSERT_TRUE(player.followWay());
+            run->play(0.7);
+            EXPECT_TRUE(board.position() == place || board.scaleX() != scale) << level << ", pair " << pair;
+        }
+    }
+}
+
 TEST_F(GameScreenTest, what_is_left_of_a_won_level_turns_with_the_device)
 {
     Progress::reach(11);
