@@ -409,6 +409,7 @@ void TouchSheet::restoreByPos(const MapPos& pos)
     if (!lockZoom)
         clampZoom();
     _focus = {pos.middle, _contents->scaleX(), pos.isByHand};
+    _position = pos.middle;
     coverWindow();
 }
 

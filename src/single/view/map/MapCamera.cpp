@@ -240,6 +240,8 @@ Point MapCamera::onGround(Point middle) const
 
 void MapCamera::zoomMap(Point place, bool tweened, double delay, double duration)
 {
+    if (!isMoving() && !_map.sheet().haveToMove(place))
+        return;
     _map.setTouchable(false);
     cancelLater(&MapCamera::move);
     cancelLater(&MapCamera::giveTouchBack);

@@ -1129,6 +1129,17 @@ TEST_F(MapFlowTest, the_map_is_dragged_and_remembered)
     EXPECT_FALSE(EventsMap::isOpen("levelStarPanel"));
 }
 
+TEST_F(MapFlowTest, a_map_that_stands_still_takes_taps)
+{
+    AutoPopController::current().setRules({}); // nobody offers anything
+    Progress::reach(16);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+    ASSERT_TRUE(player.playUntil([] { return GameRun::screen() == ScreensMap::MAP_SCREEN; }));
+    ASSERT_TRUE(player.playUntil([] { return !ScreensManager::current().isChanging(); }));
+    run->play(0.1);
+    EXPECT_TRUE(isFree());
+}
+
 TEST_F(MapFlowTest, the_last_treasure_of_a_world_is_opened_before_the_way_to_the_next_one_is_shown)
 {
     isTaught = true;
