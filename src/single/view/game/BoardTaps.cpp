@@ -253,7 +253,9 @@ void BoardTaps::adviseUndo(const Tile& one, const Tile& other)
 {
     if (!HelpersSystem::TUNING->undoShake)
         return;
-    const auto tiles = PredictPairSystem::getBestMatchesFor(_board.boardUtils().grid(), one.symbol());
+    const TileGrid& grid = _board.boardUtils().grid();
+    PredictPairSystem::getBestMatchesFor(grid, other.symbol()); // it may be another flower, with a value of its own
+    const auto tiles = PredictPairSystem::getBestMatchesFor(grid, one.symbol());
     const auto better = std::ranges::find_if(tiles, [&](const ITile* tile) { return tile != &one && tile != &other; });
     if (better == tiles.end() || (*better)->usefulValue == 0 || (one.usefulValue > 0 && other.usefulValue > 0))
         return;

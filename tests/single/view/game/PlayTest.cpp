@@ -23,6 +23,7 @@ struct PlayTest : LevelStage, IGameScreen {
     Ref<Container> ground = root->addChild(make<Container>());
     Ref<Board> board;
     std::vector<std::string> told; // of the board's course
+    std::string hints;             // at boosters
 
     PlayTest()
     {
@@ -37,6 +38,7 @@ struct PlayTest : LevelStage, IGameScreen {
     }
 
     Container& playground() override { return *ground; }
+    bool showHelperHint(const std::string& helper) override { return hints += helper + " ", true; }
     std::array<Rect, 2> undoTilesPlaces() const override { return {Rect{350, 280, 20, 25}, Rect{375, 280, 20, 25}}; }
 
     /// The lowest layer first; each tile gets its symbol, "gold" and "gem" are marks.
@@ -176,6 +178,19 @@ TEST_F(PlayTest, a_touch_means_the_tile_that_the_player_can_take)
     EXPECT_EQ(board->tileAt({-200, -200}), nullptr);
     EXPECT_EQ(board->tileAt(board->fromGlobal(placeOf(free)) + Point{56, 0}), &free);
     EXPECT_EQ(board->tileAt(board->fromGlobal(placeOf(free)) + Point{57, 0}), nullptr);
+}
+
+TEST_F(PlayTest, undo_beckons_after_a_poor_match_alone)
+{
+    HelpersSystem::TUNING.change().undoShake = true;
+    for (const size_t other : {4, 2}) { // a flower that held another tile down, and one that held none
+        hints.clear();
+        deal("0.0,4.0,8.0|0.0,4.0,12.0", {"12", "13", "53", "51", "54", "51"});
+        tap(tile(3));
+        tap(tile(other));
+        play(0.3);
+        EXPECT_EQ(hints, other == 4 ? "" : "undo ");
+    }
 }
 
 TEST_F(PlayTest, an_undo_brings_the_last_pair_back)
