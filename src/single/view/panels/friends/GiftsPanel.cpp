@@ -140,7 +140,7 @@ void GiftsPanel::addRows()
     const std::vector<MessageVO>& messages = HelpersModel::current().messages();
     size_t added = 0;
     for (size_t place = 0; place < messages.size(); ++place) {
-        if (place < _rows->childCount() && _rows->childAt(place)->name == messages[place].requestId)
+        if (_rows->childByName(messages[place].requestId))
             continue;
         if (added++ == AT_ONCE)
             return void(later(0, &GiftsPanel::addRows));

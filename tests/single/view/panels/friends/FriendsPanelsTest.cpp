@@ -122,6 +122,23 @@ TEST_F(FriendsPanelsTest, gifts_are_accepted_and_answered)
     EXPECT_EQ(giftsOf("eleni") + giftsOf("jonas") + giftsOf("mehmet"), 1u);
 }
 
+TEST_F(FriendsPanelsTest, each_gift_stands_in_one_row)
+{
+    HelpersModel& helpers = HelpersModel::current();
+    const Value gifts = *Json::read(R"([
+        {"id": "1", "from": {"id": "eleni", "name": "Eleni"}, "data": {"gift": "life"}},
+        {"id": "2", "from": {"id": "jonas", "name": "Jonas"}, "data": {"gift": "bomb"}},
+        {"id": "3", "from": {"id": "mehmet", "name": "Mehmet"}, "data": {"gift": "bomb"}}])");
+    helpers.registerMessages(gifts);
+    helpers.acceptGift("bomb", "2");
+    open("giftsPanel");
+    helpers.registerMessages(Value::list({gifts[2]})); // the first was accepted on another device
+    run->play(1);
+    const std::string all = read();
+    for (const char* sender : {"from Jonas", "from Mehmet"})
+        EXPECT_TRUE(reads(sender) && all.find(sender) == all.rfind(sender)) << all;
+}
+
 TEST_F(FriendsPanelsTest, each_accepted_life_is_counted_as_it_lands)
 {
     LivesModel& lives = LivesModel::current();
