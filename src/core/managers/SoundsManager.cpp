@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double BLINK = 0.1; // seconds
+constexpr double BLINK = 0.04; // seconds
 
 /// Packaged files have no revisions.
 std::string packagedFile(const std::string& address)

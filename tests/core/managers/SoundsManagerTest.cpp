@@ -41,11 +41,11 @@ TEST_F(SoundsManagerTest, asked_for_again_within_a_blink_a_sound_is_one)
     int begun = 0;
     sounds.onPlay = [&begun](const auto&, const auto&) { ++begun; };
     const Ref<SoundChannel> first = sounds.playSound("tap");
-    application.play(0.05);
+    application.play(0.02);
     EXPECT_EQ(sounds.playSound("tap"), first);
     EXPECT_EQ(begun, 1);
-    application.play(0.1);
-    EXPECT_NE(sounds.playSound("tap"), first);
+    application.play(0.03);
+    EXPECT_NE(sounds.playSound("tap"), first) << "coins land as quickly";
     sounds.stopSound("tap");
     EXPECT_TRUE(sounds.playSound("tap")) << "somebody wants it anew";
     sounds.stopAllSounds();
