@@ -238,14 +238,14 @@ TEST_F(PurchasePanelTest, coins_that_are_long_on_their_way_hide_no_flowers)
     Progress::reach(8);
     goToMap();
     open("coins");
-    run->command("network slow 24");
+    run->command("purchase defer");
     EXPECT_TRUE(run->tap("buy1002"));
     run->tap("closeButton");
     ASSERT_TRUE(player.openLevel(3));
     ASSERT_TRUE(player.takeAll());
-    EXPECT_LT(coins(), 1700);
+    ASSERT_TRUE(player.playUntil([] { return GameModel::current().isWon(); }));
+    run->command("purchase ok"); // somebody has agreed
     ASSERT_TRUE(player.playUntil([] { return coins() >= 1700; }));
-    ASSERT_TRUE(GameModel::current().isWon());
     ASSERT_TRUE(player.playUntil([] { return isOpen("gainPanel") || GameRun::screen() == ScreensMap::MAP_SCREEN; }));
     EXPECT_FALSE(isOpen("gainPanel"));
     EXPECT_TRUE(player.playUntil([] {
