@@ -4,6 +4,7 @@
 #include "controller/Context.h"
 #include "controller/Wiring.h"
 #include "events/ClockEvent.h"
+#include "events/ScreenEvent.h"
 #include "events/UserEvent.h"
 #include "model/HelpersModel.h"
 #include "model/LevelsModel.h"
@@ -25,6 +26,14 @@ static const Wiring::Player player{Wiring::VISITORS,
 FriendsModel::FriendsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, ClockEvent::SECOND, &FriendsModel::tick);
+    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &FriendsModel::onNetworkChanged);
+}
+
+/// Who was offline has seen none.
+void FriendsModel::onNetworkChanged()
+{
+    if (Context::isOnline())
+        _dispatcher.send(UserEvent::FRIENDS_CHANGE);
 }
 
 // ---- who they are

@@ -60,6 +60,7 @@ private:
     std::optional<FriendVO> _myself;
 
     void load(std::vector<FriendVO>& friends, const Value& entries);
+    void onNetworkChanged();
     void tick();
     int scoreOf(const FriendVO& one, int levelNo) const;
     std::vector<const FriendVO*> rank(const std::vector<const FriendVO*>& friends, int levelNo,

@@ -34,10 +34,10 @@ void GiftsPanel::createChildren()
     announceContentReady();
 }
 
-/// The player may have signed in or out.
+/// The player may have signed in or out, or be online again.
 void GiftsPanel::onFriends()
 {
-    if (Context::isFBConnected() != static_cast<bool>(_messages))
+    if (!Context::isFBConnected() || !_messages)
         build();
 }
 

@@ -417,6 +417,27 @@ TEST_F(FriendsPanelsTest, friends_stand_on_the_map_until_the_player_passes_them)
     EXPECT_FALSE(run->sees("Jonas"));
 }
 
+TEST_F(FriendsPanelsTest, friends_are_back_with_the_network)
+{
+    for (const bool isSignedIn : {true, false}) {
+        if (!isSignedIn)
+            CallsMap::current().logoutUser();
+        for (const char* name : {"levelStarPanel", "giftsPanel"}) {
+            run->command("network off");
+            Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+            run->play(6);
+            closeAll();
+            open(name);
+            EXPECT_TRUE(reads("You’re offline")) << name;
+            run->command("network on");
+            run->play(1);
+            EXPECT_FALSE(reads("You’re offline")) << name;
+            closeAll();
+            EXPECT_EQ(run->sees("Jonas"), isSignedIn) << "on the map";
+        }
+    }
+}
+
 TEST_F(FriendsPanelsTest, a_rating_is_paid_once)
 {
     const int coins = UserModel::current().coins();
