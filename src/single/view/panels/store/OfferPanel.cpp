@@ -53,6 +53,7 @@ void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
     if (product())
         closeOnce([this, award = product()->award] { return !product() || product()->award != award; });
     listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice); // now it is the device's own
+    listen(*dispatcher, ProductEvent::PRODUCTS_FAILED, &OfferPanel::checkStoreAgain);
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaid);
     listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::endPayment);
 }
@@ -77,6 +78,14 @@ void OfferPanel::checkStore()
     } else if (!products.productsLoaded() && !products.productsPending()) {
         products.loadMobileProducts();
     }
+}
+
+/// An iPhone's is asked anyway until it has told its prices.
+void OfferPanel::checkStoreAgain()
+{
+    constexpr double PAUSE = 5; // seconds
+    if (!isLater(&OfferPanel::checkStore))
+        later(PAUSE, &OfferPanel::checkStore);
 }
 
 void OfferPanel::buy()

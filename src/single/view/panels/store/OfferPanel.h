@@ -35,5 +35,6 @@ private:
     Timer _payment;
 
     void showPrice();
+    void checkStoreAgain();
     void buy();
 };

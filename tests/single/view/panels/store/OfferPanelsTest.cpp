@@ -4,6 +4,7 @@
 #include "managers/StorageManager.h"
 #include "model/DealsModel.h"
 #include "model/HelpersModel.h"
+#include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
 #include "single/GameTest.h"
@@ -164,6 +165,25 @@ TEST_F(OfferPanelsTest, an_offer_whose_payment_takes_long_is_sold_once)
             EXPECT_FALSE(isOpen(offer));
             EXPECT_FALSE(ProfileModel::current().isDealActive());
         }
+}
+
+TEST_F(OfferPanelsTest, an_offer_has_its_price_once_the_store_tells_it)
+{
+    run.reset();
+    run = std::make_unique<GameRun>(server.address(), folder);
+    while (!Context::exists() || !ProductsModel::current().paymentsServiceReady())
+        run->play(0.05);
+    run->command("store off"); // it has opened, and tells no prices
+    run->play(6);
+    run->loadPanels();
+    EventsMap::current().open(OFFERS[0].panel);
+    run->play(2);
+    run->command("store on");
+    run->play(6);
+    const int before = coins();
+    EXPECT_TRUE(run->tap("buyButton"));
+    run->play(5);
+    EXPECT_EQ(coins(), before + OFFERS[0].coins);
 }
 
 /// Nobody stands before a grey button: his lives are there with the coins.
