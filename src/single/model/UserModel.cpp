@@ -68,6 +68,7 @@ void UserModel::loadUserData(const Value& source)
         if (level.firstStart != 0 || level.lastStart != 0) {
             _user->levels[number].firstStart = level.firstStart;
             _user->levels[number].lastStart = level.lastStart;
+            _user->levels[number].sessionFails = level.sessionFails;
         }
     updateSO();
     tellChange();

@@ -850,4 +850,19 @@ TEST_F(PurchasePanelTest, what_decorates_a_sale_is_seen_and_hides_no_price)
     }
 }
 
+/// His record comes anew, and with it the store.
+TEST_F(PurchasePanelTest, half_a_minute_away_a_sale_stays_decorated_and_a_loss_counts)
+{
+    const Value sale = Value::record({{"sale", ProductsModel::SALE_GENERAL}});
+    server.announce(Value::record({{"products", Value::record({{ProductsModel::COINS_PANEL_TYPE, sale}})}}));
+    ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
+    GameModel::current().endGame(GameModel::END_TIMEOUT);
+    run->play(8);
+    open("coins");
+    run->freeze(40);
+    run->play(3);
+    EXPECT_TRUE(run->sees("saleCanopy"));
+    EXPECT_EQ(UserModel::current().user()->level(3)->sessionFails, 1);
+}
+
 } // namespace

@@ -5,6 +5,7 @@
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
 #include "tween/Tween.h"
+#include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DeviceUtil.h"
 #include "utils/LayoutManager.h"
@@ -24,7 +25,7 @@ struct Decoration {
     Side side; // from which it comes
 };
 
-const std::map<std::string, std::vector<Decoration>>& decorations()
+std::vector<Decoration> decorationsOf(const std::string& sale)
 {
     constexpr Decoration CANOPY{"saleCanopy", "saleCanopy", Side::TOP};
     static const std::map<std::string, std::vector<Decoration>> all{
@@ -59,7 +60,8 @@ const std::map<std::string, std::vector<Decoration>>& decorations()
           {"snowDecoration", "snowDecoration", Side::TOP},
           {"giftsDecoration", "giftsDecoration", Side::TOP}}},
         {ProductsModel::SALE_EASTER, {{"bunnyDecoration", "bunnyDecoration", Side::LEFT}}}};
-    return all;
+    const auto found = all.find(sale);
+    return found == all.end() ? std::vector<Decoration>() : found->second;
 }
 
 } // namespace
@@ -82,6 +84,7 @@ AddCurrencyTab::AddCurrencyTab(const std::string& currency)
         y += row->height() + place["gap"].number();
         _rows.push_back(row);
     }
+    createDecorations();
     timer(100ms, &AddCurrencyTab::showTags);
     listen(Context::dispatcher(), ProductEvent::PRODUCTS_LOADED, &AddCurrencyTab::update);
 }
@@ -100,29 +103,24 @@ void AddCurrencyTab::showMascot()
         static_cast<CurrencyItem&>(*_rows.front()).showMascot();
 }
 
-void AddCurrencyTab::showTween(double duration)
+void AddCurrencyTab::createDecorations()
 {
-    showDecorations();
-    StoreTab::showTween(duration);
+    const Parts parts(*this, LayoutManager::held("AddCurrencyTab"));
+    for (const Decoration& each : decorationsOf(_sale))
+        parts.image(each.place, std::string("panels/") + each.picture)->setTouchable(false);
 }
 
-void AddCurrencyTab::showDecorations()
+void AddCurrencyTab::showTween(double duration)
 {
     constexpr double WAIT = 1, WAY = 1; // seconds
-    const auto sale = decorations().find(_sale);
-    if (sale == decorations().end())
-        return;
-    for (const Decoration& each : sale->second) {
-        const std::string picture = std::string("panels/") + each.picture;
-        const Ref<Image> image = addChild(make<Image>(AssetsManager::current().getTexture(picture)));
-        image->name = each.place;
-        image->setTouchable(false);
-        LayoutManager::apply(image.get(), LayoutManager::held("AddCurrencyTab") + "." + each.place);
+    for (const Decoration& each : decorationsOf(_sale)) {
+        DisplayObject& image = *childByName(each.place);
         DisplayValues from{.alpha = 0};
         if (each.side == Side::TOP)
-            from.y = -y() - image->height();
+            from.y = -y() - image.height();
         else
-            from.x = each.side == Side::LEFT ? -x() - image->width() : AlignUtil::STAGE_WIDTH - x() + image->width();
-        tweenFrom(*image, WAY, from, Ease::backOut).after(WAIT);
+            from.x = each.side == Side::LEFT ? -x() - image.width() : AlignUtil::STAGE_WIDTH - x() + image.width();
+        tweenFrom(image, WAY, from, Ease::backOut).after(WAIT);
     }
+    StoreTab::showTween(duration);
 }

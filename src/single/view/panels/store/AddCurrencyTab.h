@@ -16,5 +16,5 @@ private:
     std::string _sale;
 
     void showTags();
-    void showDecorations();
+    void createDecorations();
 };
