@@ -50,7 +50,6 @@ struct GameEvent {
     static constexpr EventType<GameEvent> TASKS_UPDATED{"tasksUpdated"};
     static constexpr EventType<GameEvent> ALL_TASK_DONE{"allTasksDone"};
     static constexpr EventType<GameEvent> GOLD_FOUND_ANIMATION{"goldFoundAnimation"};
-    static constexpr EventType<GameEvent> HIDE_HINT_FOR_10_MS{"hideHintFor10Ms"};
 
     struct ExtraTime {
         int seconds = 0;                // below 0 they are taken

@@ -34,7 +34,6 @@ struct MapEvent {
 
     static constexpr EventType<MapEvent> SHOW_COLLECTED_ITEM{"showCollectedItem"};
     static constexpr EventType<MapEvent> CHECK_MAP_AVAILABLE{"checkMapAvailable"};
-    static constexpr EventType<MapEvent> REMEMBER_MAP_POS{"rememberMapPos"};
     static constexpr EventType<MapEvent> CHECK_SUBSCRIPTION_AWARD{"checkSubscriptionAward"};
     static constexpr EventType<MapEvent> CHECK_AWARD_CHEST{"checkAwardChest"};
 };

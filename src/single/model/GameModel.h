@@ -128,7 +128,6 @@ public:
 
     std::string activeHelper; // the booster at work; no other one is taken
     int helpersUsed = 0;      // on this board
-    double boardScale = 1;
 
     // The last end.
 

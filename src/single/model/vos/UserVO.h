@@ -34,9 +34,7 @@ struct LevelResultVO {
     int64_t firstStart = 0;
     int64_t lastStart = 0;
 
-    // Of this run of the game alone.
-    int sessionFails = 0;
-    std::string rigMode = {};
+    int sessionFails = 0; // of this run of the game alone
 };
 
 /// The player: who it is, what it has, how far it got. The server tells the results of all levels in lists side by
