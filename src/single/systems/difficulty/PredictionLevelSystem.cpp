@@ -23,6 +23,7 @@ namespace {
 
 constexpr int ALL_CHESTS = 3;
 constexpr double HOUR = 3600;
+constexpr int64_t MINUTE = 60;
 
 bool isPassed(int levelNo)
 {
@@ -32,6 +33,14 @@ bool isPassed(int levelNo)
 double closeRatio(const AttemptVO& attempt)
 {
     return attempt.fails == 0 ? 0 : std::floor(100.0 * attempt.closeFails / attempt.fails) / 100;
+}
+
+/// The first attempt and the last one, in seconds.
+std::pair<int64_t, int64_t> timesSince(const AttemptVO& attempt)
+{
+    const int64_t now = ServerClock::current().now();
+    const int64_t first = attempt.firstTime == 0 ? now : attempt.firstTime;
+    return {now - first, now - (attempt.lastTime == 0 ? first : attempt.lastTime)};
 }
 
 /// The last one serves all that follow; without any it is none.
@@ -57,12 +66,16 @@ std::string line(const char* label, const T& value)
     return text.str();
 }
 
-void takePrediction(BoardUtils& board, const PredictPairSystem::Prediction& prediction)
+void takePrediction(BoardUtils& board, const PredictPairSystem::Prediction& prediction, bool leadsToWin)
 {
     board.setWay(prediction.way);
     PredictionLevelSystem::predictionTraceInfo = "-prediction system\n" + line("deals: ", prediction.deals) +
                                                  line("\nsuccess: ", prediction.isSuccess) +
                                                  line("\nsteps: ", prediction.way.size());
+    PredictionLevelSystem::rigInfo =
+        report(line("Rig Mode: ", PredictionLevelSystem::getRigNameBy(PredictionLevelSystem::rigMode)),
+               line("close attempt no: ", *RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES),
+               line(leadsToWin ? "-path to win: " : "-no path to win: ", prediction.isSuccess));
 }
 
 } // namespace
@@ -111,14 +124,12 @@ bool PredictionLevelSystem::isEasyModeDue(const RigSegmentVO& segment, const Att
     if (!segment.easyMode)
         return false;
     const RigEasyModeVO& rule = *segment.easyMode;
-    const int64_t now = ServerClock::current().now();
-    const int64_t first = attempt.firstTime == 0 ? now : attempt.firstTime;
-    const int64_t last = attempt.lastTime == 0 ? first : attempt.lastTime;
-    const auto isOver = [now](int64_t time, double hours) { return static_cast<double>(now - time) >= hours * HOUR; };
+    const auto [sinceFirst, sinceLast] = timesSince(attempt);
+    const auto isOver = [](int64_t seconds, double hours) { return static_cast<double>(seconds) >= hours * HOUR; };
     return attempt.fails >= rule.failedAttempts ||
-           (isOver(first, rule.hoursAfterFirstAttempt) && isOver(last, rule.hoursAfterLastAttempt) &&
+           (isOver(sinceFirst, rule.hoursAfterFirstAttempt) && isOver(sinceLast, rule.hoursAfterLastAttempt) &&
             attempt.fails >= rule.failedAttempts2) ||
-           (isOver(last, rule.hoursAfterLastAttempt) && attempt.closeFails >= rule.closeAttempts);
+           (isOver(sinceLast, rule.hoursAfterLastAttempt) && attempt.closeFails >= rule.closeAttempts);
 }
 
 // ---- the attempt's mode
@@ -158,8 +169,11 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level)
     const Draw draw = findDraw(*segment, attempt, runAttempt);
     if (draw.chance > 0 && MathUtil::flipCoin(draw.chance))
         setRigMode(wanted);
-    rigModeStats = report(line("Ses Rig Mode: ", getRigNameBy(wanted)), line("Difficulty: ", segment->name),
-                          line("Chance Name: ", draw.name), line("Chance No: ", draw.chance), counts);
+    const auto [sinceFirst, sinceLast] = timesSince(attempt);
+    rigModeStats =
+        report(line("Ses Rig Mode: ", getRigNameBy(wanted)), line("Difficulty: ", segment->name),
+               line("Chance Name: ", draw.name), line("Chance No: ", draw.chance), counts,
+               line("Since F At: ", sinceFirst / MINUTE) + " min", line("Since L At: ", sinceLast / MINUTE) + " min");
     tellChange();
 }
 
@@ -198,10 +212,7 @@ void PredictionLevelSystem::startPrediction(BoardUtils& board)
         const bool leadsToWin = rigMode != RigMode::RIGGED;
         const auto prediction =
             PredictPairSystem::predictTiles(board, getAttemptRangeByRig(board.levelVO().attemptRange, leadsToWin));
-        takePrediction(board, prediction);
-        rigInfo = report(line("Rig Mode: ", getRigNameBy(rigMode)),
-                         line("close attempt no: ", *RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES),
-                         line(leadsToWin ? "-path to win: " : "-no path to win: ", prediction.isSuccess));
+        takePrediction(board, prediction, leadsToWin);
     }
     board.initComplete();
     tellChange();
@@ -211,10 +222,11 @@ void PredictionLevelSystem::startShufflePrediction(BoardUtils& board, int shuffl
 {
     const int tiles = board.grid().countTiles();
     const auto third = static_cast<int>(MathUtil::round(tiles * 0.33));
-    const auto range = isReshuffleWinPath(board, shuffleNo) ? getAttemptRangeByRig(board.levelVO().attemptRange, true)
-                                                            : std::vector{4, 2 * third};
+    const bool leadsToWin = isReshuffleWinPath(board, shuffleNo);
+    const auto range =
+        leadsToWin ? getAttemptRangeByRig(board.levelVO().attemptRange, true) : std::vector{4, 2 * third};
     board.reshuffleTiles();
-    takePrediction(board, PredictPairSystem::reshuffleTiles(board, range));
+    takePrediction(board, PredictPairSystem::reshuffleTiles(board, range), leadsToWin);
     tellChange();
 }
 
