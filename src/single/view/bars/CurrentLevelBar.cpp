@@ -1,5 +1,6 @@
 #include "view/bars/CurrentLevelBar.h"
 
+#include "controller/Context.h"
 #include "display/Image.h"
 #include "managers/AssetsManager.h"
 #include "model/EndGameLoopModel.h"
@@ -14,6 +15,9 @@ CurrentLevelBar::CurrentLevelBar(EventSender& dispatcher)
     const Ref<Image> support = addChild(make<Image>(AssetsManager::current().getTexture("levelSupport")));
     LayoutManager::apply(support.get(), "CurrentLevelBar.support");
     _number = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("CurrentLevelBar.txtLevel")));
+    if (Context::config()["TESTING_MODE"] && Context::config()["SHOW_TESTING_MODE_TEXT"])
+        _normalNo =
+            addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("CurrentLevelBar.txtNormalNo")));
     listen(dispatcher, GameEvent::START_GAME, &CurrentLevelBar::onStartGame);
 }
 
@@ -28,4 +32,6 @@ void CurrentLevelBar::onStartGame(const GameEvent::Start& event)
     else if (event.mode == LevelVO::POI)
         number = LevelsModel::current().getPoiLevel(event.level);
     _number->setText(std::to_string(number));
+    if (_normalNo)
+        _normalNo->setText(EndGameLoopModel::isSetStarted() ? "Normal No: " + std::to_string(event.level) : "");
 }

@@ -11,6 +11,7 @@ public:
 
 private:
     Ref<TextField> _number;
+    Ref<TextField> _normalNo; // for testers: which level a set has taken
 
     void onStartGame(const GameEvent::Start& event);
 };
