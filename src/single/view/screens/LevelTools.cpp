@@ -3,15 +3,21 @@
 #include "app/Application.h"
 #include "controller/Context.h"
 #include "controller/SetupMap.h"
+#include "events/BoardEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "systems/board/BoardUtils.h"
 #include "systems/difficulty/RigTables.h"
+#include "time/Timer.h"
+#include "tween/Tween.h"
 #include "ui/Button.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
+
+#include <algorithm>
 
 LevelTools::LevelTools(EventSender& dispatcher, std::function<std::string()> report)
     : _dispatcher(dispatcher), _report(std::move(report))
@@ -23,6 +29,8 @@ LevelTools::LevelTools(EventSender& dispatcher, std::function<std::string()> rep
         addButton("Lose", &LevelTools::lose);
     listen(Application::current(), KeyEvent::KEY_DOWN, &LevelTools::onKeyDown);
     listen(dispatcher, ScreenEvent::RESIZE, &LevelTools::layOut);
+    if (config["TESTING_MODE"])
+        listen(dispatcher, BoardEvent::BOARD_START, &LevelTools::onBoardStart);
 }
 
 /// One below the other, under the bar at the top.
@@ -77,8 +85,41 @@ void LevelTools::showTraces()
     layOut();
 }
 
+void LevelTools::onBoardStart()
+{
+    timer(1000ms, &LevelTools::checkGold);
+}
+
+/// One golden tile must not lie on the other.
+void LevelTools::checkGold()
+{
+    constexpr double STAYS = 10, FADES = 0.3;
+    if (!BoardUtils::exists())
+        return;
+    const TileGrid& grid = BoardUtils::current().grid();
+    const auto isCoveredByGold = [&grid](const ITile* tile) {
+        return tile->isGolden() && std::ranges::any_of(grid.above(*tile), &ITile::isGolden);
+    };
+    if (std::ranges::none_of(grid.getAllTilesByArray(), isCoveredByGold))
+        return;
+    const Ref<TextField> warning = addChild(make<TextField>(400, 40, "Golden tile wrong position!"));
+    warning->setFont("Verdana");
+    warning->setSize(25);
+    warning->setBold(true);
+    warning->setColor(0xFFFFFF);
+    warning->setEffects({TextEffect::glow(0, 1, 2, 10)});
+    warning->setTouchable(false);
+    tween(*warning, FADES, {.alpha = 0}).after(STAYS).then([own = warning.get()] { own->dispose(); });
+    _warning = warning.get();
+    layOut();
+}
+
 void LevelTools::layOut()
 {
+    if (_warning)
+        _warning->setPosition((AlignUtil::STAGE_WIDTH - _warning->width()) / 2,
+                              LayoutManager::askPoint(LayoutManager::held("GameScreen") + ".boardSpace").y -
+                                  _warning->height()); // between the bars and the board
     if (_rigInfo)
         _rigInfo->setPosition(AlignUtil::STAGE_WIDTH - _rigInfo->width(), 0);
     if (_traces)

@@ -20,11 +20,14 @@ private:
     const std::function<std::string()> _report;
     Weak<RigInformationBar> _rigInfo;
     Ref<TracesBar> _traces;
+    Weak<TextField> _warning;
 
     void addButton(const char* label, void (LevelTools::*onClick)());
     void win();
     void lose();
     void onKeyDown(const KeyEvent& event);
     void showTraces();
+    void onBoardStart();
+    void checkGold();
     void layOut();
 };
