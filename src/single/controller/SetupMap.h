@@ -51,8 +51,9 @@ struct SetupMap {
     /// Whether the player has ever paid for anything, which the device remembers.
     static void setBuyer(bool isBuyer);
 
-private:
     static void showStats(); // frames a second and more, on and off
+
+private:
     static void setTuning(const Value& data);
     static void loadStoredPlayer();
     static void loadPlayer(const Value& answer);

@@ -4,11 +4,14 @@
 #include "app/Renderer.h"
 #include "controller/InjectorMap.h"
 #include "controller/LoadController.h"
+#include "controller/SetupMap.h"
 #include "events/AppUIEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
 #include "managers/StorageManager.h"
+#include "native/DebugCommands.h"
 #include "native/DeviceSettings.h"
+#include "utils/AlignUtil.h"
 #include "view/LoadingIndicator.h"
 
 GameApp::GameApp()
@@ -31,6 +34,7 @@ void GameApp::onAddedToStage()
     DeviceSettings::current().mixWithOtherSounds();
     _loadingIndicator = make<LoadingIndicator>();
     listen(Application::current(), KeyEvent::KEY_DOWN, &GameApp::onKeyDown);
+    listen(*this, ScreenEvent::RESIZE, &GameApp::placeVersion);
     listen(*this, ScreenEvent::LOAD_SCREEN, &GameApp::onLoadScreen);
     listen(*this, ScreenEvent::FORCED_LOADING_SHOW, &GameApp::showLoading);
     listen(*this, ScreenEvent::ON_SHOW, &GameApp::onScreenShown);
@@ -42,6 +46,39 @@ void GameApp::onKeyDown(const KeyEvent& event)
 {
     if (event.code == KeyEvent::BACK && !_loadingIndicator->isUp())
         send(AppUIEvent::PRESS_BACK_BUTTON);
+    else if (event.isCommand && SetupMap::DEBUG)
+        helpTester(event.code);
+}
+
+/// With Ctrl and Shift, S shows frames a second, V the version, and X loses all that the graphics card holds.
+void GameApp::helpTester(int key)
+{
+    if (key == 's')
+        SetupMap::showStats();
+    else if (key == 'v')
+        showVersion();
+    else if (key == 'x')
+        DebugCommands::current().run("context");
+}
+
+void GameApp::showVersion()
+{
+    if (_version)
+        return std::exchange(_version, nullptr)->dispose();
+    _version = addChild(make<TextField>(380, 50, std::string(SetupMap::VERSION) + "\n" + *SetupMap::DATA_VERSION));
+    _version->setFont("Verdana");
+    _version->setColor(0xFFFFFF);
+    _version->setAlign(TextField::Align::RIGHT);
+    _version->setVerticalAlign(TextField::VerticalAlign::TOP);
+    _version->setEffects({TextEffect::glow(0, 1, 2, 10)}); // it may lie on anything
+    _version->setTouchable(false);
+    placeVersion();
+}
+
+void GameApp::placeVersion()
+{
+    if (_version)
+        _version->setX(AlignUtil::STAGE_WIDTH - _version->width());
 }
 
 /// A second wish may overtake the first, which then never shows.

@@ -2,6 +2,7 @@
 
 #include "controller/Context.h"
 #include "display/Container.h"
+#include "text/TextField.h"
 
 #include <memory>
 
@@ -19,12 +20,16 @@ private:
     std::unique_ptr<Context> _context;
     std::unique_ptr<InjectorMap> _services;
     Ref<LoadingIndicator> _loadingIndicator;
+    Ref<TextField> _version;
 
     bool _isScreenLoading = false;
     bool _hasToldOfRoom = false;
 
     void onAddedToStage();
     void onKeyDown(const struct KeyEvent& event);
+    void helpTester(int key);
+    void showVersion();
+    void placeVersion();
     void onLoadScreen();
     void onScreenShown();
     void showLoading();
