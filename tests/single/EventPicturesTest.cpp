@@ -126,7 +126,7 @@ TEST_F(EventPicturesTest, after_a_failed_download_nothing_stays_on_the_screen)
     events.openEvent(events.getActiveOpsByType(LiveOpVO::TYPE_REGULAR).at(0)->event_id);
     const auto alert = [] { return PopUpManager::current().getPanel<ServerErrorAlert>(); };
     ASSERT_TRUE(player.playUntil(alert, PATIENCE));
-    EXPECT_GT(above(), usual) << "what developers want to know";
+    EXPECT_EQ(above(), usual) << "only testers read the log";
     setNetwork(Network::GOOD);
     alert()->close();
     EXPECT_TRUE(player.playUntil([] { return isShown(ScreensMap::LIVE_OP_MAP_SCREEN); }, PATIENCE));

@@ -2,30 +2,62 @@
 
 #include "app/Window.h"
 #include "display/Container.h"
+#include "events/PanelEvent.h"
+#include "native/Billing.h"
+#include "native/Consent.h"
 #include "time/Clock.h"
+#include "ui/Panel.h"
 
-void OnScreenLogger::createDebugWindow()
+#include <algorithm>
+
+namespace {
+
+std::string textOf(const PanelEvent& event)
 {
-    constexpr size_t SIZE = 900;
-    removeDebugWindow();
-    const Ref<TextField> field = make<TextField>(SIZE, SIZE);
+    return event.panel->name;
+}
+std::string textOf(const auto& event)
+{
+    return event.errorText;
+}
+
+template <class E>
+void hear(EventSender& sender, const Owner& owner, std::initializer_list<EventType<E>> types)
+{
+    for (const EventType<E> type : types)
+        sender.addListener<E>(type, owner, [type](const E& event) { OnScreenLogger::log(type.name, textOf(event)); });
+}
+
+} // namespace
+
+void OnScreenLogger::createDebugWindow(EventSender& bus)
+{
+    constexpr int LARGEST = 900;
+    if (*_field)
+        _field->get()->dispose();
+    const int size = std::min({LARGEST, Window::current().width(), Window::current().height()}); // also when turned
+    const Ref<TextField> field = make<TextField>(size, size);
     field->setX(10);
     field->setFont("Verdana");
     field->setSize(32);
     field->setAlign(TextField::Align::LEFT);
-    field->setVerticalAlign(TextField::VerticalAlign::TOP);
+    field->setVerticalAlign(TextField::VerticalAlign::BOTTOM); // the newest lines are always seen
     field->setShrinks(false);
     field->setEffects({TextEffect::glow(0xFFFFFF, 1, 2, 10)});
     field->setTouchable(false);
     Window::current().overlay().addChild(field);
     _field = field;
     _lines.change().clear();
-}
 
-void OnScreenLogger::removeDebugWindow()
-{
-    if (const Ref<TextField> field = std::exchange(_field.change(), nullptr))
-        field->dispose();
+    using Store = Billing::Event;
+    using Asked = Consent::Event;
+    hear(bus, *field, {PanelEvent::PANEL_OPENED, PanelEvent::PANEL_CLOSED});
+    hear(Billing::current(), *field,
+         {Store::SET_UP, Store::SET_UP_FAILED, Store::PRODUCTS, Store::PRODUCTS_FAILED, Store::PURCHASES_UPDATED,
+          Store::PURCHASE_FAILED, Store::OWNED, Store::OWNED_FAILED, Store::CONSUMED, Store::CONSUME_FAILED});
+    hear(Consent::current(), *field,
+         {Asked::STARTED, Asked::UPDATED, Asked::UPDATE_FAILED, Asked::FORM_LOADED, Asked::FORM_FAILED,
+          Asked::FORM_CLOSED});
 }
 
 void OnScreenLogger::write(std::initializer_list<std::string> values)

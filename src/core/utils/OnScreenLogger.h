@@ -9,9 +9,9 @@
 
 /// Lines for devices without a console: the last fifty, above the game.
 struct OnScreenLogger {
-    /// On top of the window's overlay; each call begins with an empty one.
-    static void createDebugWindow();
-    static void removeDebugWindow();
+    /// On top of the window's overlay; each call begins with an empty one. It stays, and notes by itself what the
+    /// store, the consent to adverts and the panels do, of which the bus tells.
+    static void createDebugWindow(EventSender& bus);
     /// Nothing without a window.
     template <class... Values>
     static void log(const Values&... values)

@@ -597,7 +597,6 @@ void LoadController::onError(std::function<void()> callback, std::string key)
 void LoadController::onScreenShown()
 {
     _missingScreen.clear();
-    OnScreenLogger::removeDebugWindow();
     tellNotice();
     const std::string& screen = ScreensManager::current().currentScreenName();
     if (screen == ScreensMap::WORLDS_SCREEN)
@@ -608,6 +607,17 @@ void LoadController::onScreenShown()
         showWayOn();
 }
 
+/// For testers, on whose device there is no console.
+void LoadController::showLog(const NetworkAssetsError& report)
+{
+    OnScreenLogger::createDebugWindow(_dispatcher);
+    OnScreenLogger::log("onErrorAssetsLoading");
+    for (const AssetsManager::Asset& asset : AssetsManager::processAssetsPaths(report.requiredAssets))
+        OnScreenLogger::log("path " + asset.path);
+    OnScreenLogger::log("uid " + UserModel::current().userId()); // the last lines are seen
+    OnScreenLogger::log("data " + report.data.address + ": " + report.data.reason);
+}
+
 /// Whoever has tried twice in vain gets back to the map, which is on the device.
 void LoadController::onErrorAssetsLoading(const ScreenEvent& event)
 {
@@ -615,12 +625,8 @@ void LoadController::onErrorAssetsLoading(const ScreenEvent& event)
     const bool isSecond = std::exchange(_missingScreen, event.screenName) == event.screenName;
     if (isSecond && event.screenName != ScreensMap::MAP_SCREEN)
         report.callback = [this] { _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN}); };
-    OnScreenLogger::createDebugWindow();
-    OnScreenLogger::log("onErrorAssetsLoading");
-    OnScreenLogger::log("uid " + UserModel::current().userId());
-    OnScreenLogger::log("data " + report.data.address + ": " + report.data.reason);
-    for (const AssetsManager::Asset& asset : AssetsManager::processAssetsPaths(report.requiredAssets))
-        OnScreenLogger::log("path " + asset.path);
+    if (SetupMap::DEBUG && Context::config()["TESTING_MODE"])
+        showLog(report);
     if (report.callback)
         onError(report.callback, "alert_serverError_assets");
 }

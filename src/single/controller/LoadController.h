@@ -13,6 +13,7 @@
 #include <set>
 #include <string>
 
+struct NetworkAssetsError;
 struct ScreenEvent;
 struct ServiceErrorEvent;
 
@@ -115,6 +116,7 @@ private:
     void onAskPlayer(const UserEvent::Ask& event);
     void onPlayer(const StorageManager::Player& player);
     void onError(std::function<void()> callback = {}, std::string key = "");
+    void showLog(const NetworkAssetsError& report);
     void onErrorAssetsLoading(const ScreenEvent& event);
     void onScreenShown();
 };

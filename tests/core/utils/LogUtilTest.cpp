@@ -94,8 +94,9 @@ TEST(LogUtil, reports_errors_once_the_server_has_named_the_place)
 TEST(OnScreenLogger, shows_the_last_fifty_lines)
 {
     Application application{{.isHeld = true}};
+    EventSender bus;
     OnScreenLogger::log("nobody", "sees");
-    OnScreenLogger::createDebugWindow();
+    OnScreenLogger::createDebugWindow(bus);
     application.play(1);
     for (int line = 1; line <= 51; ++line)
         OnScreenLogger::log("line", line);
