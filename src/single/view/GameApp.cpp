@@ -46,7 +46,7 @@ void GameApp::onKeyDown(const KeyEvent& event)
 {
     if (event.code == KeyEvent::BACK && !_loadingIndicator->isUp())
         send(AppUIEvent::PRESS_BACK_BUTTON);
-    else if (event.isCommand && SetupMap::DEBUG)
+    else if (event.isCommand)
         helpTester(event.code);
 }
 
@@ -57,7 +57,7 @@ void GameApp::helpTester(int key)
         SetupMap::showStats();
     else if (key == 'v')
         showVersion();
-    else if (key == 'x')
+    else if (key == 'x' && SetupMap::DEBUG)
         DebugCommands::current().run("context");
 }
 
