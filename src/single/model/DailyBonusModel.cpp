@@ -193,6 +193,7 @@ bool DailyBonusModel::onSpun(const Value& answer, const Value& reward)
 void DailyBonusModel::takePrize() const
 {
     const auto& [coins, cash, helper] = _award->award;
+    StatsController::current().awardStat(helper.empty() ? "coins" : helper, helper.empty() ? coins : 1, "daily_bonus");
     if (helper == DailyBonusVO::LIFE)
         LivesModel::current().alterLives(1, true); // one that would be too many here may count at the server
     else if (!helper.empty())

@@ -114,8 +114,10 @@ void ProductsModel::loadOrders(const Value& transactions)
         if (_credited.contains(purchase.orderId)) {
             UncheckedPurchases::remove(purchase.transactionId);
             finish(purchase.toBilling());
-            if (const ProductVO* product = findByPlatformId(purchase.platformId))
+            if (const ProductVO* product = findByPlatformId(purchase.platformId)) {
+                reportSale(product->award);
                 tellLater(product->award.coins);
+            }
         }
 }
 
@@ -484,6 +486,23 @@ void ProductsModel::onRefused(const std::string& productId, int64_t status)
 void ProductsModel::credit(const ProductVO& product)
 {
     const ProductVO::Award& award = product.award;
+    SetupMap::setBuyer(true);
+    UserModel::current().receive({award.coins, award.cash}, true); // heard when he is told of it
+    for (const ProductVO::Helper& each : award.helpers)
+        HelpersModel::current().awardHelper(each.helper, each.amount);
+    if (award.hasLives()) {
+        LivesModel::current().awardOfflineLives(0, award.interval * LifeCounter::secondsOf(award.lives));
+        LivesModel::current().getLives();
+    }
+    reportSale(award);
+    if (product.type == SPECIAL_OFFER_TYPE && getSale(SPECIAL_OFFER_TYPE) == SALE_NEW_BUYER_DEAL) {
+        _soldOnce.insert(product.id);
+        showDevicePrices();
+    }
+}
+
+void ProductsModel::reportSale(const ProductVO::Award& award)
+{
     StatsController& reports = StatsController::current();
     const int levelNo = ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN
                             ? GameModel::current().levelNo()
@@ -494,22 +513,10 @@ void ProductsModel::credit(const ProductVO& product)
         reports.setStatsData(flag, true);
         reports.queueAwardStat(currency, amount, "purchase", levelNo);
     };
-    SetupMap::setBuyer(true);
-    UserModel::current().receive({award.coins, award.cash}, true); // heard when he is told of it
     note("buyAfterCoinsPurchase", UserModel::COINS_CURRENCY, award.coins);
     note("buyAfterCashPurchase", UserModel::CASH_CURRENCY, award.cash);
-    for (const ProductVO::Helper& each : award.helpers)
-        HelpersModel::current().awardHelper(each.helper, each.amount);
-    if (award.hasLives()) {
-        LivesModel::current().awardOfflineLives(0, award.interval * LifeCounter::secondsOf(award.lives));
-        LivesModel::current().getLives();
-    }
     reportLives(award, levelNo);
     reports.sendStatsEvents();
-    if (product.type == SPECIAL_OFFER_TYPE && getSale(SPECIAL_OFFER_TYPE) == SALE_NEW_BUYER_DEAL) {
-        _soldOnce.insert(product.id);
-        showDevicePrices();
-    }
 }
 
 void ProductsModel::reportLives(const ProductVO::Award& award, int levelNo)

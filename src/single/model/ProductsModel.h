@@ -102,6 +102,7 @@ private:
     void onVerified(const PurchaseVO& purchase, const Value& answer);
     void onRefused(const std::string& productId, int64_t status);
     void credit(const ProductVO& product);
+    static void reportSale(const ProductVO::Award& award);
     static void reportLives(const ProductVO::Award& award, int levelNo);
 
     void tellGain(int coins) const;

@@ -2,7 +2,6 @@
 
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
-#include "controller/StatsController.h"
 #include "events/AdEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
@@ -211,10 +210,6 @@ double DailyBonusPanel::flyPrize()
     const Ref<Landing> target = isLife    ? make<Landing>(LivesBar::place)
                                 : isCoins ? make<Landing>(CoinsBar::place)
                                           : make<Landing>(above);
-    if (isCoins)
-        StatsController::current().awardStat("coins", award.coins, "daily_bonus");
-    else
-        StatsController::current().awardStat(award.helper, 1, "daily_bonus");
     return fly(*_slots->resultSymbol(), target, "useBombHelper",
                isCoins ? *DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins,
                [isLife] { LivesModel::current().landLives(isLife); });
