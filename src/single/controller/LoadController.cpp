@@ -13,6 +13,7 @@
 #include "controller/ScreensMap.h"
 #include "controller/SetupMap.h"
 #include "controller/SoundsMap.h"
+#include "controller/StatsController.h"
 #include "events/GameEvent.h"
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
@@ -202,6 +203,7 @@ void LoadController::onReturn()
     // what is reported from now on would be lost in it.
     ServiceCaller::current().closeBatch();
     _isGreetingDue = true;
+    StatsController::current().forgetLogin();
     if (UserModel::current().maxCompletedLevel() > 0)
         LiveOpsModel::current().onPlayerHere(); // also whoever began days ago and never left
     if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)

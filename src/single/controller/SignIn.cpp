@@ -203,7 +203,6 @@ void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
             request.set("guestSecret", secret);
         caller.ask(*_wait, login.userId, "single/mergeGuestToFb", request,
                    [this, guestId, login](const ServiceCaller::Answer& answer) { onMergeEnd(guestId, login, answer); });
-        StatsController::current().mobileMergeStat(guestId);
     };
     ServiceCaller::current().executePostsFromDisk(
         *_wait, [ask](const Value&) { ask(); }, ask);
@@ -238,6 +237,7 @@ void SignIn::moveIn(const std::string& guestId, const Login& login, int bonus, c
     _bonus = bonus;
     _bonusOwner = login.userId;
     ServiceCaller::current().hold(false);
+    StatsController::current().mobileMergeStat(guestId);
     if (SetupMap::FIRST_RUN)
         FunnelController::funnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB);
     finalizeLogin(true, record);

@@ -197,7 +197,9 @@ void StatsController::startOnlinePinging()
     const int64_t seconds = Context::config()["ONLINE_USER_PING"].whole();
     if (seconds <= 0)
         return;
-    logOnlineUsersStat(true);
+    const std::string login = UserModel::current().userId() + UserModel::current().token();
+    if (std::exchange(_login, login) != login)
+        logOnlineUsersStat(true);
     if (!Context::isOnline())
         return;
     _ping.stop();

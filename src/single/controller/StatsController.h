@@ -37,8 +37,11 @@ public:
 
     static std::string gameID();
 
-    /// Tells now and then that somebody plays. Begun again, it takes the place of the earlier one.
+    /// Tells that somebody has come, and now and then that he plays. Begun again, it takes the place of the earlier
+    /// one.
     void startOnlinePinging();
+    /// The player was away for so long that he comes anew.
+    void forgetLogin() { _login.clear(); }
 
     // The start and the device.
 
@@ -126,6 +129,7 @@ private:
     std::string _relayEndpoint;
     Value _notes = Value::record();
     std::string _roundHash;
+    std::string _login; // who has come
     Timer _ping;
 
     bool isOn() const;

@@ -150,8 +150,8 @@ TEST_F(StatsControllerTest, one_ping_however_often_it_is_begun)
     stats->startOnlinePinging();
     stats->startOnlinePinging();
     auto sent = reports();
-    ASSERT_EQ(sent.size(), 2u);
-    expectFields(sent[1], R"({"type": "log_online_users", "initialLogin": true, "isGuest": true})");
+    ASSERT_EQ(sent.size(), 1u);
+    expectFields(sent[0], R"({"type": "log_online_users", "initialLogin": true, "isGuest": true})");
     run->play(120);
     sent = reports();
     ASSERT_EQ(sent.size(), 2u);
