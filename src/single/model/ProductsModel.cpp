@@ -27,6 +27,7 @@
 #include "model/UserModel.h"
 #include "systems/lives/LifeCounter.h"
 #include "systems/store/PlacedOrders.h"
+#include "time/Clock.h"
 #include "time/Timer.h"
 #include "tween/Tween.h"
 #include "ui/Panel.h"
@@ -256,7 +257,7 @@ void ProductsModel::onProductsFailed(const Billing::Event& event)
             later(1, &ProductsModel::loadMobileProducts);
         return;
     }
-    report("IAB Products Failed", Value::record({{"error", event.errorText}}));
+    report("IAB Products Failed", Value::record({{"errorData", event.errorText}}));
     _dispatcher.send(ProductEvent::PRODUCTS_FAILED);
     const std::string pending = std::exchange(_pendingPurchase, {}); // or it would begin with any later list
     if (!pending.empty()) {
@@ -303,7 +304,7 @@ void ProductsModel::onConsumed(const Billing::Event& event)
 void ProductsModel::onConsumeFailed(const Billing::Event& event)
 {
     PlacedOrders::end(std::exchange(_pendingPurchase, {}));
-    report("IAB Consume Error", Value::record({{"code", NOT_CONSUMED}, {"error", event.errorText}}));
+    report("IAB Consume Error", Value::record({{"code", NOT_CONSUMED}, {"errorData", event.errorText}}));
     showError("alert_serverError_purchase", std::to_string(NOT_CONSUMED));
     fail();
     Billing::current().requestOwned(); // it may have been consumed without a word of it
@@ -344,8 +345,13 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
         PlacedOrders::end(_wanted);
         fail();
     }
-    report(isAndroid() ? "IAB Purchase Failed" : "StoreKit Purchase Failed",
-           Value::record({{"code", isAndroid() ? ANDROID_FAILURE : IOS_FAILURE}, {"error", event.errorText}}));
+    if (isAndroid())
+        report("IAB Purchase Failed", Value::record({{"code", ANDROID_FAILURE}, {"errorData", event.errorText}}));
+    else
+        report("StoreKit Purchase Failed",
+               Value::record({{"code", IOS_FAILURE},
+                              {"errorData", event.errorText + " _timestamp = " +
+                                                std::to_string(Clock::current().unixTime() / 1000)}}));
 }
 
 // ---- the receipt
