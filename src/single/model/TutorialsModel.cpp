@@ -294,7 +294,10 @@ void TutorialsModel::hideTutorial(const TutorialEvent& event)
     const bool isGift = !own.brings.empty() && !own.prepare; // there was nothing to do for it
     const TutorialVO* record = find(_current->step.id);
     const bool isUnwanted = event.isDismissed && record && record->wasPutOff;
+    const bool isTapped = event.isDismissed && _current->step.type == TutorialVO::Type::SIMPLE_CLICK;
     _current->isRead = _current->isRead || isGift || isUnwanted;
+    if (own.closed && (_current->isRead || isTapped))
+        FunnelController::funnel(own.closed);
     _current->isOpen = false; // what else closes it now is too late
     const Shown ended = *_current;
     finish(ended);
@@ -335,8 +338,6 @@ void TutorialsModel::finish(const Shown& shown)
         }
         storeCompleted();
     }
-    if (shown.isRead && own.closed)
-        FunnelController::funnel(own.closed);
     if (shown.isRead && own.learnt)
         own.learnt();
     if (own.finish)

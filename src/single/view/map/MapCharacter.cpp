@@ -218,10 +218,13 @@ void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::st
     constexpr double NEAR = 30, STEP = 0.3; // seconds
     const Point target = placeAt(*node);
     if (clip && (target - place).length() <= NEAR) {
+        if (target == place) // he is there already
+            DialoguesModel::current().currentLevel = node->levelNo();
+        else
+            arrive(node->levelNo());
         moveTo(*node);
         clip->setScaleX(direction * scale);
         tween(*clip, STEP, {.x = target.x, .y = target.y}).then(&MapCharacter::onMapMoved);
-        arrive(node->levelNo());
         return runCallBack();
     }
     removeDialogue();
