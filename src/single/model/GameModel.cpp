@@ -415,7 +415,8 @@ void GameModel::savePoiTime(const std::string& ending, int poi, int timeToFinish
 
 int GameModel::attempts() const
 {
-    return UserModel::current().user()->attempt(_levelNo, currentChestsNo()).fails + 1;
+    const bool isHouse = LevelsModel::current().getMode(_levelNo) == POI_MODE; // also back on the map
+    return UserModel::current().user()->attempt(_levelNo, isHouse ? 0 : _stage).fails + 1;
 }
 
 const LevelVO::Symbols& GameModel::getDuplicate(const LevelVO& level) const
@@ -587,7 +588,7 @@ void GameModel::tellScore(int points, const std::vector<Point>& positions, int c
 
 PlayState GameModel::playState() const
 {
-    return {.attempts = gameStarted() ? attempts() : 1,
+    return {.attempts = _levelNo > 0 ? attempts() : 1,
             .tasks = currentTasksForStatCompleted(),
             .timeLeft = isInfinityTime() ? std::nullopt : std::optional(timeLeft()),
             .isRigged = PredictionLevelSystem::isRigged(),

@@ -225,9 +225,9 @@ void LiveOpsModel::startGame(int levelNo)
         liveOpsStartLevel(_op->event_id, level->id);
     dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL}); // the board is dealt here
     payEntry(levelNo);
-    StatsController::current().levelStartStat(levelNo);
     if (_op)
         _op->clearStage();
+    StatsController::current().levelStartStat(levelNo);
     updateSO();
 }
 

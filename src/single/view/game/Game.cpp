@@ -206,10 +206,8 @@ void Game::reportStage(const LevelVO& level) const
 {
     GameModel& game = GameModel::current();
     game.sendClickStat(level.number);
-    StatsController::current().levelCompleteStat({.levelNo = level.number,
-                                                  .score = game.score,
-                                                  .poiTime = std::min(game.timePlayed(), LONGEST_REPORTED_TIME),
-                                                  .tilesLeft = game.tilesLeft()});
+    StatsController::current().levelCompleteStat(
+        {.levelNo = level.number, .score = game.score, .poiTime = std::min(game.timePlayed(), LONGEST_REPORTED_TIME)});
 }
 
 void Game::reportStart(int levelNo)
