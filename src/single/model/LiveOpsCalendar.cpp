@@ -234,7 +234,12 @@ void LiveOpsCalendar::checkEventProgress()
     bool hasEnded = false;
     for (const Ref<LiveOpVO>& op : _ops)
         if (op->isInactiveStarted()) {
-            liveOpsAckEvent(op->event_id, isFarewellDue(*op));
+            const bool hasFarewell = isFarewellDue(*op); // which reports the end
+            if (!hasFarewell && op->isCounter())
+                MapMerchantModel::current().sentFailStats();
+            else if (!hasFarewell)
+                sendStat(op->event_id, "end", false);
+            liveOpsAckEvent(op->event_id, hasFarewell);
             hasEnded = true;
         }
     if (hasEnded) {

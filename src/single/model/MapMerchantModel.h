@@ -95,6 +95,7 @@ public:
     void removeMerchantLevel();
     /// His time is over. It may be that of an earlier one, while the next one is here already.
     void fail(int eventId);
+    void sentFailStats() const;
 
     PlayState::Event playState() const;
 
@@ -112,6 +113,5 @@ private:
     LiveOpVO* choose() const;
     static bool hasBegun(const LiveOpVO& event);
     void begin(LiveOpVO& event);
-    void sentFailStats() const;
     void reloadLives();
 };
