@@ -1,11 +1,13 @@
 #include "view/bars/TimeLeftBar.h"
 
 #include "display/GlowFilter.h"
+#include "events/ScoreEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LayersManager.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
+#include "systems/board/BoardUtils.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
@@ -40,6 +42,7 @@ TimeLeftBar::TimeLeftBar(EventSender& dispatcher)
       _infinityIcon(addChild(make<Image>(texture("bars/poiGameInfinityIcon"))))
 {
     LayoutManager::apply(_progress.get(), "TimeLeftBar.bar");
+    _progress->name = "wayThroughHouse";
     _progress->setTouchable(false);
     _progress->setLimits(0, LENGTH);
     LayoutManager::apply(_timerSupport.get(), "TimeLeftBar.timerSupport");
@@ -79,7 +82,8 @@ void TimeLeftBar::setupListeners()
     CountdownBar::setupListeners();
     listen(dispatcher, GameEvent::START_GAME, &TimeLeftBar::onStartGame);
     listen(dispatcher, GameEvent::BOARD_INITED, &TimeLeftBar::onBoardInited);
-    listen(dispatcher, ScoreEvent::SCORE_UPDATE, &TimeLeftBar::onScoreUpdate);
+    listen(dispatcher, GameEvent::MAKE_PAIR, &TimeLeftBar::showProgress);
+    listen(dispatcher, ScoreEvent::SCORE_UPDATE, &TimeLeftBar::showProgress); // when a match is undone
     listen(dispatcher, GameEvent::END_GAME_CALLED, &TimeLeftBar::onEndGameCalled);
     listen(dispatcher, GameEvent::SHOW_FINAL_ANIMATION, &TimeLeftBar::onShowKeyAnimation);
 }
@@ -132,12 +136,13 @@ void TimeLeftBar::onBoardInited(const GameEvent::BoardInited& event)
     DisplayUtil::clearFilter(*_markers[stage].number);
 }
 
-void TimeLeftBar::onScoreUpdate(const ScoreEvent::Score& event)
+void TimeLeftBar::showProgress()
 {
     const auto stage = static_cast<size_t>(GameModel::current().poiStage);
-    if (event.percent < FULL) {
+    const int percent = BoardUtils::current().completePercent();
+    if (percent < FULL) {
         const auto& [from, perPercent] = SPANS[_stages - 1][stage];
-        return _progress->setValue(std::floor(from + event.percent * perPercent));
+        return _progress->setValue(std::floor(from + percent * perPercent));
     }
     _progress->setValue(LENGTH * static_cast<double>(stage + 1) / static_cast<double>(_stages));
     if (stage + 1 < _stages)

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "display/Image.h"
-#include "events/ScoreEvent.h"
 #include "ui/LinearProgress.h"
 #include "view/bars/CountdownBar.h"
 
@@ -36,7 +35,7 @@ private:
 
     void onStartGame(const GameEvent::Start& event);
     void onBoardInited(const GameEvent::BoardInited& event);
-    void onScoreUpdate(const ScoreEvent::Score& event);
+    void showProgress();
     void placeMarkers(int stages);
     void addIcon(int poi);
 

@@ -23,6 +23,7 @@
 #include "systems/attempt/TimeSystem.h"
 #include "systems/tasks/TasksSystem.h"
 #include "time/Random.h"
+#include "ui/LinearProgress.h"
 #include "view/alerts/level/BuyHelperAlert.h"
 #include "view/bars/HelperView.h"
 #include "view/bars/HelpersBar.h"
@@ -652,16 +653,18 @@ TEST_F(AttemptTest, an_undo_leaves_the_bar_of_a_house_where_its_board_is)
     begin(30); // by then he has all boosters
     HelpersModel::current().addHelpers(HelpersModel::UNDO, 1);
     begin(HOUSE);
-    int percent = 0;
-    Context::dispatcher().addListener<ScoreEvent::Score>(
-        ScoreEvent::SCORE_UPDATE, *this, [&percent](const ScoreEvent::Score& score) { percent = score.percent; });
-    for (int pair = 0; pair < 12; ++pair)
+    const auto& bar = dynamic_cast<const LinearProgress&>(*GameRun::find(Context::stage(), "wayThroughHouse"));
+    double before = 0;
+    for (int pair = 0; pair < 12; ++pair) {
+        before = bar.value();
         ASSERT_TRUE(player.followWay());
-    run->play(2);
+        run->play(2);
+        EXPECT_GT(bar.value(), before) << pair;
+    }
     useBooster(HelpersModel::UNDO);
     run->play(4);
     EXPECT_EQ(std::ranges::count(used, HelpersModel::UNDO), 1);
-    EXPECT_EQ(percent, BoardUtils::current().completePercent());
+    EXPECT_EQ(bar.value(), before);
 }
 
 /// A pair's two numbers, and that of each tile which is left over.
