@@ -55,4 +55,15 @@ TEST_F(ScoreMultiplierTest, no_match_counts_beyond_the_last_part)
     EXPECT_EQ(meter.value(), 1);
 }
 
+TEST_F(ScoreMultiplierTest, matches_lift_it_at_once_however_many_and_after_a_fall_it_sinks_faster)
+{
+    for (int pair = 0; pair < 3; ++pair)
+        meter.addMatch();
+    play(0.22);
+    EXPECT_EQ(meter.value(), 2);
+    play(4); // the last 1.8 of them in the lower part
+    match(1);
+    EXPECT_EQ(meter.value(), 1);
+}
+
 } // namespace

@@ -3,6 +3,14 @@
 #include "systems/attempt/ScoreRules.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace {
+
+constexpr double RISE = 0.2; // seconds, however much matches fill in
+
+} // namespace
 
 ScoreMultiplier::ScoreMultiplier()
 {
@@ -10,30 +18,31 @@ ScoreMultiplier::ScoreMultiplier()
         _part = *first;
 }
 
+/// What the last one has not filled in yet is kept.
 void ScoreMultiplier::addMatch()
 {
-    if (_part)
-        _rise += _part->timePerMatch;
+    if (!_part)
+        return;
+    _goal = std::max(_goal, _level) + _part->timePerMatch;
+    _seconds = RISE;
 }
 
 /// It falls back a little below the beginning of its part, and then to the upper end of the lower one.
 void ScoreMultiplier::pass(double seconds)
 {
-    constexpr double RISE = 10; // of the meter, in one second
-    if (!_part)
+    if (_seconds <= 0)
         return;
-    if (_rise > 0) {
-        const double step = std::min(_rise, RISE * seconds);
-        _rise -= step;
-        _level += step;
-        if (_level >= _part->rangeTo)
-            _part = *ScoreRules::getMultiplier(_level);
-        _level = std::min(_level, _part->rangeTo);
+    _level = std::lerp(_level, std::min(_goal, _part->rangeTo), std::min(1.0, seconds / _seconds));
+    _seconds -= seconds;
+    if (_seconds > 0)
+        return;
+    const MultiplierVO before = std::exchange(*_part, *ScoreRules::getMultiplier(_level));
+    if (_part->rangeFrom > before.rangeFrom && _goal > _level) {
+        _seconds = RISE;
         return;
     }
-    _level = std::max(0.0, _level - seconds);
-    if (_part->rangeFrom == 0 || _level > _part->rangeFrom - 1)
-        return;
-    _part = *ScoreRules::getMultiplier(_level);
-    _level = _part->rangeTo;
+    _goal = std::max(0.0, _part->rangeFrom - 1);
+    _seconds = _level - _goal;
+    if (_part->rangeFrom < before.rangeFrom)
+        _level = _part->rangeTo;
 }

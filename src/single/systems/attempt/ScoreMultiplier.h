@@ -16,6 +16,7 @@ public:
 
 private:
     std::optional<MultiplierVO> _part; // none when there are no parts
-    double _level = 0;                 // seconds
-    double _rise = 0;                  // that matches still fill in
+    double _level = 0;
+    double _goal = 0;    // to which it rises or falls; a rise may lead through several parts
+    double _seconds = 0; // until it is there, or at the end of its part
 };
