@@ -2,6 +2,7 @@
 
 #include "controller/Context.h"
 #include "controller/SetupMap.h"
+#include "display/GlowFilter.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "events/OpenPanelEvent.h"
@@ -347,11 +348,14 @@ void HelperView::showArmed()
 
 void HelperView::beat()
 {
-    constexpr double BEAT = 0.7;
-    setFilter(_glow);
-    _glowing = tween([this](double strength) { _glow->setStrength(strength); }, BEAT, 1, 40, Ease::linear)
-                   .repeat(Tween::FOREVER)
-                   .returning();
+    constexpr double BEAT = 0.7, PALE = 0.4, NARROW = 1, WIDE = 40;
+    const Ref<GlowFilter> glow = make<GlowFilter>(0xFFFF00, PALE, NARROW);
+    setFilter(glow);
+    const auto show = [glow](double part) {
+        glow->setAlpha(std::lerp(PALE, 1, part));
+        glow->setBlur(std::lerp(NARROW, WIDE, part));
+    };
+    _glowing = tween(show, BEAT, 0, 1, Ease::linear).repeat(Tween::FOREVER).returning();
     tween(*_container, BEAT, {.scale = 1.1}).repeat(Tween::FOREVER).returning();
 }
 
@@ -376,7 +380,6 @@ void HelperView::hideHint()
         return;
     _glowing.stop();
     setFilter(nullptr);
-    _glow->setStrength(1);
     Tweens::current().stop(*_container);
     tween(*_container, 0.3, {.scale = 1, .rotation = 0});
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "display/GlowFilter.h"
 #include "ui/Button.h"
 #include "ui/CircularProgress.h"
 #include "view/bars/HelperCostBar.h"
@@ -71,7 +70,6 @@ private:
     DelayedCall _toolTipEnd;
     Ref<HelperCostBar> _costBar;
     Ref<CircularProgress> _progress;
-    const Ref<GlowFilter> _glow = make<GlowFilter>(0xFFFF00, 0.4, 12, 1);
     Tween _glowing;
 
     State _state = State::FROZEN;

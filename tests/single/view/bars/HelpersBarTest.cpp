@@ -3,6 +3,7 @@
 #include "LevelPlayer.h"
 #include "PriceWitness.h"
 #include "app/Window.h"
+#include "display/GlowFilter.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "managers/AssetsManager.h"
@@ -120,6 +121,23 @@ TEST_F(HelpersBarTest, a_magnifier_whose_pair_glows_says_that_it_is_not_needed)
     run->play(0.3);
     EXPECT_EQ(told(), LangManager::current().getLang("helper_no_need"));
     EXPECT_EQ(amount("magnifyingGlass"), 1);
+}
+
+TEST_F(HelpersBarTest, the_light_of_a_magnifier_that_beckons_grows_wide_and_bright)
+{
+    begin("none");
+    run->play(26); // in which the player finds nothing
+    double wide = 0, bright = 0;
+    for (int moment = 0; moment < 15; ++moment) {
+        run->play(0.1);
+        for (const Ref<DisplayObject>& view : bar().children())
+            if (const auto* light = dynamic_cast<const GlowFilter*>(view->filter().get())) {
+                wide = std::max(wide, light->blur());
+                bright = std::max(bright, light->alpha());
+            }
+    }
+    EXPECT_GT(wide, 30);
+    EXPECT_GT(bright, 0.8);
 }
 
 TEST_F(HelpersBarTest, taps_on_one_after_the_other_show_one_tooltip_at_a_time)
