@@ -168,7 +168,7 @@ void CometTail::onFrame(const FrameEvent& event)
 
 double CometTail::roomLeft() const
 {
-    return 1 - static_cast<double>(_particles.size()) / MOST_STARS;
+    return std::min(1.0, 4 * (1 - static_cast<double>(_particles.size()) / MOST_STARS));
 }
 
 void CometTail::spawn(DisplayObject& target, const Stars& stars, int quantity)

@@ -30,7 +30,7 @@ public:
     inline static Static<Range> STARS_HIT_RANGE{{4, 6}}; // both ends count
 
     /// So many at once, whatever flies: all trails grow thinner before it comes to that.
-    static constexpr size_t MOST_STARS = 160;
+    static constexpr size_t MOST_STARS = 320;
 
     /// Takes over what the game data has of these: "STARS_TAIL_GRAVITY", "STARS_HIT_SPEED_RANGE_X" …
     static void initData(const Value& data);
@@ -58,7 +58,7 @@ private:
     double _ticks = 0; // that have passed and were not made yet
 
     void onFrame(const FrameEvent& event);
-    /// 1 without any stars, 0 at their limit.
+    /// 1 until three quarters of them are there, 0 at their limit.
     double roomLeft() const;
     void spawn(DisplayObject& target, const Stars& stars, int quantity);
 };
