@@ -36,6 +36,14 @@ bool isUnlocked(const HelperVO& helper)
            (UserModel::current().maxCompletedLevel() >= helper.minLevel || !TutorialsModel::isAwaited(helper.name));
 }
 
+void showGrey(DisplayObject& view, bool isGrey)
+{
+    if (!isGrey)
+        DisplayUtil::clearFilter(view);
+    else if (!view.filter())
+        DisplayUtil::greyOut(view);
+}
+
 } // namespace
 
 HelperView::HelperView(EventSender& dispatcher, std::string name)
@@ -130,10 +138,8 @@ void HelperView::update()
         const bool isLit = helper == HelpersModel::LAMP || isArmed();
         const bool isGrey = _state == State::LOCKED || _state == State::BOMB_FIRST ||
                             ((_state == State::IN_USE || _state == State::NOT_NEEDED) && !isLit);
-        if (isGrey && !_button->filter())
-            DisplayUtil::greyOut(*_button);
-        else if (!isGrey)
-            DisplayUtil::clearFilter(*_button);
+        showGrey(*_button, isGrey);
+        showGrey(*_amount, _state == State::LOCKED);
     }
     if (!_toolTip->parent()) // nothing changes while it is read
         _toolTip->update(_state == State::BOMB_FIRST ? HelpersModel::BOMB : helper, whyNot(*record));
