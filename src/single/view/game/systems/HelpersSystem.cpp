@@ -30,6 +30,7 @@ namespace {
 
 constexpr int CLOCK_TICKS = 3;
 constexpr double BOMB_WORK = 0.21; // seconds
+constexpr double LAMP_GOES = 1.5;  // seconds after a tap on the shuffle, until the tiles lie still again
 
 void playSound(const char* id)
 {
@@ -138,6 +139,8 @@ void HelpersSystem::shuffle()
     if (TutorialsModel::isBoosterReshuffleStart)
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_ANIM_START);
     reshuffle("shuffle", _mustBeDivided);
+    if (_lampEnd.isPending())
+        later(LAMP_GOES - TUNING->effectDelay, [this] { _board.lamp(false); });
 }
 
 void HelpersSystem::extraTimeReshuffle()
@@ -159,6 +162,8 @@ void HelpersSystem::onShuffled(const std::string& helper)
     _board.dispatcher().send(BoardEvent::BOARD_START);
     if (helper != "shuffle")
         return;
+    if (_lampEnd.isPending())
+        _board.lamp(true);
     if (TutorialsModel::isBoosterReshuffleStart)
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_ANIM_END);
     TutorialsModel::isBoosterReshuffleStart = false;
