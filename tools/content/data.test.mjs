@@ -56,7 +56,7 @@ const SLIPS = {
     CONFIG: [
         ['{"LEVELS_BATCHING": {"maxLevel": 2600},', 'there is no level 2600; correct this, or add it first'],
         ['"FREE_LIFE_TIMES": 1200,', '"FREE_LIFE_TIMES" means nothing here; perhaps it is "FREE_LIFE_TIME"'],
-        ['"MAX_LIVES_SLOTS": 0}', '0 does not fit here; write 1 or more (most lives that grow back)'],
+        ['"MAX_LIVES_SLOTS": 0}', '0 does not fit here; write 1 or more (most slots for lives; nothing asks for it yet)'],
     ],
     END_GAME: [
         ['{"info": [{"numLevels": 8, "rewardLevels": [2, 4, 6], "rewards": [{}, {}, {}],', 'there is no gift of set 2 after level 8; correct this, or add it first',
