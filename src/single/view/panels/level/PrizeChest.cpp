@@ -124,21 +124,21 @@ void PrizeChest::checkAds()
 }
 
 /// After a film the next one takes a moment to come. Its button stays meanwhile, and does nothing. Without a network
-/// there is none to wait for.
+/// there is none to wait for, and nobody watches one for a free chest.
 void PrizeChest::updateAds()
 {
     if (!_adsButton || _isOpened)
         return;
     const AdMediationModel& ads = AdMediationModel::current();
-    const bool isReady = ads.isReady(AdMediationModel::AD_OPEN_CHEST);
-    const bool isComing = Context::isOnline() && ads.getItem(AdMediationModel::AD_OPEN_CHEST);
+    const bool isReady = _cost > 0 && ads.isReady(AdMediationModel::AD_OPEN_CHEST);
+    const bool isComing = _cost > 0 && Context::isOnline() && ads.getItem(AdMediationModel::AD_OPEN_CHEST);
     if (isReady)
         cancelLater(&PrizeChest::dropAds);
     else if (_adsButton->isVisible() && !isLater(&PrizeChest::dropAds))
         later(FILM_COMES, &PrizeChest::dropAds);
     _adsButton->setVisible(isReady || (isComing && _adsButton->isVisible()));
     _adsButton->setTouchable(isReady);
-    _unlockButton->setVisible(!_adsButton->isVisible());
+    _unlockButton->setVisible(_cost > 0 && !_adsButton->isVisible());
     showPrice();
     _chest->setTouchable(true);
 }
