@@ -65,7 +65,7 @@ void BuyHelperAlert::createChildren()
     OAlert::createChildren();
 }
 
-/// Either the price or the button to use it; with a film the two stand side by side.
+/// Either the price or the button to use it; with a film the two stand side by side. What costs nothing needs none.
 void BuyHelperAlert::createButtons(const Parts& parts, const HelperVO& helper)
 {
     const LangManager& texts = LangManager::current();
@@ -75,11 +75,11 @@ void BuyHelperAlert::createButtons(const Parts& parts, const HelperVO& helper)
     price.text("txtCost", StringUtil::addDigitSeparators(helper.cost));
     helperButton->setPrice(std::to_string(helper.cost));
     useButton = parts.button("useButton", "panels/okButton", texts.getLang(offer.useLabel), [this] { onUseClick(); });
-    const bool isForSale = helper.amount == 0 && helper.cost > 0 && !isFree;
+    const bool hasPrice = helper.cost > 0 && !isFree, isForSale = hasPrice && helper.amount == 0;
     helperButton->setVisible(isForSale);
     useButton->setVisible(!isForSale);
 
-    if (isTutor || offer.film.empty() || !AdMediationModel::current().getItem(offer.film))
+    if (isTutor || !hasPrice || offer.film.empty() || !AdMediationModel::current().getItem(offer.film))
         return;
     const Parts withFilm(*this, "OutOfTimeAlert");
     adsButton = withFilm.button("adsButton", "ads4Button", texts.getLang("button_free"), [this] { onAdsClick(); });
