@@ -310,8 +310,9 @@ void LivesModel::onHelper(const HelperEvent& event)
 
 bool LivesModel::isUseful(const std::string& productId) const
 {
-    constexpr const char* REFILL = "3000";
-    return !hasUnlimitedLives() && (productId != REFILL || !hasMaximumLives());
+    const ProductVO* product = ProductsModel::current().getProductById(productId);
+    const bool isRefill = product && product->award.lives == "refil";
+    return !hasUnlimitedLives() && !(isRefill && hasMaximumLives());
 }
 
 void LivesModel::buyLives(const std::string& productId, std::function<void()> onSuccess, std::function<void()> onFail)
