@@ -421,7 +421,7 @@ void MapScreen::onSubscriptionAward()
         }));
     }
     if (lives != benefits.end()) {
-        const int count = subscription.livesDropNo(), all = lives->second.quantity;
+        const int count = std::max(1, subscription.livesDropNo()), all = lives->second.quantity;
         addChild(make<SubscriptionDrop>("bars/life", count, from, &LivesBar::place, [=, turn = turn](int no) {
             LivesModel::current().landLives(MathUtil::share(all, count, no - 1));
         }));
