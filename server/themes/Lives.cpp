@@ -123,9 +123,13 @@ Value remove(const PlayerCall& call)
 }
 
 /// A victory gives a life back, however many there are. Others fill the slots: who buys all lives at once sends one for
-/// each slot.
+/// each slot, and has just as many then.
 Value add(const PlayerCall& call)
 {
+    if (call.params["isRefill"]) {
+        grantLives(call, Value::record({{"lives", "refil"}}));
+        return {};
+    }
     const Value lives = call.record["lives"], own = call.record["server"];
     if (own["isPlaying"] && !winAttempt(own, own["livesTime"].whole(), call.world)) {
         own.set("isPlaying", false);

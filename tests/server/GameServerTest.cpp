@@ -123,8 +123,8 @@ TEST_F(GameServerTest, lives_are_spent_and_grow_again)
     report(guest, "single/addLife", "{}");
     EXPECT_EQ(lives(), 2.5);
     for (int slot = 0; slot < 4; ++slot)
-        report(guest, "single/addLife", "{}");
-    EXPECT_EQ(lives(), 4.5) << "who buys all lives sends one for each slot";
+        report(guest, "single/addLife", R"({"isRefill": true})");
+    EXPECT_EQ(lives(), 4) << "who buys all lives sends one for each slot";
     report(guest, "single/removeLife", R"({"level": 1})");
     now += 100'000;
     EXPECT_EQ(lives(), 4);

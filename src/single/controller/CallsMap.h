@@ -57,6 +57,8 @@ public:
             {{"level", level}, {"em", isEasyModeCandidate ? 1 : 0}, {"difficulty", difficulty}, {"rig_mode", rigMode}});
     }
     void addLife() { report("single/addLife"); }
+    /// One of as many as there are slots: then all are full, and no more.
+    void refillLife() { report("single/addLife", {{"isRefill", true}}); }
     /// Answers with the record of the lives.
     void getLives(const Owner& owner, OnAnswer onAnswer);
     /// The server takes the coins, once for each order, if that is the price.

@@ -206,7 +206,7 @@ void LivesModel::refillLives()
         return;
     change(count.slots - count.lives);
     for (int i = 0; i < count.slots; ++i)
-        CallsMap::current().addLife();
+        CallsMap::current().refillLife();
 }
 
 void LivesModel::awardOfflineLives(int lives, int unlimitedSeconds)
