@@ -113,6 +113,7 @@ void SoundsMap::initMusic(int map)
 
 void SoundsMap::loadMusicByMap(int map)
 {
+    _nextMap = map;
     loadMusic(mapMusic(map));
     loadMusic({nextLevelMusic()});
     loadStoryMusic(map);
@@ -188,12 +189,12 @@ void SoundsMap::onScreenUpdate()
     later(OTHERS_ARE_SILENT, &SoundsMap::dropOtherMusic);
 }
 
-/// Only what is heard on the present map stays in memory.
+/// Only what is heard on the present map stays in memory, or soon will be on the next one.
 void SoundsMap::dropOtherMusic()
 {
     const int world = LevelsModel::SELECTED_MAP;
-    const std::set<std::string> own{mapMusic(world).id, nextLevelMusic(), storyMusic(world), POI_MUSIC,
-                                    currentMusic().id};
+    const std::set<std::string> own{mapMusic(world).id, nextLevelMusic(),      storyMusic(world),   POI_MUSIC,
+                                    currentMusic().id,  mapMusic(_nextMap).id, storyMusic(_nextMap)};
     SoundsManager& sounds = SoundsManager::current();
     std::erase_if(_requested, [&](const std::string& id) {
         return !own.contains(id) && !sounds.isPlaying(id) && sounds.unloadSound(id);
