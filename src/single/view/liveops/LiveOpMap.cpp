@@ -287,7 +287,7 @@ void LiveOpMap::onEmotionEnd(bool isWon)
     };
     if (played && events.currentChestLevelId == played->levelNo()) {
         if (const auto& end = played->data().endPos)
-            character->flyToPos(played->pos() + end->place, end->dir);
+            character->jumpTo(played->pos() + end->place, end->dir);
         goOnWhenLanded(&LiveOpMap::openChest);
     } else if (events.checkTimeOut(false)) { // which a panel tells
         goOnWhenLanded(&LiveOpMap::checkToFinal);

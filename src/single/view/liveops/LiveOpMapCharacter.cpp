@@ -27,6 +27,13 @@ void LiveOpMapCharacter::flyTo(const IMapControl* node, Callback callBack)
     runCallBack();
 }
 
+void LiveOpMapCharacter::jumpTo(Point target, int facing)
+{
+    flyToPos(target, facing);
+    if (place == target)
+        playSound("win_jump");
+}
+
 void LiveOpMapCharacter::playSound(const char* name, double delay)
 {
     later(delay, [this, id = category + "_" + name] {

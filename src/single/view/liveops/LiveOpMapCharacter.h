@@ -9,8 +9,8 @@ public:
 
     /// Back to where the stage began.
     virtual void failFly(const IMapControl* node, Callback callBack) { fly(node, std::move(callBack)); }
-    /// Beside a chest that was won.
-    virtual void flyToPos(Point /*target*/, int /*facing*/) {}
+    /// Beside a chest that was won, if it can.
+    void jumpTo(Point target, int facing);
     /// Seconds until it leaves its place.
     virtual double flyDelay() const { return 0.65; }
     /// The same on the way back.
@@ -25,6 +25,7 @@ protected:
     virtual const Clip* body() const { return clip.get(); }
     /// For those who move in a way of their own: `flyToPos`, unless they are there.
     void flyTo(const IMapControl* node, Callback callBack);
+    virtual void flyToPos(Point /*target*/, int /*facing*/) {}
     /// If it is still seen by then.
     void playSound(const char* name, double delay = 0.2);
 };

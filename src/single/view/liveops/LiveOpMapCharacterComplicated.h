@@ -9,7 +9,6 @@ public:
 
     void fly(const IMapControl* node, Callback callBack, const std::string& timing) override;
     void failFly(const IMapControl* node, Callback callBack) override;
-    void flyToPos(Point target, int facing) override;
     double flyDelay() const override { return 0; }
     double flyDuration() const override { return 2; }
 
@@ -17,6 +16,7 @@ protected:
     Ref<Clip> shell;
 
     const Clip* body() const override { return shell.get(); }
+    void flyToPos(Point target, int facing) override;
     void addAnimation(const std::string& name) override;
     /// Who looks to where it goes: the guide.
     virtual void face();

@@ -10,11 +10,11 @@ public:
     void emotion(const IMapControl* node, bool isWon, Callback callBack, const std::string& timing) override;
     void fly(const IMapControl* node, Callback callBack, const std::string& timing) override;
     void failFly(const IMapControl* node, Callback callBack) override;
-    void flyToPos(Point target, int facing) override;
     double flyDelay() const override { return 0.5; }
     double flyDuration() const override { return 1.5; }
 
 protected:
+    void flyToPos(Point target, int facing) override;
     Ref<Clip> createClip(const std::string& name) const override;
     void chargeIdleDialogue(bool) override {}
     void showDialogue(Callback) override {}
