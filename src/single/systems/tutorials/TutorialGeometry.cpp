@@ -65,7 +65,7 @@ BubbleVO TutorialGeometry::offsetBubble(BubbleVO bubble, const TutorialVO& step,
     }
     const auto scaleOf = [&step](double scale) { return step.bubblesScale * (scale == 0 ? 1 : scale); };
     const double scaleX = scaleOf(origin ? origin->scaleX() : 1), scaleY = scaleOf(origin ? origin->scaleY() : 1);
-    const Point offset = step.bubblesOffset + (origin ? origin->position() : Point());
+    const Point offset = step.bubblesOffset + (origin ? origin->toGlobal({}) : Point());
     place = {place.x * scaleX + offset.x, place.y * scaleY + offset.y, place.width * scaleX, place.height * scaleY};
     return bubble;
 }

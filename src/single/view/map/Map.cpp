@@ -25,6 +25,7 @@
 #include "model/MapMerchantModel.h"
 #include "model/ProfileModel.h"
 #include "model/TreasuresModel.h"
+#include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
@@ -95,6 +96,7 @@ Map::Map(int mapNo)
       _container(addChild(make<Container>())),
       _layer(_container->addChild(make<Container>()))
 {
+    TutorialsModel::registerOrigin("map", *this);
     createNodes();
     createWorldButtons();
     _character = std::make_unique<MapCharacter>(*_container, mapNo);
