@@ -105,6 +105,8 @@ void MapMerchantModel::checkNewEventAfterFinished()
     loadData();
     if (isActivated())
         LiveOpsModel::current().introduce(*_eventId);
+    else
+        LiveOpsModel::current().liveOpsStartEvent(getEventId());
 }
 
 LiveOpVO* MapMerchantModel::activeEvent() const
