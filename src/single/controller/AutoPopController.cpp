@@ -47,6 +47,7 @@ namespace {
 constexpr int FIRST_WELCOME = 3; // levels that a guest has won before we ask who it is
 constexpr int FIRST_FRIENDS = 3; // levels that are won before friends come in
 constexpr int FIRST_UNREPORTED_POI = 30007;
+constexpr std::string_view OF_NO_LEVEL[] = {"coinsPanel", "dailyBonus", "crossPromotion"}; // whatever their rules say
 constexpr const char* LAST_VICTORY = "lastVictory"; // a first one; in the player's store, with the rules asked since
 
 bool isNewcomer()
@@ -382,8 +383,13 @@ void AutoPopController::addOffers()
                    ProductsModel::current().hasActiveProducts(ProductsModel::COINS_PANEL_TYPE);
         },
         OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::COINS_CURRENCY}});
-    addIf([this, &user] { return user.maxCompletedLevel() > 1 && !user.hasRated() && isTimeFor("rateGame"); },
-          OpenPanelEvent::RATE_PANEL);
+    addIf(
+        [this, &user, hasPlayed = _game && _game->levelNo > 1] {
+            const int won = user.maxCompletedLevel();
+            const bool isForLevel = _rules["rateGame"].isForLevel(won); // perhaps before a new start
+            return won > 1 && (hasPlayed || isForLevel) && !user.hasRated() && isTimeFor("rateGame");
+        },
+        OpenPanelEvent::RATE_PANEL);
     if (_game)
         addPassedFriend(*_game);
     addIf(
@@ -495,10 +501,12 @@ void AutoPopController::addFlight(const GameEndVO& game)
 
 // ---- how often
 
+/// A list comes before a distance, and alone counts beside the start.
 bool AutoPopController::Rule::isForLevel(int levelNo) const
 {
-    return std::ranges::count(showAfterLevels, levelNo) > 0 ||
-           (levelNo > 0 && showEveryLevels != 0 && levelNo % showEveryLevels == 0);
+    if (!showAfterLevels.empty())
+        return std::ranges::count(showAfterLevels, levelNo) > 0;
+    return !showAtLaunch && levelNo > 0 && showEveryLevels != 0 && levelNo % showEveryLevels == 0;
 }
 
 bool AutoPopController::isLaunchOf(const std::string& name)
@@ -518,7 +526,8 @@ bool AutoPopController::isDue(const std::string& name, const Rule& rule)
 {
     const int completed = UserModel::current().maxCompletedLevel(), games = GameModel::current().gameSessionsCounter;
     const auto isLucky = [&rule] { return Random::current().next() <= rule.showChance; };
-    const bool isNewLevel = rule.isForLevel(completed) && isFirstSinceVictory(name);
+    const bool isNewLevel =
+        !std::ranges::count(OF_NO_LEVEL, name) && rule.isForLevel(completed) && isFirstSinceVictory(name);
     if (rule.showAtLaunch) {
         const bool isLaunch = isLaunchOf(name) && isLucky();
         return isNewLevel ? isLucky() : isLaunch;

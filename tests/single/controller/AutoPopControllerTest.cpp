@@ -44,6 +44,7 @@ TEST_F(AutoPopControllerTest, offers_come_as_often_as_their_rule_says)
                  {R"({"showAfterGames": 1, "showAfterMaxLevel": 7})", 1, false, false},
                  {R"({"showAfterLevels": [3, 6]})", 0, true, false},
                  {R"({"showAfterLevels": [3, 5]})", 0, false, false},
+                 {R"({"showAfterLevels": [3, 5], "showEveryLevels": 3})", 0, false, false},
                  {R"({"showEveryLevels": 3})", 0, true, false},
                  {R"({"showEveryLevels": 4})", 0, false, false},
                  {R"({"showChance": 1})", 1, false, false},
