@@ -353,6 +353,23 @@ TEST_F(EndGameLoopTest, whoever_buys_lives_for_the_first_level_goes_on_to_it)
     EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::EGL_LEVEL_START_PANEL.name));
 }
 
+/// While the last one ends.
+TEST_F(EndGameLoopTest, the_next_level_opens_by_itself_after_half_a_minute_elsewhere)
+{
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_GT(beginLevel(), 0);
+    ASSERT_TRUE(player.takeAll());
+    run->play(3);
+    run->freeze(40);
+    EXPECT_TRUE(player.playUntil(
+        [this] {
+            run->tap("resumeButton");
+            run->tap("Claim");
+            return PopUpManager::current().getPanel(OpenPanelEvent::EGL_LEVEL_START_PANEL.name);
+        },
+        60));
+}
+
 TEST_F(EndGameLoopTest, a_leaver_gets_no_life_back_and_no_fail)
 {
     const int first = beginLevel();

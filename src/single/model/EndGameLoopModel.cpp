@@ -88,8 +88,9 @@ void EndGameLoopModel::loadGameData(const Value& data)
 
 void EndGameLoopModel::loadData(const Value& record)
 {
-    _isNewSet = _nextLevel = false;
+    _isNewSet = false;
     _levelRewards = {};
+    const int32_t lastSeed = _seed;
     readRecord(record["seed"] ? record : Value());
     if (!_isActive)
         generateNewSet(false);
@@ -101,6 +102,7 @@ void EndGameLoopModel::loadData(const Value& record)
                 _info.rewardLevels.back() = _currentLevel;
         }
     }
+    _nextLevel = _nextLevel && _seed == lastSeed; // another player has another set
     if (record.isRecord())
         store();
     else
@@ -295,10 +297,10 @@ void EndGameLoopModel::startGame(int levelNo)
 
 void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score)
 {
-    _nextLevel = false;
     _levelRewards = {};
     const bool isWon = ending == GameModel::END_SUCCESS;
     const bool isLastLevel = isWon && _currentLevel >= totalLevels();
+    _nextLevel = isWon && !isLastLevel && _isActive;
     const int boardLevelNo = BoardUtils::exists() ? BoardUtils::current().levelVO().number : levelNo;
     _dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = STARS});
     if (isWon)
@@ -354,7 +356,6 @@ void EndGameLoopModel::onWon(int score, int boardLevelNo)
                                .tilesLeft = GameModel::current().finishedLevelTiles});
     played(_currentLevel).isWon = true;
     ++_currentLevel;
-    _nextLevel = !isLastLevel && _isActive;
     if (isLastLevel) {
         if (_expireTime != NEVER) {
             _isActive = false;
