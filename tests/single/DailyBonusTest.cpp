@@ -302,6 +302,19 @@ TEST_F(DailyBonusTest, what_was_won_is_there_when_the_panel_goes_or_the_game_end
         }
 }
 
+TEST_F(DailyBonusTest, the_days_coins_are_seen_to_come_after_half_a_minute_elsewhere)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}));
+    open();
+    ASSERT_TRUE(run->tap("Free spin"));
+    play(3);
+    run->freeze(40);
+    play(16);
+    ASSERT_TRUE(panel());
+    EXPECT_EQ(UserModel::current().shownCoins(), coins());
+    EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), 1);
+}
+
 TEST_F(DailyBonusTest, a_start_without_a_network_knows_what_was_won_before_it)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));

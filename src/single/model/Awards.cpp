@@ -1,5 +1,6 @@
 #include "model/Awards.h"
 
+#include "model/DailyBonusModel.h"
 #include "model/HelpersModel.h"
 #include "model/LivesModel.h"
 #include "model/SubscriptionModel.h"
@@ -24,6 +25,6 @@ void Awards::leaveNone()
 {
     for (const UserModel::News news : {UserModel::WELCOME, UserModel::PURCHASE})
         UserModel::current().tellOfCoins(news);
-    landAll();
+    DailyBonusModel::current().settle(); // with all that is under way
     SubscriptionModel::current().showAwarding = false;
 }

@@ -63,9 +63,8 @@ DailyBonusModel::DailyBonusModel(EventSender& dispatcher) : _dispatcher(dispatch
 
 void DailyBonusModel::forget()
 {
-    _loaded = _freeSpin = _isDayDue = false;
+    _loaded = _freeSpin = false;
     _wait = {};
-    _unseenRewards.clear();
 }
 
 void DailyBonusModel::loadDailyBonus(const Value& dailyBonus, const Value& sequentialBonus, const Value& streakTable)
@@ -80,7 +79,8 @@ void DailyBonusModel::loadDailyBonus(const Value& dailyBonus, const Value& seque
     if (sequentialBonus.isRecord()) {
         config.payTable = fromValue<std::vector<DailyBonusVO::Row>>(sequentialBonus["paytable"]);
         _freeSpin = static_cast<bool>(sequentialBonus["spin"]);
-        _sequentialDay = std::max(0, static_cast<int>(sequentialBonus["sequential_spin"].whole()));
+        if (!_isDayDue) // or else the server has ticked it off already
+            _sequentialDay = std::max(0, static_cast<int>(sequentialBonus["sequential_spin"].whole()));
         _wait = Wait(sequentialBonus["cooldown"].whole());
         _consecutiveSpinRewards = buildRewards(streakTable);
     }
