@@ -581,6 +581,18 @@ TEST_F(LiveOpsStoryTest, the_end_is_told_once)
     EXPECT_EQ(startTomorrow(), 0);
 }
 
+/// The game is ended as soon as the map is there.
+TEST_F(LiveOpsStoryTest, an_end_that_nobody_has_read_is_told_at_the_next_start)
+{
+    serverTime = serverTime + 2 * RUNS;
+    start();
+    run->tap("Just play");
+    run->play(2);
+    kill();
+    comeBack();
+    EXPECT_TRUE(greetings.contains(std::string(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)));
+}
+
 /// The next one opens each Sunday.
 TEST_F(LiveOpsStoryTest, whoever_started_without_a_network_joins_the_new_event_as_soon_as_there_is_one)
 {

@@ -72,7 +72,7 @@ void LiveOpsCalendar::loadData(const Value& source)
     onLoaded();
     updateActiveOps();
     Ops shown;
-    std::ranges::copy_if(_ops, std::back_inserter(shown), [](const Ref<LiveOpVO>& op) { return !op->ack; });
+    std::ranges::copy_if(_ops, std::back_inserter(shown), [](const Ref<LiveOpVO>& op) { return !op->isEndSeen(); });
     _pictures.load(shown);
     if (_isPlayerHere)
         checkEventProgress();
