@@ -4,6 +4,7 @@
 #include "app/Window.h"
 #include "codec/Json.h"
 #include "controller/AutoPopController.h"
+#include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "events/MapInit.h"
@@ -659,6 +660,18 @@ TEST_F(ChestsTest, half_a_minute_elsewhere_takes_none)
         run->play(6);
     }
     EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name));
+}
+
+TEST_F(ChestsTest, a_guest_who_signs_in_during_the_level_opens_his)
+{
+    openMap();
+    beginLevel(1);
+    CallsMap::current().loginUser();
+    run->play(6);
+    ASSERT_FALSE(Context::isRegisteredGuest());
+    ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).winLevel());
+    run->play(3);
+    openChest();
 }
 
 /// With the events of the game itself.

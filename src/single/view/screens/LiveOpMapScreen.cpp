@@ -18,7 +18,6 @@
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
-#include "model/UserModel.h"
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
@@ -87,9 +86,9 @@ Ref<LiveOpMap> LiveOpMapScreen::createMap(const LiveOpVO& op)
 void LiveOpMapScreen::show(const InitObject& init)
 {
     Screen::show(init);
-    _eventId = init.as<LiveOpInit>().eventId;
-    const std::tuple about{_eventId, UserModel::userId(), *LevelsModel::SELECTED_MAP};
-    if (std::exchange(_mapIsAbout, about) != about)
+    const int eventId = init.as<LiveOpInit>().eventId;
+    const bool isBack = LiveOpsModel::isActive(); // from a level
+    if (std::exchange(_eventId, eventId) != eventId || !isBack)
         dropMap();
     GameModel::current().setMapStarted(true);
     const LiveOpVO* event = LiveOpsModel::current().currentOpVO();

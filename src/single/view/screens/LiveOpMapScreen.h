@@ -8,7 +8,6 @@
 #include "view/liveops/LiveOpMap.h"
 
 #include <string>
-#include <tuple>
 
 /// The map of a live event, and above it what the player has: coins, lives or energy, time.
 ///
@@ -29,8 +28,7 @@ public:
 private:
     int _eventId = 0;
     Ref<LiveOpMap> _map;
-    std::tuple<int, std::string, int> _mapIsAbout; // event, player, and the world whose guide is there
-    Ref<TouchSheet> _sheet;                        // none for a map that does not move
+    Ref<TouchSheet> _sheet; // none for a map that does not move
     Ref<Container> _bars;
     Ref<TextField> _txtTimeLeft;
     Ref<SettingsBar> _settingsBar;
