@@ -7,8 +7,6 @@
 #include "utils/MathUtil.h"
 #include "view/map/IMapControl.h"
 
-#include <algorithm>
-
 namespace {
 
 constexpr double RISE = 0.8, LAG = 0.25, GROW = 0.2; // seconds
@@ -28,17 +26,19 @@ double Hop::seconds() const
 Point Hop::begin(DisplayObject& thing, double delay, std::optional<Point> rest) const
 {
     constexpr double LEAST = 78, HOUSE = 82, MORE = 10; // above the way's middle
+    constexpr double EVEN = 10;                         // no climb worth a higher hop
     thing.setTouchable(false);
     AlignUtil::pivotCenter(&thing, false);
     const Point from = _start.fixedPos(), end = rest.value_or(_start.flyingItemDestination(thing.height()));
-    const double scale = thing.scaleX(), least = LEAST + (_start.isPoi() ? HOUSE : 0);
+    const double scale = thing.scaleX(), climb = from.y - end.y;
+    const double least = LEAST + (_start.isPoi() ? HOUSE : climb > EVEN ? climb : 0);
     const double top = (from.y + end.y) / 2 - MathUtil::randomNumber(least, least + MORE);
     thing.setPosition(from);
     thing.setScale(0);
     const auto tween = [&thing](double seconds, const DisplayValues& to, const Ease& ease = Ease::quadOut) {
         return Tweens::current().tween(thing, thing, seconds, to, ease);
     };
-    tween(RISE, {.y = std::min(top, end.y)}, Ease::cubicInOut).after(delay);
+    tween(RISE, {.y = top}, Ease::cubicInOut).after(delay);
     tween(fall(), {.y = end.y}, Ease::bounceOut).after(delay + RISE);
     tween(RISE + fall(), {.x = end.x}, Ease::linear).after(delay + LAG);
     tween(GROW, {.scale = scale}).after(delay + LAG).atStart([] {

@@ -78,6 +78,7 @@ void WonCoins::split(int coins)
         AlignUtil::pivotCenter(coin.get(), false);
         coin->setScale(SIZE);
         coin->setPosition(origin + Point{3.0 * MathUtil::randomInt(-5, 5), 3.0 * MathUtil::randomInt(-5, 5)});
+        tweenFrom(*coin, BETWEEN, {.x = origin.x, .y = origin.y});
         landing->land(*coin, {.seconds = 1.6, .tailFrom = 0.4, .tailUntil = 1}, BETWEEN * (i + 1), 1,
                       [this, value = MathUtil::share(coins, count, i)] { land(value); });
     }
