@@ -139,6 +139,8 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
             onLanded = [this](bool isGate) { onAllLanded(isGate); };
         flight.target->startItemsFlying(icon, isKey ? house : flight.item, flight.lastAmount, delay, onLanded);
     }
+    _map.updatePois();
+    _map.placeTimesAndFriends(); // beside the slots that hang there, and the sign of a house that is ready now
     if (flights.size() > 1)
         later(delay, [this] { report(FunnelController::FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_START); });
     const Flight& farthest = flights.back();
@@ -201,8 +203,6 @@ void MapRewards::settle(bool isGate)
                                                                showOpenGate(turn);
                                                        }}});
     _isUnderWay = false;
-    _map.updatePois();
-    _map.placeTimesAndFriends(); // beside the sign of a house that is ready now
     TutorialEvent landed = isGate ? TutorialEvent{.trigger = "flewToGate"} : TutorialEvent{.trigger = "flewToPoi"};
     if (!TutorialsModel::isTutorialDisplayed()) // else it comes after the other lesson, and nothing waits for it
         landed.callBack = [turn] {};

@@ -22,7 +22,7 @@ public:
     /// What a zone's chest does not show yet.
     int keysUnderWay(int zone) const;
     /// Nobody knows yet which house they are for.
-    bool hasItemsUnderWay() const { return _isUnderWay && _game->mode != "poi"; }
+    bool hasItemsUnderWay() const { return _isUnderWay && _targets.empty() && _game->mode != "poi"; }
     bool hasGateKeysUnderWay() const { return _isUnderWay && _game->mode == "poi"; }
     bool areCoinsFlying() const { return _coins.areFlying(); }
     /// Coins that have not landed are there at once.
