@@ -14,7 +14,6 @@
 #include "events/UserEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
-#include "managers/SoundsManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/DialoguesModel.h"
 #include "model/GameModel.h"
@@ -470,7 +469,6 @@ void Map::onCheckAwardChest()
     const bool hasToMove = chest && _sheet->haveToMove(chest->pos());
     if (chest)
         _camera->zoomMap(chest->pos(), true);
-    SoundsManager::current().playSound("moveToChest");
     _isAwardComing = true;
     onCheckAvailable();
     later(hasToMove ? AWARD_WAIT : 0.01, &Map::openAward);

@@ -184,7 +184,8 @@ void MapChest::onDropped(const std::function<void()>& then)
     });
     later(_support->frameCount() / _support->frameRate(), [this, then] {
         _info->setVisible(true);
-        tweenFrom(*_info, INFO_COMES, {.alpha = 0}).after(HOP);
+        const Point middle = _info->bounds().center();
+        tweenFrom(*_info, INFO_COMES, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut).after(HOP);
         later(INFO_COMES + REST, [then] {
             if (then)
                 then();
