@@ -204,8 +204,8 @@ void MapMerchantRewardPanel::hop()
         .add(tween(*_box, 0.1, {.y = rest - 15}))
         .add(tween(*_box, 0.1, {.y = rest}, Ease::quadIn));
     timeline()
-        .add(tween(*_shadow, 0.2, {.scaleX = 0.7 * GIFT_SCALE}))
-        .add(tween(*_shadow, 0.2, {.scaleX = GIFT_SCALE}));
+        .add(tween(*_shadow, 0.2, {.scaleX = 0.7, .rotation = lean}))
+        .add(tween(*_shadow, 0.2, {.scaleX = GIFT_SCALE, .rotation = 0}));
     hopLater(0.3);
 }
 
