@@ -19,6 +19,7 @@
 #include "model/Awards.h"
 #include "model/CrossPromotionModel.h"
 #include "model/DailyBonusModel.h"
+#include "model/DialoguesModel.h"
 #include "model/FriendsModel.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
@@ -327,6 +328,8 @@ void AutoPopController::addGameEnd(const GameEndVO& game)
     const std::string mode = levels.getMode(game.levelNo);
     const bool isNormal = mode == LevelVO::NORMAL;
     const Value config = Context::config();
+    add(MapEvent::MAP_CHARACTER,
+        {DialoguesModel::current().currentLevel, isWon(game), MapCharacterInit::STOP, MapCharacterInit::AT_ONCE});
     if (game.showChestPanel)
         add(isNormal ? OpenPanelEvent::CHESTS_PANEL : OpenPanelEvent::CHESTS_POI_PANEL, {.initObj = game});
     else if (isNormal && UserModel::current().maxCompletedLevel() > config["NO_END_LEVEL_PANEL_UP_TO_LEVEL"].whole())

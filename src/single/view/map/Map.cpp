@@ -392,7 +392,10 @@ void Map::onLeave(const ScreenEvent& event)
 
 void Map::onCheckAvailable()
 {
-    setTouchable(!AutoPopController::current().hasEvents() && !_isAwardComing && !_camera->isMoving());
+    const bool hasEvents = AutoPopController::current().hasEvents();
+    setTouchable(!hasEvents && !_isAwardComing && !_camera->isMoving());
+    if (!hasEvents) // what he waited for may have been called off
+        _character->moveAgain();
 }
 
 void Map::onFocus(const MapEvent::Focus& event)

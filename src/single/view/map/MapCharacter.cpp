@@ -133,6 +133,14 @@ void MapCharacter::toControlAndStop(const IMapControl* node)
     clip->stop(true);
 }
 
+void MapCharacter::moveAgain()
+{
+    if (state != IDLE || clip->isPlaying())
+        return;
+    clip->play(true);
+    chargeIdleDialogue();
+}
+
 void MapCharacter::toLastPos()
 {
     addAnimation(IDLE);

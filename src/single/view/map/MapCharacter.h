@@ -30,6 +30,8 @@ public:
     /// Stands there idle. With `speaks` it has something to say soon.
     void toControl(const IMapControl* node, bool speaks = false, bool setLevel = false);
     void toControlAndStop(const IMapControl* node);
+    /// If he was told to stand still.
+    void moveAgain();
     void toLastPos();
     /// He stands elsewhere on the stage: the camera has moved, or the device was turned.
     void onMapMoved();
