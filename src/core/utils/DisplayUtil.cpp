@@ -184,10 +184,12 @@ struct DisplayUtil::Press {
 
     void show(Look now, DisplayObject* view)
     {
-        look = now;
+        const bool wasDown = std::exchange(look, now) == DOWN;
         if (!view || view->isDisposed())
             return;
         const ButtonEffects& effects = Button::DEFAULT_EFFECT;
+        if (wasDown != (now == DOWN))
+            view->setY(view->y() + (wasDown ? -1 : 1) * *effects.down->vars->y);
         const double light = (now == DOWN ? effects.down : now == OVER ? effects.over : effects.up)->brightness;
         if (light == 0)
             view->setFilter(nullptr);

@@ -25,6 +25,8 @@ void HitAreaButton::setAction(std::function<void()> onClick, Taps taps)
     if (!_area)
         return;
     DisplayUtil::clearTouchActions(*_area);
+    if (_view)
+        _view->setY(0); // a finger may be on it
     if (onClick)
         DisplayUtil::addTouchAction(*_area, {.onRelease = [onClick = std::move(onClick)](Point) { onClick(); },
                                              .noCanDo = taps == ALWAYS,
