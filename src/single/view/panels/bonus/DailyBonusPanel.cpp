@@ -131,10 +131,11 @@ void DailyBonusPanel::createDays(const Parts& parts)
             addToDay(day, "itemMark", "panels/itemMark");
         else if (content.isGift()) // a box says nothing of what is in it
             day.icon = addToDay(day, "rewardCDB", "slots/rewardCDB");
-        else {
+        else
             day.icon = addToDay(day, "coin", "bars/coin");
-            day.amount = parts.text("txtCount", std::to_string(content.coins));
-            day.amount->setPosition(day.amount->position() + day.place);
+        if (!content.isGift()) {
+            const Ref<TextField> amount = parts.text("txtCount", std::to_string(content.coins));
+            amount->setPosition(amount->position() + day.place);
         }
         parts.text(key, LangManager::current().getLang("panel_dailyBonus_day", number + 1));
     }
@@ -270,8 +271,6 @@ void DailyBonusPanel::markDay()
     Day& day = _days[today];
     if (const Ref<Image> icon = std::exchange(day.icon, nullptr))
         DisplayUtil::fade(*icon, 1);
-    if (const Ref<TextField> amount = std::exchange(day.amount, nullptr))
-        DisplayUtil::fade(*amount, 1);
 
     constexpr double HALF_TURN = std::numbers::pi;
     AlignUtil::pivotCenter(_currentBack.get());

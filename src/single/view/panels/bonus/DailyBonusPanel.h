@@ -24,9 +24,8 @@ public:
 
 private:
     struct Day {
-        Point place;           // of its column in the week
-        Ref<Image> icon;       // of its reward; none once it has flown off or is ticked off
-        Ref<TextField> amount; // of coins
+        Point place;     // of its column in the week
+        Ref<Image> icon; // of its reward; none once it has flown off or is ticked off
     };
 
     Ref<Slots> _slots;
