@@ -3,7 +3,6 @@
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
-#include "model/GameModel.h"
 #include "model/LevelsModel.h"
 #include "ui/Parts.h"
 
@@ -12,11 +11,10 @@ static const EventsMap::Route<LogoutPanel> route{OpenPanelEvent::LOGOUT_PANEL};
 void LogoutPanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
-    const int map = LevelsModel::current().getMap(GameModel::current().levelNo());
     createCommonChildren("LogoutPanel", texts.getLang("panel_logout_title"));
     const Parts parts(*this, "LogoutPanel");
     parts.frame("imagesSupport");
-    parts.mascot("mascot", "panels/levelFailedPicture", map);
+    parts.mascot("mascot", "panels/levelFailedPicture", LevelsModel::SELECTED_MAP);
     parts.text("txtBody", texts.getLang("panel_logout_body"));
     parts.button("logoutButton", "panels/cancelButton", texts.getLang("button_logout"), [this] { onLogout(); });
     parts.button("returnButton", "panels/okButton", texts.getLang("button_return"), [this] { close(); });
