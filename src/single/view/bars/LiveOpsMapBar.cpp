@@ -47,20 +47,23 @@ void LiveOpsMapBar::showButtons()
 /// The server may say late that the player has joined.
 void LiveOpsMapBar::addNew()
 {
+    size_t place = 0;
     for (const char* type : {LiveOpVO::TYPE_REGULAR, LiveOpVO::TYPE_TRAINING})
         for (const Ref<LiveOpVO>& op : LiveOpsModel::current().getActiveOpsByType(type))
-            if (op->optin && op->timeToOut() > 0 && !_buttons.contains(op->event_id) && LiveOpsPictures::areLoaded(*op))
-                addButton(*op);
+            if (_buttons.contains(op->event_id))
+                ++place;
+            else if (op->optin && op->timeToOut() > 0 && LiveOpsPictures::areLoaded(*op))
+                addButton(*op, place++);
 }
 
-void LiveOpsMapBar::addButton(const LiveOpVO& op)
+void LiveOpsMapBar::addButton(const LiveOpVO& op, size_t place)
 {
     const Ref<Button> button = Button::createButton(
         AssetsManager::current().getTexture(op.artName() + "Button"),
         [id = op.event_id] { LiveOpsModel::current().openEvent(id); }, LiveOpsModel::formatTime(op.timeToOut()),
         LayoutManager::askStyle("MapScreen.liveOpButton.label"));
     button->name = op.artName() + "Button";
-    _buttons[op.event_id] = _column->addChild(button);
+    _buttons[op.event_id] = _column->addChildAt(button, place);
 }
 
 void LiveOpsMapBar::place()

@@ -22,7 +22,7 @@ private:
     void build();
     void showButtons();
     void addNew();
-    void addButton(const LiveOpVO& op);
+    void addButton(const LiveOpVO& op, size_t place);
     void place();
     void onTime();
 };
