@@ -143,6 +143,11 @@ AssetsMap::Paths AssetsMap::getGuideAssets(int map)
     return inFolder(join({{"/animations/Zone" + std::to_string(map) + ".zip"}, atlas("/mapLevels")}));
 }
 
+AssetsMap::Paths AssetsMap::getAllGuides()
+{
+    return inFolder(atlas("/guides"));
+}
+
 AssetsMap::Paths AssetsMap::getLiveOpBaseAtlases(const std::string& artName, const std::array<std::string, 3>& panelArt)
 {
     Paths paths;

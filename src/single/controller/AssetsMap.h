@@ -36,6 +36,8 @@ struct AssetsMap {
     static Paths getLiveOpMapAtlases(bool needChest);
     /// A map's character, and the buttons of levels.
     static Paths getGuideAssets(int map);
+    /// A picture of each map's character, of which a map itself has only its own.
+    static Paths getAllGuides();
 
     // The art of live events lies on the server alone.
 

@@ -1,5 +1,6 @@
 #include "view/panels/friends/GiftsPanel.h"
 
+#include "controller/AssetsMap.h"
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
 #include "events/HelperEvent.h"
@@ -79,21 +80,25 @@ Ref<Button> GiftsPanel::createTab(const FriendParts& parts, const std::string& n
                                                         LayoutManager::askStyle(parts.key(name + ".chosenLabel"))));
 }
 
-/// The guides of all worlds that the player has seen look on, as far as their pictures are there. They stand together.
 void GiftsPanel::createGifts(const FriendParts& parts)
 {
     _gifts = addChild(make<Container>());
-    const Ref<Container> guides = _gifts->addChild(make<Container>());
-    guides->setTouchable(false);
-    const Parts inside(*guides, "GiftsPanel");
-    for (int map = 1; map <= UserModel::current().maxMap(); ++map)
-        if (const std::string picture = "panels/mascotPoi" + std::to_string(map);
-            AssetsManager::current().hasTexture(picture))
-            inside.image("mascot" + std::to_string(guides->childCount() + 1), picture);
-    AlignUtil::center(_holder.get(), guides.get());
+    _guides = _gifts->addChild(make<Container>());
+    _guides->setTouchable(false);
+    AssetsManager::current().loadAssets(*_guides, AssetsMap::getAllGuides(), [this] { showGuides(); });
     const std::vector<const HelperVO*> gifts = HelpersModel::current().giftHelpers();
     if (Context::isFBConnected() && !gifts.empty())
         LayoutManager::position(_gifts->addChild(make<GiftItem>(gifts.front()->name)).get(), parts.key("giftsGroup"));
+}
+
+/// Those of all worlds that the player has reached look on. They stand together, the latest behind.
+void GiftsPanel::showGuides()
+{
+    const Parts parts(*_guides, "GiftsPanel");
+    for (int map = UserModel::current().maxMap(); map > 0; --map)
+        parts.image("mascot" + std::to_string(map), "panels/mascotPoi" + std::to_string(map));
+    AlignUtil::center(_holder.get(), _guides.get(), -40); // their pictures have room on the left
+    tweenFrom(*_guides, 0.3, {.alpha = 0});
 }
 
 void GiftsPanel::createMessages(const FriendParts& parts)
@@ -151,5 +156,7 @@ void GiftsPanel::addRows()
 void GiftsPanel::dispose()
 {
     _tabs.reset();
+    if (!isDisposed() && !PopUpManager::current().getPanel<GiftsPanel>()) // it may have been opened again
+        AssetsManager::current().removeAssets(AssetsMap::getAllGuides());
     Panel::dispose();
 }

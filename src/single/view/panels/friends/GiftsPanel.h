@@ -22,7 +22,7 @@ private:
     Ref<Button> _sendTab, _receivedTab;
     std::optional<RadioGroup> _tabs;
     Ref<NineSlice> _holder;
-    Ref<Container> _gifts;
+    Ref<Container> _gifts, _guides;
     Ref<ScrollContainer> _messages; // none for who is not signed in
     Ref<Group> _rows;
     Ref<Container> _noMessages;
@@ -31,6 +31,7 @@ private:
     void onFriends();
     Ref<Button> createTab(const FriendParts& parts, const std::string& name, const std::string& label) const;
     void createGifts(const FriendParts& parts);
+    void showGuides();
     void createMessages(const FriendParts& parts);
     void showTab();
     void showMessages();

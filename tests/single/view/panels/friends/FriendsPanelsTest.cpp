@@ -162,8 +162,7 @@ TEST_F(FriendsPanelsTest, each_accepted_life_is_counted_as_it_lands)
     EXPECT_EQ(shown, (std::set{before, before + 1, before + 2}));
 }
 
-/// The first world's is always there, and that of the world that the player is in.
-TEST_F(FriendsPanelsTest, the_guides_stand_together_on_the_panel)
+TEST_F(FriendsPanelsTest, the_guides_of_all_worlds_that_were_reached_stand_on_the_panel)
 {
     for (const int world : {5, 14}) {
         Progress::reach(LevelsModel::current().getMaxLevelForMap(world) - 1);
@@ -172,14 +171,8 @@ TEST_F(FriendsPanelsTest, the_guides_stand_together_on_the_panel)
         closeAll();
         open("giftsPanel");
         ASSERT_TRUE(run->tap("sendTab"));
-        const DisplayObject *guide = GameRun::find(Context::stage(), "mascot1"),
-                            *other = GameRun::find(Context::stage(), "mascot2"),
-                            *field = GameRun::find(Context::stage(), "holder");
-        ASSERT_TRUE(guide && other && field) << world;
-        const Rect place = field->bounds(Context::stage()),
-                   both = unite(guide->bounds(Context::stage()), other->bounds(Context::stage()));
-        EXPECT_LT(both.width, place.width) << world;
-        EXPECT_NEAR(both.center().x, place.center().x, 1) << world;
+        for (int guide = 1; guide <= world + 1; ++guide)
+            EXPECT_EQ(GameRun::sees("mascot" + std::to_string(guide)), guide <= world) << guide << " of " << world;
         closeAll();
     }
 }
