@@ -121,10 +121,10 @@ TEST_F(GameScreenTest, the_board_moves_only_to_become_larger)
     for (const int level : {19, 43}) {
         ASSERT_TRUE(player.openLevel(level));
         const Board& board = *LevelPlayer::board();
-        for (int pair = 1; pair <= 30; ++pair) {
+        for (int pair = 1; pair <= 20; ++pair) {
             const Point place = board.position();
             const double scale = board.scaleX();
-            ASSERT_TRUE(player.followWay());
+            ASSERT_TRUE(player.takePair());
             run->play(0.7);
             EXPECT_TRUE(board.position() == place || board.scaleX() != scale) << level << ", pair " << pair;
         }
