@@ -197,7 +197,8 @@ void StatsController::startOnlinePinging()
     const int64_t seconds = Context::config()["ONLINE_USER_PING"].whole();
     if (seconds <= 0)
         return;
-    const std::string login = UserModel::current().userId() + UserModel::current().token();
+    const UserModel& user = UserModel::current();
+    const std::string login = (user.token().empty() ? "" : "signed in ") + user.userId(); // tokens are renewed
     if (std::exchange(_login, login) != login)
         logOnlineUsersStat(true);
     if (!Context::isOnline())
