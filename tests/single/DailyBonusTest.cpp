@@ -315,6 +315,17 @@ TEST_F(DailyBonusTest, the_days_coins_are_seen_to_come_after_half_a_minute_elsew
     EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), 1);
 }
 
+TEST_F(DailyBonusTest, whoever_sleeps_for_days_over_a_turn_begins_the_row_anew)
+{
+    begin(Value::list({row(1, R"({"coins": 25})")}));
+    open();
+    ASSERT_TRUE(run->tap("Free spin"));
+    play(3);
+    run->freeze(71 * HOUR);
+    play(16);
+    EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), 0);
+}
+
 TEST_F(DailyBonusTest, a_start_without_a_network_knows_what_was_won_before_it)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));

@@ -79,7 +79,8 @@ void DailyBonusModel::loadDailyBonus(const Value& dailyBonus, const Value& seque
     if (sequentialBonus.isRecord()) {
         config.payTable = fromValue<std::vector<DailyBonusVO::Row>>(sequentialBonus["paytable"]);
         _freeSpin = static_cast<bool>(sequentialBonus["spin"]);
-        if (!_isDayDue) // or else the server has ticked it off already
+        _isDayDue = _isDayDue && !_freeSpin; // with the next turn another day has come
+        if (!_isDayDue)                      // or else the server has ticked it off already
             _sequentialDay = std::max(0, static_cast<int>(sequentialBonus["sequential_spin"].whole()));
         _wait = Wait(sequentialBonus["cooldown"].whole());
         _consecutiveSpinRewards = buildRewards(streakTable);
