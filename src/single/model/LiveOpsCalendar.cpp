@@ -180,7 +180,8 @@ void LiveOpsCalendar::tick()
         if (!op->isInactiveStarted())
             continue;
         std::erase(_active, op);
-        sendStat(op->event_id, "end", false);
+        if (isFarewellDue(*op)) // or else it is reported as it is acknowledged
+            sendStat(op->event_id, "end", false);
         if (canTellEnd(op->event_id))
             endTime(op->event_id);
     }
