@@ -140,7 +140,10 @@ void HelpersSystem::shuffle()
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_ANIM_START);
     reshuffle("shuffle", _mustBeDivided);
     if (_lampEnd.isPending())
-        later(LAMP_GOES - TUNING->effectDelay, [this] { _board.lamp(false); });
+        later(LAMP_GOES - TUNING->effectDelay, [this] {
+            if (_isInProgress) // few tiles may lie still by now
+                _board.lamp(false);
+        });
 }
 
 void HelpersSystem::extraTimeReshuffle()
