@@ -133,8 +133,7 @@ void HelperView::update()
     const bool isFrozen = _state == State::FROZEN;
     _button->setTouchable(!isFrozen);
     if (!isFrozen) {
-        if (_button->isEnabled() != (_state == State::AVAILABLE)) // a press that is under way goes on
-            _button->setEnabled(!_button->isEnabled());
+        _button->setEnabled(_state == State::AVAILABLE);
         const bool isLit = helper == HelpersModel::LAMP || isArmed();
         const bool isGrey = _state == State::LOCKED || _state == State::BOMB_FIRST ||
                             ((_state == State::IN_USE || _state == State::NOT_NEEDED) && !isLit);
