@@ -66,4 +66,13 @@ TEST_F(ScoreMultiplierTest, matches_lift_it_at_once_however_many_and_after_a_fal
     EXPECT_EQ(meter.value(), 1);
 }
 
+TEST_F(ScoreMultiplierTest, matches_that_follow_each_other_at_once_lift_it_too)
+{
+    for (int pair = 0; pair < 6; ++pair) {
+        meter.addMatch();
+        play(0.15);
+    }
+    EXPECT_EQ(meter.value(), 2);
+}
+
 } // namespace

@@ -18,13 +18,16 @@ ScoreMultiplier::ScoreMultiplier()
         _part = *first;
 }
 
-/// What the last one has not filled in yet is kept.
+/// While it still rises from the last one, this one lifts it further, and no later.
 void ScoreMultiplier::addMatch()
 {
     if (!_part)
         return;
-    _goal = std::max(_goal, _level) + _part->timePerMatch;
-    _seconds = RISE;
+    if (_goal <= _level) {
+        _goal = _level;
+        _seconds = RISE;
+    }
+    _goal += _part->timePerMatch;
 }
 
 /// It falls back a little below the beginning of its part, and then to the upper end of the lower one.
