@@ -113,7 +113,8 @@ void SoundsMap::initMusic(int map)
 
 void SoundsMap::loadMusicByMap(int map)
 {
-    _nextMap = map;
+    if (map != LevelsModel::SELECTED_MAP)
+        _nextMap = map;
     loadMusic(mapMusic(map));
     loadMusic({nextLevelMusic()});
     loadStoryMusic(map);

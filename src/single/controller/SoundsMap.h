@@ -36,7 +36,7 @@ private:
         double volume = 1;
     };
     std::set<std::string> _requested;
-    int _nextMap = 1;                      // whose music was asked for last, perhaps ahead
+    int _nextMap = 1;                      // whose music was asked for last, ahead of its map
     std::map<std::string, double> _places; // where each tune goes on
     bool _isSilent = false;                // until there is another screen
     bool _isPaused = false;                // while an iPhone shows an advert
