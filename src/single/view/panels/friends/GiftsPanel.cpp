@@ -38,7 +38,7 @@ void GiftsPanel::createChildren()
 /// The player may have signed in or out, or be online again.
 void GiftsPanel::onFriends()
 {
-    if (!Context::isFBConnected() || !_messages)
+    if (Context::isFBConnected() != static_cast<bool>(_messages) || childByName("txtOffline"))
         build();
 }
 
