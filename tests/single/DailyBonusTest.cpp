@@ -313,17 +313,14 @@ TEST_F(DailyBonusTest, the_days_coins_are_seen_to_come_after_half_a_minute_elsew
     ASSERT_TRUE(panel());
     EXPECT_EQ(UserModel::current().shownCoins(), coins());
     EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), 1);
-}
 
-TEST_F(DailyBonusTest, whoever_sleeps_for_days_over_a_turn_begins_the_row_anew)
-{
-    begin(Value::list({row(1, R"({"coins": 25})")}));
+    start(23);
     open();
     ASSERT_TRUE(run->tap("Free spin"));
     play(3);
     run->freeze(71 * HOUR);
     play(16);
-    EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), 0);
+    EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), 0) << "after days the row begins anew";
 }
 
 TEST_F(DailyBonusTest, a_start_without_a_network_knows_what_was_won_before_it)

@@ -55,8 +55,14 @@ TEST_F(ScoreMultiplierTest, no_match_counts_beyond_the_last_part)
     EXPECT_EQ(meter.value(), 1);
 }
 
-TEST_F(ScoreMultiplierTest, matches_lift_it_at_once_however_many_and_after_a_fall_it_sinks_faster)
+TEST_F(ScoreMultiplierTest, matches_lift_it_at_once_however_quick_and_after_a_fall_it_sinks_faster)
 {
+    for (int pair = 0; pair < 6; ++pair) {
+        meter.addMatch();
+        play(0.15);
+    }
+    EXPECT_EQ(meter.value(), 2);
+    meter = {};
     for (int pair = 0; pair < 3; ++pair)
         meter.addMatch();
     play(0.22);
@@ -64,15 +70,6 @@ TEST_F(ScoreMultiplierTest, matches_lift_it_at_once_however_many_and_after_a_fal
     play(4); // the last 1.8 of them in the lower part
     match(1);
     EXPECT_EQ(meter.value(), 1);
-}
-
-TEST_F(ScoreMultiplierTest, matches_that_follow_each_other_at_once_lift_it_too)
-{
-    for (int pair = 0; pair < 6; ++pair) {
-        meter.addMatch();
-        play(0.15);
-    }
-    EXPECT_EQ(meter.value(), 2);
 }
 
 } // namespace
