@@ -2,9 +2,9 @@
 
 #include "event/EventSender.h"
 
-/// The state of the board.
+/// Sent on the event bus when the state of the board changes.
 struct BoardEvent {
     static constexpr EventType<BoardEvent> BOARD_START{"boardStart"};
     static constexpr EventType<BoardEvent> BOARD_STOP{"boardStop"};
-    static constexpr EventType<BoardEvent> BOARD_STABLE{"boardStable"};
+    static constexpr EventType<BoardEvent> BOARD_STABLE{"boardStable"}; // no tile moves any more
 };

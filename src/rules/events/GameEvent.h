@@ -8,7 +8,7 @@
 
 class ITile;
 
-/// The course of a level, and of the program while it is played.
+/// Sent on the event bus while a level is played.
 struct GameEvent {
     struct Start {
         int level = 0;
@@ -17,13 +17,13 @@ struct GameEvent {
     static constexpr EventType<Start> START_GAME{"startGame"};
     static constexpr EventType<GameEvent> GAME_STARTED{"gameStarted"};
 
-    // Time stands still, and runs again.
+    // The attempt's clock stops or runs again.
     static constexpr EventType<GameEvent> PAUSE_GAME{"pauseGame"};
     static constexpr EventType<GameEvent> RESUME_GAME{"resumeGame"};
     static constexpr EventType<GameEvent> TIME_CHANGED{"timeChanged"};
 
     struct End {
-        std::string endType = {}; // one of the level's endings
+        std::string endType = {}; // one of the end types of `GameModel`
         int score = 0;
         int stars = 0;
     };
@@ -40,11 +40,11 @@ struct GameEvent {
     static constexpr EventType<GameEvent> HIDE_FINAL_ANIMATION{"hideKeyAnimation"};
 
     struct BoardInited {
-        int order = 0; // of the level's stage
+        int order = 0; // the stage of a house, from 1; 0 for other levels
     };
     static constexpr EventType<BoardInited> BOARD_INITED{"boardInit"};
     struct Pair {
-        std::vector<ITile*> tiles = {}; // that were taken away
+        std::vector<ITile*> tiles = {}; // the matched tiles
     };
     static constexpr EventType<Pair> MAKE_PAIR{"makePair"};
     static constexpr EventType<GameEvent> TASKS_UPDATED{"tasksUpdated"};
@@ -52,8 +52,8 @@ struct GameEvent {
     static constexpr EventType<GameEvent> GOLD_FOUND_ANIMATION{"goldFoundAnimation"};
 
     struct ExtraTime {
-        int seconds = 0;                // below 0 they are taken
-        std::vector<ITile*> tiles = {}; // from which they fly
+        int seconds = 0;                // negative if the player loses time
+        std::vector<ITile*> tiles = {}; // the time tiles from which the seconds fly to the clock
     };
     static constexpr EventType<ExtraTime> CHECK_EXTRA_TIME{"checkExtraTime"};
     struct AddedTime {

@@ -6,13 +6,13 @@
 #include <string>
 #include <vector>
 
-/// Points and tasks of the level.
+/// Sent on the event bus when the attempt's score or tasks change.
 struct ScoreEvent {
     struct Score {
-        std::vector<Point> pos = {}; // where the points appear
-        int score = 0;               // below 0 when a pair is taken back
-        int percent = 0;             // of the board that is cleared
-        int countTiles = 0;          // that are left
+        std::vector<Point> pos = {}; // where the points are shown
+        int score = 0;               // the points of this match; negative for an undo
+        int percent = 0;             // how much of the board is cleared
+        int countTiles = 0;          // tiles that are left on the board
         bool usedBomb = false;
     };
     static constexpr EventType<Score> SCORE_UPDATE{"scoreUpdate"};

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int MOST_TILES = BoardConfig::MAX_LAYERS * BoardConfig::BOARD_WIDTH * BoardConfig::BOARD_HEIGHT;
-constexpr int64_t MOST_ITEMS = 1'000'000; // so that the needs of many levels can be added up
+constexpr int64_t MOST_ITEMS = 1'000'000; // small enough that the sum over all levels fits an int
 
 std::vector<std::string_view> split(std::string_view text, char separator)
 {
@@ -24,7 +24,7 @@ std::vector<std::string_view> split(std::string_view text, char separator)
     return parts;
 }
 
-/// What comes before the next separator, which it takes off the text.
+/// Returns the part before the next separator and removes both from `text`.
 std::string_view takePart(std::string_view& text, char separator)
 {
     const std::string_view part = text.substr(0, text.find(separator));
@@ -37,7 +37,7 @@ bool isEmpty(std::string_view text)
     return text.empty() || text == "null";
 }
 
-/// -1 for what is no whole number from 0 on.
+/// Returns -1 if the text is not a whole number from 0 on.
 int readWhole(std::string_view text)
 {
     int number = -1;
@@ -161,7 +161,7 @@ LevelVO Serializer::deserializeLevel(const Value& row)
 {
     const Value params = row[3];
     const auto whole = [&params](const char* name) { return static_cast<int>(params[name].whole()); };
-    const auto numbers = [&params](const char* name) { // of tiles, or of symbols on them
+    const auto numbers = [&params](const char* name) {
         const Value given = params[name];
         std::vector<int> list;
         list.reserve(given.items().size());

@@ -4,21 +4,21 @@
 #include <array>
 #include <iterator>
 
-/// The table of the worlds, which the content tools read, too.
+/// One row for each world. The content tools read the same file.
 inline constexpr int WORLDS[] = {
 #include "model/worlds.csv"
 };
 
-/// What each of the worlds consists of. Where maps, zones and stories begin follows from that.
+/// Which levels, zones and story pages belong to each of the worlds.
 struct WorldPlan {
-    struct Lines {
+    struct Lines { // how many lines the world's guide has for each occasion
         int start, pass, fail, helper;
     };
     struct World {
         int lastLevel;
-        int zoneSize; // levels of each zone
-        int lastPage; // of the story
-        Lines lines;  // that its guide speaks
+        int zoneSize; // levels in each zone
+        int lastPage; // the last page of the world's story; pages are numbered through all worlds
+        Lines lines;
     };
     static constexpr auto ALL = [] {
         constexpr size_t COLUMNS = 7;
@@ -33,15 +33,15 @@ struct WorldPlan {
     }();
     static constexpr int COUNT = static_cast<int>(ALL.size());
 
-    /// From 1; behind the last level another world begins.
+    /// The level's world, from 1. Levels behind the last designed level belong to world `COUNT` + 1.
     static constexpr int worldOf(int level)
     {
         return 1 + static_cast<int>(std::ranges::lower_bound(ALL, level, {}, &World::lastLevel) - ALL.begin());
     }
-    /// The last level of all worlds before this one.
+    /// The number of levels in all worlds before this one.
     static constexpr int levelsBefore(int world) { return world > 1 ? of(world - 1).lastLevel : 0; }
     static constexpr int pagesBefore(int world) { return world > 1 ? of(world - 1).lastPage : 0; }
-    /// Zones are numbered through all worlds, from 1; 0 for a level that belongs to none.
+    /// The level's zone, numbered through all worlds from 1; 0 if the level belongs to no zone.
     static constexpr int zoneOf(int level)
     {
         if (level < 1 || worldOf(level) > COUNT)

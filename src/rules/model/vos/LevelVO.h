@@ -8,68 +8,68 @@
 #include <string>
 #include <vector>
 
-/// Tiles that always have the same symbol. An empty symbol is chosen by the deal.
+/// Tiles that share a symbol in every deal. If the symbol is empty, each deal chooses one.
 struct FixedTiles {
     std::vector<TilePlace> places;
     std::string symbol;
-    bool isPair = false; // a group otherwise, of any size
+    bool isPair = false; // exactly two tiles; otherwise any number
 };
 
-/// How much of an item a point of interest needs.
+/// An item that a house needs before it can be played.
 struct RequiredItem {
     std::string name;
     int amount = 0;
 };
 
-/// A level as its designer made it, or one stage of a point of interest.
+/// A level as its designer made it, or one stage of a house.
 struct LevelVO {
     static constexpr const char *NORMAL = "normal", *POI = "poi";
 
     using Layer = std::vector<TilePlace>;
-    using Symbols = std::vector<int>; // how many symbols lie on 2 tiles each, on 4, on 6 and so on
+    using Symbols = std::vector<int>; // entry i: how many symbols lie on 2 × (i + 1) tiles each
 
     int number = 0;
     std::string mode;
     int map = 0;
     int zone = 0;
-    Point pos; // of its node on the map
+    Point pos; // on the world's map
 
-    // The board.
-    std::vector<Layer> layout; // the lowest first
+    // ---- the board
+    std::vector<Layer> layout; // the lowest layer first
     std::vector<std::string> excludedTiles;
     std::vector<FixedTiles> pairs;
-    std::vector<std::vector<TilePlace>> way; // a way to win, step by step; empty when none is known
+    std::vector<std::vector<TilePlace>> way; // the matches of a winning order; empty if none is known
     Symbols goldDuplicate, suitsDuplicate, tilesDuplicate;
     Symbols easyGoldDuplicate, easySuitsDuplicate, easyTilesDuplicate;
     int incidentalHints = 0;
     int incidentalBombs = 0;
 
-    // The aim.
-    int score = 0;             // the one by which the stars are measured
-    std::vector<double> stars; // percent of it for one, two and three stars; empty, or three
+    // ---- goals and rewards
+    int score = 0;             // 100 percent for the stars
+    std::vector<double> stars; // percent of `score` for one, two and three stars; empty, or three numbers
     std::map<std::string, TaskVO> tasks;
-    std::vector<std::vector<Value>> items; // that its chests can give: name first
+    std::vector<std::vector<Value>> items; // items that the level's chests can give; the name comes first
     std::string rigDifficulty = "RELIEF";
     bool rigEnabled = false;
     std::vector<int> attemptRange;
 
-    // A point of interest.
-    int order = 0; // its stage, from 1; 0 for other levels
-    int level = 0; // its own number
+    // ---- houses
+    int order = 0; // the stage, from 1; 0 for other levels
+    int level = 0; // the number of the house, from 1
     int maxLevel = 0;
     int time = 0; // seconds
     double timeMultiplier = 0;
     std::vector<RequiredItem> requiredItems;
-    std::map<std::string, int> requiredItemsOffset; // what earlier ones of the zone need of the same items
+    std::map<std::string, int> requiredItemsOffset; // how much of each item earlier houses of the zone need
 
-    // The character and the prize on the map, seen from the node.
+    // ---- offsets on the map from the level's button to the guide ("chr") and the reward ("pr")
     int chrOffsetX = 0, chrOffsetY = 0;
-    int chrDir = 1;
+    int chrDir = 1; // 1 if the guide looks to the right, -1 if to the left
     int prOffsetX = 0, prOffsetY = 0;
 
     int totalTiles() const;
-    /// Of those that its chests can give.
+    /// The names of the items that the level's chests can give.
     std::vector<std::string> itemNames() const;
-    /// So many of this item are for earlier points of interest.
+    /// How many of this item earlier houses of the zone need.
     int itemOffset(const std::string& item) const;
 };

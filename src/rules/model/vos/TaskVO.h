@@ -5,17 +5,17 @@
 #include <map>
 #include <memory>
 
-/// What a level asks of the player beyond clearing tiles.
+/// What the player has to collect to win a level.
 struct TaskVO {
     static constexpr const char* COLLECT_TILES_TASK = "collectTiles";
     static constexpr const char* COLLECT_GOLDEN_TASK = "collectGold";
     static constexpr const char* COLLECT_GEMS_TASK = "collectGems";
 
     std::string type;
-    Value params; // for the golden pair: the places where it may lie
+    Value params; // for the golden pair: positions that the designer chose for it
     int amount = 0;
-    int achieved = 0; // in this attempt
-    int time = 0;     // seconds; 0 leaves the usual limit
+    int achieved = 0; // collected in this attempt
+    int time = 0;     // the time limit in seconds; 0 for the usual limit
 
     static void fields(auto&& field)
     {
@@ -27,5 +27,6 @@ struct TaskVO {
     }
 };
 
-/// What an attempt plays for, by type. The board in play keeps its own alive when others are chosen.
+/// The tasks of an attempt, by type. They are shared because the board still needs them after the next attempt's tasks
+/// were chosen.
 using AttemptTasks = std::map<std::string, std::shared_ptr<TaskVO>>;

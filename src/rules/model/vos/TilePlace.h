@@ -1,6 +1,6 @@
 #pragma once
 
-/// A place for a tile on the half-cell grid of the board.
+/// The position of a tile on the board's grid. A tile covers two by two cells, so positions are in half tiles.
 struct TilePlace {
     int layer = 0; // 0 is the lowest
     int posX = 0;

@@ -130,7 +130,7 @@ void BoardUtils::dividePile()
     Tiles tiles = _grid.getAllTilesByArray();
     if (tiles.empty())
         return;
-    const auto [_, posX, posY] = tiles.back()->place; // the highest
+    const auto [_, posX, posY] = tiles.back()->place; // the tile in the highest layer
     const size_t stacks = std::max<size_t>(2, (tiles.size() + BoardConfig::MAX_LAYERS - 1) / BoardConfig::MAX_LAYERS);
     const int first = std::max(FIRST_COLUMN, posX - TILE);
     const int across = posX < BoardConfig::BOARD_WIDTH ? TILE : -TILE,
@@ -139,7 +139,7 @@ void BoardUtils::dividePile()
     std::vector<TilePlace> places;
     TilePlace place{0, first, posY};
     for (size_t stack = 0; stack < stacks; ++stack) {
-        const size_t height = (tiles.size() + stacks - 1 - stack) / stacks; // the first ones are one tile higher
+        const size_t height = (tiles.size() + stacks - 1 - stack) / stacks; // the first stacks may be one tile higher
         for (place.layer = 0; place.layer < static_cast<int>(height); ++place.layer)
             places.push_back(place);
         place.posX += across;

@@ -7,24 +7,26 @@
 
 #include <optional>
 
-/// A pair that was matched, so that it can be brought back.
+/// A match as the undo booster restores it.
 struct UndoStep {
-    struct Was {
+    struct Was { // a tile before the match
         TilePlace place;
         std::string symbol;
         ITile::Task task;
     };
     std::vector<Was> tiles;
-    int score = 0; // that it brought
+    int score = 0; // the points of the match
 };
 
-/// The board in play without its picture: how it is dealt, what matches on it, how far it is cleared.
+/// The rules of a board in play: deals its symbols, finds matches and counts what is cleared. Knows nothing of how the
+/// board is shown.
 class BoardUtils : public IAbstractBoard, public Current<BoardUtils> {
 public:
     using Tiles = TileGrid::Tiles;
     using Pair = PredictPairSystem::Pair;
 
-    /// The symbols are one of the level's lists. Tiles come by `grid().addTile`, and belong to whoever adds them.
+    /// `symbols` is one of the level's lists, such as `tilesDuplicate`. The caller adds the tiles with `grid().addTile`
+    /// and owns them.
     BoardUtils(const LevelVO& level, LevelVO::Symbols symbols, EventSender& dispatcher);
 
     const LevelVO& levelVO() const { return _level; }
@@ -32,82 +34,83 @@ public:
     const TileGrid& grid() const { return _grid; }
     TasksSystem& tasks() { return _tasks; }
     const TasksSystem& tasks() const { return _tasks; }
-    /// What a hint may follow, step by step: tiles that lead to the board's end, or to a dead end. Their places are
-    /// kept, for tiles leave, and others come back in their stead.
+    /// The matches that the simulation of the deal found, in order; hints follow them. Positions are stored instead of
+    /// tiles, because an undo replaces removed tiles by new ones.
     std::vector<std::vector<TilePlace>> way;
     void setWay(const PredictPairSystem::Way& pairs);
-    /// The tiles of its next step that are still there; steps that are done are forgotten.
+    /// The tiles of the next match in `way` that are still on the board. Removes finished matches from `way`.
     Tiles nextStep();
 
-    // The deal.
+    // ---- deal
 
-    /// Gives symbols and the marks of the task to tiles that have none.
+    /// Gives a symbol to each tile that has none, and marks the tiles of the tasks.
     void fillBoard();
     void predictTilesAgain() override;
-    /// Tiles of the task change places among themselves.
+    /// Moves all tiles. Golden tiles and tiles with gems only swap positions with each other.
     void reshuffleTiles() override;
     void restoreTasks() override { _tasks.restoreTasks(false); }
-    /// The board is as the player gets it.
+    /// Called once the deal has ended, before the player sees the board.
     void initComplete();
 
-    // How far it is cleared.
+    // ---- progress
 
-    int removedTiles = 0; // matched or taken by a tap; an undo gives them back
+    int removedTiles = 0; // an undo subtracts its tiles
     int tilesLeft() const { return _initialTiles - removedTiles; }
     int completePercent() const { return _initialTiles == 0 ? 0 : 100 * removedTiles / _initialTiles; }
-    /// The next board or the level's end is on its way: nothing can be done or undone any more.
+    /// The board is cleared or its tasks are done, so the player can't match or undo any more.
     bool isOver() const { return completePercent() == 100 || _tasks.isFinishTasksDone(); }
 
-    // Matches that can be undone, the last one last; not beyond a shuffle.
+    // ---- undo
 
-    std::vector<UndoStep> undoTiles;
+    std::vector<UndoStep> undoTiles; // the latest match last; cleared by a shuffle
     void saveUndo(const Tiles& tiles, int score);
     bool hasUndoTiles() const { return !undoTiles.empty(); }
     void clearUndo();
 
-    // Tiles move.
+    // ---- moves of tiles
 
-    /// Lays out what lies in one pile in stacks side by side, so that something can be matched.
+    /// Moves all tiles into two or more stacks side by side. Needed when they lie in a single pile, of which only the
+    /// top tile is free.
     void dividePile();
-    /// Every tile falls until it lies on something.
+    /// Moves every tile down until it lies on another tile or on the ground.
     void makeDropTopTiles();
 
-    // What can be done on it.
+    // ---- free tiles and matches
 
-    /// Kinds of tiles that a search may leave out: `GOLD | TIME`.
+    /// Kinds of tiles that a search ignores, such as `GOLD | TIME`.
     enum Without { NOTHING = 0, GOLD = 1, GEMS = 2, TIME = 4, HELPERS = 8 };
 
     Tiles getAvailableTiles(int without = NOTHING) const;
     Tiles getSelectableTilesFor(Tiles tiles) const;
     Tiles getTilesBySpecialType(std::string_view type) const;
     Tiles getAllVisibleTilesByArray() const;
-    /// Beside the tile, with nothing on them.
+    /// The neighbours to the left and right that have no tile on top of them.
     Tiles getLeftRightTopTiles(const ITile& tile) const;
-    /// Only one layer is left, and every tile of it is free.
+    /// All tiles lie in one layer and are free.
     bool areAllTilesAvailable() const;
 
-    /// Two tiles can be matched, or one taken by a tap.
+    /// The player can match two tiles, or remove one by a single tap.
     bool hasNextMatch() const;
     std::vector<Pair> getSelectablePairs() const { return getAllPairsBy(_grid.getSelectableTiles()); }
-    /// Tiles in pairs, the last ones first; each is in one pair at most. A helper is in none.
+    /// Splits the tiles into matching pairs, beginning at the end of the list. Boosters among the tiles are ignored.
     static std::vector<Pair> getAllPairsBy(Tiles tiles, int without = NOTHING);
-    /// Tiles that all match each other, two or more in a group.
+    /// Splits the tiles into groups of two or more that match each other.
     static std::vector<Tiles> getAllMatchedFor(Tiles tiles, int without = NOTHING);
-    /// All that match the tile, itself included.
+    /// All tiles that match `tile`, including `tile` itself.
     static Tiles getAllPairFor(const ITile& tile, Tiles tiles, int without = NOTHING);
-    /// Free tiles that match, for a hint; of another kind than this symbol and not golden, if there are such. What a
-    /// single tap takes needs no advice, and comes last; one such tile may be all that can be taken.
+    /// Finds free tiles that match, for a hint. Prefers tiles that are not golden and do not match `otherThan`, the
+    /// symbol of the last hint. Returns tiles that go by a single tap only if nothing else can be matched.
     Tiles findGroup(const std::optional<std::string>& otherThan) const;
-    /// Golden tiles take no bomb, nor does what a single tap takes.
+    /// A bomb can't remove golden tiles or tiles that go by a single tap.
     static bool takesBomb(const ITile& tile) { return !tile.isGolden() && !tile.goesAlone(); }
-    /// Those that the player can see.
+    /// The visible tiles that a bomb can remove.
     Tiles getTilesForBomb() const;
     bool hasTileForBomb() const { return !getTilesForBomb().empty(); }
-    /// All that go when a bomb hits the tile.
+    /// All tiles that a bomb on `tile` removes.
     Tiles getBombTiles(const ITile& tile) const { return getAllPairFor(tile, _grid.getAllTilesByArray()); }
 
 private:
-    const LevelVO _level; // its own, for the tables may be loaded anew meanwhile
+    const LevelVO _level; // a copy, because `LevelsModel` may reload its tables while the level is played
     const LevelVO::Symbols _symbols;
     TileGrid _grid;
     TasksSystem _tasks;

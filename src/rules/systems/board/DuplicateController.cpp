@@ -9,7 +9,7 @@ namespace {
 
 using Values = DuplicateController::Values;
 
-/// Of each symbol of a class.
+/// How many tiles each symbol of this list entry has.
 int tilesOf(size_t index)
 {
     return 2 * (static_cast<int>(index) + 1);
@@ -39,7 +39,7 @@ void pad(Values& values, size_t size)
         values.resize(size);
 }
 
-/// From the rarest symbols up.
+/// Removes symbols until the list covers at most `tiles` tiles, the rarest symbols first.
 void shrink(Values& values, int tiles)
 {
     size_t i = 0;
@@ -70,7 +70,7 @@ void fill(Values& values, int tiles)
         ++values[0];
 }
 
-/// Puts the same tiles under fewer symbols.
+/// Changes the list so that the same number of tiles uses at most `symbols` symbols.
 void limitSymbols(Values& values, int tiles, int symbols)
 {
     size_t size = values.size();
@@ -132,7 +132,7 @@ Values DuplicateController::create_valid_duplicate_values(Values& duplicate_valu
 {
     if (isValid(duplicate_values, total_tiles, total_unique_symbols))
         return duplicate_values;
-    if (total_tiles < 0 || total_unique_symbols < std::min(total_tiles, 1)) { // no list can do that
+    if (total_tiles < 0 || total_unique_symbols < std::min(total_tiles, 1)) { // no list is valid then
         tellProblem(duplicate_values);
         return duplicate_values;
     }
@@ -186,7 +186,7 @@ Values DuplicateController::create_valid_duplicate_values_with_exact_presets(Val
                                                                              const Values& duplicate_values,
                                                                              int total_tiles, int total_unique_symbols)
 {
-    // The largest boards keep two symbols on four tiles apart, so that there is always one to take tiles from.
+    // Large boards set aside two symbols on four tiles each, so that `limitSymbols` can always take tiles from one.
     const bool hasReserve = total_tiles > 136 && total_unique_symbols == 36;
     if (hasReserve) {
         total_tiles -= 8;
@@ -216,7 +216,7 @@ Values DuplicateController::convert_saved_preset_to_duplicate_data_format(std::s
     Values values;
     while (true) {
         const auto group = saved_preset.substr(0, saved_preset.find('|'));
-        const auto tiles = static_cast<size_t>(std::ranges::count(group, '-')); // the symbol stands behind the last
+        const auto tiles = static_cast<size_t>(std::ranges::count(group, '-')); // each tile is followed by a "-"
         pad(values, (tiles + 1) / 2);
         if (tiles > 0 && tiles % 2 == 0)
             ++values[tiles / 2 - 1];

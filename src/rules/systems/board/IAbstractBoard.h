@@ -2,15 +2,15 @@
 
 #include "systems/board/TileGrid.h"
 
-/// What the simulation of a deal may do with a board.
+/// The board as `PredictPairSystem` uses it to simulate a deal.
 class IAbstractBoard {
 public:
     virtual TileGrid& grid() = 0;
-    /// Lays the tiles out on each other's places.
+    /// Swaps the positions of the tiles.
     virtual void reshuffleTiles() = 0;
-    /// Deals all symbols anew.
+    /// Deals all symbols again.
     virtual void predictTilesAgain() = 0;
-    /// Puts the marks of the level's task back to their places after tiles have moved.
+    /// Keeps the gems at their positions after tiles have moved.
     virtual void restoreTasks() = 0;
 
 protected:

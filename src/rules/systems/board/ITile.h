@@ -8,39 +8,39 @@
 #include <string>
 #include <utility>
 
-/// A tile as the rules know it. What shows it on the screen derives from it; a deal changes tiles many times before the
-/// player sees them, so nothing is drawn here.
+/// A tile with its position, symbol and task, but without a view, since a deal changes tiles many times before the
+/// player sees them. `Tile` derives from this class and shows it.
 class ITile {
 public:
-    enum class Task { NONE, GOLD, GEM };                    // a level's task marks some tiles
+    enum class Task { NONE, GOLD, GEM };                    // whether the tile counts for one of the level's tasks
     static constexpr const char *HELPER = "h", *TIME = "t"; // symbols of tiles that are taken by a single tap
     static constexpr const char *INCIDENTAL_BOMB = "incidentalBomb", *INCIDENTAL_HINT = "incidentalHint";
 
     explicit ITile(const TilePlace& place) : place(place) {}
     virtual ~ITile() = default;
 
-    TilePlace place; // changes only while the tile is in no grid
+    TilePlace place; // only changed while the tile is in no `TileGrid`
 
-    bool hasPair = false; // the level's designer chose its partner
-    double usefulValue = 0;
+    bool hasPair = false;   // the level's designer fixed the tile's symbol
+    double usefulValue = 0; // how much removing the tile helps; see `PredictPairSystem::getBestMatchesFor`
 
     const std::string& symbol() const { return _symbol; }
     Task task() const { return _task; }
     bool isGolden() const { return _task == Task::GOLD; }
     bool hasGem() const { return _task == Task::GEM; }
     bool isHelper() const { return _symbol == HELPER; }
-    /// The booster that it is, by one of the names above.
+    /// `INCIDENTAL_BOMB` or `INCIDENTAL_HINT` if the tile is a booster, otherwise "".
     const std::string& helper() const { return _helper; }
     bool extraTime() const { return _symbol == TIME; }
-    /// A tap on it is enough, it needs no partner.
+    /// The player removes the tile by a single tap, without a second tile.
     bool goesAlone() const { return isHelper() || extraTime(); }
-    /// Golden tiles match each other only, and so do blank ones.
+    /// Golden tiles only match each other, and so do tiles without a symbol.
     bool matches(const ITile& other) const
     {
         return isGolden() == other.isGolden() && TileSymbols::checkPair(_symbol, other._symbol);
     }
 
-    /// A golden tile has none, whatever it is given.
+    /// Does nothing for a golden tile, which never has a symbol.
     void setSymbol(std::string symbol)
     {
         if (!isGolden())
@@ -57,16 +57,16 @@ public:
         _helper = std::move(kind);
         setSymbol(HELPER);
     }
-    /// Makes it a time tile. One that comes back after an undo is not played again.
+    /// Makes this a time tile. `isPlayed` is false after an undo, so that the animation does not play again.
     virtual void setExtraTime(bool /*isPlayed*/ = true)
     {
         setTask(Task::NONE);
         setSymbol(TIME);
     }
-    /// A golden tile that was matched shows its diamond, and calls when that is done.
+    /// Plays the animation of a matched golden tile's diamond, then calls `then`.
     virtual void showDiamond(const Owner& /*owner*/, std::function<void()> then) { then(); }
 
-    /// As before the deal.
+    /// Clears everything that a deal has set.
     void reset()
     {
         hasPair = false;

@@ -2,9 +2,9 @@
 
 #include "systems/board/TileGrid.h"
 
-/// Tiles that are boosters, found among the others: each goes by a single tap.
+/// Puts boosters on a board as tiles. The player uses each by a single tap.
 struct IncidentalHelpers {
-    /// Makes so many tiles of a fresh deal bombs, and so many magnifying glasses. A tile that is left without a partner
-    /// becomes a bomb as well, so that every board can be cleared.
+    /// Turns tiles of a new deal into `bombs` bombs and `hints` magnifying glasses. A tile that no longer has a
+    /// matching tile becomes a bomb as well, so that the board can be cleared.
     static void mark(const TileGrid& grid, int bombs, int hints);
 };

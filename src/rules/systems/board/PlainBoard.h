@@ -2,13 +2,13 @@
 
 #include "systems/board/BoardUtils.h"
 
-/// A level's board for programs that play levels: it has tiles, but no picture, and nobody listens to it.
+/// A board without views, for programs that simulate levels. Nothing listens to its events.
 class PlainBoard final : EventSender, public BoardUtils {
 public:
-    /// Dealt at once, by one of the level's lists of symbols and for one of its tasks.
+    /// Deals the board. `symbols` is one of the level's lists; `task` is a type of `TaskVO`, or "" for none.
     PlainBoard(const LevelVO& level, LevelVO::Symbols symbols, const std::string& task = "");
 
-    /// Takes the tiles of a way off, step by step, as a player would. False when the rules forbid a step.
+    /// Removes the pairs in order. Returns false, and stops, if the rules forbid one of the matches.
     bool takePairs(const PredictPairSystem::Way& pairs);
 
 private:

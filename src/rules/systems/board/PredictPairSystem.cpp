@@ -30,7 +30,7 @@ ITile* takeFirst(Tiles& tiles)
     return first;
 }
 
-/// One game that the computer plays on a copy of the board.
+/// One simulated game on a copy of the board's grid.
 class Simulation {
 public:
     Simulation(IAbstractBoard& board, bool keepsDeadEnds)
@@ -53,7 +53,7 @@ public:
         return (range.empty() ? 0 : range.back()) + (isWon() ? tilesLeft() : 0);
     }
 
-    /// Puts the board to a dead end on the way with so many tiles left; whether there was one.
+    /// Moves the board's tiles to one of the dead ends that left `from` to `to` tiles. Returns false if there was none.
     bool restoreDeadEnd(int from, int to)
     {
         std::erase_if(_deadEnds, [&](const DeadEnd& end) { return end.tilesLeft < from || end.tilesLeft > to; });
@@ -71,7 +71,7 @@ public:
         return true;
     }
 
-    /// The player of a board that can't be won shall still find something to do.
+    /// Makes sure that the player can match at least one pair, also on a board that can't be won.
     void checkGuaranteedMatch()
     {
         _tiles = _board.grid();
@@ -88,18 +88,18 @@ private:
     };
     struct DeadEnd {
         int tilesLeft;
-        std::vector<std::pair<ITile*, TilePlace>> places; // of all tiles of the board
+        std::vector<std::pair<ITile*, TilePlace>> places; // the positions of all tiles of the board
         Way way;
     };
 
     IAbstractBoard& _board;
     const bool _keepsDeadEnds;
-    TileGrid _tiles; // those that are still there
+    TileGrid _tiles; // the tiles that the simulation has not removed yet
     Way _way;
-    Way _pairs; // free ones, to be taken next
+    Way _pairs; // free pairs that are removed next
     bool _isTaskDone = false;
 
-    Good _lastGood; // no tile has moved since
+    Good _lastGood; // the last state in which a pair was free without a swap
     std::vector<DeadEnd> _deadEnds;
     bool _isReshuffled = false;
     int _reshuffleAttempts = 0;
@@ -112,7 +112,7 @@ private:
         return !_pairs.empty();
     }
 
-    /// Moves tiles, or goes back. False when the game is over.
+    /// Swaps tiles to free a pair, or returns to the last good state. Returns false if the game has ended.
     bool getUnstuck()
     {
         if (tilesLeft() == 0 || _restoreAttempts >= PredictPairSystem::MAX_RESTORE_ATTEMPTS)
@@ -159,7 +159,7 @@ private:
 
     bool hasGems() const { return std::ranges::any_of(_tiles.getAllTilesByArray(), &ITile::hasGem); }
 
-    /// In any order, but a golden pair comes first.
+    /// All free pairs in random order, but a golden pair first.
     Way getSelectablePairs() const
     {
         std::optional<Pair> golden;
@@ -180,8 +180,8 @@ private:
         return pairs;
     }
 
-    /// Frees pairs: the partner of a free tile changes places with another free tile. Occupied cells stay as they are,
-    /// so both are free then.
+    /// Frees pairs: the covered tile that matches a free tile swaps positions with another free tile. No cell is
+    /// emptied or filled, so both matching tiles are free afterwards.
     void tilesPermutation(size_t mostPairs = std::numeric_limits<size_t>::max() / 2)
     {
         Tiles free, covered, golden;
@@ -262,8 +262,8 @@ PredictPairSystem::Prediction predict(IAbstractBoard& board, const std::vector<i
     return range.size() == 2 ? predictDeadEnd(board, range, isFreshDeal) : predictWin(board, range, isFreshDeal);
 }
 
-/// What it brings the neighbour when the tile goes: 1 when it becomes free, half of it when something else still holds
-/// it, and 0 when the tile was not in its way.
+/// How much it helps `neighbour` if `tile` is removed: 1 if `neighbour` becomes free, 0.5 if other tiles still block
+/// it, 0 if `tile` did not block it.
 double getBlockingPoints(const TileGrid& grid, const ITile& neighbour, ITile& tile)
 {
     Tiles above = grid.above(neighbour), left = grid.leftOf(neighbour), right = grid.rightOf(neighbour);
@@ -308,7 +308,7 @@ Tiles PredictPairSystem::getBestMatchesFor(const TileGrid& grid, const std::stri
     std::erase_if(tiles, [&](const ITile* tile) { return tile->symbol() != symbol; });
     if (tiles.empty())
         return tiles;
-    const int highestLayer = tiles.back()->place.layer; // the grid tells the highest last
+    const int highestLayer = tiles.back()->place.layer; // the grid returns the highest layer last
     for (ITile* tile : tiles)
         tile->usefulValue = calculatePoints(grid, *tile, highestLayer);
     std::ranges::stable_sort(tiles, std::ranges::greater(), &ITile::usefulValue);

@@ -4,39 +4,39 @@
 #include "codec/Value.h"
 #include "systems/board/IAbstractBoard.h"
 
-/// Plays a board ahead of the player, and moves tiles until it can be won, or until it leads to a dead end that leaves
-/// a wanted number of tiles.
+/// Simulates a game on a board before the player gets it, and swaps tiles until the board can be won, or until it ends
+/// with a wanted number of tiles that don't match.
 ///
-/// Only tiles that are still there change places, two at a time. So at each step of the way the same cells are
-/// occupied as in the simulation, and the way can be gone on the board that the player gets.
+/// Only tiles that the simulation has not removed yet swap positions, two at a time. So the same cells stay occupied at
+/// each step, and the found order of matches is also possible on the player's board.
 class PredictPairSystem {
 public:
-    inline static Static<int> MAX_RESHUFFLE_ATTEMPTS{2}; // to free a pair when there is none
-    inline static Static<int> MAX_RESTORE_ATTEMPTS{6};   // to go back a little
-    inline static Static<int> MAX_MAKE_LOSE_ATTEMPTS{6}; // to find a dead end of the wanted size
+    inline static Static<int> MAX_RESHUFFLE_ATTEMPTS{2}; // swaps in a row that may fail to free a pair
+    inline static Static<int> MAX_RESTORE_ATTEMPTS{6};   // returns to the last state in which a pair was free
+    inline static Static<int> MAX_MAKE_LOSE_ATTEMPTS{6}; // simulations that look for a dead end of the wanted size
 
-    /// Takes them over from the game's `CONFIG`; what that lacks is 0.
+    /// Reads the three limits from the game data's `CONFIG`. A missing limit becomes 0.
     static void initData(const Value& config);
 
-    /// About every seventh deal can't be won, mostly because the last two tiles lie on each other. Then tiles are laid
-    /// anew.
+    /// About one deal in seven can't be won, mostly because the last two tiles lie on top of each other. Then the board
+    /// is dealt again, up to this often.
     static constexpr int MAX_WIN_ATTEMPTS = 50;
 
-    using Pair = std::array<ITile*, 2>; // the second is none where a tile goes alone
+    using Pair = std::array<ITile*, 2>; // the second is null for a tile that goes by a single tap
     using Way = std::vector<Pair>;
 
     struct Prediction {
         Way way;
         bool isSuccess = false; // the board was emptied, its task done, or the wanted dead end found
-        int closeAttempt = 0;   // the most tiles that may be left at the dead end of a fresh deal
-        int deals = 1;          // so often the tiles were laid
+        int closeAttempt = 0;   // how many tiles the dead end of a new deal may leave at most
+        int deals = 1;          // how often the board was dealt
     };
 
-    /// A range of two numbers asks for a dead end with so many tiles left, any other for a way to win.
+    /// With a range of two numbers it looks for a dead end that leaves so many tiles, otherwise for a way to win.
     static Prediction predictTiles(IAbstractBoard& board, const std::vector<int>& range);
-    /// The same after a shuffle.
+    /// Does the same after a shuffle, which keeps the symbols and moves the tiles.
     static Prediction reshuffleTiles(IAbstractBoard& board, const std::vector<int>& range);
 
-    /// The free tiles with the symbol, the one first whose removal helps most.
+    /// The free tiles with this symbol, sorted by how many neighbours their removal frees, the best first.
     static TileGrid::Tiles getBestMatchesFor(const TileGrid& grid, const std::string& symbol);
 };

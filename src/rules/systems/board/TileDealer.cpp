@@ -62,7 +62,8 @@ void TileDealer::createPair(const TileGrid::Tiles& tiles, const std::string& sym
     std::erase_if(_tileSet, matches(symbol));
 }
 
-/// Tiles that match as a group show its different members, as long as there are any.
+/// Gives tiles that match as a group (seasons, plants) different symbols of that group, as long as there are unused
+/// ones.
 std::string TileDealer::checkSymbol(const std::string& symbol)
 {
     const auto group = TileSymbols::isSpecialType(symbol);

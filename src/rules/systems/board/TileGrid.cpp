@@ -4,7 +4,8 @@
 
 namespace {
 
-constexpr std::array<std::pair<int, int>, 4> CELLS{{{0, 0}, {0, 1}, {1, 0}, {1, 1}}}; // down and across
+constexpr std::array<std::pair<int, int>, 4> CELLS{
+    {{0, 0}, {0, 1}, {1, 0}, {1, 1}}}; // row and column offsets of the cells that a tile covers
 
 bool isInside(int layer, int posY, int posX)
 {

@@ -6,7 +6,7 @@
 #include <array>
 #include <vector>
 
-/// Which tile stands where, and which are free. The board has one, and whoever thinks ahead plays on a copy.
+/// Knows which tile is at which position, and which tiles are free. Simulations work on a copy of the board's grid.
 class TileGrid {
 public:
     using Tiles = std::vector<ITile*>;
@@ -18,35 +18,35 @@ public:
     void removeTile(ITile& tile);
     void moveTile(ITile& tile, const TilePlace& place);
 
-    /// The tile that covers the cell; none outside the grid.
+    /// The tile that covers the cell; null if the cell is empty or outside the grid.
     ITile* getTile(int layer, int posY, int posX) const;
-    /// Those that stand there, each once.
+    /// The tiles that cover these positions, each listed once.
     Tiles getTiles(const std::vector<TilePlace>& places) const;
     const Tiles& layerTiles(int layer) const { return _layerTiles[static_cast<size_t>(layer)]; }
-    /// The lowest layer first.
+    /// All tiles, the lowest layer first.
     Tiles getAllTilesByArray() const;
     int countTiles() const;
 
-    /// The free rule: nothing lies on the tile, and nothing touches it on the left or nothing on the right.
+    /// A tile is free if no tile lies on top of it, and if its left or its right side is open.
     bool isSelectableTile(const ITile& tile) const;
     bool isFullCovered(const ITile& tile) const;
     Tiles getSelectableTiles() const;
 
-    /// All that lies on the tile, layer after layer; or under it.
+    /// All tiles above the tile, layer by layer; or with `DOWN` all tiles below it.
     Tiles getStackOfAllTiles(const ITile& tile, int direction = UP) const;
-    /// Each free tile with all that lies under it.
+    /// For each free tile, the tile itself and all tiles below it.
     std::vector<Tiles> piles() const;
 
-    /// Neighbours, each once.
+    // ---- direct neighbours, each listed once
     Tiles above(const ITile& tile) const { return covering(tile, tile.place.layer + 1); }
     Tiles below(const ITile& tile) const { return covering(tile, tile.place.layer - 1); }
     Tiles leftOf(const ITile& tile) const { return beside(tile, tile.place.posX - 1); }
     Tiles rightOf(const ITile& tile) const { return beside(tile, tile.place.posX + 2); }
-    /// All that can become free or be seen when the tile leaves.
+    /// The neighbours that may become free or visible when the tile is removed.
     Tiles getAllSurroundTiles(const ITile& tile) const;
 
 private:
-    std::vector<ITile*> _cells; // by layer, row and column
+    std::vector<ITile*> _cells; // ordered by layer, row and column
     std::array<Tiles, BoardConfig::MAX_LAYERS> _layerTiles;
 
     Tiles covering(const ITile& tile, int layer) const;

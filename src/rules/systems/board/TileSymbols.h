@@ -2,11 +2,11 @@
 
 #include <string_view>
 
-/// Which symbols match.
+/// Decides which symbols match.
 struct TileSymbols {
     static constexpr std::string_view TYPE_SEASONS = "5", TYPE_PLANTS = "6";
 
-    /// The group whose members all match each other; empty for a symbol that matches only itself.
+    /// The symbol's group if all symbols of that group match each other; empty for a symbol that only matches itself.
     static std::string_view isSpecialType(std::string_view symbol)
     {
         const auto group = symbol.substr(0, 1);

@@ -3,32 +3,33 @@
 #include <cstdint>
 #include <string_view>
 
-/// Lives, or the energy that takes their place in some events, as they were at some moment. Whole ones can be spent;
-/// time brings new ones until all slots are full; and for some seconds there may be no end of them.
+/// The player's lives at some time, or the energy that replaces them in some live events. New lives grow over time
+/// until all slots are full. For a limited time, lives may be unlimited.
 ///
-/// The device and the server count with it alike, whether the game is open or not. Nobody has to write down that time
-/// passes: `at` tells what there is at any later moment.
+/// The game and the server use the same class, so both get the same result. Nothing has to be stored while time passes:
+/// `at` calculates the lives at any later time.
 struct LifeCounter {
-    double lives = 0; // a part of one is on its way
+    double lives = 0; // the fraction is the progress towards the next life
     int slots = 0;
     int64_t unlimitedSeconds = 0;
-    int64_t time = 0; // of the server, in seconds
+    int64_t time = 0; // the server's time in seconds to which the other fields belong
 
-    /// What comes of it, with a new life every so many seconds; 0: none comes by itself. A moment before changes
-    /// nothing, and it goes on from there.
+    /// The lives at a later time, if a new one takes `secondsForOne` seconds (0: lives don't grow). For an earlier
+    /// `moment` only `time` changes.
     LifeCounter at(int64_t moment, double secondsForOne) const;
 
     bool isUnlimited() const { return unlimitedSeconds > 0; }
-    /// Those that can be spent.
+    /// How many attempts the player can begin; 1 while lives are unlimited.
     int full() const { return isUnlimited() ? 1 : static_cast<int>(lives); }
     bool isFull() const { return full() >= slots; }
-    /// Some are missing, and it matters.
+    /// The next life is growing: a slot is empty, and lives are not unlimited.
     bool isGrowing() const { return !isUnlimited() && lives < slots; }
     int secondsToNext(double secondsForOne) const;
 
-    /// Of a unit of time without end of lives, as what is sold names it: "sec", "minutes", "hour", "day", "week". 0 for
-    /// any other word.
+    /// The length of a time unit in seconds: "sec", "minutes", "hour", "day" or "week", as products name it. 0 for any
+    /// other word.
     static int secondsOf(std::string_view unit);
-    /// Any number that a record may hold.
+    /// Limits a number from a stored record to a range that is safe to calculate with; NaN and negative numbers become
+    /// 0.
     static double sound(double amount);
 };

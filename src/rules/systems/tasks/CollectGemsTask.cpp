@@ -23,7 +23,7 @@ void CollectGemsTask::finishInit()
     }
 }
 
-/// First the places that the level's designer chose for golden pairs, then any others.
+/// All tiles in random order, but first those at positions that the level's designer chose for golden pairs.
 TileGrid::Tiles CollectGemsTask::getCandidates() const
 {
     TileGrid::Tiles preset;

@@ -2,23 +2,23 @@
 
 #include "systems/tasks/TaskControl.h"
 
-/// Tiles with a gem, which have their symbols as well.
+/// Collect the gems. A tile with a gem also has a symbol and is matched by it.
 class CollectGemsTask : public TaskControl {
 public:
-    /// On an easy board two of them are enough.
+    /// An easy board has only two gems.
     CollectGemsTask(std::shared_ptr<TaskVO> task, const LevelVO& level, const TileGrid& grid, bool isEasy)
         : TaskControl(std::move(task), level, grid), _isEasy(isEasy)
     {
     }
 
     void finishInit() override;
-    /// While a board is dealt its gems stay where they are, whichever tiles come there.
+    /// During a deal the gems keep their positions, even if the tiles there are replaced.
     void restoreTasks(bool hasDealEnded) override;
     bool hasTile(const ITile& tile) const override { return tile.hasGem(); }
 
 private:
     const bool _isEasy;
-    std::vector<TilePlace> _usedPositions; // until the deal has ended
+    std::vector<TilePlace> _usedPositions; // the positions of the gems during a deal; empty afterwards
 
     TileGrid::Tiles getCandidates() const;
 };

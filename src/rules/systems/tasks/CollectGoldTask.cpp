@@ -11,7 +11,8 @@ using Tiles = TileGrid::Tiles;
 
 constexpr size_t PAIR = 2;
 
-/// Percent of a layer's tiles that may become golden, the lowest layer first: by how many layers have such tiles.
+/// How many percent of a layer's tiles may become golden, the lowest layer first. There is one row for boards with one
+/// layer, with two, and with three or more.
 constexpr size_t LAYERS = 3;
 constexpr std::array<std::array<size_t, LAYERS>, LAYERS> CHANCES_BY_LAYER{{{100, 0, 0}, {90, 10, 0}, {88, 10, 2}}};
 
@@ -34,14 +35,14 @@ void CollectGoldTask::finishInit()
     _task->amount = static_cast<int>(tiles.size());
 }
 
-/// One of the pairs that the level's designer thought of.
+/// A random one of the pairs that the level's designer chose for this task.
 Tiles CollectGoldTask::getPresetTiles() const
 {
     const auto pair = ArrayUtil::getRandomElement(Serializer::deserializePairs(_task->params.text()));
     return pair ? _grid.getTiles(pair->places) : Tiles();
 }
 
-/// Two that can be taken together, neither lying on the other, if there are such tiles.
+/// Two random tiles, if possible two that don't lie on top of each other, so that they can be matched.
 Tiles CollectGoldTask::getTilesByChance() const
 {
     Tiles candidates = getCandidates();
@@ -53,7 +54,7 @@ Tiles CollectGoldTask::getTilesByChance() const
     return candidates;
 }
 
-/// Two of those that the level's designer put together; for a board that has no others.
+/// Two tiles with a fixed symbol. Only needed if the board has no other tiles.
 Tiles CollectGoldTask::getFixedPair() const
 {
     for (const FixedTiles& fixed : ArrayUtil::shuffle(_level.pairs)) {
@@ -66,7 +67,7 @@ Tiles CollectGoldTask::getFixedPair() const
     return {};
 }
 
-/// All tiles that may become golden, the likely ones first.
+/// All tiles that may become golden in random order, but first those that `CHANCES_BY_LAYER` selects.
 Tiles CollectGoldTask::getCandidates() const
 {
     std::map<int, Tiles> layers;

@@ -2,7 +2,7 @@
 
 #include "systems/tasks/TaskControl.h"
 
-/// The golden pair: two tiles without a symbol, to be found under the others.
+/// Find the golden pair: two tiles without a symbol, usually hidden below others.
 class CollectGoldTask : public TaskControl {
 public:
     using TaskControl::TaskControl;

@@ -2,7 +2,7 @@
 
 #include "systems/tasks/TaskControl.h"
 
-/// The whole board.
+/// Clear the whole board.
 class CollectTilesTask : public TaskControl {
 public:
     using TaskControl::TaskControl;

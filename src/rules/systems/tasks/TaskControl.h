@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-/// One kind of task: which tiles of a board it marks, and which count for it when they go.
+/// Base of the tasks. Marks tiles of the board and decides which removed tiles count for the task.
 class TaskControl {
 public:
     TaskControl(std::shared_ptr<TaskVO> task, const LevelVO& level, const TileGrid& grid)
@@ -18,18 +18,19 @@ public:
     int left() const { return std::max(0, _task->amount - _task->achieved); }
     bool isComplete() const { return left() == 0; }
 
-    /// Marks the tiles of a fresh deal, and asks for no more than there are.
+    /// Marks the task's tiles after a deal, and lowers the task's amount if the board has fewer of them.
     virtual void finishInit() = 0;
-    /// After tiles have changed places. When the deal has ended, marks go with their tiles from then on.
+    /// Called after tiles have moved. During a deal the marks keep their positions; from the call with `hasDealEnded`
+    /// on, they move with their tiles.
     virtual void restoreTasks(bool /*hasDealEnded*/) {}
 
-    virtual bool hasTile(const ITile& tile) const = 0;
-    /// Tiles count as soon as they are matched; or else when they are gone from the screen.
+    virtual bool hasTile(const ITile& tile) const = 0; // whether the tile counts for the task
+    /// True if a tile counts when it is matched, false if it counts after its animation.
     virtual bool countsAtMatch() const { return true; }
     void count(int tiles) { _task->achieved += tiles; }
 
 protected:
-    const std::shared_ptr<TaskVO> _task; // of this attempt
+    const std::shared_ptr<TaskVO> _task;
     const LevelVO& _level;
     const TileGrid& _grid;
 };

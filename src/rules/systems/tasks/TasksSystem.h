@@ -6,10 +6,10 @@
 
 #include <functional>
 
-/// What an attempt plays for, on its board: one task in a level, none in a point of interest.
+/// The tasks of an attempt, on its board: one in a level, none in a house.
 class TasksSystem : public Owner, public Current<TasksSystem> {
 public:
-    /// Which one, by how many of the level's items the player has got already.
+    /// The level's task by the number of its chests that the player has opened already.
     static constexpr std::array ORDER_BY_CHESTS{TaskVO::COLLECT_GOLDEN_TASK, TaskVO::COLLECT_GEMS_TASK,
                                                 TaskVO::COLLECT_TILES_TASK};
     using Tiles = TileGrid::Tiles;
@@ -20,42 +20,45 @@ public:
     {
     }
 
-    /// Their amounts become those of the board.
+    /// Replaces all tasks. `isEasy` lowers the number of gems.
     void init(const AttemptTasks& tasks, bool isEasy = false);
     const Controls& taskControls() const { return _taskControls; }
     bool hasTask(const std::string& type) const { return _taskControls.contains(type); }
     bool hasGoldenTask() const { return hasTask(TaskVO::COLLECT_GOLDEN_TASK); }
     bool isCollectTilesOnly() const { return hasTask(TaskVO::COLLECT_TILES_TASK); }
 
-    // The deal.
+    // ---- deal
 
     void finishInit(const std::string& type);
     void restoreTasks(bool hasDealEnded);
 
-    // Play.
+    // ---- play
 
-    /// Counts tiles that were matched, or that are gone now. Names the tasks, once for each tile that counts.
+    /// Counts removed tiles for the tasks: call it with `areMatched` right after the match, and without after the
+    /// tiles' animation. Returns the type of the task for each tile that counted.
     std::vector<std::string> checkTasks(const Tiles& tiles, bool areMatched);
-    /// Counts tiles out again that came back.
+    /// Subtracts tiles that an undo has restored.
     void undo(const Tiles& tiles);
-    /// The level's aim is reached: what goes now is only cleared away.
+    /// Call this before the remaining tiles of a won level are cleared, so that they no longer send events.
     void setLeftovers() { _areLeftovers = true; }
 
     bool isTaskComplete(const std::string& type) const;
-    /// There is one, and it is done.
+    /// True if there are tasks and all of them are done.
     bool isFinishTasksDone() const { return !_taskControls.empty() && isAllTasksDone(); }
     bool isAllTasksDone() const;
-    /// The golden pair was found, so the rest is a show.
+    /// The golden pair was found, so the level ends after its animation.
     bool goldenAnimationRun() const { return isTaskComplete(TaskVO::COLLECT_GOLDEN_TASK); }
 
-    // What the player sees of it.
+    // ---- animations
 
-    /// Told when it has been seen that a tile counted; a golden one is named, for its diamond is to be fetched.
+    /// Called when the animation of a counted tile ends. `golden` is the golden tile whose diamond has to fly to the
+    /// task's bar, or null.
     using OnShown = std::function<void(const TaskControl& control, ITile* golden)>;
-    /// For the tasks that `checkTasks` has named. Of tiles that go alone only those of the whole board count.
+    /// Plays the animations for the task types that `checkTasks` has returned. `isFinish` is true for a tile that went
+    /// by a single tap, which only counts for `COLLECT_TILES_TASK`.
     void showTasksAnimation(const std::vector<std::string>& types, bool isFinish, const OnShown& onShown);
     bool hasAnimation() const { return _animations > 0; }
-    /// The board is not said to be at rest by this system, for something goes on.
+    /// Prevents the `BOARD_STABLE` event that follows an animation, because the board has begun to move again.
     void cancelStable() { cancelLater(&TasksSystem::tellStable); }
 
 private:
@@ -63,7 +66,7 @@ private:
     const TileGrid& _grid;
     EventSender& _dispatcher;
     Controls _taskControls;
-    Tiles _goldenTiles; // that were matched and have not shown their diamonds yet
+    Tiles _goldenTiles; // matched golden tiles whose diamond animation has not begun
     int _animations = 0;
     bool _areLeftovers = false;
 
