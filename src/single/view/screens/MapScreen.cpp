@@ -28,6 +28,7 @@
 #include "model/CrossPromotionModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
+#include "model/HitAreasModel.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
@@ -38,6 +39,7 @@
 #include "model/UserModel.h"
 #include "model/WorldPlan.h"
 #include "time/Timer.h"
+#include "touch/HitArea.h"
 #include "tween/Tweens.h"
 #include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
@@ -72,6 +74,8 @@ constexpr double FRAME_WIDTH = 768; // for which the bars are laid out
 constexpr double HEAD = 88;         // of the stage, which the upper bar covers
 constexpr double FOOT = 40;         // and the lower one
 constexpr double BUTTON_ROOM = 144; // of a round button above the lower bar
+
+constexpr const char* BOTTOM_BAR = "bottomBarSupport";
 
 constexpr double LONGEST_CURTAIN = 8; // seconds after it has come
 
@@ -238,8 +242,9 @@ void MapScreen::createTop()
 void MapScreen::createBottom()
 {
     const Parts parts(*_bottom, "MapScreen");
-    const Ref<Image> bar = parts.image("bottomBarSupport", "bars/bottomBarSupport");
-    bar->setTouchable(false);
+    parts.image(BOTTOM_BAR, "bars/bottomBarSupport")->setTouchable(false);
+    if (const auto shape = HitAreasModel::current().getHitArea("mapBottomBar"))
+        parts.place(BOTTOM_BAR, make<HitArea>(shape)); // takes the touches that would reach the map behind the bar
     _storyButton = createButton(*_bottom, "storyButton", [this] { openStory(0); });
     _dailyBonusButton = _bottom->addChild(make<DailyBonusButton>());
     _worldsButton = createButton(*_bottom, "worldsButton", [this] { toWorldsScreen(); });
@@ -494,7 +499,7 @@ std::vector<Rect> MapScreen::buttons()
         return all;
     all.push_back(screen->_settingsBar->bounds(Context::stage()));
     for (const Ref<DisplayObject>& button : screen->_bottom->children())
-        if (button->isVisible() && button->isTouchable())
+        if (button->isVisible() && button->name != BOTTOM_BAR)
             all.push_back(button->bounds(Context::stage()));
     return all;
 }

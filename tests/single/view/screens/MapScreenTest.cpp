@@ -15,6 +15,7 @@
 #include "model/CrossPromotionModel.h"
 #include "model/DealsModel.h"
 #include "model/EndGameLoopModel.h"
+#include "model/HitAreasModel.h"
 #include "model/LevelsModel.h"
 #include "model/LiveOpsModel.h"
 #include "model/ProfileModel.h"
@@ -182,6 +183,31 @@ TEST_F(MapScreenTest, no_button_lies_on_another_however_the_device_is_held)
         for (const auto& [one, room] : buttons)
             for (const auto& [other, otherRoom] : buttons)
                 EXPECT_TRUE(one == other || intersect(room, otherRoom).isEmpty()) << one->name << " " << other->name;
+        Window::current().resize(Window::current().height(), Window::current().width());
+        run->play(3);
+    }
+}
+
+TEST_F(MapScreenTest, taps_on_the_lower_bar_do_not_reach_the_map)
+{
+    constexpr int STEP = 8;
+    go(ScreensMap::MAP_SCREEN);
+    PopUpManager::current().closeAllPanels();
+    run->play(1);
+    const auto shape = HitAreasModel::current().getHitArea("mapBottomBar");
+    for (const char* orientation : {"upright", "wide"}) {
+        const Rect bar = GameRun::find(Context::stage(), "bottomBarSupport")->bounds(Context::stage());
+        int places = 0, onMap = 0;
+        for (int y = 0; y < shape->height(); y += STEP)
+            for (int x = 0; x < shape->width(); x += STEP) {
+                const DisplayObject* hit = Context::stage().hitTest({bar.x + x, bar.y + y});
+                if (!hit || !shape->isOpaque(x, y))
+                    continue;
+                ++places;
+                onMap += hit->isInside(*MapScreen::mapTouchSheet()) ? 1 : 0;
+            }
+        EXPECT_GT(places, 100) << orientation;
+        EXPECT_EQ(onMap, 0) << orientation;
         Window::current().resize(Window::current().height(), Window::current().width());
         run->play(3);
     }
