@@ -19,6 +19,7 @@ namespace {
 
 constexpr const char* LAYOUT = "PurchasePanel_Portrait"; // also when the device lies on its side
 constexpr const char* FIRST_OFFER = "6001";              // for who has bought nothing yet
+constexpr Color GOLD = 0xffc640; // turns the cream skin of the buy button into the gold of all other prices
 constexpr int MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, WEEK = 7 * DAY;
 
 /// "slot" and "refil" can't be told as a time.
@@ -73,6 +74,7 @@ void AllSalesTopPanel::createFrame(const Parts& parts)
     _content = addChild(make<Container>());
     _buyButton = parts.button("specialButton", "panels/cancelButton", LangManager::current().getLang("button_buy"),
                               [this] { onBuy(); });
+    dynamic_cast<Image&>(*_buyButton->support()).setColor(GOLD);
     _face = _buyButton->container().addChildAt(make<Quad>(1, 1, 0), 0);
     _face->setAlpha(0);
 }
