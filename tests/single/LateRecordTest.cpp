@@ -334,7 +334,7 @@ TEST_F(LateRecordTest, an_open_inbox_stays_as_it_is)
     run->play(1);
     const std::string seen = look();
     EXPECT_NE(seen, atTop);
-    EXPECT_TRUE(run->sees("Send one too"));
+    EXPECT_TRUE(run->sees("Send 1 back"));
     sendGifts(2);
     run->freeze(660);
     run->play(8);

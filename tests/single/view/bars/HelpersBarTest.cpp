@@ -463,7 +463,7 @@ TEST_F(HelpersBarTest, a_subscribers_lamp_says_that_it_is_there)
         run->play(1);
         Touches::current().begin(1, placeOf("lamp"));
         run->play(1);
-        EXPECT_EQ(told(), isSubscriber ? "The lamp as often as you like" : "Unlocks at level 15");
+        EXPECT_EQ(told(), isSubscriber ? "Use the lamp as often as you like" : "Unlocks at level 15");
         Touches::current().end(1, placeOf("lamp"));
     }
 }

@@ -43,7 +43,7 @@ TEST_F(SettingsBarTest, pauses_the_level_until_it_closes)
                                           [&] {
                                               player.tap(Point{300, 300});
                                           },
-                                          [&] { EXPECT_TRUE(run->tap("Play on")); }, [] { GameRun::command("back"); }};
+                                          [&] { EXPECT_TRUE(run->tap("Resume")); }, [] { GameRun::command("back"); }};
     for (const auto& close : ways) {
         tapPause();
         EXPECT_TRUE(isPaused() && isOpen());

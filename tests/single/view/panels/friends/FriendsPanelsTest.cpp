@@ -113,10 +113,10 @@ TEST_F(FriendsPanelsTest, gifts_are_accepted_and_answered)
     const int pending = HelpersModel::current().giftsPendingAccept();
     ASSERT_TRUE(run->tap("Accept"));
     EXPECT_EQ(HelpersModel::current().giftsPendingAccept(), pending - 1);
-    run->tapAtOnce("Send one too"); // a double tap on "Accept" is one tap
+    run->tapAtOnce("Send 1 back"); // a double tap on "Accept" is one tap
     run->play(1);
     EXPECT_EQ(giftsOf("eleni") + giftsOf("jonas") + giftsOf("mehmet"), 0u);
-    ASSERT_TRUE(run->tap("Send one too"));
+    ASSERT_TRUE(run->tap("Send 1 back"));
     run->play(2);
     EXPECT_EQ(HelpersModel::current().messages().size(), static_cast<size_t>(pending) - 1);
     EXPECT_EQ(giftsOf("eleni") + giftsOf("jonas") + giftsOf("mehmet"), 1u);
@@ -250,13 +250,13 @@ TEST_F(FriendsPanelsTest, who_is_chosen_stays_so_and_where_he_is)
 }
 
 /// Nothing but emoji, or nothing at all.
-TEST_F(FriendsPanelsTest, who_has_no_name_that_can_be_seen_is_someone)
+TEST_F(FriendsPanelsTest, who_has_no_name_that_can_be_seen_is_a_friend)
 {
     for (const char* name : {"", "  ", "🦊 🐻"}) {
         FriendsModel::current().loadGameFriends(
             Value::list({Value::record({{"userId", "sofia"}, {"username", name}})}));
         open("sendLivesPanel");
-        EXPECT_TRUE(reads("\nsomeone\n")) << '"' << name << '"';
+        EXPECT_TRUE(reads("\na friend\n")) << '"' << name << '"';
         closeAll();
     }
 }
@@ -399,7 +399,7 @@ TEST_F(FriendsPanelsTest, friends_stand_on_the_map_until_the_player_passes_them)
         bool isPassed = false;
         for (int panel = 0; panel < 8; ++panel) {
             run->play(1);
-            isPassed |= reads("With level 4 you’ve passed Jonas");
+            isPassed |= reads("At level 4, you passed Jonas");
             closeAll();
         }
         EXPECT_EQ(isPassed, isTold) << ending << (wasWon ? ", played again" : "");
