@@ -10,6 +10,7 @@
 #include "managers/PopUpManager.h"
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
+#include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/components/FriendParts.h"
 #include "view/components/GiftsNotification.h"
@@ -68,6 +69,8 @@ void GiftsPanel::build()
     raise(*_sendTab);
     _sendTab->setTouchable(false);
     _receivedTab->setTouchable(false);
+    DisplayUtil::greyOut(*_receivedTab);
+    _receivedTab->setAlpha(0.6);
     parts.login([this] { close(); });
 }
 
@@ -91,13 +94,19 @@ void GiftsPanel::createGifts(const FriendParts& parts)
         LayoutManager::position(_gifts->addChild(make<GiftItem>(gifts.front()->name)).get(), parts.key("giftsGroup"));
 }
 
-/// Those of all worlds that the player has reached look on. They stand together, the latest behind.
+/// The guides of all worlds that the player has reached stand together on a beach, the latest behind.
 void GiftsPanel::showGuides()
 {
+    const Ref<Image> shore = Parts(*_gifts, "GiftsPanel").image("shore", "panels/giftsShore");
+    shore->setTouchable(false);
+    _gifts->addChildAt(shore, 0);
     const Parts parts(*_guides, "GiftsPanel");
     for (int map = UserModel::current().maxMap(); map > 0; --map)
         parts.image("mascot" + std::to_string(map), "panels/mascotPoi" + std::to_string(map));
+    if (_guides->children().size() == 1)
+        LayoutManager::apply(_guides->children().front().get(), parts.key("mascotAlone"));
     AlignUtil::center(_holder.get(), _guides.get(), -40); // their pictures have room on the left
+    tweenFrom(*shore, 0.3, {.alpha = 0});
     tweenFrom(*_guides, 0.3, {.alpha = 0});
 }
 
