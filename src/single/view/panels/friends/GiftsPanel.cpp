@@ -107,6 +107,8 @@ void GiftsPanel::showGuides()
         LayoutManager::apply(_guides->children().front().get(), parts.key("mascotAlone"));
     AlignUtil::center(_holder.get(), _guides.get(), -40); // their pictures have room on the left
     tweenFrom(*shore, 0.3, {.alpha = 0});
+    // The pictures' empty margins must not count as part of the panel's size, by which the panel is centred.
+    _guides->setClip(_holder->bounds(*_guides));
     tweenFrom(*_guides, 0.3, {.alpha = 0});
 }
 

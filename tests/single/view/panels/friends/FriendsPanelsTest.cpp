@@ -16,6 +16,7 @@
 #include "text/Keyboard.h"
 #include "text/TextField.h"
 #include "touch/ScrollContainer.h"
+#include "utils/AlignUtil.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
 #include "view/map/MapFriends.h"
@@ -95,6 +96,23 @@ struct FriendsPanelsTest : testing::Test {
         FriendsModel::current().loadInvitableFriends(friends);
     }
 };
+
+TEST_F(FriendsPanelsTest, the_gifts_panel_stays_in_the_middle_when_the_device_is_turned)
+{
+    constexpr int WORLD = 6; // whose guide stands outside the frame
+    Progress::reach(LevelsModel::current().getMaxLevelForMap(WORLD));
+    open("giftsPanel", 3);
+    const auto offset = [] { // of the frame from the middle of the screen
+        const Rect frame = GameRun::find(Context::stage(), "support")->bounds(Context::stage());
+        return frame.center().x - AlignUtil::stageRect().center().x;
+    };
+    const double before = offset();
+    for (int turns = 0; turns < 2; ++turns) {
+        Window::current().resize(Window::current().height(), Window::current().width());
+        run->play(1);
+        EXPECT_NEAR(offset(), before, 2);
+    }
+}
 
 TEST_F(FriendsPanelsTest, gifts_are_accepted_and_answered)
 {
