@@ -4,6 +4,7 @@
 #include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
 #include "events/GameInit.h"
+#include "events/MapInit.h"
 #include "events/OpenAlertEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ScreenEvent.h"
@@ -16,6 +17,7 @@
 #include "time/Random.h"
 #include "view/panels/bonus/EglLevelStartPanel.h"
 #include "view/screens/GameScreen.h"
+#include "view/screens/MapScreen.h"
 
 namespace {
 
@@ -368,6 +370,24 @@ TEST_F(EndGameLoopTest, the_next_level_opens_by_itself_after_half_a_minute_elsew
             return PopUpManager::current().getPanel(OpenPanelEvent::EGL_LEVEL_START_PANEL.name);
         },
         60));
+}
+
+TEST_F(EndGameLoopTest, the_next_level_does_not_open_once_the_player_has_left_the_map)
+{
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_GT(beginLevel(), 0);
+    ASSERT_TRUE(player.winLevel());
+    ASSERT_TRUE(player.playUntil([this] {
+        run->tap("Claim");
+        return MapScreen::shownMap();
+    }));
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
+    run->play(8);
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
+                               {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1, .isChanged = true}});
+    run->play(8);
+    EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::EGL_LEVEL_START_PANEL.name));
 }
 
 TEST_F(EndGameLoopTest, a_leaver_gets_no_life_back_and_no_fail)

@@ -418,6 +418,8 @@ void EndGameLoopModel::setMapActive(bool isActive)
     _isMapActive = isActive;
     if (isActive)
         tick();
+    else
+        _nextLevel = false;
 }
 
 void EndGameLoopModel::tick()
