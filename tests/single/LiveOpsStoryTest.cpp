@@ -22,6 +22,8 @@
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
 #include "single/KeptReports.h"
+#include "systems/board/BoardUtils.h"
+#include "systems/difficulty/RigTables.h"
 #include "time/Clock.h"
 #include "time/Random.h"
 #include "view/alerts/level/ExitGameAlert.h"
@@ -176,6 +178,20 @@ TEST_F(LiveOpsStoryTest, an_unused_booster_outlives_its_level)
     run->play(12);
     EXPECT_EQ(helper("bomb"), bombs);
     expectAgreement("after the exit");
+}
+
+TEST_F(LiveOpsStoryTest, a_level_keeps_its_difficulty_when_the_game_pauses_before_it)
+{
+    openMap();
+    lose(1);
+    EXPECT_TRUE(run->tap("level1"));
+    run->play(1.5);
+    run->freeze(35); // the player's record is loaded again
+    run->play(3);
+    EXPECT_TRUE(run->tap("Play"));
+    LevelPlayer player([this](double seconds) { run->play(seconds); });
+    ASSERT_TRUE(player.playUntil([] { return GameModel::current().playing && LevelPlayer::board(); }));
+    EXPECT_TRUE(RigTables::getSegment(BoardUtils::current().levelVO()));
 }
 
 TEST_F(LiveOpsStoryTest, more_energy_is_told_with_its_event)

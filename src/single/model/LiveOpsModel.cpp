@@ -55,6 +55,18 @@ void LiveOpsModel::loadGameData(const Value& gameData)
     _segments = gameData["EVENT_RIG_SYSTEM_SEGMENTS"];
     _settings = gameData["ADDITIONAL_LIVE_OPS_SETTINGS"];
     _pools = LevelPools(gameData["LEVEL_POOL"]);
+    if (_op)
+        loadSegments();
+}
+
+/// `RigTables` drops the rows of the event each time that the game data is read.
+void LiveOpsModel::loadSegments() const
+{
+    for (const Value& row : _segments.items()) {
+        const auto categories = fromValue<std::vector<std::string>>(row["category"]);
+        if (std::ranges::find(categories, _op->category) != categories.end())
+            RigTables::setLiveOpsRigSegment(row);
+    }
 }
 
 // ---- the event
@@ -147,11 +159,7 @@ bool LiveOpsModel::generateCurrentLevel()
     const LiveOpLevelVO* next = _op ? _op->level(nextLevelNo()) : nullptr;
     if (!next || _pools.isEmpty())
         return false;
-    for (const Value& row : _segments.items()) {
-        const auto categories = fromValue<std::vector<std::string>>(row["category"]);
-        if (std::ranges::find(categories, _op->category) != categories.end())
-            RigTables::setLiveOpsRigSegment(row);
-    }
+    loadSegments();
     Rndm chance(_op->seed);
     const auto pick = [&chance](const std::vector<double>& weights) {
         const size_t index = MathUtil::chanceQuantityFrom(weights, &chance);

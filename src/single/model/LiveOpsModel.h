@@ -100,6 +100,7 @@ private:
     LevelPools _pools;
     Value _segments, _settings;
 
+    void loadSegments() const;
     void onLoaded() override;
     void onScreenShown(const ScreenEvent& event);
     bool isOpened(int eventId) const override;
