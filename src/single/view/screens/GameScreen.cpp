@@ -411,7 +411,7 @@ void GameScreen::onResize()
     _topBar->setScale(scale);
     _topBar->setPosition((AlignUtil::STAGE_WIDTH - layout.x * scale) / 2, DisplayUtil::belowNotch());
     placeBar(_timeLeftBar.get(), "timeLeftBar");
-    _timeLeftBar->setPosition(_timeLeftBar->x() * scale + _topBar->x(), _topBar->y());
+    _timeLeftBar->setPosition(_timeLeftBar->x() + (AlignUtil::STAGE_WIDTH - layout.x) / 2, _topBar->y());
     placeBar(_settingsBar.get(), "settingsBar");
     _settingsBar->setY(AlignUtil::STAGE_HEIGHT - (layout.y - _settingsBar->y()));
     _settingsBar->layOut();
