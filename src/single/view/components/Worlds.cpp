@@ -44,11 +44,23 @@ void Worlds::createButtons(const std::function<void(int no)>& onSelect)
         const auto state = no < reached    ? WorldButton::State::OPEN
                            : no == reached ? WorldButton::State::CURRENT
                                            : WorldButton::State::CLOSED;
+        if (no > 1)
+            createRoute(no, state == WorldButton::State::CLOSED);
         const Ref<WorldButton> button = _list->addChild(make<WorldButton>(no, state, onSelect));
-        LayoutManager::position(button.get(), "Worlds.world" + std::to_string(no));
+        LayoutManager::apply(button.get(), "Worlds.world" + std::to_string(no));
         if (no == reached)
             _current = button;
     }
+}
+
+/// Dots on the water, from the world before to this one.
+void Worlds::createRoute(int no, bool isClosed)
+{
+    constexpr double PALE = 0.45;
+    const Ref<Image> route = _list->addChild(make<Image>(AssetsManager::current().getTexture("worldsRoute")));
+    route->setTouchable(false);
+    route->setAlpha(isClosed ? PALE : 1);
+    LayoutManager::apply(route.get(), "Worlds.route" + std::to_string(no));
 }
 
 void Worlds::placeList(double y)

@@ -25,6 +25,7 @@ private:
     std::optional<Drag> _drag;
 
     void createButtons(const std::function<void(int no)>& onSelect);
+    void createRoute(int no, bool isClosed);
     void placeList(double y);
     void onTouch(const TouchEvent& event);
     void dragBy(double way);
