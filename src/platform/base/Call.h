@@ -8,13 +8,13 @@
 
 class Owner;
 
-/// The owner as the class whose method is to be called. A method of some other class stops the program at once.
+/// Casts the owner to the class whose method will be called. Debug builds stop if the owner is of another class.
 template <class C>
 C& ownerAs(Owner& owner); // in Owner.h
 
-/// What is to be called later, with its arguments: a method of the owner, or any function.
+/// A method of the owner, or any function, with its arguments. It is called later.
 struct Call {
-    Method method; // none for a function
+    Method method; // identifies the method, so that the call can be cancelled; empty for a function
     std::function<void()> run;
 
     Call() = default;

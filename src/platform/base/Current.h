@@ -3,8 +3,8 @@
 #include <cassert>
 #include <utility>
 
-/// A service that everyone reaches by its class's name, `Clock::current()`, and that one object owns.
-/// The one that was made last is the current one until it ends; a test that makes its own never meets another's.
+/// Base of a service that can be reached from everywhere, such as `Clock::current()`. One object owns the service. The
+/// latest instance is the current one until it is destroyed, so each test can create its own.
 template <class T>
 class Current {
 public:
@@ -30,5 +30,6 @@ protected:
 
 private:
     Current* _previous;
-    inline static Current* _current = nullptr; // not yet, or no longer, a T while that is made or ends
+    inline static Current* _current =
+        nullptr; // not a `T*`, because it is also set during the constructor and destructor of `T`
 };

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-/// Tells whether an owner is still there. Cheap to copy; it outlives the owner.
+/// Tells whether an owner still exists. Copies are cheap and stay valid after the owner is destroyed.
 class Lifetime {
 public:
     Lifetime() = default;

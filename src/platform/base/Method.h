@@ -2,7 +2,8 @@
 
 #include <cstring>
 
-/// A pointer to any method, kept only to be compared. None equals none.
+/// A pointer to a method of any class. It can only be compared. An empty one equals nothing, not even another empty
+/// one.
 class Method {
 public:
     Method() = default;

@@ -15,12 +15,12 @@ class Timeline;
 class Timer;
 class Tween;
 
-/// Everything that is registered for later (a listener, the end of a tween, a delayed call, a timer, an answer from
-/// the network) names an owner and ends with it: no callback ever reaches an object that is gone.
+/// Every callback (listener, end of a tween, delayed call, timer, network response) is registered with an owner. It is
+/// removed when the owner is destroyed, so no callback reaches a destroyed object.
 class Owner {
 public:
     Owner() = default;
-    Owner(const Owner&) {} // a copy lives its own life
+    Owner(const Owner&) {} // a copy does not take over the callbacks
     Owner& operator=(const Owner&) { return *this; }
     virtual ~Owner() { _life.end(); }
 
@@ -32,16 +32,16 @@ public:
     }
 
 protected:
-    /// Ends all that is registered with this owner, now and in the future.
+    /// Removes all callbacks of this owner, and ignores all that are registered later.
     void endOwnership()
     {
         lifetime();
         _life.end();
     }
-    /// Registers everything from now on under another lifetime, and answers with the present one.
+    /// Registers all callbacks from now on with another lifetime. Returns the previous one.
     Lifetime exchangeLifetime(Lifetime next) { return std::exchange(_life, std::move(next)); }
 
-    /// Calls the method for every such event, until it is removed or this owner ends.
+    /// Calls the method for every event of this type, until `unlisten` or until this owner is destroyed.
     template <class E, class C, class... Event>
     void listen(EventSender& sender, EventType<E> type, void (C::*method)(Event...))
     {
@@ -53,32 +53,33 @@ protected:
         sender.removeListener(type, *this, method);
     }
 
-    // Movements: include "tween/Tween.h". They stand still while the application is inactive.
+    // ---- tweens and delayed calls: include "tween/Tween.h". They stop while the application is inactive.
 
-    /// Moves a display object to these values: `tween(*_sign, 0.3, {.y = 20, .alpha = 0}).then(&Board::onSignGone)`.
-    /// It starts with the next frame and from what it finds there; one of no seconds acts at once.
+    /// Changes a display object to these values: `tween(*_sign, 0.3, {.y = 20, .alpha = 0}).then(&Board::onSignGone)`.
+    /// It starts in the next frame, from the values that the object has then. With 0 seconds the values are set
+    /// immediately.
     Tween tween(DisplayObject& target, double seconds, const DisplayValues& to, const Ease& ease = Ease::quadOut);
-    /// Puts it to these values at once and moves it back to where it was.
+    /// Sets the display object to these values immediately and changes it back to its current ones.
     Tween tweenFrom(DisplayObject& target, double seconds, const DisplayValues& from, const Ease& ease = Ease::quadOut);
-    /// Moves a number, or the first ones of a list, that live as long as this owner.
+    /// Changes a number, or the first numbers of a list. They have to exist as long as this owner.
     Tween tween(double& number, double seconds, double to, const Ease& ease = Ease::quadOut);
     Tween tween(std::vector<double>& list, double seconds, const std::vector<double>& to,
                 const Ease& ease = Ease::quadOut);
-    /// Moves what an object has a getter and a setter for: `tween<&Dial::value, &Dial::setValue>(*_dial, 2, 100)`.
+    /// Changes a value by its getter and setter: `tween<&Dial::value, &Dial::setValue>(*_dial, 2, 100)`.
     template <auto READ, auto WRITE, class T>
     Tween tween(T& target, double seconds, double to, const Ease& ease = Ease::quadOut);
-    /// Calls a method of this owner, or a function, with every number on the way.
+    /// Calls a method of this owner, or a function, in each frame with a number between `from` and `to`.
     template <class C>
     Tween tween(void (C::*method)(double), double seconds, double from, double to, const Ease& ease = Ease::quadOut);
     Tween tween(std::function<void(double)> function, double seconds, double from, double to,
                 const Ease& ease = Ease::quadOut);
-    /// Begins an empty one, to which tweens and calls are added.
+    /// Starts an empty timeline, to which tweens and calls can be added.
     Timeline timeline();
 
-    /// Calls a method of this owner, or a function, after a while: `later(0.5, &GameScreen::startBoard, 3)`.
+    /// Calls a method of this owner, or a function, after a delay: `later(0.5, &GameScreen::startBoard, 3)`.
     template <class F, class... Arguments>
     DelayedCall later(double seconds, F what, Arguments... arguments);
-    /// Takes back all calls of the method that are still to come.
+    /// Cancels all delayed calls of this method.
     template <class M>
     void cancelLater(M method)
     {
@@ -90,12 +91,12 @@ protected:
         return isCallPending(Method(method));
     }
 
-    // Timers: include "time/Timer.h". They run on while the application is inactive.
+    // ---- timers: include "time/Timer.h". They continue while the application is inactive.
 
-    /// Calls once: `timer(300ms, &GameScreen::checkMatches)`. After 0 ms means after the running event.
+    /// Calls once after a time: `timer(300ms, &GameScreen::checkMatches)`. With 0 ms it calls in the next frame.
     template <class Duration, class F, class... Arguments>
     Timer timer(Duration wait, F what, Arguments... arguments);
-    /// Calls again and again, until it is stopped or has reached its limit.
+    /// Calls repeatedly, until the timer is stopped or reaches its limit.
     template <class Duration, class F, class... Arguments>
     Timer repeat(Duration interval, F what, Arguments... arguments);
 
@@ -119,7 +120,7 @@ C& ownerAs(Owner& owner)
     return static_cast<C&>(owner);
 }
 
-/// Points at an object that somebody else holds; empty once that object is gone or disposed.
+/// A pointer that does not keep its object alive. It is empty once the object is destroyed or disposed.
 template <class T>
 class Weak {
 public:

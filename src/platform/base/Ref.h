@@ -4,8 +4,8 @@
 #include <type_traits>
 #include <utility>
 
-/// Base of everything that is shared and goes with its last holder.
-/// The game runs on one thread, so counting is plain arithmetic.
+/// Base of reference-counted objects.
+/// The count is not thread-safe: only the main thread uses these objects.
 class Counted {
 public:
     Counted() = default;
@@ -16,7 +16,7 @@ public:
 private:
     template <class T>
     friend class Ref;
-    mutable int _holders = 1; // whoever makes it: a constructor may show `this` around
+    mutable int _holders = 1; // starts with 1, so that a constructor may create a `Ref` to `this`
 };
 
 /// Holds a counted object, or nothing. Members that point to a child are Refs; whoever only wants to know
@@ -27,7 +27,7 @@ public:
     Ref() = default;
     Ref(std::nullptr_t) {}
     Ref(T* object) : _object(object) { hold(); }
-    /// Takes over the hold with which an object begins. For classes whose constructor `make` cannot call.
+    /// Takes over a new object without increasing its count. Only needed if `make` can't call the constructor.
     static Ref own(T* made)
     {
         Ref ref;
@@ -66,12 +66,12 @@ private:
     {
         if (!_object || --static_cast<const Counted*>(_object)->_holders > 0)
             return;
-        ++static_cast<const Counted*>(_object)->_holders; // a destructor may show `this` around, too
+        ++static_cast<const Counted*>(_object)->_holders; // the destructor, too, may create a `Ref` to `this`
         delete _object;
     }
 };
 
-/// Makes a counted object: `auto picture = make<Image>(texture);`
+/// Creates a reference-counted object: `auto picture = make<Image>(texture);`
 template <class T, class... Arguments>
 Ref<T> make(Arguments&&... arguments)
 {

@@ -5,8 +5,8 @@
 #include <utility>
 #include <vector>
 
-/// One run of the program. What a class's own values were changed to is forgotten at its end, so that the next run in
-/// the same process, such as the next test, begins as the first one did.
+/// One run of the program. Its end resets all `Static` values, so that the next run in the same process, such as the
+/// next test, starts with the original ones.
 class ProgramRun : public Current<ProgramRun> {
 public:
     ProgramRun() = default;
@@ -24,7 +24,7 @@ private:
     std::vector<Change*> _undo;
 };
 
-/// A value that belongs to a class and that everyone may read and set by its name, for the length of a run:
+/// A global value of a class. Everybody may read and set it. It is reset when the `ProgramRun` ends:
 ///
 ///     struct AlignUtil {
 ///         inline static Static<double> STAGE_WIDTH{760};
@@ -46,7 +46,7 @@ public:
         change() = std::move(value);
         return *this;
     }
-    /// The value itself, to change a part of it.
+    /// Returns the value for changes to a part of it.
     T& change()
     {
         if (!std::exchange(_isChanged, true))

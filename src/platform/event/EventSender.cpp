@@ -13,7 +13,7 @@ struct EventSender::Listener {
     bool isThere() const { return !isRemoved && !owner.isOver(); }
 };
 
-/// All listeners of one type. They stay where they are while an event is under way.
+/// All listeners of one event type. The list is not cleaned up while an event of this type is being sent.
 struct EventSender::Line {
     std::string type;
     const void* tag;
@@ -27,7 +27,9 @@ struct EventSender::Line {
             return;
         const auto gone = std::stable_partition(listeners.begin(), listeners.end(), isThere);
         const std::vector rest(std::make_move_iterator(gone), std::make_move_iterator(listeners.end()));
-        listeners.erase(gone, listeners.end()); // what the dead ones held goes last: it may add and remove listeners
+        listeners.erase(
+            gone,
+            listeners.end()); // `rest` destroys the removed ones afterwards, since that may add and remove listeners
     }
 };
 
@@ -39,7 +41,7 @@ EventSender::~EventSender()
 {
     if (!_lines)
         return;
-    for (const auto& line : _lines->all) // an event may still be under way: nobody else hears it
+    for (const auto& line : _lines->all) // if an event is being sent, the remaining listeners are not called
         for (const auto& listener : line->listeners)
             listener->isRemoved = true;
 }
@@ -116,7 +118,7 @@ void EventSender::call(std::string_view type, const void* tag, const void* event
     Line* line = find(type, tag);
     if (!line)
         return;
-    const std::shared_ptr<Lines> kept = _lines; // a listener may destroy the sender
+    const std::shared_ptr<Lines> kept = _lines; // in case a listener destroys this sender
     const size_t count = line->listeners.size();
     ++line->underWay;
     for (size_t i = 0; i < count; ++i) {

@@ -11,7 +11,7 @@
 
 class Owner;
 
-/// Names one kind of event whose fields are those of the struct E:
+/// The name of an event type. The struct `E` has the event's fields:
 ///
 ///     struct GameEvent {
 ///         static constexpr EventType<GameEvent> START_GAME{"startGame"};
@@ -22,9 +22,9 @@ struct EventType {
     std::string_view name;
 };
 
-/// Calls listeners. All of them run before `send` returns, in the order in which they were added. An event reaches
-/// exactly the listeners that were there when it was sent, less those removed meanwhile; a listener may remove
-/// itself or others, end its owner, destroy the sender and send the next event.
+/// Calls listeners in the order in which they were added. `send` returns after the last one. Listeners that are added
+/// during an event don't get it, and removed ones don't get it either. A listener may remove listeners, destroy its
+/// owner or the sender, and send further events.
 class EventSender {
 public:
     EventSender() = default;
@@ -44,7 +44,7 @@ public:
         return has(type.name, tag<E>());
     }
 
-    /// The same owner and method added twice is one listener. Shorter to write inside an owner: `listen(…)`.
+    /// Adding the same owner and method twice has no effect. Inside an owner, `listen(…)` is shorter.
     template <class E, class C>
     void addListener(EventType<E> type, C& owner, void (C::*method)(const E&))
     {
@@ -56,7 +56,7 @@ public:
     {
         add(type.name, tag<E>(), owner, Method(method), [&owner, method](const void*) { (owner.*method)(); });
     }
-    /// A function has no identity: each one added is a listener of its own, removed with its owner.
+    /// Functions can't be compared: each call adds another listener, which only goes with its owner.
     template <class E>
     void addListener(EventType<E> type, const Owner& owner, std::function<void(const E&)> function)
     {

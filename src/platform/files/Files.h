@@ -3,7 +3,7 @@
 #include "base/Current.h"
 #include "files/Folder.h"
 
-/// The two places where the game finds files. Whoever starts the program says where they are.
+/// The two folders that the game uses.
 class Files : public Current<Files> {
 public:
     Files(std::filesystem::path packaged, std::filesystem::path own, bool isDecodedLate = false)
@@ -11,10 +11,10 @@ public:
     {
     }
 
-    /// What came with the program; only read.
+    /// The files that are installed with the program. They are never written.
     const Folder packaged;
-    /// What the game keeps on the device, for itself alone.
+    /// The game's private folder on the device.
     const Folder own;
-    /// Pictures are decoded when they are first seen.
+    /// Textures decode their pictures when they are first drawn. Used by tests, which draw few of them.
     const bool isDecodedLate;
 };

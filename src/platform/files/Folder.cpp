@@ -69,7 +69,7 @@ void makeFolders(const fs::path& path)
     ::mkdir(path.c_str(), S_IRWXU);
 }
 
-/// A name of its own for each write, so that two threads never write the same file.
+/// A unique temporary name for each write, so that two threads never write the same file.
 fs::path besides(const fs::path& file)
 {
     static std::atomic<unsigned> count = 0;
@@ -83,7 +83,7 @@ bool isHalfWritten(std::string_view name)
     return name.ends_with(".new");
 }
 
-/// Whoever wrote it is gone, not just slow.
+/// A temporary file that is older than a minute: its process has ended before the write was complete.
 bool isLeftBehind(const fs::directory_entry& file)
 {
     std::error_code error;
@@ -144,7 +144,8 @@ bool Folder::write(std::string_view path, std::string_view bytes) const
         return false;
     makeFolders(place->parent_path());
     const fs::path fresh = besides(*place);
-    OpenFile file(fresh, O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW); // an earlier process may have had our number
+    OpenFile file(fresh, O_WRONLY | O_CREAT | O_TRUNC |
+                             O_NOFOLLOW); // an earlier process with the same id may have left such a file
     if (!file)
         return false;
     const bool isWritten = file.write(bytes) && file.flush();
@@ -153,7 +154,8 @@ bool Folder::write(std::string_view path, std::string_view bytes) const
         return false;
     }
     const OpenFile folder(place->parent_path(), O_RDONLY | O_DIRECTORY);
-    return !folder || folder.flush() || errno == EINVAL; // EINVAL: this file system keeps names by itself
+    return !folder || folder.flush() ||
+           errno == EINVAL; // EINVAL: this file system can't flush folders and doesn't need to
 }
 
 void Folder::tidy() const

@@ -6,28 +6,27 @@
 #include <string_view>
 #include <vector>
 
-/// Reads and writes whole files below one root. Paths are written with "/", with or without one in front. A path with
-/// a ".." in it names a missing file, so that no name from outside leads out of the root.
-///
-/// A folder is only a place: copies of it are the same folder, and work on other threads may use one.
+/// Reads and writes whole files below a root folder. A path uses "/" and may begin with one. A path that contains ".."
+/// is treated as a missing file, so that no path from outside can leave the root. The object only holds the path, so it
+/// can be copied and used on other threads.
 class Folder {
 public:
     explicit Folder(std::filesystem::path root) : _root(std::move(root)) {}
 
-    /// The file's bytes, or as many of its first as are wanted; nothing if there is no such file.
+    /// Returns the file's content, at most the first `most` bytes; nothing if the file does not exist.
     std::optional<std::string> read(std::string_view path, size_t most = std::string::npos) const;
     bool has(std::string_view path) const;
-    /// The names of the files that lie directly in here, in order.
+    /// The sorted names of the files in this folder, without subfolders.
     std::vector<std::string> names() const;
 
-    /// Writes a file or replaces it. Whatever happens meanwhile, be it a loss of power, the file is afterwards
-    /// either the old or the new one. Only the user who runs the game can read it.
+    /// Creates or replaces a file atomically: after a crash or a loss of power the file has either the old or the new
+    /// content. Only the user who runs the game can read it.
     [[nodiscard]] bool write(std::string_view path, std::string_view bytes) const;
-    /// True when no such file is left.
+    /// Returns true if the file no longer exists, also if it never did.
     bool remove(std::string_view path) const;
-    /// Clears away what writes left behind here that were cut off.
+    /// Removes temporary files of interrupted writes.
     void tidy() const;
-    /// The files that were written last stay, as many as take no more than so many bytes.
+    /// Deletes the oldest files until the rest takes at most `bytes` bytes.
     void keepWithin(uintmax_t bytes) const;
 
     Folder folder(std::string_view name) const { return Folder(_root / name); }

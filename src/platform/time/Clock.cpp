@@ -18,10 +18,11 @@ int64_t readClock(clockid_t clock)
 #ifdef CLOCK_BOOTTIME
 constexpr clockid_t AWAKE_OR_ASLEEP = CLOCK_BOOTTIME;
 #else
-constexpr clockid_t AWAKE_OR_ASLEEP = CLOCK_MONOTONIC; // counts sleep where the other does not exist
+constexpr clockid_t AWAKE_OR_ASLEEP =
+    CLOCK_MONOTONIC; // on systems without CLOCK_BOOTTIME this one also counts while the device sleeps
 #endif
 
-/// As Linux and Android tell it.
+/// Linux and Android have an id for each start of the device. Returns "" on other systems.
 std::string readBoot()
 {
     std::string boot;
@@ -29,7 +30,7 @@ std::string readBoot()
     return boot;
 }
 
-constexpr int64_t HELD_START = 1'700'000'000'000; // a day in November 2023
+constexpr int64_t HELD_START = 1'700'000'000'000; // milliseconds since 1970: a day in November 2023
 
 } // namespace
 

@@ -5,41 +5,42 @@
 #include <cstdint>
 #include <string>
 
-/// The one clock of the game. It moves once in each turn of the main loop, so that everything that happens in a turn
-/// happens at the same time. A held clock moves only when it is told to: a test plays an hour in a moment.
+/// The game's clock. It advances once in each frame, so everything within a frame happens at the same time. Tests use a
+/// held clock, which only advances when `advance` is called.
 class Clock : public Current<Clock> {
 public:
     enum class Kind { REAL, HELD };
 
     explicit Clock(Kind kind = Kind::REAL);
 
-    /// Milliseconds since the start: never go back, and run on while the device sleeps.
+    /// Milliseconds since the program started. They never go back, and they count while the device sleeps.
     int64_t now() const { return _now / 1000; }
-    /// The same in seconds, to the microsecond.
+    /// Seconds since the program started, with microseconds.
     double seconds() const { return static_cast<double>(_now) / 1e6; }
     int64_t microseconds() const { return _now; }
-    /// Milliseconds since 1970, as the device tells them: a player may set them back.
+    /// Milliseconds since 1970 by the device's date, which the player can change.
     int64_t unixTime() const;
-    /// Milliseconds since the device was started: nobody sets them, and they run on when the game has ended.
+    /// Milliseconds since the device was started. The player can't change them, and they count while the game is
+    /// closed.
     int64_t sinceBoot() const { return (_start + _now) / 1000; }
-    /// A name for this start of the device. Where the system has none, each run of the game has its own.
+    /// An id that changes with each start of the device; on systems without one, with each start of the game.
     const std::string& boot() const { return _boot; }
 
     bool isHeld() const { return _kind == Kind::HELD; }
 
-    /// Takes over the real time; the main loop calls it at the start of each turn. Leaves a held clock as it is.
+    /// Updates the time. The main loop calls it at the start of each frame. Does nothing for a held clock.
     void tick();
-    /// Moves a held clock on.
+    /// Advances a held clock.
     void advance(double seconds);
-    /// Sets the device's time of a held clock.
+    /// Sets the device's date for a held clock.
     void setUnixTime(int64_t milliseconds);
-    /// A held clock goes on with a device that was started earlier.
+    /// Sets the id of the device's start, and how many milliseconds ago that was, for a held clock.
     void setBoot(const std::string& boot, int64_t sinceBoot);
 
 private:
     const Kind _kind;
     int64_t _now = 0;       // microseconds since the start
-    int64_t _start = 0;     // since the device was started, when `_now` was 0, in microseconds
-    int64_t _unixStart = 0; // device's time when `_now` was 0, in milliseconds; for a held clock
+    int64_t _start = 0;     // microseconds from the device's start to the program's
+    int64_t _unixStart = 0; // the device's date at the program's start, in milliseconds; only for a held clock
     std::string _boot;
 };

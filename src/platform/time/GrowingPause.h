@@ -4,11 +4,11 @@
 #include <chrono>
 #include <utility>
 
-/// How long to wait before something is asked for again: soon at first, and then less and less often.
+/// The delay before a request is repeated. It doubles each time, from one second to five minutes.
 class GrowingPause {
 public:
     std::chrono::milliseconds next() { return std::exchange(_next, std::min(2 * _next, LONGEST)); }
-    /// There was an answer, or a reason to hope for one.
+    /// Starts with the shortest delay again. Call it after a response, or when the network is back.
     void reset() { _next = FIRST; }
 
 private:

@@ -5,10 +5,10 @@
 
 #include <chrono>
 
-using namespace std::chrono_literals; // so that times are written as `300ms`
+using namespace std::chrono_literals; // for durations such as `300ms`
 
-/// Handle of a timer that was begun with `timer(…)` or `repeat(…)` of `Owner`. An empty one does nothing; dropping it
-/// ends nothing.
+/// Handle of a timer that `Owner::timer` or `Owner::repeat` has started. An empty handle does nothing. The timer
+/// continues if its handle is destroyed.
 class Timer {
 public:
     static constexpr int LARGEST_LIMIT = 1'000'000'000;
@@ -20,17 +20,18 @@ public:
     Timer& operator=(Timer&& other) noexcept;
     ~Timer();
 
-    /// Runs on after `stop`, with a whole interval before the next tick; nothing happens at the limit.
+    /// Continues after `stop`. The next tick comes after a whole interval. Does nothing if the timer has reached its
+    /// limit.
     void start();
-    /// Stops it and keeps the count.
+    /// Stops the timer and keeps its count.
     void stop();
-    /// Stops it and counts from 0.
+    /// Stops the timer and sets its count to 0.
     void reset();
     bool isRunning() const;
 
-    /// The ticks so far, the present one included.
+    /// The number of ticks so far, including the current one.
     int count() const;
-    /// At this count it stops by itself. 0: never. Can be set at any time; a count that has reached it stops at once.
+    /// The timer stops when its count reaches the limit; 0 means never. The limit can be set at any time.
     int limit() const;
     void setLimit(int ticks);
 

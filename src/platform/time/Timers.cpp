@@ -15,7 +15,7 @@ struct Timer::State : Counted {
     std::function<void()> call;
     int64_t interval = 0; // microseconds
     int64_t due = 0;
-    uint64_t turn = 0; // in which it was started or last ticked
+    uint64_t turn = 0; // the frame in which the timer was started or last ticked
     int count = 0;
     int limit = 0;
     bool isRunning = false;
@@ -55,7 +55,7 @@ void Timers::update()
     while (const Ref<Timer::State> timer = next(now)) {
         timer->turn = _turn;
         timer->due += timer->interval;
-        if (isStall && timer->interval > 0 && timer->due <= now) // the rest is left out, the rhythm stays
+        if (isStall && timer->interval > 0 && timer->due <= now) // skips the missed ticks and keeps the rhythm
             timer->due += ((now - timer->due) / timer->interval + 1) * timer->interval;
         ++timer->count;
         timer->isRunning = !timer->isAtLimit();
@@ -64,7 +64,8 @@ void Timers::update()
     tidy();
 }
 
-/// The one that has been due for longest; without an interval, once a turn and never in the turn that started it.
+/// The timer that has been due for longest, or null. A timer with an interval of 0 is due once in each frame after the
+/// one that started it.
 Timer::State* Timers::next(int64_t now) const
 {
     Timer::State* first = nullptr;
@@ -84,7 +85,7 @@ void Timers::tidy()
     std::vector<Ref<Timer::State>> gone;
     std::ranges::copy_if(_timers, std::back_inserter(gone), isOver);
     std::erase_if(_timers, isOver);
-    for (const auto& timer : gone) { // last, since what their calls hold may start and stop others as it goes
+    for (const auto& timer : gone) { // last, because destroying their callbacks may start and stop other timers
         timer->isListed = false;
         if (timer->owner.isOver())
             timer->call = nullptr;

@@ -5,11 +5,10 @@
 
 #include <vector>
 
-/// Makes the ticks of all timers, once in each turn of the main loop, in the order in which they are due.
-///
-/// A timer keeps its rhythm: 50 ticks of 20 ms take one second, whatever the frames are. Ticks that fell between two
-/// turns are made up for. After a stall (a turn that comes more than 100 ms late, or a device that slept) each timer
-/// ticks only once, so that a countdown takes no life for time in which nobody could play.
+/// Runs all timers. The main loop calls `update` once in each frame; due timers tick in the order of their times.
+/// Timers don't depend on the frame rate: 50 ticks of 20 ms take one second, and several ticks may come in one frame.
+/// But if more than 100 ms have passed since the last frame, for example because the device slept, each timer ticks
+/// only once, so that a level's countdown does not end while nobody could play.
 class Timers : public Current<Timers> {
 public:
     Timers();

@@ -31,7 +31,7 @@ void Workers::add(std::unique_ptr<Job> job)
 
 void Workers::update()
 {
-    // Work that an end gives is for the next turn, however quickly it is done.
+    // Only the jobs that are in the list now: a job that one of the `end` functions adds waits for the next frame.
     for (size_t left = _jobs.size(); left > 0 && _jobs.front()->isDone; --left) {
         const std::unique_ptr<Job> job = std::move(_jobs.front());
         _jobs.pop_front();
@@ -51,7 +51,7 @@ void Workers::workUntilTheEnd()
         _waiting.pop_front();
         lock.unlock();
         job->work();
-        job->isDone = true; // from here on the game's thread may destroy it
+        job->isDone = true; // the main thread may destroy the job from now on
         lock.lock();
     }
 }

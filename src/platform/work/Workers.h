@@ -13,28 +13,26 @@
 #include <type_traits>
 #include <vector>
 
-/// Does slow work, such as decoding a picture, on other threads, and hands its result over in a later turn of the
-/// main loop:
+/// Runs slow work, such as decoding a picture, on other threads, and passes the result to the main thread in a later
+/// frame:
 ///
 ///     Workers::current().run(*this, [bytes] { return decode(bytes); }, [this](Picture&& picture) { show(picture); });
-///
-/// The work holds copies of all that it needs: no `this`, no Ref and no service, since these belong to the game's
-/// thread. It throws nothing. Results arrive in the order in which the work was given, so that a game with a held
-/// clock comes out the same each time.
+/// The work function needs copies of its data: it must not use `this`, a `Ref` or a service, which belong to the main
+/// thread. It must not throw. Results arrive in the order in which the jobs were added, so that tests are repeatable.
 class Workers : public Current<Workers> {
 public:
     explicit Workers(int threads = 3);
-    /// Waits for the work that has begun and drops the rest.
+    /// Waits for the jobs that are running and drops the others.
     ~Workers();
 
-    /// `end` takes what `work` returns. It is not called once the owner has ended.
+    /// `end` gets what `work` returns. It is not called if the owner no longer exists.
     template <class Work, class End>
     void run(const Owner& owner, Work work, End end)
     {
         add(std::make_unique<JobOf<Work, End>>(owner.lifetime(), std::move(work), std::move(end)));
     }
 
-    /// Hands over what is done; called once in each turn of the main loop.
+    /// Passes on finished results. The main loop calls it once in each frame.
     void update();
     bool isBusy() const { return !_jobs.empty(); }
 
@@ -81,9 +79,9 @@ private:
     void add(std::unique_ptr<Job> job);
     void workUntilTheEnd();
 
-    std::deque<std::unique_ptr<Job>> _jobs; // touched by the game's thread only, which also destroys them
+    std::deque<std::unique_ptr<Job>> _jobs; // only used by the main thread, which also destroys the jobs
 
-    std::mutex _mutex; // guards the two below
+    std::mutex _mutex; // guards `_waiting` and `_isEnding`
     std::deque<Job*> _waiting;
     bool _isEnding = false;
 
