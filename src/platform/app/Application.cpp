@@ -32,7 +32,8 @@ constexpr double FRAME = 1.0 / 60;
 
 static_assert(KeyEvent::LEFT == SDLK_LEFT && KeyEvent::RIGHT == SDLK_RIGHT);
 
-/// Some devices end a program that draws after this event was told, which is before the main loop reads it.
+/// Deactivates the application as soon as this event occurs, before the main loop reads it: some devices end a program
+/// that still draws then.
 int leaveAtOnce(void* application, SDL_Event* event)
 {
     static const std::thread::id gameThread = std::this_thread::get_id();
@@ -41,11 +42,12 @@ int leaveAtOnce(void* application, SDL_Event* event)
     return 1;
 }
 
-/// With this key held, the mouse is two fingers, mirrored about the centre of the window.
+/// While this key is pressed, the mouse simulates two fingers, mirrored at the centre of the window.
 constexpr int SECOND_FINGER_KEY = KMOD_CTRL;
-constexpr int SECOND_FINGER = 1'000'000;
+constexpr int SECOND_FINGER = 1'000'000; // offset of the simulated finger's id
 
-/// Pictures are read on several threads, each of which would keep the memory of its largest one.
+/// Returns large memory blocks to the system when they are freed. Otherwise each thread that decodes pictures keeps as
+/// much memory as its largest picture needed.
 void giveLargeMemoryBack()
 {
 #ifdef __GLIBC__
@@ -53,7 +55,7 @@ void giveLargeMemoryBack()
 #endif
 }
 
-/// The device's keyboard comes up while a text input has the focus.
+/// Shows the device's keyboard while a text input has the focus.
 struct DeviceKeyboard : Keyboard {
     void open(const Rect& place) override
     {
@@ -68,7 +70,7 @@ struct DeviceKeyboard : Keyboard {
 
 } // namespace
 
-/// In the order in which they need each other.
+/// Each service may use those above it.
 struct Application::Services {
     ProgramRun run;
     Owner owner; // of the application's own debug commands
@@ -83,7 +85,7 @@ struct Application::Services {
     DeviceKeyboard keyboard;
     Mixer mixer;
     Disposed disposed;
-    Timers timers; // the calls that they hold go before what they may show
+    Timers timers; // after `disposed`, so that the callbacks are destroyed before the views that they use
     Tweens tweens;
     NativeServices nativeServices;
 
@@ -111,10 +113,10 @@ struct Application::Services {
 
 Application::Application(Options options) : _options(std::move(options)), _services(new Services(_options))
 {
-    if (!_options.isHeld) // tests read the same pictures again and again
+    if (!_options.isHeld) // in tests this would be slower, since they read the same pictures repeatedly
         giveLargeMemoryBack();
-    SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "1"); // the mouse is a finger
-    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // and a finger is no mouse
+    SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "1"); // the mouse creates finger events
+    SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // fingers don't create mouse events
     SDL_AddEventWatch(leaveAtOnce, this);
 
     DebugCommands& commands = DebugCommands::current();
@@ -178,8 +180,8 @@ void Application::play(double seconds)
     }
 }
 
-/// Waits until other threads, the disk and servers on this machine have answered, and hands the answers over. It looks
-/// more and more seldom: each look takes time from those who work.
+/// Waits until other threads and local servers have finished, and passes on their results. The pause between two checks
+/// grows, because each check takes time from those threads.
 void Application::settle()
 {
     for (std::chrono::microseconds pause = 100us; _services->isBusy(); pause = std::min(2 * pause, 1000us)) {
@@ -188,7 +190,7 @@ void Application::settle()
     }
 }
 
-/// Everything that happens at one moment, in this order: what the player does, what was waited for, what is due.
+/// One frame: touches, results of threads and requests, timers and tweens, then the frame event.
 void Application::turn(double seconds)
 {
     Renderer* renderer = Renderer::exists() ? &Renderer::current() : nullptr;
@@ -204,7 +206,7 @@ void Application::turn(double seconds)
     _services->disposed.forget();
 }
 
-/// True when it had to wait for the screen, which sets the pace then.
+/// Draws the window. Returns true if that has waited for the screen's refresh, so that the main loop need not wait.
 bool Application::swap()
 {
     const bool isUncovered = std::exchange(_isUncovered, false);
@@ -214,7 +216,7 @@ bool Application::swap()
     return SDL_GL_GetSwapInterval() != 0 && _services->window.isSeen();
 }
 
-/// False when the window shows it all already.
+/// Returns false if nothing has changed since the last frame.
 bool Application::show()
 {
     const Window& window = _services->window;
@@ -240,7 +242,7 @@ void Application::activate()
 {
     if (std::exchange(_isActive, true))
         return;
-    _services->clock.tick(); // a device that slept has done so while it told of this
+    _services->clock.tick(); // so that tweens don't count the time that the device slept
     _services->tweens.resume();
     send(ApplicationEvent::ACTIVATE);
 }
@@ -255,8 +257,8 @@ void Application::deactivate()
     _services->tweens.pause();
 }
 
-/// A phone notes when a finger moved. A desktop does so only when it is asked: its mouse is taken to have moved 120
-/// times a second since it was asked last, or more often if it tells of more.
+/// Reads all events of the device. A phone reports the time of each finger event. A desktop reports the time of this
+/// call instead, so mouse events are spread over the time since the last call, 120 a second or more.
 void Application::takeDeviceEvents()
 {
     const uint32_t before = std::exchange(_asked, SDL_GetTicks());
@@ -290,7 +292,7 @@ void Application::takeDeviceEvents()
             _services->keyboard.type(event.text.text);
             break;
         case SDL_MOUSEWHEEL:
-            if (std::abs(event.wheel.preciseY) > std::abs(event.wheel.preciseX)) // or else it goes sideways
+            if (std::abs(event.wheel.preciseY) > std::abs(event.wheel.preciseX)) // ignores sideways scrolling
                 takeWheel(event.wheel.preciseY);
             break;
         case SDL_FINGERDOWN:
@@ -318,7 +320,7 @@ void Application::takeWindowEvent(int event)
     }
 }
 
-/// A text input that has the focus takes what it can use; everything else is the application's.
+/// A focused text input gets the keys that it uses; all others are sent as `KeyEvent`.
 void Application::takeKey(const SDL_Keysym& key)
 {
     static const std::map<int, TextKey> TEXT_KEYS{

@@ -21,26 +21,26 @@ struct ApplicationEvent {
     static constexpr EventType<ApplicationEvent> EXITING{"exiting"};
 };
 
-/// A key that went down. The application takes all keys: nothing else in the system hears of them.
+/// Sent by the application when a key is pressed. Keys are not passed on to the system.
 struct KeyEvent {
     static constexpr EventType<KeyEvent> KEY_DOWN{"keyDown"};
-    static constexpr int BACK = 0x01000016; // the back key of the device; Escape on a desktop
+    static constexpr int BACK = 0x01000016; // the back key of a phone; Escape on a desktop
 
     static constexpr int LEFT = 0x40000050, RIGHT = 0x4000004f;
 
-    int code = 0;           // the character of the key, or one of these
-    bool isCommand = false; // it was pressed with Ctrl and Shift
+    int code = 0;           // the character of the key, or one of the constants above
+    bool isCommand = false; // Ctrl and Shift are pressed, too
 };
 
 struct WheelEvent {
     static constexpr EventType<WheelEvent> WHEEL{"mouseWheel"};
 
-    double delta = 0; // notches; above 0 away from the hand
-    Point place;      // of the pointer, on the stage
+    double delta = 0; // notches; positive when the wheel is turned away from the user
+    Point place;      // of the pointer, on the display stage
 };
 
-/// The program as the device sees it, and its main loop. It owns every service of the ground, so that two of them, one
-/// after the other in one process, share nothing:
+/// The program and its main loop. It owns all services of the platform library, so that tests can run several
+/// applications one after the other:
 ///
 ///     Application application({.title = "Kelmara"});
 ///     Renderer renderer([] { return make<GameView>(); }, {0, 0, 768, 1366});
@@ -53,9 +53,9 @@ public:
         int width = 768;
         int height = 1366;
         bool isHidden = false;
-        /// Time moves only by `play`; nothing is drawn but what `picture` asks for, and no sound reaches the device.
+        /// For tests: time only passes in `play`, frames are only drawn by `picture`, and there is no sound.
         bool isHeld = false;
-        /// For programs that show little of what they load: pictures are decoded when they are first seen.
+        /// Pictures are decoded when they are first drawn. Saves time in programs that draw few of them.
         bool decodesLate = false;
         std::string packagedFolder = ".";
         std::string privateFolder = ".";
@@ -67,26 +67,26 @@ public:
 
     const std::map<std::string, std::string>& launchParameters() const { return _options.launchParameters; }
     bool isActive() const { return _isActive; }
-    /// `exit` was called.
+    /// Returns true after `exit`.
     bool isExiting() const { return _isExiting; }
 
-    /// For programs that only make pictures, before the first application: they need neither screen nor loudspeaker,
-    /// and whoever ends them, by Ctrl-C for example, ends them at once.
+    /// Lets a program run without a display and a sound device, and lets Ctrl-C end it immediately. Call it before the
+    /// first application is created.
     static void needNoDevice();
 
-    /// The main loop; comes back after `exit`, with the program's exit code.
+    /// Runs the main loop until `exit` is called. Returns the program's exit code.
     int run();
     void exit(int code = 0);
 
-    /// Lets time pass on a held clock, frame by frame. Work in flight, such as decoding or a request to a server on
-    /// this machine, is waited for before each step, so that the same game comes out each time.
+    /// Lets time pass on a held clock, frame by frame. Before each frame it waits for other threads and for requests to
+    /// local servers, so that tests are repeatable.
     void play(double seconds);
-    /// Plays as on a device that needs so many seconds for a frame, from now on.
+    /// Simulates a slow device: from now on `play` makes frames of so many seconds.
     void setFrame(double seconds) { _frame = seconds; }
-    /// What the window shows now.
+    /// Draws the window's content and returns it.
     Pixels picture();
 
-    /// What the device does when the player leaves the program and comes back to it.
+    // Called when the player leaves the program and returns to it.
     void activate();
     void deactivate();
 
@@ -96,12 +96,12 @@ private:
     const Options _options;
     std::unique_ptr<Services> _services;
     bool _isActive = true;
-    bool _isUncovered = false; // the window lost its picture
+    bool _isUncovered = false; // the window has to be drawn again, because another window covered it
     bool _isExiting = false;
     int _exitCode = 0;
-    uint32_t _asked = 0;   // when the device was asked for events, in milliseconds
-    double _frame = 0;     // the shortest of a held clock, in seconds
-    double _sinceTurn = 0; // that have passed on it
+    uint32_t _asked = 0;   // the time of the last `takeDeviceEvents`, in milliseconds
+    double _frame = 0;     // the minimum duration of a frame with a held clock, in seconds
+    double _sinceTurn = 0; // seconds since the last frame with a held clock
 
     void turn(double seconds);
     void settle();

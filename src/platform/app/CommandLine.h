@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-/// What a program is started with, in pairs: "--size 768x1366". "--help" stands alone.
+/// The options of a program. Each has a value, such as "--size 768x1366", except "--help".
 struct CommandLine {
     struct Option {
         std::string_view name, value, about; // "size", "768x1366", "of the window"
@@ -14,10 +14,12 @@ struct CommandLine {
     std::string_view purpose;
     std::vector<Option> options;
 
-    /// The values by their names. Throws the mistake when there is one.
+    /// Returns the values by option name. Throws `std::invalid_argument` with a message for the user if an option is
+    /// wrong.
     std::map<std::string, std::string> read(std::span<char*> words) const;
     std::string help() const;
 
-    /// What stands in a file. Everybody on the machine can read a command line, so a key is not on it.
+    /// Reads a secret key from a file. Keys are not passed on the command line, which other users of the machine can
+    /// read.
     static std::string readKey(const std::string& file);
 };

@@ -25,7 +25,8 @@ Renderer::~Renderer()
     Disposed::current().forget();
 }
 
-/// In the first turn of the main loop after it was made, so that whoever made it can listen first.
+/// Called in each frame; the first call creates the root view. The constructor doesn't, so that its caller can add
+/// listeners first.
 void Renderer::begin()
 {
     if (!_makeRoot)

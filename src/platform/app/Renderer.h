@@ -13,26 +13,27 @@ class Stage;
 class Statistics;
 class Touches;
 
-/// What the renderer tells about the graphics card.
+/// Sent by the renderer when the graphics context changes.
 struct RendererEvent {
-    /// The graphics card is ready: sent once after the root view was made, and again each time the card had been lost.
+    /// Sent after the root view was created, and again whenever the device has released the graphics memory and created
+    /// a new context.
     static constexpr EventType<RendererEvent> CONTEXT_CREATED{"contextCreated"};
-    /// After a loss: everything can be seen again.
+    /// Sent when all textures were uploaded again after that.
     static constexpr EventType<RendererEvent> TEXTURES_RESTORED{"texturesRestored"};
 };
 
-/// Shows a stage in a part of the window and brings it touches. The root view is made as soon as the graphics card is
-/// ready; nothing can be touched until `start`, nor after `stop`.
+/// Shows a display stage in a part of the window and passes touches to it. The root view is created in the first frame.
+/// Touches are ignored before `start` and after `stop`.
 class Renderer : public Owner, public EventSender, public Current<Renderer> {
 public:
     using MakeRoot = std::function<Ref<DisplayObject>()>;
 
-    /// The viewport is in pixels of the window; the stage begins with the same size in its own units.
+    /// The viewport is in pixels of the window. The display stage starts with the same size in its own units.
     Renderer(MakeRoot makeRoot, Rect viewport);
     ~Renderer() override;
 
     Stage& stage() const { return *_stage; }
-    /// None until the graphics card is ready.
+    /// Null until the first frame.
     DisplayObject* root() const { return _root.get(); }
 
     const Rect& viewport() const { return _viewport; }
@@ -42,11 +43,11 @@ public:
     void stop();
     bool isRunning() const { return _isRunning; }
 
-    /// From pixels of the window to units of the stage, and back.
+    // Convert between pixels of the window and units of the display stage.
     Point toStage(Point pixel) const;
     Point toWindow(Point place) const;
 
-    /// Frames a second, draw calls and memory, in a corner of the stage.
+    /// Shows frames per second, draw calls and memory in a corner.
     void showStatistics(bool isShown, double scale = 1);
     bool showsStatistics() const { return _statistics != nullptr; }
 

@@ -10,7 +10,7 @@ namespace {
 
 constexpr double WIDTH = 84, HEIGHT = 44;
 
-/// What the program holds in the device's memory, in megabytes; 0 where the system does not tell.
+/// The program's memory in megabytes; 0 if the system doesn't report it.
 long memory()
 {
     long pages = 0, resident = 0;

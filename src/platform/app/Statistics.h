@@ -4,7 +4,7 @@
 #include "display/Stage.h"
 #include "text/TextField.h"
 
-/// A small box with frames a second, draw calls a frame and megabytes of memory, brought up to date twice a second.
+/// A small box with frames per second, draw calls per frame and megabytes of memory. It is updated twice a second.
 class Statistics : public Container {
 public:
     Statistics();

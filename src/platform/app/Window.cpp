@@ -70,10 +70,10 @@ void Window::fillRoom()
     SDL_Rect room;
     if (!_gpu || SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(_gpu->window()), &room) != 0)
         return;
-    SDL_PumpEvents(); // the desktop has told of the window's frame
+    SDL_PumpEvents(); // otherwise the size of the window's borders is not known yet
     int top = 0, left = 0, bottom = 0, right = 0, width = 0, height = 0;
     if (SDL_GetWindowBordersSize(_gpu->window(), &top, &left, &bottom, &right) != 0 || top == 0)
-        top = 40; // the title's bar, when the desktop does not tell
+        top = 40; // a usual title bar, if the desktop doesn't report its height
     SDL_GetWindowSize(_gpu->window(), &width, &height);
     const double wide = room.w - left - right, high = room.h - top - bottom;
     const double scale = std::min(wide / width, high / height);
@@ -95,7 +95,7 @@ bool Window::setIcon(std::string_view file)
     return true;
 }
 
-/// A minimised window has no size: the last one stays.
+/// Reads the window's size. A minimised window has none and keeps its last one.
 void Window::takeSize()
 {
     if (!_gpu || _gpu->pixelWidth() < 1 || _gpu->pixelHeight() < 1)

@@ -18,8 +18,8 @@ struct WindowEvent {
     static constexpr EventType<WindowEvent> RESIZE{"resize"};
 };
 
-/// The one window of the program, or the whole screen of a phone. All sizes are in pixels. Features may send events of
-/// their own on it, to whoever looks after the program as a whole.
+/// The program's window, or the whole screen of a phone. All sizes are in pixels. Also serves as event bus for events
+/// that concern the whole program.
 class Window : public EventSender, public Current<Window> {
 public:
     struct Options {
@@ -32,28 +32,28 @@ public:
     explicit Window(const Options& options);
     ~Window() override;
 
-    /// False when the device has no way to draw: the program runs on and shows nothing.
+    /// Returns false if there is no graphics context. The program runs without drawing then.
     bool canDraw() const { return _gpu != nullptr; }
-    /// False when nobody sees what is drawn: there is no display.
+    /// Returns false if there is no display.
     bool isSeen() const;
 
-    /// The device turns its screen off after a while without a touch, unless it is kept lit.
+    /// Prevents the device from turning its screen off while nobody touches it.
     void keepLit(bool isLit);
     bool isKeptLit() const;
 
     int width() const { return _width; }
     int height() const { return _height; }
-    /// The size it has, or would have, when it fills the screen.
+    // The size of the whole screen.
     int fullScreenWidth() const;
     int fullScreenHeight() const;
-    /// What a hand at the window's edge does, or a turn of the device.
+    /// Changes the window's size, as the user or a rotation of the device would.
     void resize(int width, int height);
-    /// Takes the largest size of its shape that the screen has room for.
+    /// Enlarges the window as far as the screen allows and keeps its aspect ratio.
     void fillRoom();
-    /// By which a desktop shows the program. False when the file is no picture.
+    /// Sets the window's icon on a desktop. Returns false if the file is not a picture.
     bool setIcon(std::string_view file);
 
-    /// Lies above everything that the renderer draws, in pixels of the window.
+    /// A container above everything that the renderer draws, in pixels of the window.
     Container& overlay() const;
 
 private:

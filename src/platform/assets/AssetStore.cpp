@@ -10,7 +10,7 @@
 
 namespace {
 
-/// The last part of an address, without what follows a "?".
+/// The file name of an address, without the part from "?" on.
 std::string_view fileOf(std::string_view address)
 {
     address = address.substr(0, address.find('?'));
@@ -126,11 +126,10 @@ void AssetStore::load(const File& file)
     });
 }
 
-/// On another thread: reads the file when its bytes are not here yet, keeps those that are new, makes pixels of
-/// pictures.
+/// Reads a file on another thread, or caches it if it was downloaded (`isNew`), and decodes it if it is a picture.
 void AssetStore::decode(const File& file, std::string bytes, bool isNew)
 {
-    constexpr size_t HEAD = 65'536; // of a picture, which tells its size
+    constexpr size_t HEAD = 65'536; // bytes at the start of a picture that are enough to read its size
     const bool isLate = isPicture(file.extension) && Files::current().isDecodedLate;
     const auto work = [file, isNew, copies = _copies, packaged = _packaged, path = packagedPath(file.address),
                        most = isLate ? HEAD : std::string::npos,
@@ -160,13 +159,13 @@ void AssetStore::arrive(const File& file, Content content)
         takeNext();
 }
 
-/// One picture a frame, so that none of them is late.
+/// Uploads at most one picture in each frame, so that no frame takes too long.
 void AssetStore::takeNext()
 {
     auto [file, content] = std::move(_arrived.front());
     const bool isHeavy = content.pixels.has_value();
     take(file, content);
-    if (_arrived.empty()) // an error was answered by a purge
+    if (_arrived.empty()) // a listener has called `purgeQueue` after an error
         return;
     _arrived.pop_front();
     const Lifetime run = _run->lifetime();
@@ -231,7 +230,7 @@ void AssetStore::addPicture(const File& file, const Pixels& pixels)
     _addresses[file.name] = file.address;
 }
 
-/// What was downloaded and is no good is downloaded anew the next time.
+/// Reports the error and removes the file from the cache, so that it is downloaded again next time.
 void AssetStore::fail(const File& file, const std::string& reason)
 {
     if (isRemote(file.address))
@@ -239,8 +238,8 @@ void AssetStore::fail(const File& file, const std::string& reason)
     send(AssetError::ERROR, {file.name, file.address, reason});
 }
 
-/// All files have come. A picture whose description failed is one by itself; one that was loaded earlier without its
-/// description is read once more.
+/// Called after the last file. A picture whose atlas description failed becomes a single texture. A picture that was
+/// loaded earlier without its description is loaded again as an atlas.
 void AssetStore::settle()
 {
     for (const auto& [name, page] : std::exchange(_pages, {}))
@@ -259,7 +258,7 @@ void AssetStore::settle()
         return false;
     });
     startNext();
-    for (const File& file : alone) // last: whoever hears it may purge the queue
+    for (const File& file : alone) // last, because a listener may call `purgeQueue`
         fail(file, "its picture is missing");
 }
 
@@ -270,7 +269,7 @@ void AssetStore::finish()
         onProgress(1);
 }
 
-/// Reads the pixels once more after the graphics card was lost.
+/// Returns a function that reads the pixels again. It is needed after the device has released the graphics memory.
 std::function<Pixels()> AssetStore::reader(const std::string& address) const
 {
     return [address, copies = _copies, packaged = _packaged, path = packagedPath(address)] {

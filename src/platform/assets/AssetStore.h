@@ -14,7 +14,7 @@
 #include <string>
 #include <vector>
 
-/// One for each file that could not be loaded.
+/// Sent for each file that could not be loaded.
 struct AssetError {
     static constexpr EventType<AssetError> ERROR{"ioError"};
     std::string name;
@@ -22,34 +22,32 @@ struct AssetError {
     std::string reason;
 };
 
-/// Loads files and keeps what is in them, each under its base name: "…/common-0.png?rev=4" is "common-0". Pictures
-/// become textures; an XML file and the picture of its name become an atlas, whose regions are textures too; of all
-/// other files the bytes are kept.
-///
-/// Addresses with http or https are downloaded, and kept on the device for the next time; all others are packaged
-/// files. Decoding is done on other threads, and at most one picture goes to the graphics card in each frame.
+/// Loads files and stores their content by base name: "…/common-0.png?rev=4" is "common-0". Pictures become textures.
+/// An XML file and the picture of the same name become an atlas, whose regions are textures as well. Other files are
+/// stored as bytes. Files with an http or https address are downloaded and cached on the device; others are packaged
+/// files. Pictures are decoded on other threads, and at most one is uploaded to the graphics card in each frame.
 class AssetStore : public Owner, public EventSender {
 public:
     AssetStore();
     ~AssetStore() override;
 
     static std::string nameOf(std::string_view address);
-    /// What follows the last point of the file's name; "" when that is no plain word.
+    /// The file's extension without its dot; "" if it contains unusual characters.
     static std::string extensionOf(std::string_view address);
 
     void enqueue(const std::string& address);
-    /// Loads what was enqueued. The part that is done, from 0 to 1, is told after each file, and exactly 1 once all are
-    /// handled, also those that failed. A later call takes over from the one before.
+    /// Loads the enqueued files. `onProgress` is called after each file with a number from 0 to 1, and with exactly 1
+    /// at the end, also if files have failed. A second call replaces `onProgress`.
     void loadQueue(std::function<void(double part)> onProgress);
-    /// Forgets what is not loaded yet.
+    /// Cancels all files that are not loaded yet.
     void purgeQueue();
     bool isLoading() const { return _total > 0; }
-    /// How many files are downloaded at once.
+    /// Sets how many files are downloaded at the same time.
     void setConnections(int count) { _connections = count; }
 
-    /// A picture or a region of an atlas; none when there is no such thing.
+    /// A picture, or a region of an atlas, or null.
     Ref<Texture> texture(std::string_view name) const;
-    /// All whose names begin so, in the order of their names.
+    /// All textures whose names begin with `prefix`, sorted by name.
     std::vector<Ref<Texture>> textures(std::string_view prefix) const;
     void addTexture(const std::string& name, Ref<Texture> texture) { _textures[name] = std::move(texture); }
     void removeTexture(std::string_view name);
@@ -58,11 +56,11 @@ public:
     const std::string* bytes(std::string_view name) const;
     void removeBytes(std::string_view name);
 
-    /// The copies that stay on the device.
+    /// The cache of downloaded files.
     const DeviceCopies& copies() const { return _copies; }
 
 private:
-    static constexpr int FILES_AT_ONCE = 3; // that are read from the device
+    static constexpr int FILES_AT_ONCE = 3; // packaged files that are read at the same time
 
     template <class T>
     using ByName = std::map<std::string, T, std::less<>>;
@@ -71,7 +69,7 @@ private:
         std::string name;
         std::string extension;
     };
-    /// What a thread makes of a file.
+    /// The decoded content of a file.
     struct Content {
         std::string error;
         std::string bytes;
@@ -84,13 +82,13 @@ private:
     ByName<Ref<TextureAtlas>> _atlases;
     ByName<std::string> _bytes;
 
-    std::unique_ptr<Owner> _run; // owns all that is under way; a purge ends it
+    std::unique_ptr<Owner> _run; // owns the callbacks of the current queue; `purgeQueue` replaces it
     std::deque<File> _waiting;
     std::deque<std::pair<File, Content>> _arrived;
-    ByName<std::pair<File, Pixels>> _pages;             // pictures whose description is still to come
-    ByName<std::pair<File, std::string>> _descriptions; // descriptions whose picture is still to come
-    std::set<std::string, std::less<>> _expected;       // names of descriptions in the queue
-    ByName<std::string> _addresses;                     // of pictures that were loaded without a description
+    ByName<std::pair<File, Pixels>> _pages;             // pictures whose atlas description has not arrived yet
+    ByName<std::pair<File, std::string>> _descriptions; // atlas descriptions whose picture has not arrived yet
+    std::set<std::string, std::less<>> _expected;       // names of the atlas descriptions in the queue
+    ByName<std::string> _addresses;                     // addresses of pictures that were loaded without a description
     std::function<void(double)> _onProgress;
     int _connections = 3;
     int _active = 0;

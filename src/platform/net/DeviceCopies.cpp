@@ -7,7 +7,7 @@ namespace {
 
 constexpr std::string_view REVISION = "?rev=";
 
-/// The number that follows the mark, if there is one.
+/// The number behind the last `mark` in `text`, if there is one.
 std::optional<int64_t> numberAfter(std::string_view mark, std::string_view text)
 {
     const size_t place = text.rfind(mark);
@@ -21,7 +21,7 @@ std::optional<int64_t> numberAfter(std::string_view mark, std::string_view text)
 
 } // namespace
 
-/// A hash of the address, with its revision behind: "0c5e….412".
+/// A hash of the address, followed by the revision: "0c5e….412".
 std::string DeviceCopies::fileName(std::string_view address)
 {
     const auto revision = numberAfter(REVISION, address);

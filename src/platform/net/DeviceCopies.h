@@ -2,22 +2,21 @@
 
 #include "files/Folder.h"
 
-/// Copies of downloaded files on the device, found by their address. What follows a "?rev=" is the file's revision: one
-/// of another revision serves until its successor is here.
-///
-/// Like the folder in which they lie, this is only a place: work on other threads may use a copy of it.
+/// A cache of downloaded files on the device. The part of an address behind "?rev=" is the file's revision: another
+/// revision is used until the requested one is downloaded. The object only holds the path of its folder, so copies of
+/// it can be used on other threads.
 class DeviceCopies {
 public:
     explicit DeviceCopies(Folder folder) : _folder(std::move(folder)) {}
 
     std::optional<std::string> read(std::string_view address) const;
     bool has(std::string_view address) const { return find(address).has_value(); }
-    /// In this very revision.
+    /// Returns true if exactly this revision is cached.
     bool isPresent(std::string_view address) const { return _folder.has(fileName(address)); }
-    /// Takes the place of earlier revisions.
+    /// Writes the file and removes its other revisions.
     [[nodiscard]] bool write(std::string_view address, std::string_view bytes) const;
 
-    /// That which would be read.
+    /// Removes the file that `read` would return.
     void remove(std::string_view address) const;
     /// Removes the copies whose address has a "?rev=" below the given one. Those without a revision stay.
     void removeOlderThan(int64_t revision) const;
@@ -26,6 +25,6 @@ private:
     Folder _folder;
 
     static std::string fileName(std::string_view address);
-    /// The name of the wanted copy or, when it is missing, of the latest one.
+    /// The name of the cached file: the requested revision, otherwise the latest one.
     std::optional<std::string> find(std::string_view address) const;
 };

@@ -9,12 +9,12 @@ using RealTime = std::chrono::steady_clock;
 
 namespace {
 
-constexpr int64_t LONGEST_SILENCE = 30'000;  // milliseconds of the game's clock
-constexpr int64_t SLOWEST_DOWNLOAD = 15'000; // bytes in the time of the longest silence
+constexpr int64_t LONGEST_SILENCE = 30'000;  // milliseconds without data after which a request fails
+constexpr int64_t SLOWEST_DOWNLOAD = 15'000; // bytes that have to arrive within `LONGEST_SILENCE`
 constexpr int MOST_REDIRECTS = 10;
-constexpr size_t MOST_AT_ONCE = 16'000'000;    // bytes for which room is made, whatever length a server tells
-constexpr size_t LARGEST_ANSWER = 512'000'000; // bytes that wait to be handed over
-constexpr long FIRST_BAD_STATUS = 300;         // also a way elsewhere that can't be followed
+constexpr size_t MOST_AT_ONCE = 16'000'000;    // bytes that are reserved at most, even if the server announces more
+constexpr size_t LARGEST_ANSWER = 512'000'000; // bytes; a larger response fails
+constexpr long FIRST_BAD_STATUS = 300;         // includes redirects that were not followed
 constexpr const char* PROTOCOLS = "http,https";
 
 CURLM* makeTransfers()
@@ -35,7 +35,7 @@ std::string partOf(const std::string& address, CURLUPart part)
     return found;
 }
 
-/// The same host, and not less safe.
+/// Whether a call may follow a redirect: only to the same host, and not from https to http.
 bool isAsGood(const std::string& address, const std::string& next)
 {
     const std::string host = partOf(address, CURLUPART_HOST);
@@ -43,7 +43,7 @@ bool isAsGood(const std::string& address, const std::string& next)
            (partOf(next, CURLUPART_SCHEME) == "https" || partOf(address, CURLUPART_SCHEME) == "http");
 }
 
-/// One header as it is sent; a line break inside would begin another one.
+/// Formats a header. Control characters are removed, since a line break would start another header.
 std::string headerLine(const std::string& name, const std::string& value)
 {
     std::string line = value.empty() ? name + ";" : name + ": " + value;
@@ -64,7 +64,7 @@ struct Http::Call {
         curl_easy_setopt(transfer, CURLOPT_FOLLOWLOCATION, isCall() ? 0L : 1L);
         curl_easy_setopt(transfer, CURLOPT_MAXREDIRS, static_cast<long>(MOST_REDIRECTS));
         curl_easy_setopt(transfer, CURLOPT_PROXY, "");
-        curl_easy_setopt(transfer, CURLOPT_QUICK_EXIT, 1L); // waits for no name that still resolves
+        curl_easy_setopt(transfer, CURLOPT_QUICK_EXIT, 1L); // the program's end does not wait for name resolution
         curl_easy_setopt(transfer, CURLOPT_BUFFERSIZE, 256L * 1024);
         curl_easy_setopt(transfer, CURLOPT_ACCEPT_ENCODING, "gzip");
         curl_easy_setopt(transfer, CURLOPT_HTTP_CONTENT_DECODING, request.staysPacked ? 0L : 1L);
@@ -75,7 +75,8 @@ struct Http::Call {
         if (request.body) {
             curl_easy_setopt(transfer, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body->size()));
             curl_easy_setopt(transfer, CURLOPT_POSTFIELDS, request.body->data());
-            headers = curl_slist_append(headers, "Expect:"); // or a long body waits a second for leave to go
+            headers =
+                curl_slist_append(headers, "Expect:"); // otherwise curl waits a second before it sends a long body
         }
         for (const auto& [name, value] : request.headers)
             headers = curl_slist_append(headers, headerLine(name, value).c_str());
@@ -94,7 +95,7 @@ struct Http::Call {
     {
         const size_t length = size * count;
         if (call->arrived.size() + length > LARGEST_ANSWER)
-            return 0; // ends the transfer with an error
+            return 0; // makes curl end the transfer with an error
         if (call->arrived.empty() && !call->request.onPiece)
             call->arrived.reserve(std::min(static_cast<size_t>(call->expected()), MOST_AT_ONCE));
         call->arrived.append(bytes, length);
@@ -107,10 +108,11 @@ struct Http::Call {
         return size * count;
     }
 
-    /// Tells a server something, perhaps who the player is. All others are downloads.
+    /// True for a server call, which has a body or headers and may contain the player's id. All others are downloads.
     bool isCall() const { return request.body || !request.headers.empty(); }
 
-    /// A call goes on where it was sent, or nowhere. True when it does.
+    /// Follows a redirect of a server call, if it is allowed. Returns false if there was none. (curl follows those of
+    /// downloads by itself.)
     bool goOn()
     {
         const char* next = nullptr;
@@ -125,7 +127,7 @@ struct Http::Call {
         return true;
     }
 
-    /// Bytes that come one by one would keep it alive for ever.
+    /// Whether the request has to be given up, also if single bytes still arrive.
     bool isTooSlow(int64_t now)
     {
         if (isCall())
@@ -145,7 +147,7 @@ struct Http::Call {
         curl_easy_getinfo(transfer, CURLINFO_RESPONSE_CODE, &status);
         return status;
     }
-    /// Both are counted as they come, perhaps packed.
+    // ---- sizes in bytes, compressed if the response is compressed
     int64_t received() const
     {
         curl_off_t length = 0;
@@ -168,7 +170,7 @@ struct Http::Call {
         isFinished = true;
         curl_multi_remove_handle(transfers, transfer);
     }
-    /// Whatever the server may have said, nobody hears it.
+    /// Ends the request as failed, without the response that may have arrived.
     void lose(std::string error)
     {
         finish(std::move(error));
@@ -186,13 +188,13 @@ struct Http::Call {
     CURL* transfer = curl_easy_init();
     curl_slist* headers = nullptr;
 
-    std::string arrived; // and not handed over yet
+    std::string arrived; // data that was not passed on yet
     int64_t reported = 0;
-    int64_t receivedBefore = 0; // until the pace was taken last
+    int64_t receivedBefore = 0; // bytes at the last check of the speed
     HttpAnswer answer;
     bool hasNews = false;
     bool isFinished = false;
-    bool isLost = false; // and nothing more can come
+    bool isLost = false; // failed without a response
     bool isHandedOver = false;
     int redirects = 0;
     const int64_t begin = Clock::current().now();
@@ -216,7 +218,7 @@ void Http::send(const Owner& owner, HttpRequest request, std::function<void(Http
     _calls.push_back(std::make_unique<Call>(owner, std::move(request), std::move(end), _transfers));
     int running = 0;
     if (_isOnline)
-        curl_multi_perform(_transfers, &running); // it leaves at once, not in the next turn
+        curl_multi_perform(_transfers, &running); // sends the request immediately instead of in the next frame
 }
 
 void Http::update()
@@ -226,7 +228,7 @@ void Http::update()
     endSlowOnes();
     if (Clock::current().isHeld() && std::ranges::any_of(_calls, [&](const auto& call) { return isAnswering(*call); }))
         return;
-    const size_t count = _calls.size(); // what hears an answer may send the next request
+    const size_t count = _calls.size(); // a callback may send further requests
     for (size_t i = 0; i < count; ++i)
         if (!isOnItsWay(*_calls[i]))
             handOver(*_calls[i]);

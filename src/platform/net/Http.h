@@ -11,39 +11,35 @@
 #include <string>
 #include <vector>
 
-/// Asks servers, several at once, without a thread of its own:
+/// Sends HTTP requests, several at the same time, on the main thread:
 ///
 ///     Http::current().send(*this, HttpRequest::get(address), [this](HttpAnswer&& answer) { … });
-///
-/// Each request has one outcome, in a later turn of the main loop. It fails when for 30 seconds nothing arrives, or too
-/// little of a download; a call of the game, which has a body or headers, when it takes more than 90 seconds in all.
-/// Only http and https addresses are asked, also when a server sends us on to another one. Calls stay at their host.
-///
-/// With a held clock, answers wait for each other and arrive in the order of their requests, so that a game played
-/// by a test comes out the same each time.
+/// The callback of each request is called once, in a later frame. A request fails if nothing arrives for 30 seconds, or
+/// too little of a download. A server call (a request with a body or headers) also fails if it takes more than 90
+/// seconds. Only http and https are allowed, also for redirects. Server calls only follow redirects to the same host.
+/// With a held clock, responses arrive in the order of their requests, so that tests are repeatable.
 class Http : public Current<Http> {
 public:
-    static constexpr int64_t LONGEST_CALL = 90'000; // milliseconds of the game's clock
+    static constexpr int64_t LONGEST_CALL = 90'000; // milliseconds
 
-    /// A request on which nothing arrives for the time of `patience` no longer holds a held clock back. That is real
-    /// time: a server on a busy machine may well need some seconds.
+    /// `patience` is only used with a held clock, which waits for responses: after so much real time without data it no
+    /// longer waits for a request.
     explicit Http(std::chrono::milliseconds patience = std::chrono::minutes(1));
     ~Http();
 
-    /// `end` is not called once the owner has ended; the request is given up then.
+    /// `end` gets the response. If the owner is destroyed before, the request is cancelled.
     void send(const Owner& owner, HttpRequest request, std::function<void(HttpAnswer&&)> end);
 
-    /// Moves all requests on and hands over what has arrived; called once in each turn of the main loop.
+    /// Continues all requests and passes on the responses. The main loop calls it once in each frame.
     void update();
-    /// Whether an answer is still to come, or to be handed over.
+    /// Returns true while a response is pending.
     bool isBusy() const;
 
-    /// Without a network every request fails. For a test or a debug command.
+    // ---- simulated networks, for tests and debug commands
     void setOnline(bool isOnline) { _isOnline = isOnline; }
-    /// Requests arrive, and the answers are lost on their way.
+    /// Requests reach the server, but their responses are lost.
     void setDeaf(bool isDeaf) { _isDeaf = isDeaf; }
-    /// Requests arrive, and so do the answers, but not earlier than this after their request: all, or those whose
-    /// address holds this text.
+    /// Delays the responses of all requests whose address contains `part`.
     void setDelay(std::chrono::milliseconds delay, std::string part = "")
     {
         _delay = delay;
@@ -59,7 +55,7 @@ private:
     bool _isOnline = true;
     bool _isDeaf = false;
     std::chrono::milliseconds _delay{0};
-    std::string _delayed; // is in their addresses
+    std::string _delayed; // the part of the address for which `_delay` holds
 
     void receive();
     void endSlowOnes();

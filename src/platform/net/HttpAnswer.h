@@ -2,12 +2,12 @@
 
 #include <string>
 
-/// The one outcome of a request.
+/// The result of a request.
 struct HttpAnswer {
-    /// What the server said, 0 if it said nothing.
+    /// The HTTP status; 0 if there was no response.
     int status = 0;
     std::string body;
-    /// Why this is no good answer: a status of 300 and above, a broken connection, silence. Empty if all went well.
+    /// Why the request failed: a status from 300 on, a lost connection, a timeout. Empty if it succeeded.
     std::string error;
 
     bool isGood() const { return error.empty(); }

@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-/// What is asked of a server: a POST when it has a body, else a GET.
+/// An HTTP request: a POST if it has a body, otherwise a GET.
 struct HttpRequest {
     using Fields = std::vector<std::pair<std::string, std::string>>;
 
@@ -20,14 +20,15 @@ struct HttpRequest {
     std::string address;
     std::optional<std::string> body = {};
     Fields headers = {};
-    /// A packed answer is handed over as it came: whoever asks unpacks it beside the game.
+    /// The response is not decompressed, so that the caller can do that on another thread.
     bool staysPacked = false;
 
-    /// Hears how many bytes have come, and of how many: 0 if the server does not say.
+    /// Called during the download. `expected` is 0 if the server does not announce a length.
     std::function<void(int64_t received, int64_t expected)> onProgress = {};
-    /// Takes the bytes of a good answer as they arrive, such as music that already plays. The answer has none then.
+    /// Called with each part of a successful response, for example to play music during its download.
+    /// `HttpAnswer::body` stays empty then.
     std::function<void(std::string&& bytes)> onPiece = {};
 
-    /// Writes a text so that it can stand in an address: "a b" becomes "a%20b".
+    /// Encodes a text for an address: "a b" becomes "a%20b".
     static std::string encode(std::string_view text);
 };

@@ -29,7 +29,7 @@ void HitArea::Shape::read(const Pixels& picture) const
         _isOpaque.push_back(picture.rgba[alpha] >= OPAQUE);
 }
 
-/// One that turns out to be damaged takes no touches.
+/// If the picture turns out to be damaged, nothing is opaque.
 bool HitArea::Shape::isOpaque(int x, int y) const
 {
     if (!_file.empty())

@@ -7,18 +7,18 @@
 #include <string>
 #include <vector>
 
-/// An unseen thing in the shape of a picture: it takes touches only where the picture is opaque, also when it is
-/// stretched or turned.
+/// An invisible area in the shape of a picture. It takes touches only where the picture is opaque, also if it is scaled
+/// or rotated.
 ///
 ///     node->addChild(make<HitArea>(*Picture::read(shape)));
 class HitArea : public DisplayObject {
 public:
-    /// Many areas may have one.
+    /// A shape can be shared by many areas.
     class Shape {
     public:
         explicit Shape(const Pixels& picture);
-        /// A picture that is decoded when the first finger comes to it: a map has many, and most are never touched.
-        /// None when it is none.
+        /// Reads only the size of the picture and decodes it at the first touch, because a map has many shapes and most
+        /// are never touched. Returns null if the file is not a picture.
         static std::shared_ptr<const Shape> ofFile(std::string file);
 
         int width() const { return _width; }

@@ -7,11 +7,11 @@
 
 namespace {
 
-constexpr double THROW = 12;        // times the finger's speed
+constexpr double THROW = 12;        // how far the content glides after a swipe, in times the finger's speed
 constexpr double GLIDE_TIME = 0.45; // seconds
 constexpr double WHEEL_STEP = 60;
 constexpr double THUMB_EDGE = 4;
-constexpr double THUMB_TIME = 0.6; // seconds until it begins to fade
+constexpr double THUMB_TIME = 0.6; // seconds until the thumb fades out
 constexpr double LEAST_THUMB = 24;
 
 } // namespace
@@ -79,7 +79,7 @@ DisplayObject* ScrollContainer::hitTest(Point local)
     if (DisplayObject* const hit = Container::hitTest(local))
         return hit;
     const bool isInside = Rect{0, 0, _size.x, _size.y}.contains(local);
-    return isInside && isVisible() && isTouchable() ? this : nullptr; // a finger between two rows scrolls as well
+    return isInside && isVisible() && isTouchable() ? this : nullptr; // so that a finger between two rows scrolls, too
 }
 
 void ScrollContainer::onTouch(const TouchEvent& event)

@@ -7,35 +7,35 @@ struct Touch;
 struct TouchEvent;
 struct WheelEvent;
 
-/// A window on content that is longer than it, moved along one direction by a finger or the wheel. It stops dead at
-/// both ends. A finger that scrolls is taken away from what it came down on, so that no button in it is pressed.
+/// A container that scrolls its content in one direction, by a finger or the mouse wheel. Once a finger scrolls, the
+/// button below the finger is no longer pressed.
 class ScrollContainer : public Container {
 public:
     enum class Direction { ACROSS, DOWN };
     struct Event {
-        static constexpr EventType<Event> SCROLL{"scroll"}; // the content has moved
+        static constexpr EventType<Event> SCROLL{"scroll"};
     };
 
-    static constexpr double LEAST_DRAG = 17; // units; a finger that moves less only presses
+    static constexpr double LEAST_DRAG = 17; // stage units; a finger that moves less is a tap
 
     ScrollContainer(double width, double height, Direction direction = Direction::DOWN);
 
-    /// What is scrolled. It may grow and shrink at any time.
+    /// The scrolled content. Its size may change at any time.
     Container& content() const { return *_content; }
 
-    /// How far the content has moved, from 0 to `largestScroll`. To glide there:
+    /// The scroll position, from 0 to `largestScroll`. To scroll with an animation:
     /// `tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*_list, 0.3, target)`.
     double scroll() const { return _scroll; }
     void setScroll(double scroll);
     double largestScroll() const;
-    /// The length of what is seen at once.
+    /// The length of the visible part.
     double pageSize() const { return _direction == Direction::DOWN ? _size.y : _size.x; }
 
-    /// Shows where in the content one is; it is stretched to the seen part, seen only while the content moves, and
-    /// floats above the content's far edge.
+    /// Sets the scroll bar's thumb. It is stretched in proportion to the visible part, lies at the right or lower edge,
+    /// and is only visible while the content moves.
     void setThumb(Ref<DisplayObject> thumb);
 
-    /// The window, whatever is in it.
+    /// The size of the container itself, whatever its content.
     Rect measure(const Matrix& space) const override { return space.around({0, 0, _size.x, _size.y}); }
     DisplayObject* hitTest(Point local) override;
 

@@ -4,17 +4,17 @@
 
 #include <vector>
 
-/// One finger, or the mouse, from the moment it comes down until it leaves.
+/// One finger, or the mouse, from the press to the release.
 struct Touch {
     enum class Phase { HOVER, BEGAN, MOVED, ENDED, RESTING };
 
     int id = 0;
     Phase phase = Phase::BEGAN;
-    Point place;     // on the stage
-    Point before;    // where it was at its last event
-    Point speed;     // its way in a sixtieth of a second, while it moves
-    double time = 0; // of this event, in seconds
-    /// What it came down on, then its parents up to the stage, as they were at that moment.
+    Point place;     // on the display stage
+    Point before;    // the position at the previous event
+    Point speed;     // stage units in a sixtieth of a second; 0 while the finger rests
+    double time = 0; // when this event happened, in seconds
+    /// The touched object, then its parents up to the display stage, as they were at the press.
     std::vector<Ref<DisplayObject>> path;
 
     DisplayObject* target() const { return path.empty() ? nullptr : path.front().get(); }
@@ -24,15 +24,15 @@ struct Touch {
     Point speedIn(const DisplayObject& space) const { return placeIn(space) - space.fromGlobal(place - speed); }
 };
 
-/// Reaches the object that a touch came down on and all its parents, and lists all touches of the screen; those that
-/// did not change rest. An object whose last touch was taken away (the pointer left it, or the system cancelled the
-/// touch) gets one event in which it has none.
+/// Sent to the touched object and all its parents. Lists all touches on the screen; unchanged ones have the phase
+/// `RESTING`. If the last touch of an object is cancelled or claimed by another object, the object gets one event
+/// without a touch on it.
 struct TouchEvent {
     static constexpr EventType<TouchEvent> TOUCH{"touch"};
 
     const std::vector<Touch>& touches;
 
-    /// The first touch on the object or on something in it; none when there is none.
+    /// The first touch on the object or on one of its children, or null.
     const Touch* on(const DisplayObject& object) const;
     const Touch* on(const DisplayObject& object, Touch::Phase phase) const;
     std::vector<const Touch*> allOn(const DisplayObject& object) const;

@@ -6,10 +6,10 @@
 
 namespace {
 
-constexpr double MOMENT = 0.02; // seconds: a usual turn has one, a slow device's has several
-constexpr double REST = 0.1;    // seconds after which a finger has come to rest: it tells of moves only
+constexpr double MOMENT = 0.02; // seconds; moves of one finger within this time become one event
+constexpr double REST = 0.1;    // seconds without a move after which a finger has no speed any more
 
-/// Quick devices tell of a finger more often than sixty times a second.
+/// The new speed after a move. Devices may report moves more than sixty times a second, so shorter steps are averaged.
 Point speedAfter(Point speed, Point way, double seconds)
 {
     const double steps = 60 * seconds;
@@ -52,8 +52,8 @@ void Touches::cancelAll()
         cancel(touch.id);
 }
 
-/// Fingers that moved in the same moment share one event; each further step of one finger gets its own, but for moves,
-/// of which only the last place counts.
+/// Input of several fingers within `MOMENT` is sent as one event. Several moves of one finger within that time count as
+/// one; any other second input of the same finger starts a new event.
 void Touches::update()
 {
     const std::vector<Report> reports = std::exchange(_reports, {});
@@ -95,7 +95,7 @@ void Touches::take(const Report& report, std::vector<Ref<DisplayObject>>& told)
     };
     switch (report.kind) {
     case Kind::BEGIN:
-        if (!isNew) // its end was never reported
+        if (!isNew) // the device never reported the end of the last touch with this id
             _touches.erase(touch);
         _touches.push_back({.id = report.id,
                             .place = report.place,
@@ -107,7 +107,7 @@ void Touches::take(const Report& report, std::vector<Ref<DisplayObject>>& told)
         if (isNew)
             touch = _touches.insert(
                 touch, {.id = report.id, .phase = Touch::Phase::HOVER, .place = report.place, .before = report.place});
-        tellAll(touch->path); // what the pointer leaves hears of it
+        tellAll(touch->path); // the objects that the pointer leaves
         touch->path = pathAt(report.place);
         touch->place = report.place;
         return tellAll(touch->path);
@@ -134,7 +134,7 @@ void Touches::take(const Report& report, std::vector<Ref<DisplayObject>>& told)
 
 void Touches::tell(const std::vector<Ref<DisplayObject>>& told)
 {
-    const std::vector<Touch> touches = _touches; // a listener may open a dialog that cancels them
+    const std::vector<Touch> touches = _touches; // a copy, because a listener may cancel touches
     for (const auto& object : told)
         object->send(TouchEvent::TOUCH, {touches});
 }
@@ -152,7 +152,7 @@ void Touches::claim(int id, DisplayObject& object)
 void Touches::letGo(const DisplayObject& object)
 {
     for (const Touch& each : std::vector(_touches)) {
-        const auto touch = find(each.id); // a listener may have ended it
+        const auto touch = find(each.id); // a listener may have ended the touch
         if (touch == _touches.end())
             continue;
         const auto own = std::ranges::find(touch->path, &object, &Ref<DisplayObject>::get);
@@ -161,7 +161,7 @@ void Touches::letGo(const DisplayObject& object)
     }
 }
 
-/// All below this one on the way up.
+/// Removes the touch from the target and its parents up to `end`, which keeps it.
 void Touches::takeOff(Touch& touch, std::vector<Ref<DisplayObject>>::iterator end)
 {
     const std::vector<Ref<DisplayObject>> left(touch.path.begin(), end);

@@ -4,32 +4,32 @@
 #include "time/Clock.h"
 #include "touch/Touch.h"
 
-/// Turns fingers and the mouse into touch events. A touch goes to the topmost visible touchable object at its place and
-/// stays with it until it ends.
+/// Turns input of fingers and the mouse into touch events. A touch belongs to the topmost visible, touchable object at
+/// the position of the press until it ends.
 class Touches : public Current<Touches> {
 public:
     explicit Touches(Stage& stage);
 
-    // What the device tells, in stage units, and when that was, in seconds. It takes effect with the next `update`.
+    // ---- input of the device: positions in stage units, times in seconds. The events are sent by the next `update`.
 
     void begin(int id, Point place, double time = Clock::current().seconds());
     void move(int id, Point place, double time = Clock::current().seconds());
     void end(int id, Point place, double time = Clock::current().seconds());
-    /// The system took the touch away: its target is never told that it ended.
+    /// Call this if the system cancels a touch. Its target gets an event without the touch, and no `ENDED`.
     void cancel(int id);
     void cancelAll();
-    /// A pointer that is not pressed; only devices with a mouse have one.
+    /// The mouse has moved without a pressed button.
     void hover(Point place);
     void leave();
 
-    /// Sends the events of all that has come in since the last time.
+    /// Sends the events for all input since the last call.
     void update();
 
-    /// From now on the touch belongs to this object, one of the parents of its target, such as a list that begins to
-    /// scroll. What lies below hears that the touch is gone.
+    /// Passes the touch to `object`, one of the parents of its target, for example a list that begins to scroll. The
+    /// target and the parents in between get an event without the touch.
     void claim(int id, DisplayObject& object);
-    /// Takes all fingers off the object and off everything in it, which hears that its touches are gone. They stay with
-    /// its parents.
+    /// Takes all touches away from the object and its children, which get an event without them. The object's parents
+    /// keep the touches.
     void letGo(const DisplayObject& object);
 
     const std::vector<Touch>& present() const { return _touches; }

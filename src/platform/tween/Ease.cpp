@@ -28,7 +28,7 @@ double back(double t, double overshoot)
     return t * t * ((overshoot + 1) * t - overshoot);
 }
 
-/// A ball that falls and comes to rest after three ever lower leaps.
+/// Bounces three times, lower each time, like a ball that falls.
 double bounce(double t, double)
 {
     constexpr double STEEP = 7.5625, BEAT = 2.75;
@@ -53,7 +53,7 @@ double inOut(double t, double overshoot)
     return t < 0.5 ? IN(2 * t, overshoot) / 2 : 1 - IN(2 - 2 * t, overshoot) / 2;
 }
 
-constexpr double BACK = 1.70158; // swings a tenth past the end
+constexpr double BACK = 1.70158; // overshoots by a tenth of the distance
 
 } // namespace
 

@@ -1,12 +1,12 @@
 #pragma once
 
-/// How a movement begins and ends: in slowly, out slowly, or both.
+/// An easing curve: "In" starts slowly, "Out" ends slowly, "InOut" does both.
 struct Ease {
     double (*curve)(double progress, double overshoot);
-    double overshoot = 0; // how far the back eases swing past the end
+    double overshoot = 0; // how far `backIn` and `backOut` go beyond the end
 
     double operator()(double progress) const { return curve(progress, overshoot); }
-    /// `Ease::backOut.by(3)` swings further than `Ease::backOut`.
+    /// `Ease::backOut.by(3)` overshoots more than `Ease::backOut`.
     constexpr Ease by(double farther) const { return {curve, farther}; }
 
     static const Ease linear;

@@ -4,9 +4,9 @@
 
 namespace {
 
-constexpr size_t MARKS = 24; // on each piece
+constexpr size_t MARKS = 24; // sample points on each part of the curve
 
-/// The point of a Bezier curve of any degree, found by halving the number of its points one by one.
+/// Returns a point of a Bezier curve of any degree, by de Casteljau's algorithm.
 Point bezier(const Point* points, size_t count, double t)
 {
     Point left[12];
@@ -17,7 +17,7 @@ Point bezier(const Point* points, size_t count, double t)
     return left[0];
 }
 
-/// Gives each stretch between two points two control points, so that it goes on smoothly from the one before.
+/// Adds two control points between each pair of points, so that the parts of the curve join smoothly.
 std::vector<Point> smooth(const std::vector<Point>& points)
 {
     std::vector<Point> curve{points[0]};
@@ -25,13 +25,14 @@ std::vector<Point> smooth(const std::vector<Point>& points)
         const Point from = points[i], to = points[i + 1];
         const Point before = i > 0 ? points[i - 1] : from, after = i + 2 < points.size() ? points[i + 2] : to;
         const double stretch = (to - from).length();
-        const auto lean = [stretch](Point a, Point b) { // along the neighbours, never longer than the stretch allows
+        const auto lean = [stretch](Point a,
+                                    Point b) { // in the direction of the neighbours, a third of the distance long
             const double length = (b - a).length();
             return length > 0 ? (b - a) * (stretch / 3 / length) : Point{};
         };
         const bool isFirst = i == 0, isLast = i + 2 >= points.size();
         Point leave = from + lean(before, to), arrive = to - lean(from, after);
-        if (isFirst && !isLast) // sets out towards the bend, so that a flight through one point is one arc
+        if (isFirst && !isLast) // makes a path through a single point one arc
             leave = from + (arrive - from) * 0.5;
         if (isLast && !isFirst)
             arrive = to + (leave - to) * 0.5;

@@ -4,28 +4,29 @@
 
 #include <vector>
 
-/// A curved way from the place where an object is when it sets out. It is travelled at an even speed, but for the ease.
+/// A curve from the object's position at the start of a tween to an end point. The object moves along it at constant
+/// speed, apart from the ease.
 class Path {
 public:
     Path() = default;
-    /// Passes through each point in turn; the last one is the end.
+    /// A curve through all points, in order. It ends at the last one.
     static Path through(std::vector<Point> points);
-    /// Bends towards the points without touching them; the last one is the end.
+    /// A Bezier curve with these control points. It ends at the last one.
     static Path bent(std::vector<Point> controls);
 
     bool isEmpty() const { return _points.empty(); }
     Point end() const { return _points.back(); }
 
-    /// To be called once, before `at`.
+    /// Sets the start of the curve. Call it once before `at`.
     void setOut(Point start);
-    /// The place at a part of the way, 0 to 1; below and beyond it goes straight on.
+    /// The position at a progress from 0 to 1. Outside that range the curve continues in a straight line.
     Point at(double progress) const;
 
 private:
     std::vector<Point> _points;
     bool _isThrough = true;
-    std::vector<Point> _curve;    // with the start; cubic pieces that share their ends, or one curve of any degree
-    std::vector<double> _lengths; // from the start to each of the evenly spread marks
+    std::vector<Point> _curve; // control points with the start: of joined cubic curves, or of one curve of any degree
+    std::vector<double> _lengths; // the curve's length from the start to each of the sample points
 
     Point on(double parameter) const;
 };

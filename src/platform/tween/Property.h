@@ -2,13 +2,13 @@
 
 #include <cstddef>
 
-/// How a number of some object is read and written.
+/// Functions that read and write a number of an object.
 struct Property {
     double (*read)(const void* object, size_t index);
     void (*write)(void* object, size_t index, double value);
 };
 
-/// The number behind a getter and a setter.
+/// Makes a `Property` from a getter and a setter.
 template <auto READ, auto WRITE>
 struct PropertyOf;
 template <class C, class R, class D, class V, class W, R (C::*READ)() const, W (D::*WRITE)(V)>

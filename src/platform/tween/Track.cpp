@@ -43,7 +43,7 @@ void Track::finish()
 {
     if (!isPending())
         return;
-    repeats = std::max(repeats, 0); // an endless one ends with its first pass
+    repeats = std::max(repeats, 0); // an endless tween ends after its first repetition
     moveTo(total());
 }
 
@@ -62,7 +62,7 @@ void Track::rewind()
 
 void Track::moveTo(int64_t time)
 {
-    const Ref<Track> kept = this; // a call may drop the last handle
+    const Ref<Track> kept = this; // a callback may destroy the last handle of this track
     _at = std::clamp<int64_t>(time, 0, total());
     if (!_hasBegun) {
         _hasBegun = true;
@@ -93,7 +93,7 @@ void Track::showPass()
     show(isReturning && pass % 2 == 1 ? duration - time : time);
 }
 
-/// The function may stop the track, or give it another function in its own place.
+/// Calls a callback. The callback may stop the track or replace itself.
 void Track::call(std::function<void()>& function)
 {
     if (!function)
@@ -112,7 +112,7 @@ void CallTrack::stop()
 
 void LineTrack::add(Ref<Track> track, int64_t offset)
 {
-    if (track->_hasBegun) // a tween of no duration, which acted at once
+    if (track->_hasBegun) // a tween without a duration has ended already
         track->rewind();
     offset = std::max<int64_t>(0, offset - track->_at);
     track->_at = 0;

@@ -8,8 +8,8 @@
 #include <functional>
 #include <vector>
 
-/// Anything that stands on a line of time and is moved along it by the tween service. Views never meet it: they hold a
-/// `Tween`, a `Timeline` or a `DelayedCall`. Times are in microseconds, so that many small steps add up exactly.
+/// Base of everything that `Tweens` advances over time. Views don't use it directly: they hold a `Tween`, a `Timeline`
+/// or a `DelayedCall`. Times are in microseconds, so that many small steps add up exactly.
 class Track : public Counted {
 public:
     static constexpr int64_t ENDLESS = int64_t{1} << 60;
@@ -17,24 +17,24 @@ public:
 
     explicit Track(Owner& owner) : owner(owner), _ownerLife(owner.lifetime()) {}
 
-    Owner& owner;         // of its calls
-    int64_t duration = 0; // of one pass
-    int64_t gap = 0;      // between two passes
-    int repeats = 0;      // after the first pass; below 0 for ever
+    Owner& owner;         // of the callbacks
+    int64_t duration = 0; // of one repetition
+    int64_t gap = 0;      // the pause between two repetitions
+    int repeats = 0;      // how often it plays again; negative: forever
     bool isReturning = false;
     std::function<void()> atStart, atStep, atEnd;
-    bool isInstant = false; // it took no time and was over before it could be told what to call
+    bool isInstant = false; // the duration is 0, so it has ended before its callbacks could be set
 
     int64_t total() const;
-    int64_t at() const { return _at; } // below 0 it still waits
+    int64_t at() const { return _at; } // negative during the delay before the start
     bool hasBegun() const { return _hasBegun; }
     bool isPaused() const { return _isPaused; }
-    /// It was stopped, or somebody whom it needs is no longer there.
+    /// The track was stopped, or its owner or target no longer exists.
     virtual bool isGone() const { return _isStopped || _ownerLife.isOver(); }
-    /// Has a way to go.
+    /// The track has not ended yet.
     bool isPending() const { return !isGone() && (!_hasBegun || _at < total()); }
     bool isUnderWay() const { return _hasBegun && !_isPaused && isPending(); }
-    bool isInLine() const { return _isInLine; } // moved by a timeline
+    bool isInLine() const { return _isInLine; } // a timeline advances this track
 
     void wait(int64_t time);
     void pause() { _isPaused = true; }
@@ -43,16 +43,16 @@ public:
     void finish();
     virtual void stop();
 
-    /// Moves it to a time of its own line and makes the calls that are due by then.
+    /// Advances the track to a time since its start and calls the callbacks that are due.
     void moveTo(int64_t time);
-    /// Back to before its start, without a call.
+    /// Resets the track to the time before its start, without a callback.
     virtual void rewind();
 
 protected:
     virtual void begin() {}
-    virtual void show(int64_t time) = 0; // from 0 to its duration
+    virtual void show(int64_t time) = 0; // from 0 to `duration`
     virtual void nextPass() {}
-    /// Numbers that it moves belong to it from now on.
+    /// Called at the start: other tracks must no longer change the same numbers.
     virtual void takeOver() {}
     void call(std::function<void()>& function);
 
@@ -63,17 +63,17 @@ private:
     const Lifetime _ownerLife;
     int64_t _at = 0;
     int64_t _pass = 0;
-    int64_t _entered = 0; // the clock's time when it was put where it is
+    int64_t _entered = 0; // the clock's time when the track was started, resumed or delayed
     bool _hasBegun = false;
     bool _isPaused = false;
     bool _isStopped = false;
-    bool _isListed = false; // by the service
+    bool _isListed = false; // in the list of `Tweens`
     bool _isInLine = false;
 
     void showPass();
 };
 
-/// Calls once.
+/// Calls a function once.
 class CallTrack : public Track {
 public:
     CallTrack(Owner& owner, Call call) : Track(owner), method(call.method), _run(std::move(call.run)) {}
@@ -88,7 +88,7 @@ private:
     std::function<void()> _run;
 };
 
-/// Moves other tracks, each from its own offset.
+/// Plays other tracks, each at its own offset.
 class LineTrack : public Track {
 public:
     using Track::Track;
@@ -106,5 +106,5 @@ private:
         int64_t offset;
         Ref<Track> track;
     };
-    std::vector<Item> _items; // by offset, then in the order added
+    std::vector<Item> _items; // sorted by offset
 };

@@ -35,7 +35,7 @@ void Tween::setProgress(double progress)
         return;
     const Ref<Track> track = _track;
     track->moveTo(std::llround(std::clamp(progress, 0.0, 1.0) * static_cast<double>(track->total())));
-    if (!track->isPaused()) // also when it had ended
+    if (!track->isPaused()) // continues also if the tween had ended
         track->play();
 }
 

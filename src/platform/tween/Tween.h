@@ -8,7 +8,7 @@
 #include "tween/Property.h"
 #include "tween/Track.h"
 
-/// What a tween and a timeline can both do. An empty handle does nothing; one that is dropped ends nothing.
+/// Common base of `Tween` and `Timeline`. An empty handle does nothing. A tween continues if its handle is destroyed.
 template <class Self>
 class Playable {
 public:
@@ -17,14 +17,14 @@ public:
     Playable() = default;
     explicit Playable(Ref<Track> track) : _track(std::move(track)) {}
 
-    /// Begins that much later. Named before `then`.
+    /// Delays the start. Has to be called before `then`.
     Self& after(double seconds)
     {
         if (_track)
             _track->wait(Track::microseconds(seconds));
         return self();
     }
-    /// Plays again that many times, each time after a pause.
+    /// Repeats it so many times, each time after a pause.
     Self& repeat(int times, double pause = 0)
     {
         if (_track)
@@ -32,8 +32,8 @@ public:
         return self();
     }
 
-    /// Calls a method of the owner, or any function, with these arguments each time that it ends. What took no time has
-    /// ended already and calls at once.
+    /// Calls a method of the owner, or any function, with these arguments at the end. If the duration is 0, it is
+    /// called immediately.
     template <class F, class... Arguments>
     Self& then(F what, Arguments... arguments)
     {
@@ -46,7 +46,7 @@ public:
     {
         return set(&Track::atStart, std::move(what), std::move(arguments)...);
     }
-    /// In each frame, after the new values were set.
+    /// Calls it in each frame, after the new values were set.
     template <class F, class... Arguments>
     Self& atStep(F what, Arguments... arguments)
     {
@@ -55,11 +55,11 @@ public:
 
     void pause() { tell(&Track::pause); }
     void resume() { tell(&Track::play); }
-    /// Plays from the beginning, whether it has ended or not.
+    /// Plays it from the beginning, also if it has ended.
     void restart() { tell(&Track::restart); }
-    /// Ends it for good where it is, without a call.
+    /// Ends it with the current values, without calling the `then` callback. It can't be restarted.
     void stop() { tell(&Track::stop); }
-    /// It waits, moves or is paused.
+    /// Returns true until it has ended or was stopped; also during the delay and while it is paused.
     bool isPending() const { return _track && _track->isPending(); }
 
 protected:
@@ -87,19 +87,19 @@ private:
     }
 };
 
-/// A running change of numbers, begun with `tween(…)` of `Owner`. It can be forgotten, or kept to be steered.
+/// Handle of an animation of numbers that `Owner::tween` has started. Keep it only to control the animation later.
 class Tween : public Playable<Tween> {
 public:
     using Playable::Playable;
 
-    /// Every second pass runs back: `repeat(1).returning()` goes there and back.
+    /// Plays every second repetition backwards: `repeat(1).returning()` goes to the end and back.
     Tween& returning();
-    /// Plays on to the end from where it is.
+    /// Continues from the current values to the end.
     void play();
-    /// Sets it to its end, with the call that belongs there.
+    /// Sets the final values immediately and calls the `then` callback.
     void finish();
 
-    /// The part of its whole way that it has come, 0 to 1; an endless one is always at 0.
+    /// The progress over all repetitions, from 0 to 1. Always 0 if it repeats forever.
     double progress() const;
     void setProgress(double progress);
 
@@ -107,7 +107,7 @@ private:
     friend class Timeline;
 };
 
-/// Tweens and calls with one beginning, each at its own offset:
+/// A sequence of tweens and calls, each at its own offset:
 ///
 ///     timeline().add(tween(*_sign, 0.3, {.scale = 1})).add(tween(*_sign, 0.6, {.y = 90}),
 ///     0.2).then(&Board::onSignGone);
@@ -115,7 +115,8 @@ class Timeline : public Playable<Timeline> {
 public:
     using Playable::Playable;
 
-    /// Takes the tween over; without an offset it begins when all before it have ended.
+    /// Adds a tween, which the timeline controls from now on. Without an offset the tween starts when all previous ones
+    /// have ended.
     Timeline& add(Tween tween);
     Timeline& add(Tween tween, double offset);
     template <class F, class... Arguments>
@@ -124,14 +125,14 @@ public:
         return _track ? addCall(offset, Call(_track->owner, std::move(what), std::move(arguments)...)) : *this;
     }
 
-    /// From its beginning to the end of its last part.
+    /// Seconds from the start to the end of the last tween or call.
     double duration() const;
 
 private:
     Timeline& addCall(double offset, Call call);
 };
 
-/// A call that is made after a while, unless it is cancelled; begun with `later(…)` of `Owner`.
+/// Handle of a delayed call that `Owner::later` has scheduled.
 class DelayedCall {
 public:
     DelayedCall() = default;

@@ -36,7 +36,7 @@ constexpr Named NAMED[] = {
     {&DisplayValues::alpha, OF<&D::alpha, &D::setAlpha>},
 };
 
-/// Calls a function for every value that is named; the way's end stands for x and y.
+/// Calls a function for each value that is set. For a path these are the x and y of its end.
 template <class F>
 void each(const DisplayValues& values, F function)
 {
@@ -166,7 +166,7 @@ void TweenTrack::replaceOthers()
             other->stop();
 }
 
-/// Leaves what the newer one moves as well to it; true when nothing is left.
+/// Stops changing the numbers that the newer tween changes, too. Returns true if none is left.
 bool TweenTrack::giveUp(const TweenTrack& newer)
 {
     for (Channel& mine : _channels)

@@ -7,20 +7,20 @@
 
 #include <memory>
 
-/// Moves numbers of one object.
+/// Animates one or several numbers of one object.
 class TweenTrack : public Track {
 public:
     struct Target {
-        const void* key; // by which others find its tweens
-        void* object;    // as the properties expect it
+        const void* key; // identifies the target, see `Tweens::tweensOf`
+        void* object;    // the pointer that is passed to the properties
         const Lifetime& life;
-        Method method{}; // when the target is a method that takes the number
+        Method method{}; // set if each number is passed to a method instead
     };
 
     TweenTrack(Owner& owner, const Target& target, double seconds, const Ease& ease);
     ~TweenTrack() override;
 
-    /// Reads where the number is when the tween starts.
+    /// Animates a property from its value at the start of the tween.
     void add(const Property& property, double to, size_t index = 0);
     void addFrom(const Property& property, double from, double to);
     void setFunction(std::function<void(double)> function, double from, double to);
@@ -29,9 +29,9 @@ public:
 
     const void* key() const { return _key; }
     bool isGone() const override { return Track::isGone() || _targetLife.isOver(); }
-    /// Puts the target back to where it was before the start.
+    /// Restores the target's values from before the start.
     void rewind() override;
-    /// Numbers that others move as well belong to this one from now on.
+    /// Stops other tweens from changing the same numbers.
     void replaceOthers();
 
 protected:
@@ -45,7 +45,7 @@ private:
         size_t index;
         double from, to;
         bool isFromGiven;
-        bool isTaken; // by a newer tween
+        bool isTaken; // a newer tween changes this number
     };
 
     const void* const _key;
@@ -55,7 +55,7 @@ private:
     const Ease _ease;
     std::vector<Channel> _channels;
     std::function<void(double)> _function;
-    std::unique_ptr<Path> _path; // of the first two channels, x and y
+    std::unique_ptr<Path> _path; // if set, the first two channels are x and y on this path
     bool _isPathFrom = false;
 
     bool isSame(const Channel& mine, const TweenTrack& other, const Channel& its) const;

@@ -15,7 +15,7 @@ void Tweens::update()
     const int64_t elapsed = now - std::exchange(_last, now);
     if (_isPaused)
         return;
-    const size_t count = _tracks.size(); // what begins meanwhile waits for the next frame
+    const size_t count = _tracks.size(); // tracks that callbacks add now wait for the next frame
     for (size_t i = 0; i < count; ++i) {
         settleInstant();
         const Ref<Track> track = _tracks[i];
@@ -38,8 +38,8 @@ void Tweens::update()
     tidy();
 }
 
-/// A tween without a duration has acted when it was made. Only now does it take its numbers away from older tweens,
-/// since `after` could still have put it off.
+/// A tween without a duration sets its values when it is made. It stops older tweens of the same numbers only here,
+/// because `after` may have delayed it in the meantime.
 void Tweens::settleInstant()
 {
     if (_instant.empty())
@@ -49,7 +49,7 @@ void Tweens::settleInstant()
             track->replaceOthers();
 }
 
-/// Lets go of what has ended. It goes last: what it held may start and stop others as it goes.
+/// Removes tracks that have ended. Their callbacks are destroyed last, since that may start and stop other tracks.
 void Tweens::tidy()
 {
     std::vector<Ref<Track>> gone;

@@ -8,10 +8,9 @@
 class Track;
 class TweenTrack;
 
-/// Moves all tweens, timelines and delayed calls on, once in each turn of the main loop. What is under way comes first,
-/// then what begins in this frame, by the time at which it was due, then by age.
-///
-/// Views start them by the methods of `Owner`; the ones here are for helpers that act for somebody else.
+/// Advances all tweens, timelines and delayed calls once in each frame. Those that are running come first, then those
+/// that start in this frame, ordered by the time at which they were due, then by age. Views use the methods of `Owner`.
+/// The methods here are for code that starts tweens on behalf of another object.
 class Tweens : public Current<Tweens> {
 public:
     Tweens();
@@ -19,13 +18,13 @@ public:
 
     void update();
 
-    /// All at once, while the application is inactive: no time passes for them.
+    /// Pauses or resumes all of them. Used while the application is inactive.
     void pause();
     void resume();
 
-    /// Whether a tween of this object is under way just now.
+    /// Returns true if a tween of this object is running.
     bool isMoving(const Owner& target) const;
-    /// Ends all tweens of this object, also those that still wait, wherever it is; no end call is made.
+    /// Stops all tweens of this object, also those that have not started yet. Their `then` callbacks are not called.
     void stop(const Owner& target);
 
     Tween tween(Owner& owner, DisplayObject& target, double seconds, const DisplayValues& to,
@@ -40,7 +39,7 @@ public:
     Timeline timeline(Owner& owner);
     DelayedCall later(Owner& owner, double seconds, Call call);
 
-    /// The delayed calls of a method that have not been made yet.
+    /// Cancels the pending delayed calls of a method.
     void cancel(const Owner& owner, Method method);
     bool isPending(const Owner& owner, Method method) const;
 
@@ -50,10 +49,10 @@ private:
     friend class Owner;
 
     std::vector<Ref<Track>> _tracks;
-    std::vector<Ref<TweenTrack>> _instant; // have just acted
+    std::vector<Ref<TweenTrack>> _instant; // tweens without a duration that were made since the last `settleInstant`
     std::unordered_multimap<const void*, TweenTrack*> _byTarget;
     struct Due {
-        int64_t late; // how long ago it was due
+        int64_t late; // microseconds since the time at which the track was due
         size_t age;
         Ref<Track> track;
     };
