@@ -82,12 +82,14 @@ void LevelEndPanel::build(const LevelVO& level)
     parts.place("highScores", make<HighScores>(_game.levelNo, [this] { close(); }));
     createCommonChildren(
         _root, texts.getLang(_isWon ? "panel_levelComplete_level" : "panel_levelFailed_level", _game.levelNo));
-    createPicture(parts);
+    const Ref<Image> picture = createPicture(parts);
     createCoins(parts);
     createStarsPrize(parts);
     createStage(parts);
-    parts.text("txtStatus",
-               texts.getLang(_isWon ? "panel_levelComplete_status_completed" : "panel_levelComplete_status_failed"));
+    const Ref<TextField> status = parts.text("txtStatus", texts.getLang(_isWon ? "panel_levelComplete_status_completed"
+                                                                               : "panel_levelComplete_status_failed"));
+    if (_game.totalAwardCoinsNo == 0) // no coins beside him
+        AlignUtil::center(status, picture.get());
     for (int star = 1; star <= 3; ++star)
         parts.image("star" + std::to_string(star), star <= _shownStars ? "fullStar" : "panels/starHole");
     parts.text("txtScore",
@@ -101,15 +103,17 @@ void LevelEndPanel::build(const LevelVO& level)
     button->addShadow();
 }
 
-/// The character of the level's map; without coins beside him he stands below the title.
-void LevelEndPanel::createPicture(const Parts& parts)
+/// The guide of the level's map, on a beach when the level is lost.
+Ref<Image> LevelEndPanel::createPicture(const Parts& parts)
 {
+    constexpr Rect SAND{0, 456, 996, 216}; // in pixels: the part of the beach that can be lower or higher
+    if (!_isWon)
+        parts.frame("beach", "chestPanelBg", SAND);
     const int map = LevelsModel::current().getMap(_game.levelNo);
     const Ref<Image> picture = _isWon ? parts.mascot("mascotWon", "panels/levelCompletedPicture", map)
                                       : parts.mascot("mascotLose", "panels/levelFailedPicture", map);
     picture->setTouchable(false);
-    if (_game.totalAwardCoinsNo == 0)
-        AlignUtil::center(txtTitle, picture.get());
+    return picture;
 }
 
 void LevelEndPanel::createCoins(const Parts& parts)

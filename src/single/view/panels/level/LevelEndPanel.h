@@ -23,7 +23,7 @@ private:
     std::string _root;   // of its layout
 
     void build(const LevelVO& level);
-    void createPicture(const Parts& parts);
+    Ref<Image> createPicture(const Parts& parts);
     void createStage(const Parts& parts);
     void createCoins(const Parts& parts);
     void createStarsPrize(const Parts& parts);
