@@ -30,7 +30,7 @@ namespace {
 
 constexpr int CLOCK_TICKS = 3;
 constexpr double BOMB_WORK = 0.21; // seconds
-constexpr double LAMP_GOES = 1.5;  // seconds after a tap on the shuffle, until the tiles lie still again
+constexpr double LAMP_GOES = 1.2;  // seconds after a tap on the shuffle, when all tiles are out of sight
 
 void playSound(const char* id)
 {
