@@ -2,6 +2,7 @@
 
 #include "controller/Context.h"
 #include "events/AdsEvent.h"
+#include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
 #include "events/ScoreEvent.h"
@@ -26,6 +27,7 @@ HelpersBar::HelpersBar(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelpersBar::onActivated);
     listen(dispatcher, HelperEvent::HELPER_USED, &HelpersBar::updateHelpers);
     listen(dispatcher, GameEvent::BOARD_INITED, &HelpersBar::updateHelpers);
+    listen(dispatcher, BoardEvent::BOARD_STOP, &HelpersBar::updateHelpers); // a shuffle leaves nothing to undo
     listen(dispatcher, GameEvent::MAKE_PAIR, &HelpersBar::updateHelpers);
     listen(dispatcher, ScoreEvent::SCORE_UPDATE, &HelpersBar::updateHelpers); // also when a match is undone
     listen(dispatcher, GameEvent::END_GAME_INITIATED, &HelpersBar::updateHelpers);

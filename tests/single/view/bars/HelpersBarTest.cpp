@@ -225,6 +225,19 @@ TEST_F(HelpersBarTest, nothing_comes_back_to_a_board_that_is_cleared)
     EXPECT_TRUE(player.playUntil([] { return UserModel::current().isLevelFinished(30001); }));
 }
 
+TEST_F(HelpersBarTest, undo_is_off_as_soon_as_a_shuffle_begins)
+{
+    begin("none");
+    HelpersModel::current().addHelpers("shuffle", 1);
+    while (!BoardUtils::current().hasUndoTiles()) // some tiles go alone
+        ASSERT_TRUE(player.takePair());
+    run->play(1);
+    EXPECT_EQ(bar().find("undo")->state(), HelperView::State::AVAILABLE);
+    tap("shuffle");
+    ASSERT_TRUE(player.playUntil([] { return !BoardUtils::current().hasUndoTiles(); }));
+    EXPECT_EQ(bar().find("undo")->state(), HelperView::State::NOT_NEEDED);
+}
+
 TEST_F(HelpersBarTest, a_resting_finger_reads)
 {
     begin("none");
