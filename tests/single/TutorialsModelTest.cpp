@@ -866,6 +866,13 @@ TEST_F(TutorialsModelTest, touches_reach_the_game_where_it_is_light)
     EXPECT_EQ(shown(), "");
 }
 
+TEST_F(TutorialsModelTest, a_scale_that_is_not_a_number_counts_as_one)
+{
+    for (const char* scale : {"\"large\"", "[2]", "0"})
+        EXPECT_EQ(TutorialVO::read(*Json::read(R"({"bubblesScale": )" + std::string(scale) + "}")).bubblesScale, 1)
+            << scale;
+}
+
 /// On all screens and in both positions, whether what it points at is there or not.
 TEST_F(TutorialsModelTest, no_step_keeps_anybody_from_anything)
 {

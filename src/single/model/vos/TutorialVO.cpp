@@ -3,6 +3,8 @@
 #include "utils/Fields.h"
 #include "utils/LayoutManager.h"
 
+#include <cmath>
+
 namespace {
 
 Point readPoint(const Value& record)
@@ -75,7 +77,8 @@ TutorialVO TutorialVO::read(const Value& entry)
     step.boardBubble = has("boardBubble");
     step.bubbleOrigin = entry["bubbleOrigin"].text();
     step.bubblesOffset = readPoint(entry["bubblesOffset"]);
-    step.bubblesScale = has("bubblesScale") ? entry["bubblesScale"].number() : 1;
+    if (const double scale = entry["bubblesScale"].number(); std::isnormal(scale)) // neither 0 nor "not a number"
+        step.bubblesScale = scale;
     const Value edges = entry["stickToOppositeEdge"];
     step.stickToOppositeEdge = {static_cast<bool>(edges[0]), static_cast<bool>(edges[1])};
     return step;
