@@ -2,7 +2,6 @@
 
 #include "utils/Fields.h"
 
-#include <limits>
 #include <optional>
 
 // How hard attempts are dealt. Ranges are [from, to], both included; one that is missing holds nothing.
@@ -25,11 +24,9 @@ struct RigAttemptVO {
 
 /// When a player who can't win a level shall get an easy board.
 struct RigEasyModeVO {
-    static constexpr double NEVER = std::numeric_limits<double>::infinity();
-
     std::vector<RigAttemptVO> attempts;
-    double hoursAfterLastAttempt = NEVER;
-    double hoursAfterFirstAttempt = NEVER;
+    double hoursAfterLastAttempt = 0;
+    double hoursAfterFirstAttempt = 0;
     int closeAttempts = 0;
     int failedAttempts = 0;  // enough on their own
     int failedAttempts2 = 0; // enough after some hours

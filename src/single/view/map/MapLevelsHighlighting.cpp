@@ -63,7 +63,7 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
     const Value config = Context::config(), alpha = config["LOOK_FOR_ITEM_HIGHLIGHT_ALPHA"],
                 taps = config["LOOK_FOR_ITEM_HIGHLIGHT_CLICKS_CLOSE"];
     _tapsLeft = taps ? static_cast<int>(taps.whole()) : TAPS;
-    const Ref<TutorialScreen> screen = addChild(make<TutorialScreen>(alpha ? alpha.number() : DARKNESS));
+    const Ref<TutorialScreen> screen = addChild(make<TutorialScreen>(alpha.isNone() ? DARKNESS : alpha.number()));
     std::vector<std::vector<BubbleVO>> lights;
     std::vector<Rect> lit;
     for (IMapControl* node : mapControls)
