@@ -95,6 +95,10 @@ void MapOffers::showTexts()
 {
     _offer->setLabel(LangManager::current().getLang("button_sale"));
     const SubscriptionModel& subscription = SubscriptionModel::current();
+    const std::string unit = subscription.timeLabel();
+    // The countdown of the last hour has no unit and is wider than a number, so it stands below the coin.
+    const std::string style = unit.empty() ? "clock" : "label";
+    _subscription->setLabelStyle(Button::UP_STATE, LayoutManager::askStyle("MapScreen.subscriptionButton." + style));
     _subscription->setLabel(subscription.daysLeft());
-    _timeUnit->setText(subscription.timeLabel());
+    _timeUnit->setText(unit);
 }
