@@ -14,7 +14,7 @@ namespace {
 
 constexpr double FRONT = 1580;   // of the ground, where the next level stands
 constexpr double HIGHEST = 0.33; // part of the stage: there it must at least be
-constexpr double WANTED = 0.62;  // and there it is brought to if it is not
+constexpr double WANTED = 0.78;  // and there it is brought to if it is not
 constexpr double CHEST = 276;    // of the ground: so high it may be, with a chest
 constexpr double BARS = 128;     // of the stage, which they cover
 constexpr double TO_NEXT_LEVEL = 2, TO_NEXT_STAGE = 1;
