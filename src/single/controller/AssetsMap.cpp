@@ -106,10 +106,10 @@ AssetsMap::Paths AssetsMap::getHelperClips()
 
 AssetsMap::Paths AssetsMap::getGameAssets(int map, const std::string& background, bool isPoi)
 {
-    Paths paths =
-        join({atlas("/game"),
-              {"/animations/GameBase.zip", "/animations/LevelComplete" + std::to_string(map) + ".zip",
-               "/animations/GameAll.zip", "/backgrounds/pauseDisabler.jpg", "/backgrounds/outOfSupport.png"}});
+    Paths paths = join({atlas("/game"),
+                        {"/animations/GameBase.zip", "/animations/LevelComplete" + std::to_string(map) + ".zip",
+                         "/animations/GameAll.zip", "/backgrounds/pauseDisabler.jpg", "/backgrounds/pauseIsland.png",
+                         "/backgrounds/mascotSleep" + std::to_string(map) + ".png", "/backgrounds/outOfSupport.png"}});
     if (isPoi) // the key that waits there is drawn with its world
         paths = join({paths, atlas("/zone" + std::to_string(map)), {"/animations/PoiAnimations.zip"}});
     if (!background.empty())

@@ -79,6 +79,23 @@ TEST_P(CoversTest, nothing_lies_over_what_one_reads_or_taps)
     expectNone("the story");
 }
 
+TEST_P(CoversTest, the_settings_can_be_read_in_a_level_and_on_a_map)
+{
+    ASSERT_TRUE(player.openLevel(3));
+    for (const char* place : {"level", "map"}) {
+        run.play(2);
+        ASSERT_TRUE(run.tap("settingsButton")) << place;
+        run.play(1);
+        ASSERT_TRUE(run.sees("soundButton")) << place;
+        for (const std::string& fault :
+             CoverFaults::findIn(*ScreensManager::current().currentScreen()->childByName("settingsBar")))
+            ADD_FAILURE() << place << ": " << fault;
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
+        run.play(6);
+        PopUpManager::current().closeAllPanels();
+    }
+}
+
 /// To a subscriber, who also has a sale, and is asked to sign in.
 TEST_P(CoversTest, the_sign_behind_the_last_level_can_be_read_beside_the_guide)
 {

@@ -22,7 +22,7 @@ namespace {
 
 constexpr double FADE = 0.3, DARKNESS = 0.65;
 constexpr double LINKS_GAP = 10, MARGIN = 8;
-constexpr double ABOVE_BUTTONS = 0.7; // of a level's height
+constexpr Point VERSION_CORNER{-24, -14};
 // Of the panel, from the lower left corner of the stage.
 constexpr Point CORNER{20, 25}, CORNER_IN_LEVEL{20, 30}, CORNER_WHEN_TURNED{10, 20};
 
@@ -34,7 +34,7 @@ Point fromCorner(Point distance)
 } // namespace
 
 SettingsBar::SettingsBar(std::optional<Level> level)
-    : _level(std::move(level)), _disabler(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR))
+    : _level(std::move(level)), _disabler(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR)), _card(createCard())
 {
     name = "settingsBar";
     _settingsButton = addChild(
@@ -50,8 +50,6 @@ SettingsBar::SettingsBar(std::optional<Level> level)
     _privacyPolicyButton = createLink(onPrivacyPolicy);
     if (DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM)
         _deleteAccountButton = createLink(onDeleteAccount);
-    if (_level)
-        createPauseSign();
 
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, SettingsEvent::SELECT, &SettingsBar::close);
@@ -73,14 +71,9 @@ Ref<Button> SettingsBar::createLink(void (*follow)())
                                 LayoutManager::askStyle("SettingsBar.privacyPolicyButton.label"));
 }
 
-/// Whoever comes back from elsewhere finds his board hidden, and reads why.
-void SettingsBar::createPauseSign()
+Ref<SettingsCard> SettingsBar::createCard()
 {
-    _txtPaused = DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("SettingsBar.txtPaused"));
-    _resumeButton = Button::createButton(
-        AssetsManager::current().getTexture("panels/resumeButton"), [this] { close(); }, "",
-        LayoutManager::askStyle("PausedGameAlert.resumeButton.label"));
-    _resumeButton->name = "resumeButton";
+    return _level ? make<SettingsCard>([this] { close(); }) : make<SettingsCard>();
 }
 
 void SettingsBar::showTexts()
@@ -90,19 +83,14 @@ void SettingsBar::showTexts()
     _privacyPolicyButton->setLabel(texts.getLang("button_privacyPolicy"));
     if (_deleteAccountButton)
         _deleteAccountButton->setLabel(texts.getLang("button_deleteAccount"));
-    if (!_level)
-        return;
-    _txtPaused->setText(texts.getLang("alert_paused_title"));
-    _resumeButton->setLabel(texts.getLang("button_resume"));
+    _card->showTexts();
 }
 
 std::vector<Ref<DisplayObject>> SettingsBar::extras() const
 {
-    std::vector<Ref<DisplayObject>> all{_txtVersion, _privacyPolicyButton};
+    std::vector<Ref<DisplayObject>> all{_card, _txtVersion, _privacyPolicyButton};
     if (_deleteAccountButton)
         all.push_back(_deleteAccountButton);
-    if (_level)
-        all.insert(all.end(), {_txtPaused, _resumeButton});
     return all;
 }
 
@@ -209,16 +197,14 @@ void SettingsBar::layOut()
     _disabler->setPosition(corner);
     _disabler->setWidth(own.width);
     _disabler->setHeight(own.height);
-    AlignUtil::rightTop(own, _txtVersion.get(), {-10, 10});
-    AlignUtil::rightBottom(own, _privacyPolicyButton.get());
+    AlignUtil::rightBottom(own, _txtVersion.get(), VERSION_CORNER);
+    AlignUtil::right(own, _privacyPolicyButton.get());
+    _privacyPolicyButton->setY(_txtVersion->y() - _privacyPolicyButton->height());
     if (_deleteAccountButton)
         _deleteAccountButton->setPosition(_privacyPolicyButton->x(),
                                           _privacyPolicyButton->y() - _privacyPolicyButton->height() - LINKS_GAP);
-    if (!_level)
-        return;
-    const Rect aboveButtons{own.x, own.y, own.width, own.height * ABOVE_BUTTONS};
-    AlignUtil::centerMiddle(aboveButtons, _txtPaused.get(), {0, -_resumeButton->height() / 2});
-    AlignUtil::centerMiddle(aboveButtons, _resumeButton.get(), {0, _txtPaused->height() / 2});
+    _card->layOut(own);
+    _settingsPanel->get()->placeButtons(toGlobal(_card->buttonsCenter()), _card->scaleX());
 }
 
 void SettingsBar::onResize()

@@ -4,6 +4,7 @@
 #include "display/Quad.h"
 #include "text/TextField.h"
 #include "ui/Button.h"
+#include "view/bars/SettingsCard.h"
 #include "view/panels/settings/SettingsPanel.h"
 
 #include <functional>
@@ -36,15 +37,14 @@ private:
     const std::optional<Level> _level;
     bool _isOpen = false;
     const Ref<Quad> _disabler;
+    const Ref<SettingsCard> _card;
     Ref<Button> _settingsButton;
     Ref<TextField> _txtVersion;
     Ref<Button> _privacyPolicyButton;
     Ref<Button> _deleteAccountButton; // only where a store asks for it
-    Ref<TextField> _txtPaused;        // in a level, with the button that ends the pause
-    Ref<Button> _resumeButton;
 
     Ref<Button> createLink(void (*follow)());
-    void createPauseSign();
+    Ref<SettingsCard> createCard();
     void showTexts();
     /// What comes with the panel, above the darkness.
     std::vector<Ref<DisplayObject>> extras() const;

@@ -33,6 +33,11 @@ struct SettingsBarTest : GameTest, Owner {
         EXPECT_TRUE(run->tap("settingsButton"));
         run->play(0.5);
     }
+    static Rect boundsOf(const std::string& name)
+    {
+        const DisplayObject* seen = GameRun::find(Context::stage(), name);
+        return seen ? seen->bounds(Context::stage()) : Rect();
+    }
     static bool isPaused() { return GamePause::isOn(); }
     static bool isOpen() { return GameRun::sees("exitButton"); }
 };
@@ -79,6 +84,9 @@ TEST_F(SettingsBarTest, a_tap_anywhere_ends_the_pause_however_the_device_is_held
         tapPause();
         Window::current().resize(width, height);
         run->play(3);
+        const Rect card = boundsOf("support");
+        for (const char* button : {"soundButton", "exitButton", "resumeButton"})
+            EXPECT_EQ(unite(card, boundsOf(button)), card) << button << ", " << width;
         for (const double part : {0.1, 0.5, 0.98}) {
             const Point place{AlignUtil::STAGE_WIDTH * part, AlignUtil::STAGE_HEIGHT * 0.3};
             const DisplayObject* hit = Context::stage().hitTest(place);

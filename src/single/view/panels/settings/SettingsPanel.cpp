@@ -74,7 +74,13 @@ Ref<Button> SettingsPanel::place(const std::string& name, const std::string& too
     LayoutManager::apply(button.get(), (isInLevel ? "SettingsPanelGame." : "SettingsPanel.") + name);
     const auto text = [tooltip] { return LangManager::current().getLang(tooltip); };
     ToolTipManager::current().assignToolTip(ToolTip::Text(text), *button, {}, {.offset = Point{0, 80}});
-    return addChild(button);
+    return _row->addChild(button);
+}
+
+void SettingsPanel::placeButtons(Point center, double scale)
+{
+    _row->setScale(scale);
+    _row->setPosition(center - position());
 }
 
 void SettingsPanel::showFlag()

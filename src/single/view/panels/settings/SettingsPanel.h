@@ -12,11 +12,15 @@ public:
     const bool isInLevel;
 
     void createChildren() override;
+    /// Moves the middle of the row to this place on the stage; the panel itself stays in its corner and grows from
+    /// there.
+    void placeButtons(Point center, double scale);
 
 protected:
     void takeBackKey() override;
 
 private:
+    const Ref<Container> _row = addChild(make<Container>());
     Ref<Button> _soundButton, _musicButton;
     Ref<Button> _exitButton;                  // in a level
     Ref<Button> _localeButton, _logOutButton; // on a map
