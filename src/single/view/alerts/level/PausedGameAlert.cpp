@@ -2,6 +2,7 @@
 
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
+#include "model/LevelsModel.h"
 #include "ui/Parts.h"
 #include "utils/LayoutManager.h"
 
@@ -11,9 +12,10 @@ void PausedGameAlert::createChildren()
 {
     const LangManager& texts = LangManager::current();
     const Parts parts(*this, "PausedGameAlert");
-    support = parts.frame("support", "panels/panelBack", LayoutManager::askRectangle("PausedGameAlert.support.grid"));
     parts.image("puff1", "panels/puff1");
     parts.image("puff2", "panels/puff2");
+    support = parts.frame("support", "panels/panelBack", LayoutManager::askRectangle("PausedGameAlert.support.grid"));
+    parts.mascot("guide", "mascotSleep", LevelsModel::SELECTED_MAP);
     title = texts.getLang("alert_paused_title");
     titleStyle = LayoutManager::askStyle("PausedGameAlert.titleStyle");
     closeButton =
