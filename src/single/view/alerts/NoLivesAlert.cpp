@@ -5,12 +5,14 @@
 #include "events/AdsEvent.h"
 #include "events/ProductEvent.h"
 #include "managers/LangManager.h"
+#include "managers/PopUpManager.h"
 #include "model/AdMediationModel.h"
 #include "model/AdsModel.h"
 #include "model/CrossPromotionModel.h"
 #include "model/DealsModel.h"
 #include "model/LivesModel.h"
 #include "ui/Parts.h"
+#include "utils/LayoutManager.h"
 #include "view/panels/store/PurchasePanel.h"
 
 static const EventsMap::Route<NoLivesAlert> route{
@@ -39,13 +41,20 @@ void NoLivesAlert::createExtras()
         Parts(*this, "NoLivesAlert")
             .button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
     _adsButton->setPrice(Button::FILM);
+    _adsButton->setVisible(false);
     onAdsReady();
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &NoLivesAlert::onAdsReady);
 }
 
+/// The plate is long enough for the buttons that are visible.
 void NoLivesAlert::onAdsReady()
 {
-    _adsButton->setVisible(AdMediationModel::current().isReady(AdMediationModel::AD_NO_LIVES));
+    const bool isReady = AdMediationModel::current().isReady(AdMediationModel::AD_NO_LIVES);
+    if (isReady == _adsButton->isVisible())
+        return;
+    _adsButton->setVisible(isReady);
+    LayoutManager::scale(support.get(), isReady ? "NoLivesAlert.supportWithFilm" : "NoLivesAlert.support");
+    PopUpManager::current().place(*this);
 }
 
 void NoLivesAlert::onFilm()
