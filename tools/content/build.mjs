@@ -16,6 +16,7 @@ import path from 'path';
 import { fork } from 'child_process';
 import { createHash } from 'crypto';
 import { fileURLToPath, pathToFileURL } from 'url';
+import { parseArgs } from 'util';
 import { linesOf, Mistake } from './mistake.mjs';
 
 const here = path.dirname(fileURLToPath(import.meta.url)), root = path.join(here, '../..');
@@ -283,12 +284,21 @@ export async function build({ out, content, jobs = usualJobs(), cache, log = () 
     return mistakes;
 }
 
+/// An unknown option ends the program.
+function readArguments() {
+    try {
+        return parseArgs({ options: { content: { type: 'string' }, jobs: { type: 'string' } }, allowPositionals: true });
+    } catch (error) {
+        console.error(error.message);
+        process.exit(1);
+    }
+}
+
 if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.meta.url)) {
-    const args = process.argv.slice(2);
-    const option = name => (args.includes(name) ? args.splice(args.indexOf(name), 2)[1] : undefined);
-    const content = path.resolve(option('--content') ?? path.join(root, 'content'));
-    const jobs = Number(option('--jobs')) || undefined;
-    const out = path.resolve(args[0] ?? path.join(root, 'build/content'));
+    const { values, positionals } = readArguments();
+    const content = path.resolve(values.content ?? path.join(root, 'content'));
+    const jobs = Number(values.jobs) || undefined;
+    const out = path.resolve(positionals[0] ?? path.join(root, 'build/content'));
     const cache = new Cache(path.join(process.env.XDG_CACHE_HOME || path.join(os.homedir(), '.cache'), 'kelmara-content'));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, () => process.exit(1));
     const mistakes = await build({ out, content, jobs, cache, log: console.log })
