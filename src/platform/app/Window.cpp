@@ -15,6 +15,8 @@ Window::Window(const Options& options)
 {
     _overlay->setTouchable(false);
     takeSize();
+    if (!isSeen()) // no sound either: a machine without a sound card would report that in eight lines
+        SDL_setenv("SDL_AUDIODRIVER", "dummy", 0);
 }
 
 Window::~Window() = default;

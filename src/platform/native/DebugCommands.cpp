@@ -4,6 +4,20 @@
 
 #include <stdexcept>
 
+namespace {
+
+/// Whether "on|off|slow SECONDS" lists the argument "slow 8". Words in capitals stand for any text.
+bool isListed(std::string_view use, std::string_view argument)
+{
+    const std::string_view choice = use.substr(0, use.find('|'));
+    const size_t fixed = std::min(choice.find_first_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ"), choice.size());
+    if (argument.substr(0, fixed) == choice.substr(0, fixed) && (fixed < choice.size() || argument.size() == fixed))
+        return true;
+    return choice.size() < use.size() && isListed(use.substr(choice.size() + 1), argument);
+}
+
+} // namespace
+
 void DebugCommands::add(const Owner& owner, const std::string& name, std::string use, Command command)
 {
     _entries.insert_or_assign(name, Entry{owner.lifetime(), std::move(use), std::move(command)});
@@ -12,11 +26,12 @@ void DebugCommands::add(const Owner& owner, const std::string& name, std::string
 bool DebugCommands::run(std::string_view line)
 {
     const size_t blank = std::min(line.find(' '), line.size());
+    const std::string_view argument = line.substr(std::min(blank + 1, line.size()));
     const auto entry = _entries.find(line.substr(0, blank));
-    if (entry == _entries.end() || entry->second.owner.isOver())
+    if (entry == _entries.end() || entry->second.owner.isOver() || !isListed(entry->second.use, argument))
         return false;
     const Command command = entry->second.command; // it may add others
-    command(line.substr(std::min(blank + 1, line.size())));
+    command(argument);
     return true;
 }
 

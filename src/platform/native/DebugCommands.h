@@ -18,9 +18,9 @@ class DebugCommands : public Current<DebugCommands> {
 public:
     using Command = std::function<void(std::string_view argument)>;
 
-    /// The use tells what follows the name: "network", "on or off".
+    /// The use lists what may follow the name: "on|off|slow SECONDS", where SECONDS is any text.
     void add(const Owner& owner, const std::string& name, std::string use, Command command);
-    /// False if there is no such command.
+    /// False if there is no such command, or if its use does not list the argument.
     bool run(std::string_view line);
     /// Several, with ";" between them: "purchase cancel; network off". Throws an `invalid_argument` that names all
     /// commands if there is no such one.

@@ -165,7 +165,13 @@ TEST_F(NativeServicesTest, addresses_that_could_start_something_are_not_opened)
         EXPECT_TRUE(Browser::current().open(address)) << address;
     for (const char* address : {"file:///bin/sh", "javascript:alert(1)", "-h", "", "ftp://a"})
         EXPECT_FALSE(Browser::current().open(address)) << address;
-    EXPECT_FALSE(DebugCommands::current().run("nonsense on"));
+}
+
+TEST_F(NativeServicesTest, a_misspelt_command_or_argument_is_an_error)
+{
+    for (const char* line : {"nonsense on", "purchase fial", "purchase", "network slow", "back twice"})
+        EXPECT_THROW(DebugCommands::current().runAll(line), std::invalid_argument) << line;
+    DebugCommands::current().runAll("purchase late; network slow 8; price 3 kr.; login as ada; back");
 }
 
 } // namespace
