@@ -5,13 +5,13 @@
 
 Database::Database(const std::string& file)
 {
-    if (sqlite3_open(file.c_str(), &_file) != SQLITE_OK) {
+    if (sqlite3_open(file.c_str(), &_file) != SQLITE_OK ||
+        sqlite3_exec(_file, "PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr) !=
+            SQLITE_OK) {
         const std::string reason = sqlite3_errmsg(_file);
         sqlite3_close(_file);
         throw Error(file + ": " + reason);
     }
-    sqlite3_busy_timeout(_file, 5000);
-    run("PRAGMA journal_mode = WAL");
 }
 
 Database::~Database()

@@ -202,8 +202,12 @@ struct GameServer::Implementation {
         constexpr size_t MOST = 100; // that are told
         if (strangers.size() >= MOST || !strangers.insert(endpoint).second)
             return;
-        const std::string text =
-            "The game calls " + Json::write(endpoint.substr(0, LONGEST_NAME)) + ", which the server does not know";
+        complain("The game calls " + Json::write(endpoint.substr(0, LONGEST_NAME)) +
+                 ", which the server does not know");
+    }
+
+    void complain(const std::string& text) const
+    {
         if (options.complain)
             options.complain(text);
         else
@@ -215,7 +219,11 @@ struct GameServer::Implementation {
     void offer()
     {
         http.set_payload_max_length(LARGEST_REQUEST);
-        http.set_error_handler([](const httplib::Request&, httplib::Response& response) {
+        http.set_error_handler([this](const httplib::Request& request, httplib::Response& response) {
+            if (const std::string reason = response.get_header_value("EXCEPTION_WHAT"); !reason.empty()) {
+                const std::lock_guard lock(mutex);
+                complain("The request " + Json::write(request.path) + " failed: " + reason);
+            }
             response.set_content(R"({"error": "status )" + std::to_string(response.status) + R"("})",
                                  "application/json");
         });
