@@ -83,9 +83,10 @@ void DailyBonusPanel::createChildren()
     parts.mascot("mascot", "panels/mascotPoi", LevelsModel::SELECTED_MAP)->setTouchable(false);
     _week = parts.place("week", make<Container>());
     createWeek();
-    _shareButton = parts.button("continueButton", "panels/continueBlueButton", texts.getLang("button_continue"),
-                                [this] { close(); });
-    _shareButton->setAlpha(0); // keeps its room below the panel
+    const bool hasPaidSpins = DailyBonusModel::DAILY_BONUS_CONFIG->spinCost > 0; // the spin button comes back
+    _shareButton = parts.button(hasPaidSpins ? "continueButtonBelow" : "continueButton", "panels/continueBlueButton",
+                                texts.getLang("button_continue"), [this] { close(); });
+    _shareButton->setAlpha(0); // the panel is placed with room for it
     _shareButton->setTouchable(false);
     closeOnce([this] { // another device has turned it
         return !_isSpinning && !_slots->resultSymbol() && !DailyBonusModel::current().freeSpin();
