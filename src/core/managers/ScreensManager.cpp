@@ -20,7 +20,8 @@ Screen* ScreensManager::getScreen(const std::string& name) const
 
 void ScreensManager::changeScreen(const ScreenEvent& event)
 {
-    const double delay = _currentScreen ? *CHANGE_SCREEN_DELAY : 0; // the first one has nothing to wait for
+    // the first one has nothing to wait for
+    const double delay = _currentScreen || isLater(&ScreensManager::hideScreen) ? *CHANGE_SCREEN_DELAY : 0;
     if (_currentScreen) {
         _currentScreen->setTouchable(false); // another tap would open something that the next screen knows nothing of
         later(delay - HIDE_BEFORE, &ScreensManager::hideScreen, _currentScreenName);
