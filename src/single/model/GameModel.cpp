@@ -535,6 +535,11 @@ void GameModel::makeMatch(int tiles)
     _matchTimes.add(Clock::current().now(), tiles, Context::config()["MAX_TIME_BETWEEN_MATCH"].number());
 }
 
+std::string GameModel::matchTimesInfo() const
+{
+    return _matchTimes.traceInfo(tilesLeft(), Context::config()["MAX_TIME_BETWEEN_MATCH"].number());
+}
+
 int GameModel::coinAward() const
 {
     return isPOI() ? CoinAwards::TUNING->poi : CoinAwards::forChest(itemsCollectedNo());

@@ -103,6 +103,8 @@ public:
     int poiStage = 0; // of a point of interest, from 0
     /// The player has taken so many tiles; none when he can begin. By this pace the next limits are set.
     void makeMatch(int tiles);
+    /// For developers.
+    std::string matchTimesInfo() const;
     /// What a victory earns now.
     int coinAward() const;
     int coinsPerSec() const;

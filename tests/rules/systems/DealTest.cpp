@@ -54,7 +54,7 @@ TEST_F(Deal, a_way_to_the_golden_pair_ends_with_it)
     const LevelVO& level = levels.at(50);
     for (int deal = 0; deal < 50; ++deal) {
         PlainBoard board(level, level.goldDuplicate, TaskVO::COLLECT_GOLDEN_TASK);
-        const auto [way, isSuccess, closeAttempt, deals] = PredictPairSystem::predictTiles(board, {4});
+        const auto [way, isSuccess, closeAttempt, traceInfo] = PredictPairSystem::predictTiles(board, {4});
         ASSERT_TRUE(isSuccess);
         EXPECT_TRUE(way.back()[0]->isGolden() && way.back()[1]->isGolden());
         EXPECT_TRUE(board.takePairs(way));

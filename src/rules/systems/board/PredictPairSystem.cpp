@@ -48,6 +48,13 @@ public:
     const Way& way() const { return _way; }
     int tilesLeft() const { return _tiles.countTiles(); }
     bool isWon() const { return _isTaskDone || tilesLeft() == 0; }
+    std::string traceInfo(int makeLoseAttempt) const
+    {
+        return "reshuffleAttempts = " + std::to_string(_reshuffleAttempts) +
+               "\nrestoreAttempts = " + std::to_string(_restoreAttempts) +
+               "\nmakeLoseAttempt = " + std::to_string(makeLoseAttempt) +
+               (_goldenMoves.empty() ? "" : "\n golden reshuffled tiles:" + _goldenMoves);
+    }
     int closeAttempt(const std::vector<int>& range) const
     {
         return (range.empty() ? 0 : range.back()) + (isWon() ? tilesLeft() : 0);
@@ -104,6 +111,7 @@ private:
     bool _isReshuffled = false;
     int _reshuffleAttempts = 0;
     int _restoreAttempts = 0;
+    std::string _goldenMoves; // a line for each
 
     bool hasPair()
     {
@@ -201,10 +209,20 @@ private:
             ITile* partner = takePartner(*tile, covered);
             if (!partner)
                 continue;
-            changeTiles(*partner, **ArrayUtil::takeRandomElement(free));
+            ITile* other = *ArrayUtil::takeRandomElement(free);
+            noteGoldenMove(*partner, *other, "enabled");
+            noteGoldenMove(*other, *partner, "disabled");
+            changeTiles(*partner, *other);
             _pairs.push_back({tile, partner});
         }
         _board.restoreTasks();
+    }
+
+    void noteGoldenMove(const ITile& tile, const ITile& other, const char* effect)
+    {
+        if (tile.isGolden())
+            _goldenMoves += "\nfrom l " + std::to_string(tile.place.layer) + " to l " +
+                            std::to_string(other.place.layer) + "| was " + effect;
     }
 
     void changeTiles(ITile& a, ITile& b)
@@ -236,7 +254,7 @@ PredictPairSystem::Prediction predictWin(IAbstractBoard& board, const std::vecto
         Simulation game(board, false);
         game.play();
         if (game.isWon() || attempt == PredictPairSystem::MAX_WIN_ATTEMPTS)
-            return {game.way(), game.isWon(), game.closeAttempt(range), attempt};
+            return {game.way(), game.isWon(), game.closeAttempt(range), game.traceInfo(0)};
         layTilesAnew(board, isFreshDeal);
     }
 }
@@ -251,7 +269,7 @@ PredictPairSystem::Prediction predictDeadEnd(IAbstractBoard& board, const std::v
         const bool isFound = !isLast && game.restoreDeadEnd(range[0], isFreshDeal ? closeAttempt : range[1]);
         if (isLast || isFound) {
             game.checkGuaranteedMatch();
-            return {game.way(), isFound, closeAttempt, search + 1};
+            return {game.way(), isFound, closeAttempt, game.traceInfo(search + isFound)};
         }
         layTilesAnew(board, isFreshDeal);
     }

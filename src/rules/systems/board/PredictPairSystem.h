@@ -29,7 +29,7 @@ public:
         Way way;
         bool isSuccess = false; // the board was emptied, its task done, or the wanted dead end found
         int closeAttempt = 0;   // how many tiles the dead end of a new deal may leave at most
-        int deals = 1;          // how often the board was dealt
+        std::string traceInfo;  // for developers: the simulation's counters and the golden tiles that it moved
     };
 
     /// With a range of two numbers it looks for a dead end that leaves so many tiles, otherwise for a way to win.

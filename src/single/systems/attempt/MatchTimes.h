@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <optional>
+#include <string>
 
 /// How quickly the player takes tiles, and from that how long the whole board would take. A long pause counts only in
 /// part: somebody came to the door.
@@ -12,8 +13,11 @@ public:
     void add(int64_t now, int tiles, double longestPause)
     {
         if (_last) {
-            _seconds += std::min(static_cast<double>(now - *_last) / 1000, longestPause);
+            const double seconds = static_cast<double>(now - *_last) / 1000;
+            _seconds += std::min(seconds, longestPause);
+            _longPauses += seconds > longestPause;
             _tiles += tiles;
+            ++_matches;
         }
         _last = now;
     }
@@ -21,8 +25,13 @@ public:
     /// In seconds, with all that was needed so far.
     double timeToFinish(int tilesLeft) const { return _tiles == 0 ? 0 : _seconds + tilesLeft * _seconds / _tiles; }
 
+    /// For developers.
+    std::string traceInfo(int tilesLeft, double longestPause) const;
+
 private:
     std::optional<int64_t> _last;
     double _seconds = 0;
     int _tiles = 0;
+    int _matches = 0;
+    int _longPauses = 0;
 };

@@ -51,19 +51,24 @@ double TimeSystem::pairsLeft() const
     return _startingPairs == 0 ? 0 : thousandths(GameModel::current().tilesLeft() / 2.0 / _startingPairs);
 }
 
+/// As a part of the time at the start.
+double TimeSystem::timeLeft() const
+{
+    const double seconds = GameModel::current().timeLeft() + _pendingSeconds;
+    return _startingTime == 0 ? 0 : thousandths(seconds / _startingTime);
+}
+
 /// By the pace that would just do; below 0 when the player is faster.
 int TimeSystem::secondsBehind() const
 {
-    if (_startingTime == 0)
-        return 0;
-    const double timeLeft = GameModel::current().timeLeft() + _pendingSeconds;
-    return -static_cast<int>(thousandths(thousandths(timeLeft / _startingTime) - pairsLeft()) * _startingTime);
+    return -static_cast<int>(thousandths(timeLeft() - pairsLeft()) * _startingTime);
 }
 
 bool TimeSystem::makeMatch()
 {
     const GameModel& game = GameModel::current();
     const int behind = secondsBehind();
+    _awardChance.reset();
     if (game.isInfinityTime() || behind <= 0 || _awardedPairs >= TUNING->maxPairs ||
         game.tilesLeft() <= TUNING->noneInLastTiles ||
         static_cast<int>(100 - pairsLeft() * 100) <= TUNING->noneInFirstPercent)
@@ -71,7 +76,10 @@ bool TimeSystem::makeMatch()
     const auto& chances = game.isPOI() ? TUNING->poiChances : TUNING->chances;
     const auto chance = std::ranges::find_if(
         chances, [behind](const TimeTileChanceVO& one) { return MathUtil::inRangeArray(behind, one.timeRange); });
-    if (chance == chances.end() || !MathUtil::flipCoin(chance->awardChance / 100.0))
+    if (chance == chances.end())
+        return false;
+    _awardChance = chance->awardChance;
+    if (!MathUtil::flipCoin(*_awardChance / 100.0))
         return false;
     award(behind - TUNING->secondsBehind);
     return true;
@@ -134,8 +142,13 @@ std::string TimeSystem::traceInfo() const
 {
     if (!Context::config()["SHOW_TESTING_MODE_TEXT"])
         return "";
+    const auto percent = [](double part) { return MathUtil::roundNumber(part * 100, 1); };
     std::ostringstream text;
-    text << "-time system\npercent done: " << static_cast<int>(100 - pairsLeft() * 100)
-         << "\nseconds behind: " << secondsBehind() << "\nrewarded: " << _awardedPairs << "\n";
+    text << "-time system\nPercent Done: " << static_cast<int>(100 - pairsLeft() * 100)
+         << "%\nCurrent time: " << percent(timeLeft()) << "%\nMatches left: " << percent(pairsLeft())
+         << "%\nPlayer Progress : " << percent(timeLeft() - pairsLeft())
+         << "%\nPlayer Progress Time : " << -secondsBehind() << "\nRewarded No: " << _awardedPairs << "\n";
+    if (_awardChance)
+        text << "Award Chance:" << *_awardChance << "%\n";
     return text.str();
 }

@@ -69,8 +69,10 @@ private:
     int _startingPairs = 0;
     int _pendingSeconds = 0; // of clocks that still lie on the board
     int _awardedPairs = 0;
+    std::optional<int> _awardChance; // in percent, at the last removal; none if the player was not behind enough
 
     int secondsBehind() const;
+    double timeLeft() const;
     double pairsLeft() const;
     void award(int seconds);
     std::vector<TileGrid::Tiles> chooseTiles(int pairs) const;

@@ -69,13 +69,12 @@ std::string line(const char* label, const T& value)
 void takePrediction(BoardUtils& board, const PredictPairSystem::Prediction& prediction, bool leadsToWin)
 {
     board.setWay(prediction.way);
-    PredictionLevelSystem::predictionTraceInfo = "-prediction system\n" + line("deals: ", prediction.deals) +
-                                                 line("\nsuccess: ", prediction.isSuccess) +
-                                                 line("\nsteps: ", prediction.way.size());
+    PredictionLevelSystem::predictionTraceInfo = "-prediction system\n" + prediction.traceInfo;
     PredictionLevelSystem::rigInfo =
         report(line("Rig Mode: ", PredictionLevelSystem::getRigNameBy(PredictionLevelSystem::rigMode)),
-               line("close attempt no: ", *RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES),
-               line(leadsToWin ? "-path to win: " : "-no path to win: ", prediction.isSuccess));
+               line("close attempt no: ", *RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES)) +
+        "\n" +
+        report("Prediction result: ", line(leadsToWin ? "-path to win: " : "-no path to win: ", prediction.isSuccess));
 }
 
 } // namespace
@@ -208,12 +207,12 @@ PredictionLevelSystem::Draw PredictionLevelSystem::findDraw(const RigSegmentVO& 
 void PredictionLevelSystem::startPrediction(BoardUtils& board)
 {
     board.fillBoard();
-    if (board.levelVO().rigEnabled) {
-        const bool leadsToWin = rigMode != RigMode::RIGGED;
-        const auto prediction =
+    const bool leadsToWin = rigMode != RigMode::RIGGED;
+    PredictPairSystem::Prediction prediction;
+    if (board.levelVO().rigEnabled)
+        prediction =
             PredictPairSystem::predictTiles(board, getAttemptRangeByRig(board.levelVO().attemptRange, leadsToWin));
-        takePrediction(board, prediction, leadsToWin);
-    }
+    takePrediction(board, prediction, leadsToWin);
     board.initComplete();
     tellChange();
 }
@@ -233,23 +232,26 @@ void PredictionLevelSystem::startShufflePrediction(BoardUtils& board, int shuffl
 bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuffleNo)
 {
     const LevelVO& level = board.levelVO();
-    const char* reason = "No conditions";
+    std::string reason = "No conditions";
     double chance = -1;
     if (isPassed(level.number) && !EndGameLoopModel::isSetStarted()) {
-        reason = "For Passed Level";
-        if (const RigLevelProbabilityVO* row = RigTables::getPassedLevel(level.number))
+        const RigLevelProbabilityVO* row = RigTables::getPassedLevel(level.number);
+        reason = row ? "For Passed Level" : "No information";
+        if (row)
             chance = chanceOfShuffle(row->reshuffleRigChance, shuffleNo);
     } else if (const RigSegmentVO* segment = RigTables::getSegment(level); !segment)
-        reason = "No Segment for level";
+        reason = line("No Segment for level ", level.number);
     else if (board.grid().countTiles() <= RigTables::RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES)
-        reason = "Few tiles";
+        reason = line("Tiles less then ", *RigTables::RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES);
     else {
         const int attempt = getAttempt(GameModel::current().levelNo()).fails + 1;
         const auto band = std::ranges::find_if(segment->reshuffleAttempts, [attempt](const RigReshuffleAttemptVO& one) {
             return MathUtil::inFullRangeArray(attempt, one.range);
         });
-        if (band != segment->reshuffleAttempts.end())
+        if (band != segment->reshuffleAttempts.end()) {
+            reason = "Difficulty: " + segment->name;
             chance = chanceOfShuffle(band->rigChance, shuffleNo);
+        }
     }
     const bool leadsToWin = chance <= 0 || !MathUtil::flipCoin(chance);
     shuffleInfo = report(reason, line("Reshuffle No: ", shuffleNo), line("No win path chance: ", chance),

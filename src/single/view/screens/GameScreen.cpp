@@ -170,7 +170,7 @@ void GameScreen::createChildren()
     listen(*_helpersBar, HelpersBar::Event::UPDATED, &GameScreen::showUserBalance);
     createSettingsBar();
     _liveOpsBar = addChild(make<LiveOpsBar>(_dispatcher));
-    _tools = addChild(make<LevelTools>(_dispatcher, [game = _game.get()] { return game->traceInfo(); }));
+    _tools = addChild(make<LevelTools>(_dispatcher, *_game));
     if (_level.mode != LevelVO::POI)
         return;
     _poiStages = std::make_unique<PoiStages>(

@@ -9,6 +9,7 @@
 #include "managers/AssetsManager.h"
 #include "model/GameModel.h"
 #include "model/HelpersModel.h"
+#include "systems/attempt/TimeSystem.h"
 #include "systems/board/BoardUtils.h"
 #include "systems/difficulty/RigTables.h"
 #include "time/Timer.h"
@@ -16,11 +17,11 @@
 #include "ui/Button.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
+#include "view/game/Game.h"
 
 #include <algorithm>
 
-LevelTools::LevelTools(EventSender& dispatcher, std::function<std::string()> report)
-    : _dispatcher(dispatcher), _report(std::move(report))
+LevelTools::LevelTools(EventSender& dispatcher, const Game& game) : _dispatcher(dispatcher), _game(game)
 {
     const Value config = Context::config();
     if (config["SHOW_WIN_BUTTON"] && !SetupMap::FIRST_RUN)
@@ -29,8 +30,10 @@ LevelTools::LevelTools(EventSender& dispatcher, std::function<std::string()> rep
         addButton("Lose", &LevelTools::lose);
     listen(Application::current(), KeyEvent::KEY_DOWN, &LevelTools::onKeyDown);
     listen(dispatcher, ScreenEvent::RESIZE, &LevelTools::layOut);
-    if (config["TESTING_MODE"])
-        listen(dispatcher, BoardEvent::BOARD_START, &LevelTools::onBoardStart);
+    if (!config["TESTING_MODE"])
+        return;
+    listen(dispatcher, BoardEvent::BOARD_START, &LevelTools::onBoardStart);
+    listen(dispatcher, GameEvent::MAKE_PAIR, &LevelTools::onMakePair);
 }
 
 /// One below the other, under the bar at the top.
@@ -81,7 +84,7 @@ void LevelTools::showTraces()
 {
     if (_traces)
         return std::exchange(_traces, nullptr)->dispose();
-    _traces = addChild(make<TracesBar>(_report));
+    _traces = addChild(make<TracesBar>([this] { return _game.traceInfo(); }));
     layOut();
 }
 
@@ -112,6 +115,21 @@ void LevelTools::checkGold()
     tween(*warning, FADES, {.alpha = 0}).after(STAYS).then([own = warning.get()] { own->dispose(); });
     _warning = warning.get();
     layOut();
+}
+
+/// The match is counted only after this event.
+void LevelTools::onMakePair()
+{
+    timer(0ms, &LevelTools::showMatchInfo);
+}
+
+void LevelTools::showMatchInfo()
+{
+    if (!_game.board())
+        return;
+    if (!_matchInfo)
+        _matchInfo = addChildAt(make<InformationBar>(), 0);
+    _matchInfo->setText(GameModel::current().matchTimesInfo() + _game.board()->time().traceInfo());
 }
 
 void LevelTools::layOut()

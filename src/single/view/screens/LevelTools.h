@@ -3,23 +3,24 @@
 #include "view/bars/RigInformationBar.h"
 #include "view/bars/TracesBar.h"
 
+class Game;
 struct KeyEvent;
 
 /// What helps developers in a level: buttons that win and lose it, and texts about the deal and the board's state.
-/// With Ctrl and Shift, I shows the deal and D the state.
+/// With Ctrl and Shift, I shows the deal and D the state. In the testing mode each match shows its times.
 class LevelTools : public Container {
 public:
-    /// The function tells the board's state.
-    LevelTools(EventSender& dispatcher, std::function<std::string()> report);
+    LevelTools(EventSender& dispatcher, const Game& game);
 
     /// On and off.
     void showRigInfo();
 
 private:
     EventSender& _dispatcher;
-    const std::function<std::string()> _report;
+    const Game& _game;
     Weak<RigInformationBar> _rigInfo;
     Ref<TracesBar> _traces;
+    Ref<InformationBar> _matchInfo;
     Weak<TextField> _warning;
 
     void addButton(const char* label, void (LevelTools::*onClick)());
@@ -29,5 +30,7 @@ private:
     void showTraces();
     void onBoardStart();
     void checkGold();
+    void onMakePair();
+    void showMatchInfo();
     void layOut();
 };

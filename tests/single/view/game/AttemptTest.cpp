@@ -725,11 +725,11 @@ TEST_F(AttemptTest, clocks_that_come_back_put_nobody_ahead)
 {
     Context::config().set("SHOW_TESTING_MODE_TEXT", true);
     begin(12, 1);
-    const auto secondsBehind = [] {
-        const std::string text = LevelPlayer::board()->time().traceInfo(), name = "seconds behind: ";
+    const auto progress = [] {
+        const std::string text = LevelPlayer::board()->time().traceInfo(), name = "Player Progress Time : ";
         return std::stoi(text.substr(text.find(name) + name.size()));
     };
-    const int before = secondsBehind(), seconds = GameModel::current().timeLeft();
+    const int before = progress(), seconds = GameModel::current().timeLeft();
     TileGrid::Tiles clocks;
     for (const auto& tile : LevelPlayer::board()->allTiles() | std::views::take(2))
         clocks.push_back(tile.get());
@@ -737,7 +737,7 @@ TEST_F(AttemptTest, clocks_that_come_back_put_nobody_ahead)
     clocks[1]->setExtraTime();
     LevelPlayer::board()->time().undo(clocks);
     EXPECT_EQ(GameModel::current().timeLeft(), seconds - 2 * TimeSystem::secondsOfTile());
-    EXPECT_EQ(secondsBehind(), before);
+    EXPECT_EQ(progress(), before);
 }
 
 /// The system may end the game at any moment between the last pair and the map, whether the server hears of it or not.
