@@ -146,8 +146,13 @@ void SetupMap::loadPlayer(const Value& answer)
         return;
     if (AppRating::current().isSupported())
         AppRating::current().setApplicationId(Context::config()["APPLE_APP_ID"].text());
-    InitPushNotifications::Execute();
-    InitLocalNotifications::Execute();
+    for (const auto& [name, setUp] : {std::pair{"Push notifications error", &InitPushNotifications::Execute},
+                                      std::pair{"Notifications error", &InitLocalNotifications::Execute}})
+        try {
+            setUp();
+        } catch (const std::exception& error) {
+            LogUtil::log(name, error.what());
+        }
 }
 
 void SetupMap::setBuyer(bool isBuyer)

@@ -1,5 +1,7 @@
 #include "notifications/InitPushNotifications.h"
 
+#include "app/Application.h"
+#include "codec/Json.h"
 #include "controller/Context.h"
 #include "controller/SetupMap.h"
 #include "model/UserModel.h"
@@ -17,7 +19,16 @@ void InitPushNotifications::Execute()
         return LogUtil::log(std::string("No push notifications by ") + PROVIDER);
     service.setProvider(PROVIDER, Context::config()["ONE_SIGNAL_APP_ID"].text());
     service.setUp({.id = "Mahjong Kelmara", .name = "Mahjong Kelmara Chanel"});
-    Authorisation::check(service, [&service] { service.registerGame(); });
+    Authorisation::check(service, [&service] {
+        using Event = Notifications::Event;
+        for (const auto type : {Event::RECEIVED, Event::SELECTED})
+            service.addListener<Event>(type, Context::current(), [type](const Event& event) {
+                LogUtil::log("Push notification", std::string(type.name),
+                             Application::current().isActive() ? "active" : "inactive", event.launchedTheGame,
+                             Json::write(event.payload));
+            });
+        service.registerGame();
+    });
     if (service.canSendTags())
         service.sendTags(Value::record({{"isBuyer", *SetupMap::IS_BUYER},
                                         {"maxLevel", UserModel::current().maxCompletedLevel()},
