@@ -147,6 +147,8 @@ void LoadingIndicator::layOut()
     for (DisplayObject* part : std::initializer_list<DisplayObject*>{_loadingText.get(), _logo.get(), _tip.get()})
         if (part)
             Tweens::current().stop(*part); // it led to the old place
+    if (_ghostIndicator)
+        AlignUtil::fit(stage, _ghostIndicator.get(), {.shrinkOnly = false, .invertFit = true});
     if (_loadingCurtain)
         AlignUtil::centerTop(stage, _loadingCurtain.get(), {0, -40});
     if (_loadingText)
@@ -225,6 +227,7 @@ void LoadingIndicator::createGhostIndicator()
     text->setText("Loading..."); // there are no texts yet
     DisplayUtil::loadingPoints(*text);
     AlignUtil::centerMiddle(picture, text.get());
+    layOut();
 }
 
 void LoadingIndicator::fadeGhostIndicator()

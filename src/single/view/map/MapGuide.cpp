@@ -8,10 +8,12 @@
 #include "events/PanelEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/ScreensManager.h"
+#include "model/AdsModel.h"
 #include "model/DialoguesModel.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
+#include "model/LiveOpsModel.h"
 #include "model/MapMerchantModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
@@ -38,6 +40,16 @@ bool isStartPanelOpen()
 {
     return EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name) ||
            EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name);
+}
+
+/// The map's buttons for live events and for an advert lie above that of the endless levels.
+bool isEglButtonBelowOthers()
+{
+    const auto hasButton = [](const Ref<LiveOpVO>& event) {
+        return !event->isCounter() && event->optin && event->timeToOut() > 0;
+    };
+    return std::ranges::any_of(LiveOpsModel::current().getActiveOpsByType(), hasButton) ||
+           AdsModel::current().isTriggerActive(AdsModel::MAP_AD_TRIGGER);
 }
 
 } // namespace
@@ -366,14 +378,15 @@ void MapGuide::showEglArrow()
     const std::vector<BubbleVO> button = MapScreen::getEglButtonAsTutorialBubble();
     if (button.empty())
         return;
-    constexpr Point CORNER{22, 22}; // of the button; above it live events have theirs
+    constexpr Point CORNER{22, 22};
     const Rect place = button.front().place;
+    const bool isAslant = isEglButtonBelowOthers();
     Container& screen = *_map.sheet().parent(); // whose buttons lie above the arrow, with their numbers
-    _eglArrow =
-        screen.addChildAt(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
-                                                 Point{place.x, place.y} + CORNER,
-                                                 {.angle = MathUtil::degreesToRadians(-45), .delay = ARROW_WAIT}),
-                          screen.indexOf(_map.sheet()).value_or(0) + 1);
+    _eglArrow = screen.addChildAt(
+        DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
+                               isAslant ? Point{place.x, place.y} + CORNER : Point{place.center().x, place.y},
+                               {.angle = MathUtil::degreesToRadians(isAslant ? -45 : 0), .delay = ARROW_WAIT}),
+        screen.indexOf(_map.sheet()).value_or(0) + 1);
     _eglArrow->name = "eglArrow";
 }
 
