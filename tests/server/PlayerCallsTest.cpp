@@ -589,10 +589,16 @@ TEST_F(PlayerCallsTest, there_is_an_end_to_the_gifts_of_a_day)
     user = "mara";
     for (int i = 0; i < TIMES; ++i)
         reportLate(i % 2 * 86'400, "sendGift", Json::write(gift));
-    size_t received = 0;
-    for (const Value& one : friends.items())
-        received += server->player(one.text())["server"]["gifts"].size();
-    EXPECT_EQ(received, 500u);
+    const auto received = [&] {
+        size_t gifts = 0;
+        for (const Value& one : friends.items())
+            gifts += server->player(one.text())["server"]["gifts"].size();
+        return gifts;
+    };
+    EXPECT_EQ(received(), 500u);
+    now += 86'400;
+    report("sendGift", Json::write(gift));
+    EXPECT_EQ(received(), 500u + FRIENDS) << "the next day";
 }
 
 TEST_F(PlayerCallsTest, nobody_acts_for_another)

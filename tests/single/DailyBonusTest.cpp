@@ -100,7 +100,8 @@ struct DailyBonusTest : testing::Test {
 
 TEST_F(DailyBonusTest, thirty_days_with_gaps)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}));
+    constexpr int COST = 5;
+    begin(Value::list({row(1, R"({"coins": 25})")}), COST);
     int day = 0; // in a row, from 0
     for (int turn = 0; turn < 30; ++turn) {
         const bool hasMissedTwo = turn % 10 == 8;
@@ -123,6 +124,14 @@ TEST_F(DailyBonusTest, thirty_days_with_gaps)
         EXPECT_EQ(HelpersModel::current().getAmount("bomb"), bombs + (day == 2 ? 2 : 0)) << "turn " << turn;
         EXPECT_EQ(coins(), coinsAtServer()) << "turn " << turn;
         EXPECT_FALSE(run->tap("Free spin")) << "one a day";
+        if (day == LAST_DAY) {
+            const int all = coins();
+            ASSERT_TRUE(run->tap("Spin"));
+            play(16);
+            run->tap("Claim");
+            play(1);
+            EXPECT_EQ(coins(), all - COST + 25 + REWARDS[LAST_DAY]) << "a paid turn on the last day";
+        }
         ++day;
     }
 }

@@ -95,6 +95,19 @@ TEST_F(Tasks, gems_stay_in_place_while_tiles_move_in_the_deal_and_go_with_them_a
     EXPECT_FALSE(std::ranges::is_permutation(marked(board, ITile::Task::GEM), gems));
 }
 
+TEST_F(Tasks, an_undo_takes_back_collected_gems)
+{
+    PlainBoard board(levels.at(50), levels.at(50).suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);
+    const TileGrid::Tiles all = board.grid().getAllTilesByArray();
+    const TileGrid::Tiles gem{*std::ranges::find_if(all, &ITile::hasGem)};
+    const TaskControl& task = *board.tasks().taskControls().at(TaskVO::COLLECT_GEMS_TASK);
+    const int before = task.left();
+    board.tasks().checkTasks(gem, true);
+    EXPECT_EQ(task.left(), before - 1);
+    board.tasks().undo(gem);
+    EXPECT_EQ(task.left(), before);
+}
+
 TEST_F(Tasks, no_more_is_asked_for_than_the_board_holds)
 {
     const struct {

@@ -26,6 +26,7 @@ StarsBar::StarsBar(EventSender& dispatcher)
     _progress->setLimits(0, LENGTH);
     for (size_t i = 0; i < _stars.size(); ++i) {
         _stars[i] = addChild(AssetsManager::current().createClip("Star", "GameBase"));
+        _stars[i]->name = "star" + std::to_string(i + 1);
         _stars[i]->setLooping(false);
         LayoutManager::apply(_stars[i].get(), "StarsBar.star" + std::to_string(i + 1));
     }

@@ -53,6 +53,7 @@ TimeLeftBar::TimeLeftBar(EventSender& dispatcher)
         const std::string stage = std::to_string(i + 1);
         auto& [view, picture, number] = _markers[i];
         view = addChild(make<Container>());
+        view->name = "marker" + stage;
         view->setTouchable(false);
         picture = view->addChild(make<Image>(texture("bars/timeBarPosition")));
         number = view->addChild(

@@ -65,12 +65,28 @@ TEST_F(GameScreenTest, the_next_board_of_a_house_is_not_seen_before_its_gate)
     Progress::reach(12);
     ASSERT_TRUE(player.openLevel(30016));
     const Weak<Board> first = LevelPlayer::board();
+    const auto isNumberLit = [](const char* marker) {
+        return !dynamic_cast<const Container&>(*GameRun::find(Context::stage(), marker)).childAt(1)->filter();
+    };
+    EXPECT_TRUE(isNumberLit("marker1"));
+    EXPECT_FALSE(isNumberLit("marker2"));
     ASSERT_TRUE(player.playUntil([&] { return !player.followWay() && !LevelPlayer::board(); }, 200));
     const auto isSeen = [] { return LevelPlayer::board() && LevelPlayer::board()->isVisible(); };
     for (double time = 0; time < 5 && !isSeen(); time += FRAME)
         run->play(FRAME);
     EXPECT_TRUE(isSeen());
     EXPECT_TRUE(isGateClosed());
+    EXPECT_TRUE(isNumberLit("marker2"));
+}
+
+TEST_F(GameScreenTest, each_star_lights_when_its_points_are_reached)
+{
+    ASSERT_TRUE(player.openLevel(3));
+    GameModel::current().score = LevelsModel::current().getLevelThreshold(3, 3);
+    Context::dispatcher().send(ScoreEvent::SCORE_UPDATE);
+    run->play(1);
+    for (const char* star : {"star1", "star2", "star3"})
+        EXPECT_GT(dynamic_cast<const Clip&>(*GameRun::find(Context::stage(), star)).frame(), 1) << star;
 }
 
 TEST_F(GameScreenTest, between_the_boards_of_a_house_its_room_is_empty)

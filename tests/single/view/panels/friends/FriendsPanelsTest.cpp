@@ -339,6 +339,9 @@ TEST_F(FriendsPanelsTest, friends_compete_in_a_level)
     open("levelStarPanel");
     const std::string texts = read();
     EXPECT_TRUE(reads("High scores"));
+    const auto* first = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "Eleni"));
+    ASSERT_TRUE(first);
+    EXPECT_EQ(dynamic_cast<const TextField&>(*first->childByName("txtRank")).text(), "1");
     closeAll();
     const auto ranking = FriendsModel::current().getTopScoresProvider(1);
     ASSERT_GT(ranking.size(), 5u);
