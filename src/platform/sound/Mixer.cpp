@@ -134,7 +134,7 @@ Ref<SoundChannel> Mixer::play(Take take, double volume, double position, int tim
     Voice* voice = findFreeVoice();
     if (!voice)
         return nullptr;
-    const auto channel = Ref<SoundChannel>::own(new SoundChannel);
+    const auto channel = Ref<SoundChannel>::own(::new SoundChannel);
     channel->_start = frameAt(position);
     channel->_voice = voice;
     voice->written = 0;
@@ -165,7 +165,7 @@ Ref<SoundChannel> Mixer::play(std::unique_ptr<SoundFeed> feed, double volume, do
     Voice* voice = findFreeVoice();
     if (!voice)
         return nullptr;
-    const auto channel = Ref<SoundChannel>::own(new SoundChannel);
+    const auto channel = Ref<SoundChannel>::own(::new SoundChannel);
     channel->_start = frameAt(position);
     feed->connect(*voice);
     channel->_feed = std::move(feed);

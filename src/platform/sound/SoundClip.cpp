@@ -1,5 +1,6 @@
 #include "sound/SoundClip.h"
 
+#include "base/Missing.h"
 #include "sound/Mixer.h"
 #include "sound/SoundFile.h"
 #include "time/Random.h"
@@ -43,16 +44,20 @@ size_t SoundClip::pick()
     return *_last;
 }
 
-/// A damaged file is silence.
+/// A damaged file is reported as missing and plays as silence.
 std::shared_ptr<SoundClip::Decoded> SoundClip::decode(Take& take)
 {
     if (auto decoded = take.decoded.lock())
         return decoded;
     auto decoded = std::make_shared<Decoded>();
     take.decoded = decoded;
-    const auto work = [file = take.file] { return SoundFile::decode(file).value_or(SoundTake()); };
-    Workers::current().run(*this, work, [decoded, clip = Ref<SoundClip>(this)](SoundTake&& sound) {
-        decoded->take = std::move(sound);
+    const auto work = [file = take.file] { return SoundFile::decode(file); };
+    const std::string beginning = take.file.substr(0, 80); // all of a path that somebody took for the file's content
+    Workers::current().run(*this, work, [=, clip = Ref<SoundClip>(this)](std::optional<SoundTake>&& sound) {
+        if (sound)
+            decoded->take = std::move(*sound);
+        else
+            Missing::report("sound", "that can be decoded: " + beginning);
         decoded->isReady = true;
         for (const auto& [channel, times] : std::exchange(decoded->waiting, {}))
             if (channel->isPlaying())
@@ -63,7 +68,9 @@ std::shared_ptr<SoundClip::Decoded> SoundClip::decode(Take& take)
 
 Ref<SoundChannel> SoundClip::play(double volume, double position, int times)
 {
-    if (times < 1)
+    if (_takes.empty())
+        Missing::report("sound", "in an empty clip");
+    if (times < 1 || _takes.empty())
         return nullptr;
     const auto decoded = decode(_takes[pick()]);
     if (decoded->isReady)

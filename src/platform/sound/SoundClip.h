@@ -20,6 +20,7 @@ public:
     explicit SoundClip(SoundTake take) { add(std::move(take)); }
 
     void add(SoundTake take);
+    /// The content of a WAV or MP3 file, not its path.
     void add(std::string file);
     Ref<SoundChannel> play(double volume = 1, double position = 0, int times = 1) override;
     Ready prepare() override;

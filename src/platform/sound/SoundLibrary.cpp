@@ -9,7 +9,7 @@
 
 namespace {
 
-/// What is packed stays so until it is played.
+/// What is packed stays so until it is played, and so does a damaged file, which is reported then.
 struct Recording {
     std::string name;
     std::variant<std::string, SoundTake> content;
@@ -18,10 +18,11 @@ struct Recording {
 Recording read(const std::string& path, std::string&& file)
 {
     Recording recording{path.substr(0, path.find_first_of("~.")), {}};
-    if (SoundFile::isPacked(file))
-        recording.content = std::move(file);
+    auto take = SoundFile::isPacked(file) ? std::nullopt : SoundFile::decode(file);
+    if (take)
+        recording.content = std::move(*take);
     else
-        recording.content = SoundFile::decode(file).value_or(SoundTake());
+        recording.content = std::move(file);
     return recording;
 }
 

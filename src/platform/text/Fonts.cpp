@@ -1,5 +1,6 @@
 #include "text/Fonts.h"
 
+#include "base/Missing.h"
 #include "codec/Json.h"
 #include "native/DeviceFonts.h"
 #include "text/BitmapFont.h"
@@ -12,7 +13,7 @@
 Fonts::Fonts() : _deviceFont(make<FontFamily>(*this, std::vector<const FontFace*>())) {}
 Fonts::~Fonts() = default;
 
-std::string Fonts::load(const std::filesystem::path& table)
+void Fonts::load(const std::filesystem::path& table)
 {
     std::ifstream file(table);
     std::ostringstream content;
@@ -20,7 +21,7 @@ std::string Fonts::load(const std::filesystem::path& table)
     std::string errors;
     const auto fonts = Json::read(content.view(), &errors);
     if (!file || !fonts)
-        return table.string() + ": " + (file ? errors : "cannot be read");
+        return Missing::report("font", table.string() + ": " + (file ? errors : "cannot be read"));
 
     for (const auto [name, files] : (*fonts)["families"].members()) {
         std::vector<std::filesystem::path> paths;
@@ -30,7 +31,8 @@ std::string Fonts::load(const std::filesystem::path& table)
     }
     for (const auto [name, family] : (*fonts)["names"].members())
         addName(std::string(name), family.text());
-    return errors;
+    if (!errors.empty())
+        Missing::report("font", errors);
 }
 
 std::string Fonts::addFamily(const std::string& name, const std::vector<std::filesystem::path>& files)

@@ -14,9 +14,9 @@ public:
     Fonts();
     ~Fonts();
 
-    /// Reads the table of families and names that lies beside the font files. Answers with what went wrong, or "";
-    /// the fonts that could be read are there in any case.
-    std::string load(const std::filesystem::path& table);
+    /// Reads the table of families and names that lies beside the font files. Reports fonts that can't be read as
+    /// missing; the others are there in any case.
+    void load(const std::filesystem::path& table);
     /// A character is looked for in the files in their order, then in the device's own fonts.
     std::string addFamily(const std::string& name, const std::vector<std::filesystem::path>& files);
     /// Another name for a family.

@@ -1,6 +1,7 @@
 #include "sound/SoundLibrary.h"
 
 #include "TestFolder.h"
+#include "base/Static.h"
 #include "codec/Zip.h"
 #include "files/Files.h"
 #include "platform/sound/Tones.h"
@@ -14,6 +15,7 @@
 namespace {
 
 struct SoundLibraryTest : testing::Test, Owner {
+    ProgramRun run; // in which the broken sound is reported
     Clock clock{Clock::Kind::HELD};
     Random random{1};
     Mixer mixer;

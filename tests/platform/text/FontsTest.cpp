@@ -1,4 +1,6 @@
 #include "ShippedTables.h"
+#include "base/Missing.h"
+#include "base/Static.h"
 #include "platform/text/TextTest.h"
 #include "text/FontFace.h"
 #include "text/TextLayout.h"
@@ -66,15 +68,19 @@ TEST_F(TextTest, hebrew_and_arabic_run_from_the_right_and_all_else_from_the_left
 
 TEST_F(TextTest, a_table_names_the_families)
 {
+    const ProgramRun run;
     const std::string table = "build/fonts-test.json";
     const auto root = std::filesystem::absolute(FILES + "baloo-2/files/baloo-2-latin-800-normal.woff").string();
     std::ofstream(table) << R"({"families": {"Display": [")" << root << R"("], "Broken": ["no.ttf"]},)"
                          << R"("names": {"Merge Pro Bold": "Display"}})";
-    EXPECT_NE(fonts.load(table).find("no.ttf"), std::string::npos);
+    fonts.load(table);
+    ASSERT_EQ(Missing::all().size(), 1u);
+    EXPECT_NE(Missing::all().begin()->find("no.ttf"), std::string::npos);
     EXPECT_EQ(fonts.find("Merge Pro Bold"), fonts.find("Display"));
     EXPECT_NE(fonts.find("Merge Pro Bold"), fonts.find("Plain"));
     EXPECT_FALSE(shape(fonts, "unknown", U"a").empty()) << "the device's letters";
-    EXPECT_NE(fonts.load("build/missing.json"), "");
+    fonts.load("build/missing.json");
+    EXPECT_EQ(Missing::all().size(), 2u);
     std::filesystem::remove(table);
 }
 
