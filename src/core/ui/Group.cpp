@@ -4,11 +4,13 @@
 #include "utils/MathUtil.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <map>
 
-Group::Group(std::string layout, double gap, std::string_view align) : _layout(std::move(layout)), _align(align)
+Group::Group(const std::string& layout, double gap, std::string_view align) : _align(align)
 {
+    setLayout(layout);
     if (_layout != VERTICAL_LAYOUT)
         _horizontalGap = gap;
     if (_layout != HORIZONTAL_LAYOUT)
@@ -29,6 +31,7 @@ void Group::change(double& setting, double value)
 
 void Group::setLayout(const std::string& layout)
 {
+    assert(layout == VERTICAL_LAYOUT || layout == HORIZONTAL_LAYOUT || layout == TILE_LAYOUT);
     _layout = layout;
     for (const auto& child : children())
         child->setPosition(0, 0);

@@ -13,7 +13,7 @@ public:
     static constexpr const char* TILE_LAYOUT = "tileLayout";
 
     /// The align word lines the children up with each other; in a grid "alignCenter" centres short rows.
-    explicit Group(std::string layout, double gap = 0, std::string_view align = AlignUtil::ALIGN_NONE);
+    explicit Group(const std::string& layout, double gap = 0, std::string_view align = AlignUtil::ALIGN_NONE);
 
     const std::string& layout() const { return _layout; }
     void setLayout(const std::string& layout);

@@ -12,6 +12,8 @@ public:
     Counted(const Counted&) {}
     Counted& operator=(const Counted&) { return *this; }
     virtual ~Counted() = default;
+    /// Only `make` makes one: with `Ref<X> x = new X` it would never be deleted.
+    static void* operator new(std::size_t) = delete;
 
 private:
     template <class T>
@@ -27,7 +29,8 @@ public:
     Ref() = default;
     Ref(std::nullptr_t) {}
     Ref(T* object) : _object(object) { hold(); }
-    /// Takes over a new object without increasing its count. Only needed if `make` can't call the constructor.
+    /// Takes over a new object without increasing its count. Only needed if `make` can't call the constructor: then
+    /// the object is made with `::new`.
     static Ref own(T* made)
     {
         Ref ref;
@@ -75,5 +78,5 @@ private:
 template <class T, class... Arguments>
 Ref<T> make(Arguments&&... arguments)
 {
-    return Ref<T>::own(new T(std::forward<Arguments>(arguments)...));
+    return Ref<T>::own(::new T(std::forward<Arguments>(arguments)...));
 }

@@ -22,7 +22,8 @@ void ClipBundle::load(const Owner& owner, std::string bytes,
         return result;
     };
     Workers::current().run(owner, read, [end = std::move(end)](Result&& result) {
-        end(result.content ? Ref<ClipBundle>::own(new ClipBundle(std::move(*result.content))) : nullptr, result.error);
+        end(result.content ? Ref<ClipBundle>::own(::new ClipBundle(std::move(*result.content))) : nullptr,
+            result.error);
     });
 }
 

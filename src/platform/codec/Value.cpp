@@ -2,6 +2,7 @@
 
 #include "codec/NumberText.h"
 
+#include <cassert>
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -253,6 +254,7 @@ bool Value::has(std::string_view key) const
 
 bool Value::set(std::string_view key, Value value) const
 {
+    assert(!isNone() && "it would be lost");
     Record* record = asRecord();
     if (!record) {
         const auto index = isList() ? readIndex(key) : std::nullopt;
@@ -281,6 +283,7 @@ bool Value::setMember(const Value& key, Value value) const
 
 bool Value::set(size_t index, Value value) const
 {
+    assert(!isNone() && "it would be lost");
     if (isRecord())
         return set(std::string_view(std::to_string(index)), std::move(value));
     List* list = asList();

@@ -83,7 +83,8 @@ public:
     /// Whether there is such a member, be it none.
     bool has(std::string_view key) const;
 
-    /// Changes or appends a member; false if this is neither a record nor a list with such a place.
+    /// Changes or appends a member; false if this is neither a record nor a list with such a place. A missing Value
+    /// must not be changed: a debug run stops there.
     bool set(std::string_view key, Value value) const;
     /// The same by a key that is a Value itself: its text is shared, not copied.
     template <std::same_as<Value> Key>

@@ -25,14 +25,14 @@ Ref<Texture> Texture::fromPixels(const Pixels& pixels, TextureOptions options)
 {
     const auto page = make<TexturePage>(pixels.width, pixels.height, options.hasMipmaps, options.again);
     page->write(0, 0, pixels);
-    return Ref<Texture>::own(new Texture(page, options));
+    return Ref<Texture>::own(::new Texture(page, options));
 }
 
 Ref<Texture> Texture::empty(int pixelWidth, int pixelHeight, TextureOptions options)
 {
     const auto page = make<TexturePage>(pixelWidth, pixelHeight, options.hasMipmaps, options.again);
     page->memory()->clear();
-    return Ref<Texture>::own(new Texture(page, options));
+    return Ref<Texture>::own(::new Texture(page, options));
 }
 
 Ref<Texture> Texture::ofColor(double width, double height, Color color, double alpha)
@@ -48,7 +48,7 @@ Ref<Texture> Texture::ofColor(double width, double height, Color color, double a
 
 Ref<Texture> Texture::region(const Region& region) const
 {
-    const Ref<Texture> made = Ref<Texture>::own(new Texture(_page, {.scale = _scale, .isSmooth = _isSmooth}));
+    const Ref<Texture> made = Ref<Texture>::own(::new Texture(_page, {.scale = _scale, .isSmooth = _isSmooth}));
     const double pageWidth = std::max(_page->width(), 1), pageHeight = std::max(_page->height(), 1);
     made->setPageArea(
         intersect({region.x / pageWidth, region.y / pageHeight, region.width / pageWidth, region.height / pageHeight},
