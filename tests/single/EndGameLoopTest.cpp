@@ -311,9 +311,8 @@ TEST_F(EndGameLoopTest, no_level_begins_of_a_set_whose_time_has_run_out)
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
         run->play(8);
         PopUpManager::current().closeAllPanels();
-        LivesModel& lives = LivesModel::current();
-        while (!hasLives && lives.fullLives() > 0)
-            lives.removeLife(1, false, 0, 0);
+        if (!hasLives)
+            GameRun::loseLives();
         loop().openStartPanel();
         run->play(1);
         if (!hasLives) {
@@ -323,7 +322,7 @@ TEST_F(EndGameLoopTest, no_level_begins_of_a_set_whose_time_has_run_out)
         ServerClock::current().tell(ServerClock::current().now() + 2 * HOUR);
         run->play(2);
         ASSERT_FALSE(loop().isAvailable());
-        lives.refillLives();
+        LivesModel::current().refillLives();
         if (!hasLives)
             PopUpManager::current().closeAllPanels();
         run->play(2);
@@ -340,8 +339,7 @@ TEST_F(EndGameLoopTest, whoever_buys_lives_for_the_first_level_goes_on_to_it)
     run->play(8);
     PopUpManager::current().closeAllPanels();
     LivesModel& lives = LivesModel::current();
-    while (lives.fullLives() > 0)
-        lives.removeLife(1, false, 0, 0);
+    GameRun::loseLives();
     run->play(1);
     loop().openStartPanel();
     run->play(1);

@@ -15,6 +15,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "managers/ScreensManager.h"
+#include "model/LivesModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "native/DebugCommands.h"
@@ -206,6 +207,14 @@ struct GameRun {
             user.pay(-more);
         else
             user.credit({.coins = more});
+    }
+    /// Leaves the player so many lives.
+    static void loseLives(int left = 0)
+    {
+        LivesModel& lives = LivesModel::current();
+        for (int surplus = lives.fullLives() - left; surplus > 0; --surplus)
+            lives.removeLife(1, false, 0, 0);
+        EXPECT_EQ(lives.fullLives(), left) << "some lives were not taken";
     }
     static std::string user() { return UserModel::current().userId(); }
     static std::string screen() { return ScreensManager::current().currentScreenName(); }

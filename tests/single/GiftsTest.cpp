@@ -99,8 +99,7 @@ TEST_F(GiftsTest, a_gift_is_taken_once_whatever_happens)
 
         play(bo);
         ASSERT_EQ(helpers().messages().size(), 2u) << network;
-        while (LivesModel::current().fullLives() > 1)
-            LivesModel::current().removeLife(1, false, 0, 0);
+        GameRun::loseLives(1);
         const int bombs = helpers().getAmount("bomb");
         run->play(1);
         run->command(std::string("network ") + network);

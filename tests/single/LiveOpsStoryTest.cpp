@@ -495,8 +495,9 @@ TEST_F(LiveOpsStoryTest, time_runs_out)
     begin(RUNS);
     openMap();
     run->play(op()->timeToOut() - 10.);
-    while (EnergyModel::current().fullEnergy() > 0)
+    for (int surplus = EnergyModel::current().fullEnergy(); surplus > 0; --surplus)
         EnergyModel::current().removeEnergy();
+    ASSERT_EQ(EnergyModel::current().fullEnergy(), 0) << "some energy was not taken";
     EXPECT_TRUE(run->tap("addEnergyButton"));
     run->play(op()->timeToOut() - 1.);
     EXPECT_TRUE(isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name)) << "not a second too early";
@@ -740,8 +741,7 @@ TEST_F(EventMapsTest, who_waits_for_a_life_hears_that_the_event_is_over)
     AutoPopController::current().setRules({});
     begin(ExampleEvents::FESTIVAL);
     endSoon(ExampleEvents::FESTIVAL);
-    while (LivesModel::current().fullLives() > 0)
-        LivesModel::current().removeLife(1, false, 0, 0);
+    GameRun::loseLives();
     EXPECT_TRUE(run->tap("level3"));
     run->play(1);
     ASSERT_TRUE(isOpen(OpenAlertEvent::NO_LIVES_ALERT.name));

@@ -52,8 +52,7 @@ struct NoLivesEveningTest : GameTest, Owner {
         CallsMap::current().loginUser();
         run->play(6);
         begin();
-        while (lives().fullLives() > 0)
-            lives().removeLife(1, false, 0, 0);
+        GameRun::loseLives();
         ASSERT_TRUE(Context::isFBConnected());
     }
     void TearDown() override { endOwnership(); }
@@ -118,8 +117,9 @@ struct NoLivesEveningTest : GameTest, Owner {
     void expectWayOn()
     {
         constexpr int STEPS = 2000;
-        while (lives().fullLives() == 0)
+        for (int minutes = 0; minutes < 60 && lives().fullLives() == 0; ++minutes)
             player.play(60);
+        ASSERT_GT(lives().fullLives(), 0) << "no life has come within an hour";
         MapPlayer sensible([this](double seconds) { player.play(seconds); });
         const int before = attempts;
         EXPECT_TRUE(sensible.playUntil([&] { return attempts > before; }, STEPS))

@@ -272,8 +272,7 @@ TEST_F(ReturnTest, yesterday_s_answer_tells_nothing_of_today)
         SCOPED_TRACE(network + (", " + std::to_string(look)));
         const std::string version = network + std::to_string(look);
         server.release(Value::record({{"DATA_VERSION", version}}));
-        while (lives.fullLives() > 0)
-            lives.removeLife(1, false, 0, 0);
+        GameRun::loseLives();
         run->play(2);
         run->command(network);
         run->freeze(11 * MINUTE);

@@ -161,8 +161,7 @@ TEST_F(AutoPopControllerTest, an_hour_of_lives_that_was_claimed_shows_after_a_ne
         SCOPED_TRACE(waits);
         run->freeze(7200); // the last one's hour is over
         Progress::reach(20);
-        while (LivesModel::current().fullLives() > 0)
-            LivesModel::current().removeLife(1, false, 0, 0);
+        GameRun::loseLives();
         CallsMap::current().universalAward(Value::record({{"lives", 3600}}));
         Awards::take({.unlimitedLives = 3600});
         if (*name)

@@ -50,8 +50,7 @@ TEST_F(SubscriptionModelTest, benefits_last_as_long_as_it_runs)
 /// Nobody buys lives while those that he has paid for still fall onto the map.
 TEST_F(SubscriptionModelTest, the_gifts_lives_are_there_at_once)
 {
-    while (LivesModel::current().fullLives() > 0)
-        LivesModel::current().removeLife(1, false, 0, 0);
+    GameRun::loseLives();
     ProductsModel::current().purchaseProduct("4001");
     run->play(3);
     const int gift = subscription().getAvailableSubscription().at(SubscriptionAwardVO::LIVES).quantity;

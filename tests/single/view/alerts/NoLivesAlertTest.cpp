@@ -78,8 +78,7 @@ TEST_F(NoLivesAlertTest, leads_to_lives_for_coins_and_to_the_level_while_the_dev
     run->command("store off");
     run->play(6);
     run->loadPanels();
-    while (lives().fullLives() > 0)
-        lives().removeLife(1, false, 0, 0);
+    GameRun::loseLives();
     lives().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
     run->play(1);
     EXPECT_TRUE(run->tap("addLivesButton"));

@@ -259,8 +259,7 @@ TEST_F(LiveOpMapTest, a_subscribers_gift_is_there_at_once)
 {
     ASSERT_TRUE(guideAt(ExampleEvents::FESTIVAL, 2));
     LivesModel& lives = LivesModel::current();
-    while (lives.fullLives() > 0)
-        lives.removeLife(1, false, 0, 0);
+    GameRun::loseLives();
     const int coins = UserModel::current().coins();
     SubscriptionModel::current().setActive(Value::record({{"expire", 500'000}, {"cooldown", 0}, {"gifts", 2}}));
     EXPECT_GT(lives.shownLives().full(), 0);

@@ -52,11 +52,6 @@ struct PoiPanelsTest : MapPanelsTest {
         for (int level = 1; level <= levels; ++level)
             UserModel::current().user()->levels[level].stars = 1;
     }
-    static void loseLives()
-    {
-        while (LivesModel::current().fullLives() > 0)
-            LivesModel::current().removeLife(1, false, 0, 0);
-    }
     using Heard = std::vector<std::string>;
 };
 
@@ -100,7 +95,7 @@ TEST_F(PoiPanelsTest, play_begins_the_house_once)
 
 TEST_F(PoiPanelsTest, without_a_life_nothing_begins)
 {
-    loseLives();
+    GameRun::loseLives();
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST});
     run->tap("Play");
     run->play(1);
@@ -258,7 +253,7 @@ TEST_F(PoiPanelsTest, a_lost_house_can_be_tried_again)
     PopUpManager::current().closeAllPanels();
     run->play(1);
 
-    loseLives();
+    GameRun::loseLives();
     open(OpenPanelEvent::POI_END_PANEL, lost);
     run->tap("Try again");
     run->play(1);
