@@ -12,7 +12,7 @@ public:
     Counted(const Counted&) {}
     Counted& operator=(const Counted&) { return *this; }
     virtual ~Counted() = default;
-    /// Only `make` makes one: with `Ref<X> x = new X` it would never be deleted.
+    /// Objects are created with `make`, because `Ref<X> x = new X` would leak.
     static void* operator new(std::size_t) = delete;
 
 private:

@@ -254,7 +254,7 @@ bool Value::has(std::string_view key) const
 
 bool Value::set(std::string_view key, Value value) const
 {
-    assert(!isNone() && "it would be lost");
+    assert(!isNone() && "a missing Value stores nothing");
     Record* record = asRecord();
     if (!record) {
         const auto index = isList() ? readIndex(key) : std::nullopt;
@@ -283,7 +283,7 @@ bool Value::setMember(const Value& key, Value value) const
 
 bool Value::set(size_t index, Value value) const
 {
-    assert(!isNone() && "it would be lost");
+    assert(!isNone() && "a missing Value stores nothing");
     if (isRecord())
         return set(std::string_view(std::to_string(index)), std::move(value));
     List* list = asList();
