@@ -86,8 +86,10 @@ test('what a house needs hangs over no parcel, as if that wanted it', () => {
 
 test('what a house needs hangs near it', () => {
     const awayOf = ({ tooltip, sign }) => Math.hypot(tooltip.x - 84, tooltip.y - sign.y - 40); // from the middle of its roof
+    const known = [13, 14, 24, 25, 26, 28, 49, 52, 53, 56, 57, 58, 60, 61, 65, 67, 73, 75, 86, 88, 92, 98, 99, 100, 106, 109, 115, 117, 120, 123,
+        132, 133, 135, 138, 144, 145, 147, 148, 149, 150, 154, 156, 157, 161, 162, 181, 182]; // houses where it hangs farther away
     const far = Object.entries(MapOffsets).filter(([name, place]) => name.startsWith('poi') && awayOf(place) > 150);
-    assert.ok(far.length < 50, `${far.length} hang far away: ${far.map(([name]) => name).join(', ')}`);
+    assert.deepEqual(far.map(([name]) => Number(name.slice(3))).filter(house => !known.includes(house)), []);
 });
 
 test('the guide stands on dry ground, and on no treetop', () => {
