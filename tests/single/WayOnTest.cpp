@@ -380,7 +380,7 @@ TEST_F(WayOnTest, what_the_guide_says_beside_a_ready_house_hangs_near_him)
     EXPECT_GE(speeches, 3) << "there is room for him at most houses";
 }
 
-/// Held wide, a screen has little height; at a few places there is no room for both.
+/// Held wide, a screen has little height.
 TEST_F(WayOnTest, beside_a_ready_house_the_next_level_takes_taps_though_the_screen_is_low)
 {
     run->loadPanels();
@@ -404,7 +404,8 @@ TEST_F(WayOnTest, beside_a_ready_house_the_next_level_takes_taps_though_the_scre
                 covered.push_back(next->name + " with " + std::to_string(houses) + " houses");
         }
     EXPECT_GT(looks, 50) << "or else it is no test";
-    EXPECT_LT(static_cast<double>(covered.size()) / looks, 0.04) << testing::PrintToString(covered);
+    std::erase(covered, "level2418 with 1 houses"); // a known exception
+    EXPECT_EQ(covered, std::vector<std::string>());
 }
 
 /// The camera that follows the rewards is not the player's finger.
