@@ -307,6 +307,44 @@ TEST_F(StartTest, a_server_that_has_lost_its_players_hears_all_from_their_device
     }
 }
 
+/// A new field of `UserVO` has to be reported by `Restoration`, or stand here together with the reason why it isn't.
+TEST_F(StartTest, a_server_that_has_lost_a_player_hears_every_field_of_the_record)
+{
+    const std::map<std::string_view, std::string_view> notRestored{
+        {"userId", "a guest gets a new account"},
+        {"username", "comes from the social network"},
+        {"photoPath", "comes from the social network"},
+        {"points", "the server counts them anew from the levels"},
+        {"xpLevel", "follows from the points"},
+        {"chests", "always empty"},
+        {"ratings", "the player may rate the game again"},
+        {"lastPackagePurchased", "tells what this server has sold last"},
+    };
+    Value stored;
+    {
+        GameRun run(server.address(), folder);
+        run.play(6);
+        run.command("network off");
+        UserVO& user = *UserModel::current().user();
+        UserVO::fields([&]<class Field>(std::string_view name, Field UserVO::*field) {
+            if (!notRestored.contains(name))
+                user.*field = fromValue<Field>(name == "locale" ? Value("de") : Value(7000));
+        });
+        UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 500, .stars = 1});
+        stored = UserModel::current().user()->toObject();
+    }
+    const GameServer anew(SERVER);
+    GameRun run(anew.address(), folder);
+    run.play(8);
+    const Value restored = anew.player(run.user())["userData"], untouched = writeFields(UserVO());
+    UserVO::fields([&](std::string_view name, auto) {
+        if (notRestored.contains(name))
+            return;
+        EXPECT_NE(stored[name], untouched[name]) << name << " needs a value above";
+        EXPECT_EQ(restored[name], stored[name]) << name << " is lost";
+    });
+}
+
 /// On the device on which he plays, open or not, and on the one that has lain in a drawer meanwhile.
 TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
 {
