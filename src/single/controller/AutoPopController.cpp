@@ -1,6 +1,7 @@
 #include "controller/AutoPopController.h"
 
 #include "controller/Context.h"
+#include "controller/FunnelController.h"
 #include "controller/LoadController.h"
 #include "controller/ScreensMap.h"
 #include "controller/Wiring.h"
@@ -35,7 +36,6 @@
 #include "time/Random.h"
 #include "touch/Touches.h"
 #include "tween/Tween.h"
-#include "view/map/MapCharacter.h"
 
 #include <algorithm>
 #include <ctime>
@@ -294,7 +294,7 @@ bool AutoPopController::isFirstVictory() const
 void AutoPopController::addFirstLevel()
 {
     StorageManager::current().clearOpenedChests();
-    MapCharacter::funnelLevelNo = 1;
+    FunnelController::funnelLevelNo = 1;
     add(MapEvent::CHECK_TUTORIAL, {.levelNo = 1, .isCompleted = true});
     add(MapEvent::MAP_CHARACTER, {1, true, MapCharacterInit::FLY, MapCharacterInit::WHEN_DONE});
     add(MapEvent::MAP_STABLE, {.levelNo = 1, .isCompleted = true});
@@ -336,8 +336,8 @@ void AutoPopController::addGameEnd(const GameEndVO& game)
         add(OpenPanelEvent::LEVEL_END_PANEL, {.initObj = game});
     else if (!isNormal && !config["NO_SUCCES_POI_PANEL"])
         _dispatcher.send(OpenPanelEvent::POI_END_PANEL, {.initObj = game}); // does not wait
-    MapCharacter::funnelLevelNo = isWon(game) && isNormal ? game.levelNo : 0;
-    MapCharacter::funnelPoiNo =
+    FunnelController::funnelLevelNo = isWon(game) && isNormal ? game.levelNo : 0;
+    FunnelController::funnelPoiNo =
         isWon(game) && !isNormal && game.levelNo < FIRST_UNREPORTED_POI ? levels.getPoiLevel(game.levelNo) : 0;
     if (!isWon(game) || GameModel::current().lastEnd.wasLevelPassed)
         add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = !isNormal, .isCompleted = isWon(game)});

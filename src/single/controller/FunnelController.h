@@ -174,6 +174,8 @@ struct FunnelController {
     static constexpr const char* FUNNEL_AFTER_POI_X_CHAR_DIALOGUE_APPEAR = "after_poi%0_char_dialogue_appear";
     static constexpr const char* FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_START = "after_level%0_char_move_start";
     static constexpr const char* FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_FINISHED = "after_level%0_char_move_finished";
+    /// The point of interest or the level that was just won, whose number these steps tell; 0 when there is none.
+    inline static Static<int> funnelPoiNo{0}, funnelLevelNo{0};
 
 private:
     inline static Static<std::set<std::string>> funnelEventsSent;

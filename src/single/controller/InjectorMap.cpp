@@ -47,7 +47,6 @@
 #include "model/UserModel.h"
 #include "service/ServiceCaller.h"
 #include "systems/attempt/LevelEndAnimations.h"
-#include "view/game/elements/CometTail.h"
 
 /// In the order in which they are made: the constructor of each may ask for those above it.
 struct InjectorMap::Services {
@@ -104,7 +103,6 @@ struct InjectorMap::Services {
     HitAreasModel hitAreasModel;
     AppleSignInManager appleSignInManager{dispatcher};
     CheatController cheatController;
-    CometTail cometTail;
 };
 
 InjectorMap::InjectorMap(EventSender& dispatcher, const Ref<Container>& display)

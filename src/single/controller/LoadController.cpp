@@ -31,12 +31,10 @@
 #include "systems/store/UncheckedPurchases.h"
 #include "time/Clock.h"
 #include "time/Timer.h"
+#include "ui/Panel.h"
 #include "utils/LogUtil.h"
 #include "utils/OnScreenLogger.h"
 #include "utils/StringUtil.h"
-#include "view/alerts/InfoAlert.h"
-#include "view/alerts/ServerErrorAlert.h"
-#include "view/alerts/UpdateAppAlert.h"
 #include "work/Workers.h"
 
 namespace {
@@ -535,8 +533,8 @@ void LoadController::tellNotice()
 void LoadController::openNotices()
 {
     const bool isNewest = _initData.isRecord() && _gameData.isNewest();
-    if (isNewest && Context::isOnline() && Context::config()["INFO_PANEL_SHOW"] && InfoAlert::HAVE_NOT_SHOWN &&
-        !(SetupMap::FIRST_RUN && Context::isFBConnected()))
+    if (isNewest && Context::isOnline() && Context::config()["INFO_PANEL_SHOW"] &&
+        !(SetupMap::FIRST_RUN && Context::isFBConnected()) && _toldNotices.insert("info").second)
         _dispatcher.send(OpenAlertEvent::INFO_ALERT);
     openVersionAlert();
 }
@@ -550,15 +548,15 @@ void LoadController::openVersionAlert()
     };
     UpdateAppInit init;
     if (isNewer(SetupMap::MIN_REQUIRED_VERSION))
-        init.type = UpdateAppAlert::FORCED_UPDATE_TYPE;
+        init.type = UpdateAppInit::FORCED_UPDATE_TYPE;
     else if (isNewer(SetupMap::RECOMMENDED_VERSION))
-        init.type = UpdateAppAlert::RECOMMENDED_UPDATE_TYPE;
+        init.type = UpdateAppInit::RECOMMENDED_UPDATE_TYPE;
     else if (SetupMap::NOTIFICATION->isRecord())
-        init = {UpdateAppAlert::NOTIFICATION_TYPE, std::exchange(SetupMap::NOTIFICATION.change(), Value())};
+        init = {UpdateAppInit::NOTIFICATION_TYPE, std::exchange(SetupMap::NOTIFICATION.change(), Value())};
     else
         return;
     const bool isNew = _toldNotices.insert(init.type + Json::write(init.notification)).second;
-    if (isNew || init.type == UpdateAppAlert::FORCED_UPDATE_TYPE)
+    if (isNew || init.type == UpdateAppInit::FORCED_UPDATE_TYPE)
         _dispatcher.send(OpenAlertEvent::UPDATE_APP_ALERT, {.initObj = init});
 }
 
@@ -586,12 +584,13 @@ void LoadController::onError(std::function<void()> callback, std::string key)
         return;
     if (key.empty())
         key = Context::isOnline() ? "alert_serverError_gameData" : "alert_serverError_offline";
-    if (ServerErrorAlert* open = PopUpManager::current().getPanel<ServerErrorAlert>()) {
+    if (Panel* open = PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name)) {
         if (callback)
-            open->callAfterClose([this, callback, key] { onError(callback, key); });
+            open->addListener<DisplayEvent>(DisplayEvent::REMOVED_FROM_STAGE, *this,
+                                            [this, callback, key](const DisplayEvent&) { onError(callback, key); });
         return;
     }
-    const char* type = callback ? ServerErrorAlert::SIMPLE_ERROR : ServerErrorAlert::FATAL_ERROR;
+    const char* type = callback ? ServerErrorInit::SIMPLE_ERROR : ServerErrorInit::FATAL_ERROR;
     _dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT,
                      {.initObj = {.type = type, .error = key, .callback = std::move(callback)}});
 }

@@ -53,6 +53,10 @@ struct ContinueInit {
 };
 
 struct UpdateAppInit {
+    static constexpr const char* FORCED_UPDATE_TYPE = "forcedUpdate";
+    static constexpr const char* RECOMMENDED_UPDATE_TYPE = "recommendedUpdate";
+    static constexpr const char* NOTIFICATION_TYPE = "notification";
+
     std::string type = {};
     Value notification = {}; // the keys of its title, message and button; perhaps a url
 };
@@ -62,7 +66,11 @@ struct MessageInit {
 };
 
 struct ServerErrorInit {
-    std::string type = "simpleError";
+    static constexpr const char* SIMPLE_ERROR = "simpleError";
+    static constexpr const char* FATAL_ERROR = "fatalError"; // the program ends when the alert closes
+    static constexpr const char* SMART_ERROR = "smartError"; // the OK button sends again
+
+    std::string type = SIMPLE_ERROR;
     std::string title = "alert_serverError_title"; // its key
     std::string error = {};                        // the key of its text, or the text itself
     std::vector<std::string> errorParams = {};

@@ -13,6 +13,7 @@
 #include "native/DeviceSettings.h"
 #include "utils/AlignUtil.h"
 #include "view/LoadingIndicator.h"
+#include "view/game/elements/CometTail.h"
 
 GameApp::GameApp()
 {
@@ -29,6 +30,7 @@ void GameApp::onAddedToStage()
     unlisten(*this, DisplayEvent::ADDED_TO_STAGE, &GameApp::onAddedToStage);
     _context = std::make_unique<Context>(*this, *this);
     _services = std::make_unique<InjectorMap>(*this, _screenContainer);
+    _cometTail = std::make_unique<CometTail>();
     listen(Renderer::current(), RendererEvent::TEXTURES_RESTORED, &GameApp::onTexturesRestored);
     listen(StorageManager::current(), StorageManager::Event::NO_ROOM, &GameApp::onNoRoom);
     DeviceSettings::current().mixWithOtherSounds();

@@ -6,6 +6,7 @@
 
 #include <memory>
 
+class CometTail;
 class InjectorMap;
 class LoadingIndicator;
 
@@ -19,6 +20,7 @@ private:
     const Ref<Container> _screenContainer = addChild(make<Container>());
     std::unique_ptr<Context> _context;
     std::unique_ptr<InjectorMap> _services;
+    std::unique_ptr<CometTail> _cometTail;
     Ref<LoadingIndicator> _loadingIndicator;
     Ref<TextField> _version;
 

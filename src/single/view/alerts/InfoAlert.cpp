@@ -15,7 +15,6 @@ static const EventsMap::Route<InfoAlert> route{OpenAlertEvent::INFO_ALERT};
 
 void InfoAlert::createChildren()
 {
-    HAVE_NOT_SHOWN = false;
     const LangManager& texts = LangManager::current();
     createFrame(texts.getLang("info_panel_title"), texts.getLang("info_panel_body"));
     if (SHOW_BUTTON)

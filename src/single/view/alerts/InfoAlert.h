@@ -8,7 +8,6 @@
 class InfoAlert : public PictureAlert {
 public:
     inline static Static<bool> SHOW_BUTTON{true};
-    inline static Static<bool> HAVE_NOT_SHOWN{true};
 
     InfoAlert() : PictureAlert("OfflineAlert") {}
     void createChildren() override;

@@ -21,7 +21,7 @@ void ServerErrorAlert::createChildren()
     _init = initObj.as<ServerErrorInit>();
     const LangManager& texts = LangManager::current();
     createFrame(texts.getLang(_init.title), _init.error.empty() ? "" : texts.getLang(_init.error, _init.errorParams));
-    const bool isSmart = _init.type == SMART_ERROR;
+    const bool isSmart = _init.type == ServerErrorInit::SMART_ERROR;
     _okButton = createButton("okButton", texts.getLang("button_ok"), [this, isSmart] {
         if (isSmart)
             sendAgain();
@@ -72,14 +72,6 @@ void ServerErrorAlert::close(std::function<void()> onClose)
     PictureAlert::close(std::move(onClose));
     if (const auto callback = _init.callback)
         callback();
-    if (_init.type == FATAL_ERROR)
+    if (_init.type == ServerErrorInit::FATAL_ERROR)
         Window::current().send(NativeStageEvent::EXIT_APP);
-}
-
-void ServerErrorAlert::dispose()
-{
-    const auto waiting = std::exchange(_afterClose, {});
-    PictureAlert::dispose();
-    for (const auto& next : waiting)
-        next();
 }

@@ -9,16 +9,16 @@
 #include "utils/DeviceUtil.h"
 
 static const EventsMap::Route<UpdateAppAlert> route{OpenAlertEvent::UPDATE_APP_ALERT,
-                                                    {{"", {UpdateAppAlert::RECOMMENDED_UPDATE_TYPE}}}};
+                                                    {{"", {UpdateAppInit::RECOMMENDED_UPDATE_TYPE}}}};
 
 void UpdateAppAlert::createChildren()
 {
     _init = initObj.as<UpdateAppInit>();
     const Value& notice = _init.notification;
-    if (_init.type == NOTIFICATION_TYPE && notice["title"] && notice["message"] && notice["button"])
+    if (_init.type == UpdateAppInit::NOTIFICATION_TYPE && notice["title"] && notice["message"] && notice["button"])
         createNotificationChildren();
     else
-        createUpdateChildren(_init.type == FORCED_UPDATE_TYPE ? "forced" : "soft");
+        createUpdateChildren(_init.type == UpdateAppInit::FORCED_UPDATE_TYPE ? "forced" : "soft");
     createMascot(LevelsModel::SELECTED_MAP);
     PictureAlert::createChildren();
 }
@@ -37,7 +37,7 @@ void UpdateAppAlert::createUpdateChildren(const std::string& kind)
     createFrame(texts.getLang("alert_updateApp_" + kind + "_title"),
                 texts.getLang("alert_updateApp_" + kind + "_body"));
     createButton("updateButton", texts.getLang("button_update"), [this] { onUpdate(); });
-    if (_init.type != FORCED_UPDATE_TYPE)
+    if (_init.type != UpdateAppInit::FORCED_UPDATE_TYPE)
         closeButton =
             Parts(*this, "UpdateAppAlert").button("closeButton", "panels/closeButton", "", [this] { close(); });
 }
@@ -48,7 +48,7 @@ void UpdateAppAlert::onUpdate()
     const std::string store = Context::config()[isApple ? "APPLE_STORE_URL" : "GOOGLE_STORE_URL"].text();
     if (!store.empty())
         CallsMap::gotoURL(store);
-    if (_init.type == RECOMMENDED_UPDATE_TYPE)
+    if (_init.type == UpdateAppInit::RECOMMENDED_UPDATE_TYPE)
         close();
 }
 

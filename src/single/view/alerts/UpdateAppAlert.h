@@ -8,10 +8,6 @@ class UpdateAppAlert : public PictureAlert {
 public:
     using Init = UpdateAppInit;
 
-    static constexpr const char* FORCED_UPDATE_TYPE = "forcedUpdate";
-    static constexpr const char* RECOMMENDED_UPDATE_TYPE = "recommendedUpdate";
-    static constexpr const char* NOTIFICATION_TYPE = "notification";
-
     UpdateAppAlert() : PictureAlert("UpdateAppAlert") {}
     void createChildren() override;
 

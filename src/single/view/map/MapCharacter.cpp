@@ -260,17 +260,17 @@ void MapCharacter::arrive(int levelNo)
     DialoguesModel::current().currentLevel = levelNo;
     report(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_FINISHED,
            FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_FINISHED);
-    funnelLevelNo = 0;
+    FunnelController::funnelLevelNo = 0;
 }
 
 void MapCharacter::report(const char* poiStep, const char* levelStep)
 {
     if (UserModel::current().maxCompletedLevel() > LAST_REPORTED_LEVEL)
         return;
-    if (*funnelPoiNo != 0)
-        FunnelController::funnel(LangManager::current().setKeywords(poiStep, *funnelPoiNo));
-    if (*funnelLevelNo != 0)
-        FunnelController::funnel(LangManager::current().setKeywords(levelStep, *funnelLevelNo));
+    if (*FunnelController::funnelPoiNo != 0)
+        FunnelController::funnel(LangManager::current().setKeywords(poiStep, *FunnelController::funnelPoiNo));
+    if (*FunnelController::funnelLevelNo != 0)
+        FunnelController::funnel(LangManager::current().setKeywords(levelStep, *FunnelController::funnelLevelNo));
 }
 
 // ---- what it says
@@ -304,10 +304,10 @@ void MapCharacter::showDialogue(Callback callBack)
             callBack();
         return;
     }
-    if (const int poi = *funnelPoiNo) {
+    if (const int poi = *FunnelController::funnelPoiNo) {
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_AFTER_POI_X_CHAR_DIALOGUE_APPEAR, poi));
-        funnelPoiNo = 0;
+        FunnelController::funnelPoiNo = 0;
     }
     const std::string text = LangManager::current().getLang("dialogue" + std::to_string(number));
     _dialogueDelay = DialoguesModel::current().calcDialogueTime(text);

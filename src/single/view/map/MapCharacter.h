@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/Static.h"
 #include "clip/Clip.h"
 #include "events/MapCharacterInit.h"
 #include "view/map/Dialogue.h"
@@ -15,9 +14,6 @@ class IMapControl;
 /// says something.
 class MapCharacter : public Owner {
 public:
-    /// Steps that are reported while they are new to the player: the house or the level that was just won.
-    inline static Static<int> funnelPoiNo{0}, funnelLevelNo{0};
-
     static constexpr double OFFSET_Y = 92; // it stands so much lower before a house
     static constexpr double FLY_DURATION = 1;
 

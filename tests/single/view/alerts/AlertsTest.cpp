@@ -50,7 +50,7 @@ TEST_F(AlertsTest, all_that_belongs_into_a_message_is_filled_in)
 TEST_F(AlertsTest, sending_again_works_without_a_message)
 {
     int sent = 0;
-    ServerErrorAlert* alert = open({.type = ServerErrorAlert::SMART_ERROR, .smartCallback = [&] { ++sent; }});
+    ServerErrorAlert* alert = open({.type = ServerErrorInit::SMART_ERROR, .smartCallback = [&] { ++sent; }});
     ASSERT_TRUE(alert);
     pressOk(*alert);
     run->play(0.5);
