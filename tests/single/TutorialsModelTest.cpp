@@ -544,12 +544,12 @@ TEST_F(TutorialsModelTest, what_takes_no_tap_now_is_not_taught)
     PopUpManager::current().closeAllPanels(); // its goal
     run->play(1);
     const std::pair<const char*, std::function<void()>> obstacles[] = {
-        {"a magnifier", [] { HelpersModel::current().useHelper(HelpersModel::MAG_GLASS); }},
+        {"a shuffle", [] { HelpersModel::current().useHelper(HelpersModel::SHUFFLE); }},
         {"an offer", [] { Context::dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT); }}};
     for (const char* lesson : {"level_helper_bomb", "level_helper_shuffle", "level1_1_match"})
         for (const auto& [obstacle, begin] : obstacles) {
             SCOPED_TRACE(std::string(lesson) + ", " + obstacle);
-            HelpersModel::current().addHelpers(HelpersModel::MAG_GLASS, 1);
+            HelpersModel::current().addHelpers(HelpersModel::SHUFFLE, 1);
             begin();
             show(lesson);
             EXPECT_EQ(shown(), "");

@@ -19,6 +19,7 @@
 #include "model/PlayerWish.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
+#include "systems/attempt/HelperAvailability.h"
 #include "systems/board/BoardUtils.h"
 #include "tween/Tween.h"
 #include "ui/Panel.h"
@@ -171,7 +172,7 @@ bool HelpersModel::useHelper(const std::string& name, const Use& how)
     HelperVO* helper = find(name);
     if (!helper || (helper->type != IN_GAME_TYPE && helper->type != FIXED_GAME_TYPE))
         return false;
-    if (isTooLate(*helper))
+    if (!isUseful(name))
         return false;
     if (name == _orderedHelper) // he can't wait: this is the one
         dischargeHelper();
@@ -184,14 +185,13 @@ bool HelpersModel::useHelper(const std::string& name, const Use& how)
     return true;
 }
 
-/// The level's task is done, or the level or the event has ended: there is nothing left for a booster to do.
-bool HelpersModel::isTooLate(const HelperVO& helper)
+/// The booster has something to do on the board, or the event for which it brings energy is still on.
+bool HelpersModel::isUseful(const std::string& name)
 {
-    if (helper.name == REFILL_ENERGY)
-        return LiveOpsModel::current().checkTimeOut(false);
+    if (name == REFILL_ENERGY)
+        return !LiveOpsModel::current().checkTimeOut(false);
     const GameModel& game = GameModel::current();
-    return isForLevel(helper.name) && game.gameStarted() &&
-           (!game.playing || (BoardUtils::exists() && BoardUtils::current().isOver()));
+    return !isForLevel(name) || !game.gameStarted() || (game.playing && HelperAvailability::isUseful(name));
 }
 
 bool HelpersModel::isRefilled(const std::string& name)
@@ -320,8 +320,7 @@ void HelpersModel::chargeHelper(const HelperVO& helper)
 {
     const Weak offer = PopUpManager::current().getTopPanel<Panel>();
     PlayerWish::forCoins({helper.name, helper.cost, helper.currency}, [this, offer, name = helper.name] {
-        const HelperVO* wanted = getHelper(name);
-        if (!wanted || isTooLate(*wanted) || isRefilled(name))
+        if (!getHelper(name) || !isUseful(name) || isRefilled(name))
             return;
         if (isForLevel(name)) {
             _orderedHelper = name;

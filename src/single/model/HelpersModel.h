@@ -117,7 +117,7 @@ private:
     HelperVO* find(const std::string& name);
     template <class Test>
     std::vector<const HelperVO*> select(Test test) const;
-    static bool isTooLate(const HelperVO& helper);
+    static bool isUseful(const std::string& name);
     static bool canAnswer(const MessageVO& message);
     void takeOne(HelperVO& helper, const Use& how);
     bool buy(HelperVO& helper, const Use& how);

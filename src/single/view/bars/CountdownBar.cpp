@@ -19,7 +19,6 @@
 #include "utils/MathUtil.h"
 #include "utils/StringUtil.h"
 #include "view/game/elements/Tile.h"
-#include "view/game/systems/EndingSystem.h"
 #include "view/game/systems/HelpersSystem.h"
 #include "view/panels/boosters/ConfirmBuyHelperPanel.h"
 
@@ -190,9 +189,8 @@ void CountdownBar::dismissClock()
 void CountdownBar::onClockClick()
 {
     const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK);
-    if (!clock || HelpersSystem::isOfferOpen() || !HelpersSystem::exists() ||
-        HelpersSystem::current().helperInProgress() || EndingSystem::isEnding() ||
-        TutorialsModel::teach(HelpersModel::CLOCK))
+    if (!clock || HelpersSystem::isOfferOpen() || !HelperAvailability::isUseful(HelpersModel::CLOCK) ||
+        HelpersSystem::current().helperInProgress() || TutorialsModel::teach(HelpersModel::CLOCK))
         return;
     if (clock->amount > 0 || clock->cost <= 0)
         HelpersModel::current().useHelper(HelpersModel::CLOCK);

@@ -1,7 +1,6 @@
 #include "view/bars/HelperView.h"
 
 #include "controller/Context.h"
-#include "controller/SetupMap.h"
 #include "display/GlowFilter.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
@@ -14,27 +13,17 @@
 #include "model/HelpersModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
-#include "systems/board/BoardUtils.h"
 #include "tween/Tweens.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
-#include "view/game/elements/TileView.h"
-#include "view/game/systems/EndingSystem.h"
 #include "view/game/systems/HelpersSystem.h"
 
 namespace {
 
 constexpr double BADGE_SCALE = 1.2;
 constexpr Point BADGE_OFFSET{15, 8};
-
-/// Some boosters come with their lesson, or with the level after that.
-bool isUnlocked(const HelperVO& helper)
-{
-    return !SetupMap::FIRST_RUN && HelpersModel::current().isUnlocked(helper.name) &&
-           (UserModel::current().maxCompletedLevel() >= helper.minLevel || !TutorialsModel::isAwaited(helper.name));
-}
 
 void showGrey(DisplayObject& view, bool isGrey)
 {
@@ -87,41 +76,9 @@ void HelperView::dispose()
 
 // ---- what it can do now
 
-HelperView::State HelperView::findState(const HelperVO& record) const
-{
-    if (helper == HelpersModel::LAMP && GameModel::current().hasUnlimitedLamp())
-        return State::UNLIMITED;
-    if (_isUsing || isArmed())
-        return State::IN_USE;
-    if (!BoardUtils::exists() || BoardUtils::current().isOver() || EndingSystem::isEnding() ||
-        BoardUtils::current().tasks().goldenAnimationRun())
-        return State::FROZEN;
-    if (!isUnlocked(record))
-        return State::LOCKED;
-    if (isBombHeld())
-        return State::BOMB_FIRST;
-    return isNeeded(helper) ? State::AVAILABLE : State::NOT_NEEDED;
-}
-
-bool HelperView::isNeeded(const std::string& helper)
-{
-    const BoardUtils& board = BoardUtils::current();
-    if (helper == HelpersModel::LAMP)
-        return !TileView::CLICKABLE_TILES_REVEAL && !GameModel::current().hasUnlimitedLamp() &&
-               !board.areAllTilesAvailable();
-    if (helper == HelpersModel::BOMB)
-        return board.hasTileForBomb();
-    return helper != HelpersModel::UNDO || board.hasUndoTiles();
-}
-
-bool HelperView::isBombHeld()
-{
-    return HelpersSystem::exists() && HelpersSystem::current().isBombArmed();
-}
-
 bool HelperView::isArmed() const
 {
-    return helper == HelpersModel::BOMB && isBombHeld();
+    return helper == HelpersModel::BOMB && HelperAvailability::state(helper) == State::IN_USE;
 }
 
 void HelperView::update()
@@ -129,7 +86,7 @@ void HelperView::update()
     const HelperVO* record = HelpersModel::current().getHelper(helper);
     if (!record)
         return;
-    _state = findState(*record);
+    _state = HelperAvailability::state(helper);
     const bool isFrozen = _state == State::FROZEN;
     _button->setTouchable(!isFrozen);
     if (!isFrozen) {
@@ -196,7 +153,7 @@ void HelperView::showCost(const HelperVO& record)
 
 void HelperView::restore()
 {
-    _isUsing = _isHintPaused = false;
+    _isHintPaused = false;
     showProgress(false);
     hideHint();
     update();
@@ -208,9 +165,8 @@ void HelperView::onHelperIsUsing(const HelperEvent& event)
 {
     if (event.helper != helper)
         return;
-    _isUsing = event.isUsing;
     if (helper == HelpersModel::LAMP)
-        showProgress(_isUsing);
+        showProgress(event.isUsing);
     update();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "systems/attempt/HelperAvailability.h"
 #include "ui/Button.h"
 #include "ui/CircularProgress.h"
 #include "view/bars/HelperCostBar.h"
@@ -13,15 +14,7 @@ struct HelperVO;
 /// it reads what it does.
 class HelperView : public Container {
 public:
-    enum class State {
-        LOCKED, // the player doesn't have it yet
-        NOT_NEEDED,
-        BOMB_FIRST, // the player holds one, and throws it before he does anything else
-        AVAILABLE,
-        IN_USE,
-        UNLIMITED, // a subscriber's lamp, which is always on
-        FROZEN     // the board takes nothing just now
-    };
+    using State = HelperAvailability::State;
 
     HelperView(EventSender& dispatcher, std::string helper);
 
@@ -33,8 +26,6 @@ public:
     std::function<void()> onHelper;
 
     State state() const { return _state; }
-    /// It would do something on the board that is played.
-    static bool isNeeded(const std::string& helper);
     /// Looks at the board and the stock anew.
     void update();
     /// A level begins.
@@ -73,14 +64,11 @@ private:
     Tween _glowing;
 
     State _state = State::FROZEN;
-    bool _isUsing = false;
     bool _isTooltipEnabled = true;
     bool _isHintPaused = false;
 
-    State findState(const HelperVO& record) const;
     /// Why a tap does nothing; "" when it does.
     std::string whyNot(const HelperVO& record) const;
-    static bool isBombHeld();
     /// It is the bomb that waits to be thrown.
     bool isArmed() const;
     /// A tap would take coins, or a film.

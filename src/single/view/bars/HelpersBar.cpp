@@ -11,7 +11,6 @@
 #include "events/UserEvent.h"
 #include "model/HelpersModel.h"
 #include "model/TutorialsModel.h"
-#include "systems/tasks/TasksSystem.h"
 #include "utils/LayoutManager.h"
 #include "view/game/systems/HelpersSystem.h"
 
@@ -138,8 +137,7 @@ void HelpersBar::onHelper(const std::string& helper)
     HelperView* view = find(helper);
     if (view)
         view->update();
-    if (!view || view->state() != HelperView::State::AVAILABLE || HelpersSystem::isOfferOpen() ||
-        !TasksSystem::exists())
+    if (!view || view->state() != HelperView::State::AVAILABLE || HelpersSystem::isOfferOpen())
         return;
     if (TutorialsModel::teach(helper))
         return view->setTouchable(true); // it asks for the next tap

@@ -11,11 +11,11 @@
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
 #include "model/vos/TaskVO.h"
+#include "systems/attempt/HelperAvailability.h"
 #include "systems/board/TileSymbols.h"
 #include "systems/tutorials/TutorialStep.h"
 #include "utils/AlignUtil.h"
 #include "view/alerts/level/NoPossibleMovesAlert.h"
-#include "view/bars/HelperView.h"
 #include "view/game/Board.h"
 #include "view/game/BoardTutorials.h"
 #include "view/game/Game.h"
@@ -316,7 +316,7 @@ void reward(const char* helper)
 std::function<bool()> isUseful(const char* helper)
 {
     return [helper] {
-        return isPlayed() && HelperView::isNeeded(helper) &&
+        return isPlayed() && HelperAvailability::isUseful(helper) &&
                !screen()->getHelperAsTutorialBubble(helper).place.isEmpty();
     };
 }
@@ -353,7 +353,7 @@ void lightBoosters(TutorialVO& step)
     Bubbles boosters;
     for (const char* helper :
          {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB, HelpersModel::SHUFFLE, HelpersModel::UNDO})
-        if (HelpersModel::current().isUnlocked(helper) && isUseful(helper)())
+        if (HelperAvailability::state(helper) == HelperAvailability::State::AVAILABLE && isUseful(helper)())
             boosters.push_back(screen()->getHelperAsTutorialBubble(helper));
     TutorialStep::light(step, boosters);
 }

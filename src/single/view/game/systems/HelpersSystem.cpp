@@ -58,6 +58,8 @@ struct HelpersSystem::Effect {
 HelpersSystem::HelpersSystem(Board& board) : _board(board), _glass(board)
 {
     GameModel::current().helpersUsed = 0;
+    if (BoardUtils::current().levelVO().order > 1 && board.screen().lampProgressNo() > 0)
+        _availability.setInUse("lamp", true); // it was lit on the last board, and shines on when this one starts
     listen(board.dispatcher(), HelperEvent::ACTIVATE_HELPER, &HelpersSystem::onActivateHelper);
     listen(board.dispatcher(), GameEvent::PAUSE_GAME, &HelpersSystem::onPauseGame);
     listen(board.dispatcher(), GameEvent::RESUME_GAME, &HelpersSystem::onResumeGame);
@@ -81,12 +83,12 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
     const bool hasEffect = effect != effects.end();
     if (!isBomb && (!hasEffect || effect->second.isForClock))
         tellBegins(event.helper); // elsewhere, whatever the board does
-    if (_isInProgress || (isBomb && (_isBombArmed || !_board.boardUtils().hasTileForBomb())))
+    if (_isInProgress || (isBomb && (isBombArmed() || !_board.boardUtils().hasTileForBomb())))
         return refuse(event.helper);
     GameModel::current().activeHelper = event.helper;
     _board.screen().helperActivateSound(event.helper);
     if (isBomb) {
-        _isBombArmed = true; // the player has to throw it first
+        _availability.setInUse("bomb", true); // the player has to throw it first
         return _board.dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "bombInHand"});
     }
     if (!hasEffect) {
@@ -114,7 +116,7 @@ void HelpersSystem::finish(const std::string& helper)
 void HelpersSystem::tellUsed(const std::string& helper)
 {
     if (!_isInProgress)
-        GameModel::current().activeHelper = _isBombArmed ? "bomb" : "";
+        GameModel::current().activeHelper = isBombArmed() ? "bomb" : "";
     _board.dispatcher().send(HelperEvent::HELPER_USED, {.helper = helper});
 }
 
@@ -129,8 +131,9 @@ void HelpersSystem::refuse(const std::string& helper) const
     _board.dispatcher().send(HelperEvent::HELPER_REFUSED, {.helper = helper});
 }
 
-void HelpersSystem::tellUsing(const std::string& helper, bool isUsing) const
+void HelpersSystem::tellUsing(const std::string& helper, bool isUsing)
 {
+    _availability.setInUse(helper, isUsing);
     _board.dispatcher().send(HelperEvent::HELPER_IS_USING, {.helper = helper, .isUsing = isUsing});
 }
 
@@ -252,10 +255,17 @@ void HelpersSystem::onActivateBomb(Tile& tile)
     _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
+bool HelpersSystem::isBombArmed() const
+{
+    return _availability.isInUse("bomb");
+}
+
 void HelpersSystem::disarmBomb()
 {
-    if (std::exchange(_isBombArmed, false))
-        _board.dispatcher().send(HelperEvent::HIDE_CUSTOM_CURSOR, {.helper = "bomb"});
+    if (!isBombArmed())
+        return;
+    _availability.setInUse("bomb", false);
+    _board.dispatcher().send(HelperEvent::HIDE_CUSTOM_CURSOR, {.helper = "bomb"});
 }
 
 /// Nothing is left that could take it.
@@ -309,11 +319,11 @@ bool HelpersSystem::isFreeLevel() const
 bool HelpersSystem::checkReshuffle()
 {
     const BoardUtils& utils = _board.boardUtils();
-    if (_isBombArmed && !utils.hasTileForBomb())
+    if (isBombArmed() && !utils.hasTileForBomb())
         putBombAway();
     const GameModel& game = GameModel::current();
     if (!game.playing || utils.tasks().goldenAnimationRun() || utils.tilesLeft() == 0 || _isInProgress ||
-        _isBombArmed || utils.hasNextMatch())
+        isBombArmed() || utils.hasNextMatch())
         return false;
     _mustBeDivided = utils.grid().piles().size() == 1;
     if (_board.tutorials().checkReshuffleTutorials(_mustBeDivided)) {
@@ -352,7 +362,7 @@ std::string HelpersSystem::traceInfo() const
 {
     std::ostringstream text;
     text << std::boolalpha << "-helpers system\nactive: " << GameModel::current().activeHelper
-         << ", in progress: " << _isInProgress << "\nbomb armed: " << _isBombArmed
+         << ", in progress: " << _isInProgress << "\nbomb armed: " << isBombArmed()
          << "\nmust be divided: " << _mustBeDivided << "\nlast check: " << _lastCheck << "\n";
     return text.str();
 }

@@ -3,6 +3,7 @@
 #include "base/Current.h"
 #include "base/Owner.h"
 #include "base/Static.h"
+#include "systems/attempt/HelperAvailability.h"
 #include "tween/Tween.h"
 #include "utils/Fields.h"
 #include "view/game/elements/Tile.h"
@@ -44,7 +45,7 @@ public:
     bool helperInProgress() const { return _isInProgress; }
     /// The player's next tap throws it. Whatever else happens before, it stays armed until then, or until no tile is
     /// left that could take it.
-    bool isBombArmed() const { return _isBombArmed; }
+    bool isBombArmed() const;
 
     /// The player has thrown the bomb at a tile.
     void onActivateBomb(Tile& tile);
@@ -53,6 +54,9 @@ public:
     void runIncidentalHelper(const Tile& tile);
     /// A lamp that shone on the last stage shines on; so much of its time is over, in percent.
     void restoreLampHelpers(int progress);
+
+    /// The lamp or the magnifying glass begins to show something, or stops.
+    void tellUsing(const std::string& helper, bool isUsing);
 
     /// When nothing can be matched: a shuffle is given, or offered. False when the player can go on.
     bool checkReshuffle();
@@ -66,9 +70,9 @@ private:
     struct Effect;
 
     Board& _board;
+    HelperAvailability _availability;
     MagnifyingGlass _glass;
     bool _isInProgress = false;
-    bool _isBombArmed = false;
     bool _mustBeDivided = false; // only one pile is left
     const char* _lastCheck = ""; // how the last board without a match was helped
     Weak<Tile> _currentTile;
@@ -85,7 +89,6 @@ private:
     void refuse(const std::string& helper) const;
     void disarmBomb();
     void putBombAway();
-    void tellUsing(const std::string& helper, bool isUsing) const;
 
     void shuffle();
     void extraTimeReshuffle();

@@ -1,7 +1,6 @@
 #include "view/game/systems/MagnifyingGlass.h"
 
 #include "events/BoardEvent.h"
-#include "events/HelperEvent.h"
 #include "managers/SoundsManager.h"
 #include "view/game/Board.h"
 #include "view/game/systems/HelpersSystem.h"
@@ -64,7 +63,7 @@ void MagnifyingGlass::showGroup()
         _symbol = group.front()->symbol();
 }
 
-void MagnifyingGlass::tellUsing() const
+void MagnifyingGlass::tellUsing()
 {
-    _board.dispatcher().send(HelperEvent::HELPER_IS_USING, {.helper = NAME, .isUsing = _steps > 0});
+    _board.helpers().tellUsing(NAME, _steps > 0);
 }

@@ -28,5 +28,5 @@ private:
     void onBoardStable();
     bool canTakeWhatShows() const;
     void showGroup();
-    void tellUsing() const;
+    void tellUsing();
 };
