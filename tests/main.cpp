@@ -1,4 +1,4 @@
-// Runs the tests of a program. One that hangs is noticed by its silence, however busy the machine is.
+// Runs the tests of a program, and names the test that crashes or hangs.
 #include <SDL.h>
 #include <array>
 #include <csignal>
@@ -10,26 +10,47 @@
 
 namespace {
 
-constexpr unsigned LONGEST_SILENCE = 600; // seconds; the longest test takes a minute with the sanitizers
+constexpr unsigned TEST_TIMEOUT = 600; // seconds; the longest test takes a minute with the sanitizers
 
-std::array<char, 300> running; // the test that runs now, as a signal may read it
+std::array<char, 300> runningTest; // a plain array, because signal handlers read it
 
-void giveUp(int)
+void printRunningTest(const char* what)
 {
-    for (const char* part : {"\nNothing was heard any more of ", static_cast<const char*>(running.data()), "\n"})
+    for (const char* part : {"\n", what, static_cast<const char*>(runningTest.data()), "\n"})
         if (::write(STDERR_FILENO, part, std::char_traits<char>::length(part)) < 0)
-            break;
-    std::abort();
+            return;
 }
 
-struct Watch : testing::EmptyTestEventListener {
+void onTimeout(int)
+{
+    printRunningTest("Timeout in ");
+    std::_Exit(EXIT_FAILURE);
+}
+
+/// Names the test that crashed, then lets the previous handler continue, such as that of a sanitizer.
+template <int SIGNAL>
+struct CrashHandler {
+    inline static struct sigaction previous;
+
+    CrashHandler()
+    {
+        struct sigaction action = {};
+        action.sa_handler = [](int) {
+            printRunningTest("Crash in ");
+            ::sigaction(SIGNAL, &previous, nullptr); // the signal is raised again when this handler returns
+        };
+        ::sigaction(SIGNAL, &action, &previous);
+    }
+};
+
+struct TestWatcher : testing::EmptyTestEventListener {
     void OnTestStart(const testing::TestInfo& test) override
     {
-        std::snprintf(running.data(), running.size(), "%s.%s", test.test_suite_name(), test.name());
-        ::alarm(LONGEST_SILENCE);
+        std::snprintf(runningTest.data(), runningTest.size(), "%s.%s", test.test_suite_name(), test.name());
+        ::alarm(TEST_TIMEOUT);
     }
-    /// It may also hang at its end.
-    void OnTestProgramEnd(const testing::UnitTest&) override { ::alarm(LONGEST_SILENCE); }
+    /// The program may also hang while it ends.
+    void OnTestProgramEnd(const testing::UnitTest&) override { ::alarm(TEST_TIMEOUT); }
 };
 
 } // namespace
@@ -37,9 +58,14 @@ struct Watch : testing::EmptyTestEventListener {
 int main(int count, char** arguments)
 {
     testing::InitGoogleMock(&count, arguments);
-    std::signal(SIGALRM, giveUp);
-    ::setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0); // or whoever ends the program is not heard
-    testing::UnitTest::GetInstance()->listeners().Append(new Watch);
-    SDL_InitSubSystem(SDL_INIT_VIDEO); // or each run of the game loads the drivers anew
+    std::signal(SIGALRM, onTimeout);
+    const CrashHandler<SIGSEGV> onBadAccess;
+    const CrashHandler<SIGBUS> onBusError;
+    const CrashHandler<SIGFPE> onBadArithmetic;
+    const CrashHandler<SIGILL> onBadInstruction;
+    const CrashHandler<SIGABRT> onAbort;        // a failed assertion, or an exception that nobody catches
+    ::setenv("SDL_NO_SIGNAL_HANDLERS", "1", 0); // otherwise Ctrl-C does not end the program
+    testing::UnitTest::GetInstance()->listeners().Append(new TestWatcher);
+    SDL_InitSubSystem(SDL_INIT_VIDEO); // otherwise each test that starts the game loads the drivers again
     return RUN_ALL_TESTS();
 }
