@@ -200,9 +200,11 @@ void SettingsBar::layOut()
     AlignUtil::rightBottom(own, _txtVersion.get(), VERSION_CORNER);
     AlignUtil::right(own, _privacyPolicyButton.get());
     _privacyPolicyButton->setY(_txtVersion->y() - _privacyPolicyButton->height());
-    if (_deleteAccountButton)
-        _deleteAccountButton->setPosition(_privacyPolicyButton->x(),
-                                          _privacyPolicyButton->y() - _privacyPolicyButton->height() - LINKS_GAP);
+    if (_deleteAccountButton) { // beside the other link in a level, where the card leaves no room above it
+        const Point distance =
+            _level ? Point{_deleteAccountButton->width(), 0} : Point{0, _deleteAccountButton->height() + LINKS_GAP};
+        _deleteAccountButton->setPosition(_privacyPolicyButton->position() - distance);
+    }
     _card->layOut(own);
     _settingsPanel->get()->placeButtons(toGlobal(_card->buttonsCenter()), _card->scaleX());
 }
