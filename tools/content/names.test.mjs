@@ -56,7 +56,8 @@ test('all places and text styles are in a layout', () => {
 
 test('a part of a view has one name, whichever way the device is held', () => {
     const both = Object.keys(data.LAYOUT).filter(view => data.LAYOUT[`${view}_Portrait`] && view !== 'GameScreen'); // its bars differ
-    const wrong = both.map(view => [view, `${view}_Portrait`].map(name => Object.keys(data.LAYOUT[name])))
+    const withoutWorld = name => name.replace(/^(mascot\w*?)\d+$/, '$1'); // the guide of a single world may have a place of its own
+    const wrong = both.map(view => [view, `${view}_Portrait`].map(name => Object.keys(data.LAYOUT[name]).map(withoutWorld)))
         .map(([wide, upright]) => [wide.filter(name => !upright.includes(name)), upright.filter(name => !wide.includes(name))]);
     assert.deepEqual(wrong.filter(([wide, upright]) => wide.length && upright.length), []);
 });
