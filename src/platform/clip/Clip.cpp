@@ -65,7 +65,7 @@ Clip::Clip(Ref<ClipBundle> bundle, const ClipTimeline& timeline)
         part.object->name = source.name;
         part.object->setPivot(source.pivot.x, source.pivot.y);
         part.object->setVisible(false);
-        part.shown.matrix.a = std::nan(""); // unlike every look, so that the first one is shown
+        part.shown.matrix.a = std::nan(""); // differs from every real appearance, so that the first one is applied
     }
     listen(*this, DisplayEvent::ADDED_TO_STAGE, &Clip::listenToFrames);
     listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &Clip::stopListening);
@@ -185,13 +185,14 @@ void Clip::move(const FrameEvent& event)
 {
     if (!_isPlaying)
         return;
-    const Ref<Clip> kept = this; // a listener may drop it
+    const Ref<Clip> kept = this; // a listener may release the last reference
     const unsigned course = _course;
     const auto isOnCourse = [&] { return _isPlaying && _course == course; };
     if (std::exchange(_isBeginning, false))
         enter(frame());
     const double seconds = std::min(event.seconds, Clock::current().seconds() - _since);
-    double left = std::min(seconds * _frameRate, double(_timeline.frames)); // a stall is worth one pass at most
+    double left = std::min(seconds * _frameRate,
+                           double(_timeline.frames)); // a long interruption counts as one repetition at most
     while (isOnCourse()) {
         const double next = std::floor(_at) + 1, way = next - _at;
         if (way > left + 1e-6) {
@@ -203,7 +204,7 @@ void Clip::move(const FrameEvent& event)
     }
 }
 
-/// Shows a frame and tells what is marked there. After the last one comes the first again.
+/// Shows a frame and sends its events. A frame behind the last one means the first.
 void Clip::enter(int frame)
 {
     if (frame > _timeline.frames)
@@ -248,7 +249,7 @@ void Clip::show()
     }
 }
 
-/// A nested clip begins anew each time that its part comes up.
+/// Shows or hides a part when the timeline enters or leaves its range of frames. A nested clip starts again then.
 void Clip::appear(Part& part, const ClipPart& source, bool isThere)
 {
     part.isThere = isThere;

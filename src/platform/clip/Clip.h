@@ -6,52 +6,54 @@
 class ClipBundle;
 struct FrameEvent;
 
-/// What a playing clip tells: that a pass has ended, and what its artist marked on a frame. An event is heard when the
-/// clip comes to its frame by playing, also on the frame from which it begins.
+/// Sent while a clip plays: `COMPLETE` at each end of the timeline, and named events at the frames where the clip's
+/// file defines them. Jumping to a frame without playing sends nothing.
 struct ClipEvent {
     static constexpr EventType<ClipEvent> COMPLETE{"complete"};
     /// `listen(*_curtain, ClipEvent::named("tips"), &LoadingIndicator::showTips)`
     static constexpr EventType<ClipEvent> named(std::string_view name) { return {name}; }
 };
 
-/// An animation on the screen, made by its bundle. It plays while it is on the stage, smoothly between its frames.
+/// An animation, created by `ClipBundle::clip`. It only plays while it is on the display stage, and interpolates
+/// between its frames.
 ///
-/// Frames count from 1; 0 means the first and a number beyond the end the last. A listener may stop, restart and
-/// dispose the clip. What a part shows only changes with the timeline: a part that rests there is free to be moved.
+/// Frames are counted from 1; numbers out of range mean the first or the last frame. A listener may stop, restart or
+/// dispose the clip. The clip only moves a part when its timeline does, so other code can move parts that have no
+/// animation.
 class Clip : public Container {
 public:
     Clip(Ref<ClipBundle> bundle, const ClipTimeline& timeline);
     ~Clip() override;
 
-    /// Goes on from where it is, from the beginning if it had ended. The clips in it begin with it the first time;
-    /// later ones follow only `withNested`.
+    /// Continues from the current frame, or from the first one if the clip has ended. Nested clips start with the first
+    /// call; later calls only start them again if `withNested` is true.
     void play(bool withNested = false);
     void stop(bool withNested = false);
     bool isPlaying() const { return _isPlaying; }
 
-    /// To a frame, or to a label; a label that is not there changes nothing.
+    // These jump to a frame or to a label. Unknown labels are ignored.
     void playFrom(int frame);
     void playFrom(std::string_view label);
     void stopAt(int frame);
     void stopAt(std::string_view label);
 
     int frame() const { return static_cast<int>(_at); }
-    /// Shows another frame and plays on if it was playing.
+    /// Jumps to another frame. Does not start or stop the clip.
     void setFrame(int frame);
     int frameCount() const { return _timeline.frames; }
     double frameRate() const { return _frameRate; }
     void setFrameRate(double framesPerSecond);
-    /// Whether it begins again after its last frame; it does unless told otherwise.
+    /// Whether the clip starts again after its last frame. True by default.
     bool isLooping() const { return _isLooping; }
     void setLooping(bool isLooping) { _isLooping = isLooping; }
 
-    /// A part by its name, also one in a nested clip, or none.
+    /// Finds a part by name, also in nested clips. Returns null if there is none.
     DisplayObject* part(std::string_view name) const;
     Clip* nested(std::string_view name) const { return dynamic_cast<Clip*>(part(name)); }
     void showPart(std::string_view name, bool isShown);
-    /// The new picture fills the place of the old one.
+    /// Replaces the texture of a part that is a picture. The new one is stretched to the size of the old one.
     void swapTexture(std::string_view name, Ref<Texture> texture);
-    /// Puts an object into a part, above what is in it.
+    /// Adds an object to a part that is a container, above its content.
     void putInto(std::string_view name, Ref<DisplayObject> object);
 
     Rect measure(const Matrix& space) const override;
@@ -61,20 +63,21 @@ private:
         Ref<DisplayObject> object;
         ClipPart::Look shown;
         bool isThere = false;
-        bool isHidden = false; // by `showPart`
+        bool isHidden = false; // hidden by `showPart`
     };
 
     const Ref<ClipBundle> _bundle;
     const ClipTimeline& _timeline;
     std::vector<Part> _parts;
     double _frameRate;
-    double _at = 1; // with the part of the way to the next frame
+    double _at = 1; // the current frame, with the fraction of the time until the next one
     bool _isLooping = true;
     bool _isPlaying = false;
-    bool _isBeginning = false; // the frame from which it begins has not told its events yet
+    bool _isBeginning = false; // the events of the frame at which it started have not been sent yet
     bool _hasPlayed = false;
-    double _since = 0;    // when it began to play, by the clock
-    unsigned _course = 0; // another number after each order to play, stop or jump
+    double _since = 0; // the time in seconds at which it started
+    // Grows with each call that plays, stops or jumps, so that `onFrame` notices if a listener did that.
+    unsigned _course = 0;
 
     Ref<DisplayObject> makePart(const ClipPart& source) const;
     void listenToFrames();

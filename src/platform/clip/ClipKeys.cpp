@@ -89,13 +89,13 @@ std::optional<Color> readClipColor(std::string_view text)
 void ClipKeys::add(Property property, int frame, double value, const Ease* ease)
 {
     auto& keys = _keys[property];
-    if (!keys.empty() && keys.back().frame == frame) // a key on frame 1 wins over the part's own number
+    if (!keys.empty() && keys.back().frame == frame) // a key at frame 1 overrides the value that the part itself gives
         keys.back() = {frame, value, ease};
     else
         keys.push_back({frame, value, ease});
 }
 
-/// What holds on the first frame when no key says otherwise: a part lies as it was drawn.
+/// The value at the first frame if there is no key. By default, a part is where it was drawn, unscaled and opaque.
 double ClipKeys::plain(Property property) const
 {
     switch (property) {

@@ -5,16 +5,17 @@
 
 class Value;
 
-/// Reads a colour written as "#1FA6B4"; nothing if it is written in another way.
+/// Reads a colour such as "#1FA6B4". Returns nothing if the format is wrong.
 std::optional<Color> readClipColor(std::string_view text);
 
-/// The looks of a part as an artist wrote them: some numbers at some frames. What a key does not name goes on as if
-/// the key were not there.
+/// The keyframes of a part, from which its appearance at every frame is calculated. Each keyframe sets some properties;
+/// the others are interpolated between the keyframes that set them.
 class ClipKeys {
 public:
     explicit ClipKeys(Point pivot);
 
-    /// Numbers of the part itself hold from the first frame on. An error, or "".
+    /// Reads a part's description. Properties that it sets outside of its list of keys hold from the first frame on.
+    /// Returns an error message, or "".
     std::string read(const Value& part, int frames);
 
     ClipPart::Look look(int frame) const;
@@ -24,7 +25,7 @@ private:
     struct Key {
         int frame;
         double value;
-        const Ease* ease; // of the way to it; none: it jumps there
+        const Ease* ease; // of the change from the previous key to this one; null if the value jumps
     };
 
     Point _pivot;

@@ -9,12 +9,12 @@
 
 namespace {
 
-// Bundles may come from the network: whatever they say costs no more than this.
+// Limits for time and memory, since bundles may come from the network.
 constexpr size_t MOST_PAGES = 16;
 constexpr size_t MOST_LOOKS = 500'000;
 constexpr int MOST_COPIES = 1000;
 constexpr int DEEPEST = 30;
-constexpr double MOST_PARTS = 10'000; // of a clip with all that is nested in it
+constexpr double MOST_PARTS = 10'000; // of a clip, including those of nested clips
 
 bool isWhole(const Value& value, int least, int most)
 {
@@ -245,10 +245,10 @@ bool ClipReader::readKind(const std::string& place, const Value& source, ClipPar
     return true;
 }
 
-/// A clip must not contain itself, nor more than can be shown.
+/// Fails if a clip contains itself, an unknown clip, or too many parts.
 bool ClipReader::checkNesting()
 {
-    std::map<std::string_view, double> counts; // below 0 while it is being counted
+    std::map<std::string_view, double> counts; // the number of parts by clip name; -1 while a clip is being counted
     const auto count = [&](const auto& self, std::string_view name, int depth) -> double {
         const auto timeline = _content.timelines.find(name);
         if (timeline == _content.timelines.end())

@@ -4,13 +4,15 @@
 
 class Value;
 
-/// Reads a bundle's zip file: `clips.json`, which holds the timelines as they were written and the places of their
-/// pictures, and the pages with these pictures. content/clips/FORMAT.md tells how timelines are written.
+/// Reads a bundle's zip file. It contains `clips.json`, with the timelines and the positions of their pictures, and
+/// texture pages with these pictures.
+///
+/// The format of timelines is described in content/clips/FORMAT.md.
 class ClipReader {
 public:
     using ReadPicture = std::optional<Pixels> (*)(std::string_view bytes);
 
-    /// Nothing if the bundle is broken; the error then tells where.
+    /// Returns nothing and sets `error` if the bundle is invalid.
     static std::optional<ClipContent> read(std::string zip, ReadPicture readPicture, std::string& error);
 
 private:

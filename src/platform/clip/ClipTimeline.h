@@ -9,15 +9,15 @@
 #include <string>
 #include <vector>
 
-/// One thing that a clip shows, with its look on each frame.
+/// A picture, text, nested clip or container in a clip, with its appearance at each frame.
 struct ClipPart {
     enum class Kind { HOLDER, PICTURE, TEXT, CLIP };
 
     struct Look {
-        Matrix matrix; // from the part's own space to the clip's
+        Matrix matrix; // from the part's space to the clip's
         double alpha = 1;
         Color color = 0xffffff;
-        bool isJump = false; // the next frame's look does not grow out of this one
+        bool isJump = false; // no interpolation between this frame and the next
 
         friend bool operator==(const Look&, const Look&) = default;
     };
@@ -29,20 +29,20 @@ struct ClipPart {
 
     Kind kind = Kind::HOLDER;
     std::string name;
-    std::string source; // the name of its picture or timeline
+    std::string source; // the name of its picture or nested clip
     Letters letters;
-    Point corner; // of its picture or text in the measure of the drawing; its own space begins there
-    Point pivot;  // in its own space
+    Point corner; // position of the top left corner of its picture or text in the original drawing
+    Point pivot;  // relative to the top left corner
     int copies = 1;
-    Point step;              // from one copy to the next
-    bool isLocked = false;   // a nested clip that shows the frame of the one around it
-    int first = 1, last = 1; // the frames on which it is there
-    std::vector<Look> looks; // on each of them; a single one holds for all
+    Point step;              // offset from one copy to the next
+    bool isLocked = false;   // a nested clip that always shows the same frame as its parent
+    int first = 1, last = 1; // the range of frames in which it is visible
+    std::vector<Look> looks; // one for each frame in that range, or a single one for all
 
     const Look& look(int frame) const { return looks.size() == 1 ? looks[0] : looks[size_t(frame - first)]; }
 };
 
-/// What an artist wrote for one clip. Frames count from 1.
+/// The description of one clip. Frames are counted from 1.
 struct ClipTimeline {
     struct Stretch {
         int first, last;
@@ -53,25 +53,25 @@ struct ClipTimeline {
     std::optional<Rect> bounds;
     std::map<std::string, Stretch, std::less<>> labels;
     std::multimap<int, std::string> events; // by frame
-    std::vector<ClipPart> parts;            // the lowest first
+    std::vector<ClipPart> parts;            // later ones are drawn above earlier ones
 
     static constexpr int MOST_FRAMES = 10'000;
 };
 
-/// All that a bundle's file holds, read on any thread.
+/// The content of a bundle's file. Can be created on any thread.
 struct ClipContent {
     struct Picture {
         size_t page = 0;
         Texture::Region region;
-        Point origin; // the corner of the picture in the drawing's own measure
+        Point origin; // position of the picture's top left corner in the original drawing
     };
 
     struct Page {
         Pixels pixels;
-        std::string file; // packed, for a graphics card that has lost them
+        std::string file; // the page's file, from which the pixels are read again when the graphics context was lost
     };
 
-    double scale = 1; // pixels for each stage unit
+    double scale = 1; // pixels per stage unit
     std::vector<Page> pages;
     std::map<std::string, Picture, std::less<>> pictures;
     std::map<std::string, ClipTimeline, std::less<>> timelines;

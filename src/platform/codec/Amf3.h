@@ -4,16 +4,17 @@
 
 #include <optional>
 
-/// The binary form of game data and stored records, one value at a time. What a tree holds twice, or a record that
-/// contains itself, is the same list or record again when it is read.
+/// Reads and writes values in AMF 3, the binary format of game data and stored records. A list or record that occurs
+/// several times in a value, or contains itself, is restored as the same object.
 class Amf3 {
 public:
-    /// Nothing if the bytes are damaged; the error then tells where. Typed objects become plain records, XML its text,
-    /// vectors lists. A dictionary becomes a record; entries whose keys are objects are left out. A list that also has
-    /// names, or places too far apart, becomes a record, which reads the same.
+    /// Returns nothing and sets `error` if the bytes are damaged. Typed objects become records, XML becomes text,
+    /// vectors become lists. A dictionary becomes a record, without the entries whose keys are objects. An array with
+    /// named members or very large gaps becomes a record, which can be read with the same keys.
     static std::optional<Value> read(std::string_view bytes, std::string* error = nullptr);
 
-    /// "" if the value is nested past DEEPEST. Whoever knows about how long it will be spares it some copies.
+    /// Returns "" if the value is nested deeper than `MAX_DEPTH`. `length` is the expected number of bytes and saves
+    /// memory allocations.
     static std::string write(const Value& value, size_t length = 0);
 
     static constexpr int DEEPEST = 500;

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-/// The first byte of each value in AMF 3 tells its kind.
+/// The first byte of each value in AMF 3: its type.
 enum class Amf3Marker : uint8_t {
     UNDEFINED,
     NONE,
@@ -24,5 +24,6 @@ enum class Amf3Marker : uint8_t {
     DICTIONARY,
 };
 
-/// The lowest bit of a length: what is meant follows. Without it, the other bits are the number of an earlier value.
+/// The lowest bit of the number before a text, list or object. If it is set, the other bits are a length and the
+/// content follows. Otherwise they are the index of an earlier value, which is used again.
 constexpr uint32_t AMF3_FOLLOWS = 1;

@@ -11,13 +11,14 @@ namespace {
 
 using enum Amf3Marker;
 
-/// How the members of typed objects are laid out: first these, in order, then perhaps others with their names.
+/// The class description of objects: their members are stored without names, in this order. Further members with names
+/// may follow.
 struct Traits {
     std::vector<Value> names;
     bool hasMore = false;
 };
 
-/// A damaged input makes every further read give nothing, so that no caller has to ask after each step.
+/// After an error all functions return empty values, so that callers need not check after each step.
 class Reader {
 public:
     explicit Reader(std::string_view bytes) : _bytes(bytes) {}
@@ -35,8 +36,8 @@ private:
     std::string_view _bytes;
     size_t _place = 0;
     bool _isDamaged = false;
-    bool _hasLost = false;      // a value that was replaced or left out
-    size_t _gapsLeft = 1 << 20; // of all lists together: a few bytes could ask for any length
+    bool _hasLost = false;      // whether a value was read that is not part of the result
+    size_t _gapsLeft = 1 << 20; // limits the empty items of all lists, since a few bytes can define a huge list
     std::vector<Value> _texts;
     std::vector<Value> _values;
     std::deque<Traits> _traits;
@@ -47,7 +48,8 @@ private:
         return {};
     }
 
-    /// A list that is not part of the result may contain itself: nobody could free it any more.
+    /// Clears all lists and records that are not part of the result. They may contain themselves and would never be
+    /// freed.
     void clearAllBut(const Value& result)
     {
         std::unordered_set<const void*> kept;
@@ -75,7 +77,8 @@ private:
         _isDamaged = true;
         return 0;
     }
-    /// 7 bits of each of the first three bytes, as long as their highest bit is set, and 8 of the fourth.
+    /// Reads a number of one to four bytes. The first three have 7 bits each and a flag for another byte; the fourth
+    /// has 8 bits.
     uint32_t readNumber()
     {
         uint32_t number = 0;
@@ -128,7 +131,7 @@ private:
         if (!(head & AMF3_FOLLOWS))
             return known(_texts, head >> 1);
         const Value text(readBytes(head >> 1));
-        if (head != AMF3_FOLLOWS) // the empty text is never referred to
+        if (head != AMF3_FOLLOWS) // the format has no references to empty texts
             _texts.push_back(text);
         return text;
     }
@@ -147,7 +150,7 @@ private:
         case YES:
             return true;
         case INTEGER:
-            return static_cast<int32_t>(readNumber() << 3) >> 3; // the highest of 29 bits is the sign
+            return static_cast<int32_t>(readNumber() << 3) >> 3; // extends the sign, which is the highest of 29 bits
         case DOUBLE:
             return readDouble();
         case TEXT:
@@ -157,7 +160,7 @@ private:
         }
     }
 
-    /// Everything that a later value can refer to.
+    /// Reads a value of a type that later values can refer to.
     Value readShared(Amf3Marker marker, int depth)
     {
         const uint32_t head = readNumber();
@@ -188,7 +191,7 @@ private:
         }
     }
 
-    /// First come the named places, up to an empty name, then those that count from 0.
+    /// An array starts with named members, up to an empty name. Then follow the items without names.
     Value readArray(uint32_t length, int depth)
     {
         const size_t number = _values.size();
@@ -223,7 +226,7 @@ private:
             if (const Value item = list[index]; !item.isNone())
                 record.set(index, item);
         }
-        list.clear(); // if it contained itself, nobody could free it any more
+        list.clear(); // if the list contained itself, it would never be freed
         return record;
     }
 
@@ -250,8 +253,8 @@ private:
         if (!(head & HAS_TRAITS))
             return head >> 2 < _traits.size() ? &_traits[head >> 2] : nullptr;
         if (head & HAS_OWN_FORMAT)
-            return nullptr; // known to its class alone
-        readText();         // the name of the class
+            return nullptr; // written by the class's own function, in an unknown format
+        readText();         // skips the name of the class
         Traits traits{.hasMore = (head & HAS_MORE) != 0};
         for (uint32_t count = head >> 4; count > 0 && !_isDamaged; --count)
             traits.names.push_back(readText());
@@ -261,9 +264,9 @@ private:
     Value readVector(Amf3Marker marker, uint32_t length, int depth)
     {
         const Value list = remember(Value::list());
-        readByte(); // whether its length is fixed
+        readByte(); // skips the flag for a fixed length
         if (marker == OBJECTS)
-            readText(); // the name of their class
+            readText(); // skips the name of the items' class
         for (uint32_t count = length; count > 0 && !_isDamaged; --count) {
             if (marker == OBJECTS)
                 list.add(readValue(depth + 1));
@@ -280,7 +283,7 @@ private:
     Value readDictionary(uint32_t length, int depth)
     {
         const Value record = remember(Value::record());
-        readByte(); // whether its keys are held weakly
+        readByte(); // skips the flag for weak keys
         for (uint32_t count = length; count > 0 && !_isDamaged; --count) {
             const Value key = readValue(depth + 1);
             const Value value = readValue(depth + 1);

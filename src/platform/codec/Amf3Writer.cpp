@@ -14,7 +14,8 @@ using enum Amf3Marker;
 
 constexpr uint32_t LARGEST = (1 << 29) - 1;
 
-/// By its ends and its length: most texts are names of members, which come again and again.
+/// Only uses the first and last 8 bytes and the length. This is fast, and sufficient for names of members, which are
+/// most of the texts.
 struct TextHash {
     size_t operator()(std::string_view text) const
     {
@@ -68,11 +69,13 @@ public:
 
 private:
     std::unordered_map<std::string_view, uint32_t, TextHash> _texts;
-    std::deque<std::string> _indexes; // texts of places, which nobody else keeps
+    std::deque<std::string> _indexes; // owns the texts of list indices, to which `_texts` refers
     std::unordered_map<const void*, uint32_t> _values;
     uint32_t _valueCount = 0;
     uint32_t _traitsCount = 0;
-    uint32_t _plainTraits = 0; // where the layout without own names is, counted from 1
+    // Numbers of the two class descriptions that are used: without member names, and with one empty name. They are
+    // counted from 1; 0 means not written yet.
+    uint32_t _plainTraits = 0;
     uint32_t _emptyNameTraits = 0;
 
     void addByte(unsigned byte) { bytes += static_cast<char>(byte); }
@@ -129,10 +132,10 @@ private:
             addNumber(size_t(known->second) << 1);
     }
 
-    /// Whether the list or record was written before; then a reference to it stands here.
+    /// Writes a reference if the list or record was written before. Returns false if its content has to be written.
     bool writeReference(const Value& value)
     {
-        if (!value.isShared()) { // it stands nowhere else
+        if (!value.isShared()) { // the value can't occur again
             ++_valueCount;
             return false;
         }
@@ -167,7 +170,8 @@ private:
         addNumber(AMF3_FOLLOWS);
         for (size_t index = 0; index < list.size(); ++index) {
             const Value item = list[index];
-            if (item.isNone() && index + 1 < list.size()) // the last one tells the length
+            if (item.isNone() &&
+                index + 1 < list.size()) // the last item is always written, since it defines the length
                 continue;
             writeText(_indexes.emplace_back(std::to_string(index)));
             write(item, depth + 1);
@@ -179,7 +183,8 @@ private:
     {
         if (writeReference(record))
             return;
-        // An empty name would end the members. It can only be one that the layout tells.
+        // An empty name marks the end of the named members, so a member with an empty name has to be part of the class
+        // description.
         const bool hasEmptyName = record.has("");
         writeTraits(hasEmptyName);
         if (hasEmptyName)
@@ -200,7 +205,7 @@ private:
             return addNumber((traits - 1) << 2 | REFERENCE);
         traits = ++_traitsCount;
         addNumber(hasEmptyName ? PLAIN | ONE_NAME : PLAIN);
-        writeText(""); // no class
+        writeText(""); // the class has no name
         if (hasEmptyName)
             writeText("");
     }

@@ -19,7 +19,7 @@ unsigned char* begin(std::string& bytes)
 
 std::string Base64::write(std::string_view bytes)
 {
-    std::string text(bytes.size() / 3 * 4 + 5, '\0'); // with the zero that the library sets at the end
+    std::string text(bytes.size() / 3 * 4 + 5, '\0'); // with space for the terminating zero of mbedtls
     size_t length = 0;
     mbedtls_base64_encode(begin(text), text.size(), &length, begin(bytes), bytes.size());
     text.resize(length);
@@ -30,7 +30,7 @@ std::optional<std::string> Base64::read(std::string_view text)
 {
     const auto blanks = std::count_if(text.begin(), text.end(), [](char letter) { return letter <= ' '; });
     if ((text.size() - static_cast<size_t>(blanks)) % 4 != 0)
-        return std::nullopt; // cut off, which the library would not tell
+        return std::nullopt; // incomplete, which mbedtls would not report
     std::string bytes(text.size() / 4 * 3 + 3, '\0');
     size_t length = 0;
     if (mbedtls_base64_decode(begin(bytes), bytes.size(), &length, begin(text), text.size()) != 0)

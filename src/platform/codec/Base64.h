@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-/// Bytes as plain letters.
+/// Encodes binary data as ASCII text. `decode` returns nothing if the text is invalid.
 class Base64 {
 public:
     static std::string write(std::string_view bytes);

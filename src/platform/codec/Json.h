@@ -4,15 +4,14 @@
 
 #include <optional>
 
-/// JSON texts.
+/// Reads and writes JSON.
 class Json {
 public:
-    /// Nothing if the text is not JSON; the error then tells what is wrong and where: "line 3, column 7: expected ':'".
+    /// Returns nothing and sets `error` if the text is invalid: "line 3, column 7: expected ':'".
     static std::optional<Value> read(std::string_view text, std::string* error = nullptr);
 
-    /// Keeps the order of keys. Not-a-number and gaps of lists become null, a date its milliseconds, bytes their
-    /// Base64.
-    /// "", which is no JSON, for a value that contains itself, is nested past DEEPEST or longer than LONGEST.
+    /// Keeps the order of keys. NaN and empty list items become null, dates become milliseconds, bytes become Base64.
+    /// Returns "" if the value contains itself, is nested deeper than `MAX_DEPTH` or longer than `MAX_LENGTH`.
     static std::string write(const Value& value);
 
     static constexpr int DEEPEST = 500;

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr unsigned REPLACEMENT = 0xFFFD; // stands for half a surrogate pair
+constexpr unsigned REPLACEMENT = 0xFFFD; // used for an incomplete surrogate pair
 
 void appendUtf8(std::string& text, unsigned code)
 {
@@ -49,7 +49,7 @@ private:
     size_t _place = 0;
     std::string _error;
 
-    /// Ends the reading: nothing is left, so every loop stops.
+    /// Stores the first error and skips the rest of the text, which ends all loops.
     void fail(const char* message)
     {
         if (!_error.empty())
@@ -204,7 +204,7 @@ private:
         if (second >= 0xDC00 && second < 0xE000)
             return 0x10000 + ((first - 0xD800) << 10) + (second - 0xDC00);
         if (_error.empty())
-            _place = before; // a character of its own
+            _place = before; // the second escape is a separate character and is read again
         return REPLACEMENT;
     }
 

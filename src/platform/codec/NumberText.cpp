@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double WHOLE_UP_TO = 9007199254740992; // 2^53: beyond, not every whole number exists
+constexpr double WHOLE_UP_TO = 9007199254740992; // 2^53; a double can't hold every larger integer
 
 bool isDigit(char character)
 {
@@ -27,7 +27,8 @@ size_t skipDigits(std::string_view text, size_t place)
     return place;
 }
 
-/// The length of sign, digits, fraction and exponent at the text's beginning; 0 if there is no digit.
+/// Returns the length of the number at the beginning of the text (sign, digits, fraction, exponent), or 0 if there is
+/// none.
 size_t measure(std::string_view text)
 {
     const size_t digits = !text.empty() && (text[0] == '-' || text[0] == '+') ? 1 : 0;
@@ -51,7 +52,7 @@ size_t measure(std::string_view text)
     return end;
 }
 
-/// Not every device's library can read decimal numbers from characters; the old way can, but wants a copy.
+/// Uses `strtod`, which needs a copy of the text, where the standard library has no `from_chars` for `double`.
 double convert(std::string_view text)
 {
     if (text[0] == '+')
@@ -96,7 +97,7 @@ std::string NumberText::write(double number)
     const int exponent = std::atoi(std::string(written.substr(mark + 1)).c_str());
     std::string digits(written.substr(0, mark));
     if (digits.size() > 1)
-        digits.erase(1, 1); // the point
+        digits.erase(1, 1); // removes the decimal point
     const int count = static_cast<int>(digits.size());
 
     std::string text = number < 0 ? "-" : "";

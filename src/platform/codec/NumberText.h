@@ -5,20 +5,21 @@
 #include <string>
 #include <string_view>
 
-/// Numbers as texts, in the one form that game data, server and players know: 2, 0.1, 1e-7, 1e+21.
+/// Converts numbers to text and back, in the format of JavaScript: 2, 0.1, 1e-7, 1e+21.
 class NumberText {
 public:
-    /// The shortest text that reads as the same number; "NaN", "Infinity" and "-Infinity" for what is none.
+    /// Returns the shortest text that gives the same number again, or "NaN", "Infinity" or "-Infinity".
     static std::string write(double number);
 
-    /// The number that is the whole text, blanks around it left out; "0x1F" is 31. Nothing if it is no number.
+    /// Reads a text that consists of one number, which may be hexadecimal ("0x1F"). Ignores surrounding spaces. Returns
+    /// nothing if the text contains anything else.
     static std::optional<double> read(std::string_view text);
 
-    /// The decimal number that the text begins with, as 12.5 in "12.5px", and how many characters it takes.
-    /// Nothing if it begins with none.
+    /// A decimal number at the beginning of a text, such as 12.5 in "12.5px", and the number of its characters.
     struct Leading {
         double number;
         size_t length;
     };
+    /// Returns nothing if the text does not start with a number.
     static std::optional<Leading> readLeading(std::string_view text);
 };

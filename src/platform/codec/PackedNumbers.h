@@ -4,11 +4,11 @@
 #include <memory>
 #include <string_view>
 
-/// Many whole numbers in few bytes: those from -64 to 63 take one, a moment in seconds takes five.
+/// Stores integers with a variable number of bytes: one for -64 to 63, five for a time in seconds since 1970.
 struct PackedNumbers {
     class Writer {
     public:
-        /// Of at most so many numbers.
+        /// `most` is the maximum number of `add` calls.
         explicit Writer(size_t most) : _bytes(std::make_unique_for_overwrite<char[]>(most * LONGEST)) {}
         void add(int64_t number)
         {
@@ -25,7 +25,7 @@ struct PackedNumbers {
         size_t _size = 0;
     };
 
-    /// Behind the end all numbers are 0.
+    /// Returns 0 for all numbers behind the end.
     class Reader {
     public:
         explicit Reader(std::string_view bytes) : _bytes(bytes) {}
@@ -41,7 +41,7 @@ struct PackedNumbers {
             }
             return static_cast<int64_t>(number >> 1 ^ (~(number & 1) + 1));
         }
-        /// Where a smaller type holds it.
+        /// For numbers that are known to fit into an `int`.
         int nextInt() { return static_cast<int>(next()); }
 
     private:

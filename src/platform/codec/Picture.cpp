@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int MOST_SCANS = 100; // of a progressive JPEG; each one costs time, whatever its length
+constexpr int MOST_SCANS = 100; // of a progressive JPEG; a small file with many scans could take very long
 
 bool isAllowed(size_t width, size_t height)
 {
@@ -43,12 +43,14 @@ void divideByAlpha(Pixels& pixels)
 
 bool readPngHead(png_image& image, std::string_view bytes)
 {
-    constexpr size_t MOST_UNPACKED = 8 * 1032; // zlib makes at most 1032 bytes of one, a byte has at most 8 pixels
+    // Pixels per byte of the file: zlib expands at most 1032 times, and a byte contains at most 8 pixels. Larger sizes
+    // are wrong, and memory for them must not be allocated.
+    constexpr size_t MAX_PIXELS_PER_BYTE = 8 * 1032;
     image.version = PNG_IMAGE_VERSION;
     if (!png_image_begin_read_from_memory(&image, bytes.data(), bytes.size()))
         return false;
     const bool isGood =
-        isAllowed(image.width, image.height) && image.width <= MOST_UNPACKED * bytes.size() / image.height;
+        isAllowed(image.width, image.height) && image.width <= MAX_PIXELS_PER_BYTE * bytes.size() / image.height;
     if (!isGood)
         png_image_free(&image);
     return isGood;
@@ -66,7 +68,8 @@ std::optional<Pixels> readPng(std::string_view bytes)
     return pixels;
 }
 
-/// The library reports errors by a jump. Nothing that must be destroyed lives between the mark and the jump.
+/// libjpeg needs `longjmp` to report errors. It skips destructors, so the functions that call `setjmp` must not create
+/// objects that have one.
 class JpegReader {
 public:
     JpegReader()
@@ -75,7 +78,7 @@ public:
         _errors.error_exit = [](j_common_ptr jpeg) { std::longjmp(reader(jpeg)._mark, 1); };
         _errors.emit_message = [](j_common_ptr jpeg, int level) {
             if (level < 0 && jpeg->err->msg_code == JWRN_JPEG_EOF)
-                std::longjmp(reader(jpeg)._mark, 1); // cut off
+                std::longjmp(reader(jpeg)._mark, 1); // the file is incomplete
         };
         _jpeg.client_data = this;
     }
@@ -96,7 +99,7 @@ public:
     size_t width() const { return _jpeg.image_width; }
     size_t height() const { return _jpeg.image_height; }
 
-    /// Whether each two by two pixels share their colours.
+    /// Returns true if the colour is stored at half the resolution of the brightness, as in most JPEG files.
     bool hasHalfColors() const
     {
         const jpeg_component_info* parts = _jpeg.comp_info;
@@ -119,7 +122,8 @@ public:
         return true;
     }
 
-    /// `strip` has room for STRIP rows of light and as many half rows of each colour, all `stripWidth` wide.
+    /// Reads brightness and colour without converting them to RGB. `strip` is a buffer for `STRIP_HEIGHT` rows of each
+    /// of the three components.
     bool readPlanes(Pixels& pixels, std::vector<uint8_t>& strip)
     {
         if (setjmp(_mark))

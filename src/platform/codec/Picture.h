@@ -6,19 +6,20 @@
 #include <string>
 #include <string_view>
 
-/// PNG and JPEG files. Pictures can be read on any thread.
+/// Reads PNG and JPEG files and writes PNG files, on any thread.
 class Picture {
 public:
     enum class Alpha {
-        MULTIPLIED, // as textures want it
-        APART,      // as the file has it
+        MULTIPLIED, // colours are multiplied by alpha, as textures need it
+        APART,      // colours are as in the file
     };
 
-    /// Nothing if the bytes are neither, damaged, cut off, or of more pixels than MOST_PIXELS.
+    /// Returns nothing if the file is damaged, incomplete, of another type, or has more than `MAX_PIXELS`.
     static std::optional<Pixels> read(std::string_view bytes, Alpha alpha = Alpha::MULTIPLIED);
-    /// The same for a texture: a JPEG keeps its light and colours apart, if they lie as they mostly do.
+    /// Like `read`, but most JPEG files keep brightness and colour separately (`Pixels::luma`), which saves time and
+    /// memory.
     static std::optional<Pixels> readForTexture(std::string_view bytes);
-    /// Only how large it is.
+    /// Only reads the size. The result has no pixel data.
     static std::optional<Pixels> readSize(std::string_view bytes);
 
     static std::string writePng(const Pixels& pixels);

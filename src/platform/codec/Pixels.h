@@ -4,20 +4,20 @@
 #include <cstdint>
 #include <vector>
 
-/// Pixels in memory, rows from the top: either 4 bytes each, red, green, blue, alpha, the colours multiplied by alpha;
-/// or as JPEG files have them, with colours half as fine as the light. Then they take 1.5 bytes each.
+/// A picture in memory, beginning with the top row. It has either `rgba`, with 4 bytes per pixel and the colours
+/// multiplied by alpha; or `luma` and `chroma` as JPEG files do, with 1.5 bytes per pixel.
 struct Pixels {
     int width = 0;
     int height = 0;
     std::vector<uint8_t> rgba;
-    std::vector<uint8_t> light;  // a byte each
-    std::vector<uint8_t> colors; // two bytes, towards blue and towards red, for each two by two pixels
+    std::vector<uint8_t> light;  // brightness, one byte per pixel
+    std::vector<uint8_t> colors; // colour (Cb and Cr), two bytes for each 2 × 2 pixels
 
     bool hasLight() const { return !light.empty(); }
     int colorWidth() const { return (width + 1) / 2; }
     int colorHeight() const { return (height + 1) / 2; }
 
-    /// Whether there is as much as the size says.
+    /// Returns false if the pixel data is missing or does not match the size.
     bool isWhole() const
     {
         const auto area = [](int across, int down) { return static_cast<size_t>(across) * static_cast<size_t>(down); };

@@ -15,11 +15,13 @@
 
 namespace {
 
-constexpr size_t USUAL_SIZE = 4; // room made at once; growing to it by one and two costs as much as all the rest
+// The capacity of a new list or record. Growing from 0 to 4 items step by step would take as much time as everything
+// else.
+constexpr size_t USUAL_SIZE = 4;
 
 } // namespace
 
-/// A text or bytes; the characters follow the structure in memory.
+/// A text or binary data. The characters are stored directly behind this structure.
 struct Value::Characters : Shared {
     size_t size = 0;
 
@@ -45,7 +47,7 @@ struct Value::List : Container {
     std::vector<Value> items;
 };
 
-/// A small record is searched from its beginning. A large one gets an index when it is first asked.
+/// Members of a small record are found by linear search. A large one gets a hash table when it is first searched.
 struct Value::Record : Container {
     static constexpr size_t SMALL = 16;
     static constexpr size_t MISSING = static_cast<size_t>(-1);
@@ -123,7 +125,7 @@ Value Value::date(double milliseconds)
     return date;
 }
 
-/// Frees one container after the other: a chain of a million lists would need too deep a stack otherwise.
+/// Frees lists and records one after the other instead of recursively, since deep nesting would overflow the stack.
 void Value::free(Kind kind, Shared* shared)
 {
     if (kind < Kind::LIST) {
@@ -194,7 +196,7 @@ double Value::number() const
 
 int64_t Value::whole() const
 {
-    constexpr double LIMIT = 9007199254740992; // 2^53
+    constexpr double LIMIT = 9007199254740992; // 2^53; a double holds every integer up to it
     const double number = this->number();
     return std::isnan(number) ? 0 : static_cast<int64_t>(std::min(std::max(number, -LIMIT), LIMIT));
 }
@@ -264,7 +266,8 @@ bool Value::set(std::string_view key, Value value) const
     if (place == Record::MISSING)
         record->append(key, std::move(value));
     else
-        std::swap(record->members[place].second, value); // the old one is freed when the record is whole again
+        std::swap(record->members[place].second,
+                  value); // the old value is destroyed at the end of this function, when the record is consistent
     return true;
 }
 
@@ -358,11 +361,11 @@ Value::Members Value::members() const
                           : std::span<const std::pair<Value, Value>>());
 }
 
-/// Goes through the tree without recursion, since it may be as deep as it is large.
+/// Works without recursion, since deep nesting would overflow the stack.
 Value Value::copy() const
 {
     std::unordered_map<const void*, Value> copies;
-    std::vector<std::pair<Value, Value>> unfinished; // a list or record and its copy, still empty
+    std::vector<std::pair<Value, Value>> unfinished; // lists and records with their copies, which are still empty
     const auto copied = [&](const Value& value) {
         if (value._kind < Kind::LIST)
             return value;

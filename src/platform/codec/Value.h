@@ -10,20 +10,19 @@
 #include <type_traits>
 #include <utility>
 
-/// Anything that comes from outside: game data, an answer of the server, a stored record.
+/// A value of any type, like a JavaScript variable. Used for game data, server responses and stored records.
 ///
 ///     const int lives = data["CONFIG"]["LIVES"].whole();
 ///     for (auto [name, level] : data["LEVELS"].members())
 ///         …
 ///     auto call = Value::record({{"endpoint", "addCoins"}, {"params", Value::list({1, "gift"})}});
+/// Reading never fails: a missing member is an empty value, whose members are empty, too.
 ///
-/// Reading never fails: what is missing, or no record at all, gives none, also through several levels.
+/// Lists and records are shared: copying a `Value` only copies a reference to the same record, and changes are visible
+/// through all of them, also through a `const Value`. `copy()` creates a separate tree. Reference counts are not
+/// thread-safe, so values that share something must only be used by one thread at a time.
 ///
-/// Lists and records are shared: a copy of the Value is the same record, and whoever changes it changes it for all.
-/// (So a constant Value always means the same record, whose members can still change.) `copy()` makes a new one.
-/// Values that share something belong to one thread at a time; a worker thread hands over all that it has decoded.
-///
-/// Bytes, of files and answers as well as in here, are a std::string, and a std::string_view where they are only read.
+/// Binary data is held in a `std::string` or `std::string_view`, here and in all other classes.
 class Value {
 public:
     enum class Kind : uint8_t { NONE, FLAG, NUMBER, DATE, TEXT, BYTES, LIST, RECORD };
@@ -44,7 +43,7 @@ public:
     static Value list(std::initializer_list<Value> items = {});
     static Value record(std::initializer_list<std::pair<std::string_view, Value>> members = {});
     static Value bytes(std::string_view bytes) { return Value(Kind::BYTES, bytes); }
-    /// A moment, in milliseconds since 1970.
+    /// A time in milliseconds since 1970.
     static Value date(double milliseconds);
 
     Value(const Value& other) : _kind(other._kind), _content(other._content) { hold(); }
@@ -64,55 +63,58 @@ public:
     bool isList() const { return _kind == Kind::LIST; }
     bool isRecord() const { return _kind == Kind::RECORD; }
 
-    /// False for none, false, 0, not-a-number and "".
+    /// False for an empty value, false, 0, NaN and "".
     explicit operator bool() const;
-    /// True is 1, none and "" are 0, "12.5" is 12.5, a date its milliseconds; not-a-number for all else.
+    /// Converts to a number: true is 1, an empty value and "" are 0, "12.5" is 12.5, a date is its milliseconds.
+    /// Returns NaN for everything else.
     double number() const;
-    /// The number cut to a whole one; 0 for not-a-number.
+    /// `number()` without its fraction; 0 for NaN.
     int64_t whole() const;
-    /// 2 gives "2", true gives "true"; none, a list and a record give "".
+    /// Converts to text: 2 is "2", true is "true". Returns "" for empty values, lists and records.
     std::string text() const;
-    /// The text or bytes themselves, "" for all else. Stays as long as a Value holds them.
+    /// The text or binary data without a copy; "" for all other types. Only valid while a `Value` holds the text.
     std::string_view view() const;
 
-    /// A list's length, gaps included, or the number of a record's members.
+    /// The length of a list, including empty items, or the number of a record's members.
     size_t size() const;
-    /// A list is also read by "5", a record also by 5.
+    // Return a member or item, or an empty value if there is none. Keys and indices are interchangeable: "5" is also
+    // the item 5 of a list.
     Value operator[](std::string_view key) const;
     Value operator[](size_t index) const;
-    /// Whether there is such a member, be it none.
+    /// Returns true if there is such a member, also if its value is empty.
     bool has(std::string_view key) const;
 
-    /// Changes or appends a member; false if this is neither a record nor a list with such a place. A missing Value
-    /// must not be changed: a debug run stops there.
+    /// Changes or adds a member. Returns false if this is neither a record nor a list, or if the key is no valid index
+    /// of a list. Must not be called on an empty value: a debug build stops there.
     bool set(std::string_view key, Value value) const;
-    /// The same by a key that is a Value itself: its text is shared, not copied.
+    /// The same with a `Value` as key, which shares the key's text instead of copying it.
     template <std::same_as<Value> Key>
     bool set(const Key& key, Value value) const
     {
         return setMember(key, std::move(value));
     }
-    /// Changes a list's place; what lies between its end and a place beyond it is none.
-    /// False if this is no list, or the place is past LONGEST_LIST.
+    /// Changes a list item. An index behind the end makes the list longer, with empty items in between. Returns false
+    /// if this is no list, or if the index is not below `MAX_LIST_LENGTH`.
     bool set(size_t index, Value value) const;
     bool add(Value value) const;
-    /// Takes a member out of a record, or a place out of a list; the others move up and keep their order.
+    // Remove a member of a record or an item of a list. The order of the others stays the same.
     void remove(std::string_view key) const;
     void remove(size_t index) const;
     void clear() const;
 
     static constexpr size_t LONGEST_LIST = 1 << 24;
 
-    /// All places of a list, to walk through. It must not grow or shrink meanwhile.
+    /// All items of a list, for loops. The list's length must not change during the loop.
     std::span<const Value> items() const;
-    /// All members of a record, in the order in which they were added. None may be added or removed meanwhile.
+    /// All members of a record in the order in which they were added, for loops. No member may be added or removed
+    /// during the loop.
     class Members;
     Members members() const;
 
-    /// A new tree that shares no list and no record with this one. What was shared inside it is shared in the copy.
+    /// Returns a deep copy. Lists and records that occur several times in the original also do so in the copy.
     Value copy() const;
 
-    /// The same kind and value; the same list or record.
+    /// Compares type and value, without conversion. Lists and records are only equal if they are the same object.
     friend bool operator==(const Value& a, const Value& b) { return a.equals(b); }
     template <class Text>
     requires std::convertible_to<const Text&, std::string_view>
@@ -120,15 +122,15 @@ public:
     {
         return value.isText() && value.view() == std::string_view(text);
     }
-    /// Equal after conversion: 6 and "6", true and 1.
+    /// Compares after conversion to numbers: 6 equals "6", true equals 1.
     bool isLike(const Value& other) const;
 
-    /// Empties all lists and records in here. Only needed to free those that contain themselves.
+    /// Clears all lists and records in this value. Only needed if one contains itself, since it would never be freed.
     void dismantle() const;
 
-    /// Whether something else holds the same text, list or record.
+    /// Returns true if another `Value` refers to the same text, list or record.
     bool isShared() const { return _kind >= Kind::TEXT && _content.shared->holders > 1; }
-    /// Identifies a list or record among others.
+    /// A unique address for each list or record, to recognise it; null for other types.
     const void* identity() const { return _kind >= Kind::LIST ? _content.shared : nullptr; }
 
 private:

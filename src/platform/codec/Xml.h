@@ -6,28 +6,28 @@
 #include <string_view>
 #include <vector>
 
-/// An element of an XML document, which stays in memory as long as one of its elements is held.
+/// An element of an XML document. The document stays in memory as long as one of its elements is used.
 ///
 ///     for (const Xml& region : atlas->children("region"))
 ///         add(region.attribute("name"), region.number("x"), region.number("y"));
 class Xml {
 public:
-    /// The outermost element. Nothing if the text is no XML; the error then tells what is wrong and where.
+    /// Returns the root element. Returns nothing and sets `error` if the text is no valid XML.
     static std::optional<Xml> read(std::string_view text, std::string* error = nullptr);
 
     std::string_view name() const;
-    /// The text directly inside, "" if there is none.
+    /// The text directly inside the element, without that of its children.
     std::string_view text() const;
 
     bool has(std::string_view attribute) const;
-    /// "" if there is no such attribute.
+    /// Returns "" if there is no such attribute.
     std::string_view attribute(std::string_view name) const;
-    /// The attribute as a number, or the other value if it is missing or no number.
+    /// Returns the attribute as a number, or `otherwise` if it is missing or not a number.
     double number(std::string_view attribute, double otherwise = 0) const;
 
     std::vector<Xml> children() const;
     std::vector<Xml> children(std::string_view name) const;
-    /// The first one of that name.
+    /// Returns the first child with that name.
     std::optional<Xml> child(std::string_view name) const;
 
 private:

@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
-/// The cipher that the game server speaks: each byte of the text combined with the byte of the key at the same place,
-/// the key repeated as often as needed, and the result written as Base64. It hides a text from a glance, no more.
+/// The encoding of server calls: XOR with a repeated key, then Base64. It only makes the text unreadable at first sight
+/// and provides no security.
 class XorCipher {
 public:
     explicit XorCipher(std::string key) : _key(std::move(key)) {}

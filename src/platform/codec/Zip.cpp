@@ -26,7 +26,7 @@ uint32_t checksumOf(std::string_view bytes)
         crc32(0, reinterpret_cast<const Bytef*>(bytes.data()), static_cast<uInt>(bytes.size())));
 }
 
-/// Numbers of two and four bytes, the least first. The caller has checked that they are there.
+/// Reads little-endian numbers. The caller has to check the length before.
 class Fields {
 public:
     explicit Fields(std::string_view bytes) : _bytes(bytes) {}
@@ -103,7 +103,8 @@ std::optional<std::string> Zip::read(std::string_view name) const
         bytes.substr(entry.place, 4) != FILE_MARK)
         return std::nullopt;
 
-    // The head in front of the file may lack the sizes, but only it tells how long it is itself.
+    // The header in front of each file may have no sizes, so those from the directory are used. Only the lengths of
+    // name and extra data are read here, since they may differ from those in the directory.
     const Fields head(bytes.substr(entry.place));
     const size_t begin = entry.place + FILE_HEAD + head.two(26) + head.two(28);
     if (begin > bytes.size() || bytes.size() - begin < entry.packedSize)
@@ -123,17 +124,18 @@ std::optional<std::string> Zip::read(std::string_view name) const
 std::string Zip::write(const std::vector<std::pair<std::string, std::string>>& files)
 {
     constexpr size_t VERSION = 20;
-    constexpr size_t FIRST_DAY = 1 << 5 | 1; // of 1980: the same files give the same archive
+    // 1 January 1980. Real dates are not stored, so that the same files always result in the same archive.
+    constexpr size_t DATE = 1 << 5 | 1;
     std::string archive;
     std::string directory;
     for (const auto& [name, content] : files) {
         const std::string packed = Zlib::pack(content, Zlib::Format::BARE);
-        std::string fields; // the same in both heads
+        std::string fields; // part of both headers
         addTwo(fields, VERSION);
         addTwo(fields, UTF_8_NAMES);
         addTwo(fields, DEFLATED);
         addTwo(fields, 0);
-        addTwo(fields, FIRST_DAY);
+        addTwo(fields, DATE);
         addFour(fields, checksumOf(content));
         addFour(fields, packed.size());
         addFour(fields, content.size());

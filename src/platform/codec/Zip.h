@@ -8,19 +8,19 @@
 #include <utility>
 #include <vector>
 
-/// A zip archive in memory. Files are unpacked one by one, when they are asked for.
+/// A zip archive in memory. Each file is only decompressed by `read`.
 class Zip {
 public:
-    /// Nothing if the bytes are no zip archive, or one that is damaged.
+    /// Returns nothing if the bytes are not a valid zip archive.
     static std::optional<Zip> open(std::string bytes);
 
-    /// All files in the order of the archive, folders left out.
+    /// The names of all files in the order of the archive, without folders.
     const std::vector<std::string>& names() const { return _names; }
     bool has(std::string_view name) const { return _entries.contains(name); }
-    /// Nothing if there is no such file, or it is damaged or encrypted.
+    /// Returns nothing if the file does not exist, is damaged or encrypted.
     std::optional<std::string> read(std::string_view name) const;
 
-    /// Makes an archive of files, each a name and its content.
+    /// Creates an archive from pairs of file names and contents.
     static std::string write(const std::vector<std::pair<std::string, std::string>>& files);
 
 private:

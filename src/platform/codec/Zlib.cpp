@@ -16,7 +16,7 @@ int windowBits(Zlib::Format format)
 
 void setInput(z_stream& stream, std::string_view bytes)
 {
-    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data())); // it is only read
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data())); // zlib does not change its input
     stream.avail_in = static_cast<uInt>(bytes.size());
 }
 
@@ -53,7 +53,8 @@ std::optional<std::string> Zlib::unpack(std::string_view packed, size_t limit, F
 
     std::string bytes;
     int result = Z_OK;
-    while (result == Z_OK && bytes.size() <= limit) { // one byte more than allowed tells that it is too much
+    // Decompresses at most one byte more than allowed, to notice that the limit is exceeded.
+    while (result == Z_OK && bytes.size() <= limit) {
         const size_t done = bytes.size();
         bytes.resize(std::min(limit + 1, std::max(4 * packed.size(), 2 * done) + 64));
         setOutput(stream, bytes, done);

@@ -5,15 +5,15 @@
 #include <string>
 #include <string_view>
 
-/// Packs and unpacks whole buffers.
+/// Compresses and decompresses data.
 class Zlib {
 public:
-    /// BARE has neither head nor checksum, as inside of a zip archive; GZIP is how servers pack.
+    /// RAW has no header and no checksum, as in zip archives. GZIP is used by web servers.
     enum class Format { ZLIB, BARE, GZIP };
 
     static std::string pack(std::string_view bytes, Format format = Format::ZLIB);
 
-    /// Nothing if the data is damaged, cut off, or unpacks to more than `limit` bytes.
+    /// Returns nothing if the data is damaged, incomplete, or would have more than `limit` bytes.
     static std::optional<std::string> unpack(std::string_view packed, size_t limit = LARGEST,
                                              Format format = Format::ZLIB);
 

@@ -2,7 +2,7 @@
 
 #include "display/SoftFilter.h"
 
-/// Makes an object soft.
+/// Blurs an object.
 class BlurFilter : public SoftFilter {
 public:
     explicit BlurFilter(double blur = 4, double resolution = 1) : SoftFilter(blur, resolution) {}

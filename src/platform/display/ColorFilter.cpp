@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr double LIGHT[] = {0.299, 0.587, 0.114}; // how bright red, green and blue look
+constexpr double LIGHT[] = {0.299, 0.587, 0.114}; // the perceived brightness of red, green and blue
 
 } // namespace
 
@@ -29,7 +29,7 @@ void ColorFilter::reset()
     redraw();
 }
 
-/// Saturation first, then tint, contrast and brightness.
+/// Combines all properties into one colour matrix, applied in this order: saturation, tint, contrast, brightness.
 DrawState::Colors ColorFilter::rows() const
 {
     DrawState::Colors rows;

@@ -4,22 +4,22 @@
 #include "display/Geometry.h"
 #include "gpu/DrawState.h"
 
-/// Changes the colours of an object and of all that is in it; costs next to nothing. All numbers may be tweened.
+/// Changes the colours of an object and its descendants. It is fast enough to animate its properties.
 class ColorFilter : public Filter {
 public:
     double saturation() const { return _saturation; }
     double brightness() const { return _brightness; }
     double contrast() const { return _contrast; }
 
-    /// -1 is grey, 0 as it was, 1 twice as colourful.
+    /// -1 makes everything grey, 0 changes nothing, 1 doubles the saturation.
     void setSaturation(double saturation) { set(_saturation, saturation); }
-    /// -1 is black, 0 as it was, 1 white.
+    /// -1 makes everything black, 0 changes nothing, 1 makes everything white.
     void setBrightness(double brightness) { set(_brightness, brightness); }
-    /// -1 is one grey, 0 as it was, 1 twice as strong.
+    /// -1 makes everything the same grey, 0 changes nothing, 1 doubles the contrast.
     void setContrast(double contrast) { set(_contrast, contrast); }
-    /// Draws every colour towards shades of this one; 0 as it was, 1 altogether.
+    /// Replaces the colours by shades of this one. `amount` is from 0 (no change) to 1 (only shades of this colour).
     void setTint(Color color, double amount = 1);
-    /// Leaves all colours as they were.
+    /// Sets all properties back, so that the filter changes nothing.
     void reset();
 
 protected:

@@ -66,7 +66,7 @@ void Container::detach(size_t index)
     onChildrenChanged();
 }
 
-/// Tells the object and all that is in it; a listener may change the tree.
+/// Sends the event to the object and all its descendants. Iterates over copies, since listeners may change the tree.
 void Container::tell(DisplayObject& object, EventType<DisplayEvent> type)
 {
     object.send(type);
@@ -157,7 +157,7 @@ DisplayObject* Container::hitTest(Point local)
     for (size_t i = _children.size(); i-- > 0;) {
         const Matrix& matrix = _children[i]->matrix();
         if (matrix.determinant() == 0)
-            continue; // squeezed to nothing
+            continue; // invisible, because a scale is 0
         if (DisplayObject* hit = _children[i]->hitTest(matrix.inverse() * local))
             return hit;
     }
@@ -186,7 +186,8 @@ void Container::drawFlat(Painter& painter)
 {
     const unsigned context = Gpu::current().contexts();
     if (!_flat || _flatContext != context) {
-        const double margin = 1 / std::max(painter.pixelScale(), 1e-6); // keeps its edges soft when it is turned
+        // A transparent pixel at each side keeps the edges smooth when the picture is rotated.
+        const double margin = 1 / std::max(painter.pixelScale(), 1e-6);
         const Rect all = ownBounds();
         _flatArea =
             painter.alignToPixels({all.x - margin, all.y - margin, all.width + 2 * margin, all.height + 2 * margin});

@@ -7,68 +7,70 @@
 
 class Texture;
 
-/// Holds other objects, one above the other. Whatever is added leaves its old parent.
+/// A display object with children; later ones are drawn above earlier ones. Adding an object removes it from its
+/// previous parent.
 class Container : public DisplayObject {
 public:
     Container();
     ~Container() override;
 
-    /// Adds on top; `addChild(make<Image>(texture))` gives the picture back.
+    /// Adds the child above all others and returns it, so that `addChild(make<Image>(texture))` can be kept in a
+    /// member.
     template <class T>
     Ref<T> addChild(Ref<T> child)
     {
         insert(child, _children.size());
         return child;
     }
-    /// Adds so that it stands at the index afterwards; an index beyond the end means on top.
+    /// Adds the child at this index. If the index is too large, the child is added above all others.
     template <class T>
     Ref<T> addChildAt(Ref<T> child, size_t index)
     {
         insert(child, index);
         return child;
     }
-    /// Takes an object over from elsewhere in the tree so that it keeps its place, size and turn on the screen.
+    /// Moves an object from another container to this one. It keeps its position, size and rotation on the screen.
     void adopt(DisplayObject& object);
     void removeChild(DisplayObject& child);
     void removeChildren();
 
-    /// Brings a child to the top of its siblings.
+    /// Moves a child above all others.
     void raise(DisplayObject& child);
     void moveChild(DisplayObject& child, size_t index);
     void swapChildren(DisplayObject& one, DisplayObject& other);
 
     size_t childCount() const { return _children.size(); }
-    /// None when there is no such child.
+    // These return null if there is no such child.
     DisplayObject* childAt(size_t index) const;
     DisplayObject* childByName(std::string_view name) const;
     std::optional<size_t> indexOf(const DisplayObject& child) const;
     const std::vector<Ref<DisplayObject>>& children() const { return _children; }
 
-    /// Only what lies in this rectangle of the container's space is seen and can be touched.
+    /// Only the part of the content inside this rectangle is visible and touchable. It is in the container's own space.
     const std::optional<Rect>& clip() const { return _clip; }
     void setClip(std::optional<Rect> clip);
 
-    /// Draws everything in it once into a picture and shows that, until `unflatten`. Touches still reach the children.
-    /// Flattening again takes a new picture.
+    /// Draws the content once into a texture and shows that until `unflatten`, which is faster. Later changes of the
+    /// children only appear after another `flatten`. Touches still reach the children.
     void flatten();
     void unflatten();
 
-    /// Around all children that have a size, as far as the clip shows them.
+    /// Returns the bounds of all children whose size is not 0, cut off at the clip rectangle.
     Rect measure(const Matrix& space) const override;
     DisplayObject* hitTest(Point local) override;
-    /// Disposes its children as well.
+    /// Also disposes all children.
     void dispose() override;
 
 protected:
     void draw(Painter& painter) override;
-    /// A child has come, gone or taken another place among the others.
+    /// Called after a child was added, removed, or added again at another index.
     virtual void onChildrenChanged() {}
 
 private:
     std::vector<Ref<DisplayObject>> _children;
     std::optional<Rect> _clip;
     bool _isFlattened = false;
-    Ref<Texture> _flat; // the picture of all, once it was drawn
+    Ref<Texture> _flat; // the picture of a flattened container; null until it is first drawn
     Rect _flatArea;
     unsigned _flatContext = 0;
 

@@ -24,7 +24,8 @@ struct Direction {
     double sine;
 };
 
-/// To 2e-11, half the work of std::sin and std::cos, and quarter turns are exact: they stay upright.
+/// Takes half the time of `std::sin` and `std::cos`. The error is at most 2e-11, and 0 for multiples of 90°, so that
+/// these keep edges exactly horizontal and vertical.
 inline Direction directionOf(double angle)
 {
     constexpr double QUARTER = std::numbers::pi / 2;
@@ -50,7 +51,7 @@ inline Direction directionOf(double angle)
 void DisplayObject::updateMatrix() const
 {
     _isMatrixStale = false;
-    Direction across{1, 0}, down{1, 0}; // where the object's x and y axes point, the latter from straight down
+    Direction across{1, 0}, down{1, 0}; // rotations of the object's x axis and y axis
     if (_isSkewed) {
         across = directionOf(_rotation + _skewY);
         down = directionOf(_rotation + _skewX);
@@ -62,10 +63,10 @@ void DisplayObject::updateMatrix() const
     _matrix = {a, b, c, d, _x - _pivotX * a - _pivotY * c, _y - _pivotX * b - _pivotY * d};
 }
 
-/// Finds place, scale, turn and skew that give this matrix; the pivot stays.
+/// Sets position, scale, rotation and skew so that they result in this matrix. The pivot stays the same.
 void DisplayObject::setMatrix(const Matrix& matrix)
 {
-    const bool isUpright = matrix.b == 0 && matrix.c == 0 && matrix.a > 0 && matrix.d > 0; // as most are
+    const bool isUpright = matrix.b == 0 && matrix.c == 0 && matrix.a > 0 && matrix.d > 0; // the usual case
     const double skewX = isUpright ? 0 : std::atan2(-matrix.c, matrix.d);
     const double skewY = isUpright ? 0 : std::atan2(matrix.b, matrix.a);
     const bool isTurned = std::abs(skewX - skewY) < 1e-9;
@@ -124,7 +125,8 @@ void DisplayObject::setVisible(bool isVisible)
     renew();
 }
 
-/// What is open to touches again is what it was.
+/// Only calls `ignoreEarlierPresses` when touches are switched off: an object that is touchable again has the same
+/// function as before.
 void DisplayObject::setTouchable(bool isTouchable)
 {
     if (std::exchange(_isTouchable, isTouchable) && !isTouchable)
@@ -228,5 +230,5 @@ void DisplayObject::dispose()
     endOwnership();
     setFilter(nullptr);
     setMask(nullptr);
-    removeFromParent(); // which may be the last that holds it
+    removeFromParent(); // last, because this may release the last reference outside of `DisposedViews`
 }

@@ -13,22 +13,26 @@ class Filter;
 class Painter;
 class Stage;
 
-/// What a display object is told about its place in the tree.
+/// Sent to a display object and all its descendants when it is added to the display stage or removed from it.
 struct DisplayEvent {
     static constexpr EventType<DisplayEvent> ADDED_TO_STAGE{"addedToStage"};
     static constexpr EventType<DisplayEvent> REMOVED_FROM_STAGE{"removedFromStage"};
 };
 
-/// Everything that can lie on the screen. Its parent holds it; it has a place, size and turn in the parent's space.
+/// Base class of everything that can be drawn on the screen. Display objects form a tree. Position, scale and rotation
+/// are relative to the parent.
 ///
-/// Angles are in radians, clockwise. A value that is not a number is ignored. `dispose` ends everything that was
-/// registered with the object and takes it off the screen; from then on it can still be asked and does nothing. It
-/// stays in memory until the turn of the main loop ends.
+/// Angles are in radians, clockwise. Setters ignore NaN. `dispose` removes the object from the screen and cancels all
+/// its listeners, timers and other callbacks. The object stays in memory until the end of the frame, so that code that
+/// is still running in it can finish.
 class DisplayObject : public Counted, public Owner, public EventSender {
 public:
     ~DisplayObject() override;
 
-    // Place and shape. The pivot is the point of the object that lies at x, y and about which it turns and grows.
+    // ---- position, scale and rotation
+
+    // The pivot is the point in the object's own space that is placed at (x, y). The object rotates and scales around
+    // it.
 
     double x() const { return _x; }
     double y() const { return _y; }
@@ -60,14 +64,14 @@ public:
     void setSkewX(double angle) { set(_skewX, angle), _isSkewed = _skewX != 0 || _skewY != 0; }
     void setSkewY(double angle) { set(_skewY, angle), _isSkewed = _skewX != 0 || _skewY != 0; }
 
-    /// The size of the bounds in the parent. Writing it changes the scale; an object of size 0 stays as it is.
-    /// Texts and stretched pictures take a written size as their real size instead.
+    /// The size of the object's bounds in its parent's space. The setters change the scale; they do nothing if the size
+    /// is 0. `TextField` and `NineSlice` override them to change their layout instead of the scale.
     virtual double width() const;
     virtual double height() const;
     virtual void setWidth(double width);
     virtual void setHeight(double height);
 
-    /// From this object's space to its parent's.
+    /// Transforms from this object's space to its parent's.
     const Matrix& matrix() const
     {
         if (_isMatrixStale)
@@ -76,19 +80,20 @@ public:
     }
     void setMatrix(const Matrix& matrix);
 
-    /// From this object's space to that of any other in the same tree; to the root of its tree when none is named.
+    /// Returns the transformation from this object's space to that of another object in the same tree, or to the screen
+    /// (the space that contains the root) if `space` is null.
     Matrix matrixTo(const DisplayObject* space) const;
     Point toGlobal(Point local) const { return matrixTo(nullptr) * local; }
     Point fromGlobal(Point global) const { return matrixTo(nullptr).inverse() * global; }
 
-    /// The upright rectangle around it in its parent, in its own space, in the space of any other object.
+    // The smallest axis-aligned rectangle around the object: in its parent's space, in its own, or in another object's.
     Rect bounds() const { return measure(matrix()); }
     Rect ownBounds() const { return measure({}); }
     Rect bounds(const DisplayObject& space) const { return measure(matrixTo(&space)); }
-    /// The smallest upright rectangle around what it shows, seen through a matrix.
+    /// Returns the smallest axis-aligned rectangle around the object's content after a transformation.
     virtual Rect measure(const Matrix& space) const = 0;
 
-    // Look.
+    // ---- appearance
 
     double alpha() const { return _alpha; }
     void setAlpha(double alpha)
@@ -104,41 +109,42 @@ public:
     bool isVisible() const { return _isVisible; }
     void setVisible(bool isVisible);
 
-    /// One filter at a time: colours, shadow, glow or blur of the whole object.
+    /// Changes the colours of the whole object, blurs it, or adds a shadow or glow. An object has at most one filter.
     const Ref<Filter>& filter() const { return _filter; }
     void setFilter(Ref<Filter> filter);
 
-    /// Only what lies under the mask is seen and can be touched. The mask lies in this object's space.
+    /// Only the part of the object that the mask covers is visible and touchable. The mask's position is relative to
+    /// this object.
     const Ref<DisplayObject>& mask() const { return _mask; }
     void setMask(Ref<DisplayObject> mask);
 
-    // Touch.
+    // ---- touch
 
-    /// False lets touches through, for the object and all that is in it.
+    /// If false, the object and its descendants ignore touches, which reach the objects behind them.
     bool isTouchable() const { return _isTouchable; }
     void setTouchable(bool isTouchable);
 
-    /// Since when it has been what it is for whoever looks at it, in seconds of the clock: it or something that holds
-    /// it came, went, was shown, hidden or locked then, or became something else.
+    /// The time in seconds at which the object or one of its parents was last added, removed, shown, hidden or made
+    /// untouchable. Buttons ignore a press that began before: the player meant what was there until then.
     double newSince() const;
-    /// It is something else from now on.
+    /// Call this when the object gets another function, so that a press that has already begun does not trigger it.
     void renew();
 
-    /// The topmost object at a point of this object's space that takes a touch, or none.
+    /// Returns the topmost touchable object at a point, which is in this object's space, or null.
     virtual DisplayObject* hitTest(Point local);
 
-    // Place in the tree.
+    // ---- parents
 
     std::string name;
     Container* parent() const { return _parent; }
-    /// The topmost of its parents, or the object itself.
+    /// The topmost parent, or the object itself if it has none.
     const DisplayObject& root() const;
-    /// The stage it stands on, or none.
+    /// The display stage if the object is on one, otherwise null.
     Stage* stage() const;
     bool isInside(const DisplayObject& other) const;
     void removeFromParent();
 
-    /// Sends the event here, then on each parent up to the root.
+    /// Sends the event to the listeners of this object, then to those of each parent up to the root.
     template <class E>
     void bubble(EventType<E> type, const E& event = {})
     {
@@ -152,15 +158,16 @@ public:
 protected:
     DisplayObject();
 
-    /// Shows the object with its own space as the painter's; called only when something can be seen of it.
+    /// Draws the object. All coordinates are in its own space. Not called for invisible objects, nor if nothing has
+    /// changed since the last frame.
     virtual void draw(Painter& painter) = 0;
-    /// To be called when `draw` would show something else than the last time.
+    /// Call this when the result of `draw` has changed. Otherwise the object's quads of the last frame are used again.
     void redraw()
     {
         _isChanged = true;
         tellAbove();
     }
-    /// To be called when all that is in the object would look different as well.
+    /// Call this when all descendants have to be drawn again, too.
     void redrawAll()
     {
         _isMoved = true;
@@ -178,25 +185,27 @@ private:
     mutable Matrix _matrix;
     mutable bool _isMatrixStale = false;
     bool _isSkewed = false;
-    // How a change reaches the painter: everything above a changed object is marked, so that the way down to it is
-    // open; what is not marked is taken over from the last frame. See `Painter::child`.
-    bool _isChanged = true; // what it shows, since it was last drawn; so is everything above it that is seen
-    bool _isMoved = true;   // its place or look, since it was last drawn: all in it has to be drawn anew
-    bool _isKept = false;   // its pieces are in the last frame
+    // `Painter::drawChild` only calls `draw` on changed objects and copies the quads of all others from the last frame.
+    // To find a changed object it has to draw all its parents, so a change marks these, too.
+    /// The content of the object or of a descendant has changed since it was last drawn.
+    bool _isChanged = true;
+    /// Its position or appearance has changed since it was last drawn, so all descendants have to be drawn again.
+    bool _isMoved = true;
+    bool _isKept = false; // the last frame contains its quads
     bool _isVisible = true;
     bool _isTouchable = true;
     bool _isDisposed = false;
-    uint32_t _keptFirst = 0; // its pieces in the last frame, counted from the first one of what is above it
+    uint32_t _keptFirst = 0; // index of its first quad in the last frame, relative to its parent's first quad
     uint32_t _keptCount = 0;
     Container* _parent = nullptr;
-    DisplayObject* _above = nullptr; // its parent, or the object whose mask it is
+    DisplayObject* _above = nullptr; // the parent, or the object that uses this one as its mask
     Ref<Filter> _filter;
     Ref<DisplayObject> _mask;
 
-    /// False when that changes nothing.
+    /// Returns false if the value is the same or invalid.
     static bool assign(double& property, double value)
     {
-        if (value == property || !(std::abs(value) < 1e15)) // nor one beyond all sense
+        if (value == property || !(std::abs(value) < 1e15)) // also rejects NaN and infinity
             return false;
         property = value;
         return true;
@@ -209,7 +218,7 @@ private:
     void markMoved()
     {
         _isMatrixStale = true;
-        if (_isMoved) // then those above know it, or it is not seen
+        if (_isMoved) // then the parents are marked already, or the object is invisible
             return;
         _isMoved = true;
         tellAbove();

@@ -5,8 +5,8 @@
 
 #include <vector>
 
-/// Keeps every view that was disposed in memory until the turn of the main loop ends, so that a view may close itself,
-/// or tell somebody who does, and go on with its next line.
+/// Keeps disposed views in memory until the end of the frame, since a view may be disposed while one of its own
+/// functions is still running, for example by a listener of its event.
 class Disposed : public Current<Disposed> {
 public:
     ~Disposed() { forget(); }
@@ -14,7 +14,7 @@ public:
     void keep(Counted& view) { _views.emplace_back(&view); }
     void forget()
     {
-        while (!_views.empty()) // what goes may dispose others
+        while (!_views.empty()) // a view's destructor may dispose others
             std::exchange(_views, {});
     }
 

@@ -7,22 +7,23 @@
 class DisplayObject;
 class Painter;
 
-/// Changes how a whole object looks. Several objects may share one.
+/// Base class of effects that change how a display object and its descendants are drawn. Several objects may share a
+/// filter.
 class Filter : public Counted {
 public:
     ~Filter() override;
 
 protected:
-    /// Shows the object; `isChanged` tells whether it shows something else than the last time.
+    /// Draws the object with the effect. `isChanged` is false if the object's content is the same as in the last frame.
     virtual void draw(Painter& painter, DisplayObject& object, bool isChanged) = 0;
-    /// To be called when the filter gives another result than before.
+    /// Call this when the filter's properties have changed, so that its objects are drawn again.
     void redraw();
-    /// The object no longer has this filter.
+    /// Called when the filter was removed from the object.
     virtual void forget(DisplayObject&) {}
 
 private:
     friend class DisplayObject;
     friend class Painter;
 
-    std::vector<DisplayObject*> _objects; // that it is on
+    std::vector<DisplayObject*> _objects; // that use this filter
 };

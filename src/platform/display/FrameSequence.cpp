@@ -34,13 +34,14 @@ void FrameSequence::setFrame(size_t frame)
     setTexture(_textures[_frame]);
 }
 
-/// A listener may stop it, rewind it or take it off the stage.
+/// Shows the next textures if it is time. A listener of `COMPLETE` may stop, rewind, remove or dispose the animation.
 void FrameSequence::advance(const FrameEvent& event)
 {
     if (!_isPlaying || _textures.empty())
         return;
     const Ref<FrameSequence> kept = this;
-    _time += std::min(event.seconds * _frameRate, 2.0 * static_cast<double>(_textures.size())); // after a long stall
+    _time += std::min(event.seconds * _frameRate,
+                      2.0 * static_cast<double>(_textures.size())); // skips the time of a long interruption
     while (_time >= 1 && _isPlaying && !isDisposed()) {
         const double rest = _time - 1;
         next();

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdint>
 
-/// 0xRRGGBB; how much of it is seen is always told apart, as alpha from 0 to 1.
+/// 0xRRGGBB. Opacity is always given separately, as an alpha from 0 to 1.
 using Color = uint32_t;
 
 struct Point {
@@ -33,14 +33,14 @@ struct Rect {
     friend bool operator==(const Rect&, const Rect&) = default;
 };
 
-/// The smallest rectangle around both.
+/// Returns the smallest rectangle that contains both.
 inline Rect unite(const Rect& a, const Rect& b)
 {
     const double x = std::min(a.x, b.x), y = std::min(a.y, b.y);
     return {x, y, std::max(a.right(), b.right()) - x, std::max(a.bottom(), b.bottom()) - y};
 }
 
-/// What lies in both; empty when they do not touch.
+/// Returns the part that both have in common. It is empty if they don't overlap.
 inline Rect intersect(const Rect& a, const Rect& b)
 {
     const double x = std::max(a.x, b.x), y = std::max(a.y, b.y);
@@ -48,13 +48,13 @@ inline Rect intersect(const Rect& a, const Rect& b)
             std::max(0.0, std::min(a.bottom(), b.bottom()) - y)};
 }
 
-/// Takes (x, y) to (a·x + c·y + tx, b·x + d·y + ty).
+/// An affine transformation from (x, y) to (a·x + c·y + tx, b·x + d·y + ty).
 struct Matrix {
     double a = 1, b = 0, c = 0, d = 1, tx = 0, ty = 0;
 
     Point operator*(Point p) const { return {a * p.x + c * p.y + tx, b * p.x + d * p.y + ty}; }
 
-    /// First `inner`, then this one: the order in which a child lies in its parent.
+    /// Returns the transformation that applies `inner` first, then this one: `parent.matrix() * child.matrix()`.
     Matrix operator*(const Matrix& inner) const
     {
         return {a * inner.a + c * inner.b, b * inner.a + d * inner.b,        a * inner.c + c * inner.d,
@@ -63,7 +63,7 @@ struct Matrix {
 
     double determinant() const { return a * d - b * c; }
 
-    /// The way back; of a matrix that squeezes everything onto a line, the zero matrix.
+    /// Returns the zero matrix if this one can't be inverted, for example because a scale is 0.
     Matrix inverse() const
     {
         const double det = determinant();
@@ -72,7 +72,7 @@ struct Matrix {
         return {d / det, -b / det, -c / det, a / det, (c * ty - d * tx) / det, (b * tx - a * ty) / det};
     }
 
-    /// The smallest upright rectangle around a rectangle that was moved by this matrix.
+    /// Transforms a rectangle and returns the smallest axis-aligned rectangle around the result.
     Rect around(const Rect& r) const
     {
         const Point corner = *this * Point{r.x, r.y};

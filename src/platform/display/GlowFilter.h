@@ -2,7 +2,7 @@
 
 #include "display/SoftFilter.h"
 
-/// A soft light around an object.
+/// Adds a blurred outline of one colour around an object.
 class GlowFilter : public SoftFilter {
 public:
     explicit GlowFilter(Color color = 0xffff00, double alpha = 1, double blur = 6, double strength = 2,
@@ -15,7 +15,7 @@ public:
     void setColor(Color color) { _color = color, redraw(); }
     double alpha() const { return _alpha; }
     void setAlpha(double alpha) { set(_alpha, alpha); }
-    /// Above 1 the light stays solid further out.
+    /// Values above 1 make the glow wider and more opaque.
     double strength() const { return _strength; }
     void setStrength(double strength) { set(_strength, strength); }
 

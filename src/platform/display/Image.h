@@ -5,22 +5,23 @@
 
 #include <array>
 
-/// Shows a texture. Made without one it is 0 × 0 until it gets one.
+/// A display object that shows a texture. Without a texture its size is 0 × 0.
 class Image : public DisplayObject {
 public:
     explicit Image(Ref<Texture> texture = nullptr);
 
     const Ref<Texture>& texture() const { return _texture; }
-    /// The picture takes the size of its new texture.
+    /// Replaces the texture. The image takes the size of the new one.
     void setTexture(Ref<Texture> texture);
-    /// The picture fills the place of the old one, whatever the new texture's size.
+    /// Replaces the texture and keeps the image's size. The new texture is stretched.
     void swapTexture(Ref<Texture> texture);
 
-    /// The texture's colours are multiplied by it.
+    /// A tint: the texture's colours are multiplied by this colour.
     Color color() const { return _color; }
     void setColor(Color color);
 
-    /// Which part of the texture each corner shows, from 0, 0 to 1, 1: top left, top right, bottom left, bottom right.
+    /// Sets the texture coordinates of the corners, from (0, 0) to (1, 1): top left, top right, bottom left, bottom
+    /// right.
     void setTexturePlaces(const std::array<Point, 4>& places);
 
     Rect measure(const Matrix& space) const override;
@@ -34,9 +35,9 @@ private:
     Color _color = 0xffffff;
     std::optional<std::array<Point, 4>> _places;
 
-    bool _isPlain = false; // the whole texture in its own size
+    bool _isPlain = false; // draws the whole texture unscaled, the usual and fastest case
 
     void update();
-    [[gnu::noinline]] void drawSpecial(Painter& painter) const; // apart, so that the usual way is short
+    [[gnu::noinline]] void drawSpecial(Painter& painter) const; // not inlined, which keeps `draw` fast
     void drawStretched(Painter& painter) const;
 };

@@ -4,14 +4,15 @@
 
 namespace {
 
-/// One direction of the grid: where its four lines lie in the texture and on the screen.
+/// The positions of the four grid lines in one direction, in the texture and in the drawn object.
 struct Slices {
     double from[4];
     double to[4];
 };
 
-/// `start` and `end` are the stretched part of the texture's `size`, `stored` what of it has pixels.
-Slices layOut(double start, double end, double size, double storedStart, double storedEnd, double written,
+/// `start` and `end` limit the stretched part of the texture, whose full length is `size`. `storedStart` and
+/// `storedEnd` limit the part that has pixels, without cut-off margins. `drawnSize` is the length after stretching.
+Slices layOut(double start, double end, double size, double storedStart, double storedEnd, double drawnSize,
               double cornerScale)
 {
     const double before = start * cornerScale, after = (size - end) * cornerScale;
@@ -19,8 +20,8 @@ Slices layOut(double start, double end, double size, double storedStart, double 
         if (at <= start)
             return at * cornerScale;
         if (at >= end)
-            return written - (size - at) * cornerScale;
-        return before + (at - start) / (end - start) * (written - before - after);
+            return drawnSize - (size - at) * cornerScale;
+        return before + (at - start) / (end - start) * (drawnSize - before - after);
     };
     Slices lines{
         {storedStart, std::clamp(start, storedStart, storedEnd), std::clamp(end, storedStart, storedEnd), storedEnd},
@@ -92,7 +93,7 @@ void NineSlice::draw(Painter& painter)
     else if (sides == 0 && ends > 0)
         scale = _width / fullWidth;
     if (sides > 0)
-        scale = std::min(scale, _width / sides); // corners never lie on each other
+        scale = std::min(scale, _width / sides); // small objects have smaller corners, so that these don't overlap
     if (ends > 0)
         scale = std::min(scale, _height / ends);
 

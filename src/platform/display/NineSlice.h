@@ -3,14 +3,15 @@
 #include "display/DisplayObject.h"
 #include "display/Texture.h"
 
-/// A picture that is stretched without its corners: they keep their size, the edges are stretched along, the middle
-/// both ways. Width and height are its real size; a mirrored one stays mirrored.
+/// A picture for panels and buttons of any size: its corners keep their size, its edges are stretched in one direction,
+/// its middle in both. `setWidth` and `setHeight` change the layout, not the scale.
 ///
-/// A grid as high as the texture makes three slices side by side, one as wide three below each other; their ends grow
-/// with the other direction and so keep their form.
+/// If the grid is as high as the texture, there are only three slices side by side, and the outer ones are scaled with
+/// the height, so that they keep their aspect ratio. The same holds for a grid as wide as the texture.
 class NineSlice : public DisplayObject {
 public:
-    /// The grid is the stretched field, in stage units of the texture; the texture's own when none is given.
+    /// `grid` is the area in the middle of the texture that is stretched, in stage units. By default it is
+    /// `Texture::grid`.
     explicit NineSlice(Ref<Texture> texture, std::optional<Rect> grid = {});
 
     const Ref<Texture>& texture() const { return _texture; }

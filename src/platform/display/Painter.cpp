@@ -11,11 +11,11 @@
 
 namespace {
 
-constexpr uint32_t PLAIN_ONLY = 0; // the texture of a command whose pieces need none
+constexpr uint32_t PLAIN_ONLY = 0; // the texture of a command that only has quads without a texture
 
 bool isUpright(const Matrix& m)
 {
-    constexpr double NOTHING = 1e-9; // rotations add up
+    constexpr double NOTHING = 1e-9; // tolerance for rounding errors of multiplied rotations
     return (std::abs(m.b) < NOTHING && std::abs(m.c) < NOTHING) || (std::abs(m.a) < NOTHING && std::abs(m.d) < NOTHING);
 }
 
@@ -33,7 +33,7 @@ DrawState::Clip overlap(const DrawState::Clip& a, const DrawState::Clip& b)
             std::max(0, std::min(a.y + a.height, b.y + b.height) - y)};
 }
 
-/// White at an alpha from 0 to 1.
+/// White with an alpha from 0 to 1, multiplied as in `packColor`.
 uint32_t whiteAt(double alpha)
 {
     return static_cast<uint32_t>(static_cast<int>(alpha * 255 + 0.5)) * 0x01010101u;
@@ -51,7 +51,7 @@ inline void Painter::drawInside(DisplayObject& object, size_t first, bool isAnew
               outer->lastFirst + object._keptFirst, isAnew};
     _view = &view;
     const bool isChanged = object._isChanged;
-    object._isChanged = false; // first: what changes while it is drawn is for the next frame
+    object._isChanged = false; // before `draw`, so that changes made by `draw` count for the next frame
     object._isMoved = false;
     object._isKept = _keeps;
     if (object._mask || object._filter) [[unlikely]]
@@ -67,14 +67,14 @@ void Painter::makeRoom(size_t pieces)
     _frame.corners.resize(_frame.room * 4);
 }
 
-/// What is added next has this texture.
+/// Sets the texture of the next quads.
 inline void Painter::use(uint32_t texture, bool isSmooth)
 {
     if (_isStateNew || texture != _state.texture || isSmooth != _state.isSmooth)
         beginCommand(texture, isSmooth);
 }
 
-/// Room for the corners of some pieces.
+/// Adds quads to the frame and returns their corners, which the caller has to fill in.
 inline GpuVertex* Painter::add(size_t pieces)
 {
     if (_frame.pieces + pieces > _frame.room)
@@ -141,7 +141,7 @@ Rect Painter::alignToPixels(const Rect& area) const
 
 Ref<Texture> Painter::takePicture(const Rect& area, double pixelScale, const std::function<void(Painter&)>& draw)
 {
-    constexpr double MOST_PIXELS = 4096; // every device has textures of this size
+    constexpr double MOST_PIXELS = 4096; // width and height that every device supports
     const double scale = std::min(pixelScale, MOST_PIXELS / std::max({area.width, area.height, 1.0}));
     const int width = static_cast<int>(std::ceil(area.width * scale)),
               height = static_cast<int>(std::ceil(area.height * scale));
@@ -169,13 +169,13 @@ void Painter::begin(int width, int height)
     _view = &_root;
 }
 
-/// An object that did not change is not asked again: its pieces are taken over from the last frame, where they lie at
-/// the same place within those of its parent. So every object above must have been taken or drawn there as well: what
-/// hides an object marks it as moved, and only drawing it takes that mark away.
+/// The quads of an unchanged object are copied from the last frame. Their index is stored relative to the parent's
+/// first quad, so it is only valid if the parent was part of the last frame, too. This is why an invisible object stays
+/// marked as moved until it is drawn again.
 void Painter::child(DisplayObject& object)
 {
     if (!object._isVisible || object._alpha * object._scaleX * object._scaleY == 0)
-        return; // and stays marked as moved
+        return; // `_isMoved` stays true
     const size_t first = _frame.pieces;
     const View& outer = *_view;
     const bool isAnew = outer.isAnew | object._isMoved | !object._isKept;
@@ -224,7 +224,7 @@ void Painter::beginCommand(uint32_t texture, bool isSmooth)
     _state.isSmooth = isSmooth;
     _isStateNew = false;
     DrawCommand* before = _frame.commands.empty() ? nullptr : &_frame.commands.back();
-    if (before && before->state.texture == PLAIN_ONLY) { // it may have this one as well
+    if (before && before->state.texture == PLAIN_ONLY) { // its quads need no texture, so the command can use this one
         before->state.texture = texture;
         before->state.isSmooth = isSmooth;
     }
@@ -232,13 +232,13 @@ void Painter::beginCommand(uint32_t texture, bool isSmooth)
         _frame.commands.push_back({_state, static_cast<uint32_t>(_frame.pieces)});
 }
 
-/// The last pieces are not seen after all.
+/// Removes the last quads, which are outside of the clip rectangle.
 void Painter::takeBack(size_t pieces)
 {
     _frame.pieces -= pieces;
     if (_frame.commands.back().first < _frame.pieces)
         return;
-    _frame.commands.pop_back(); // as if it had never begun
+    _frame.commands.pop_back(); // the command has no quads left
     _state.texture = _frame.commands.empty() ? PLAIN_ONLY : _frame.commands.back().state.texture;
     _isStateNew = true;
 }
@@ -261,7 +261,8 @@ void Painter::picture(const Texture& texture, Color tint)
     corners[2] = {x + downX, y + downY, texture._corners[2], color};
     corners[3] = {farX, farY, texture._corners[3], color};
 
-    // Surely outside of the clip? Compared is how far the first corner lies from the clip's middle.
+    // Quickly skips most quads outside of the clip rectangle: compares the distance between the first corner and the
+    // centre of the clip.
     const float reach = std::abs(acrossX) + std::abs(acrossY) + std::abs(downX) + std::abs(downY);
     if (std::abs(x - _clipX) > _clipWidth + reach || std::abs(y - _clipY) > _clipHeight + reach)
         takeBack(1);
@@ -285,7 +286,7 @@ void Painter::pieces(const Texture* texture, std::span<const Vertex> corners)
     if (texture)
         use(texture->_page->id(), texture->_isSmooth);
     else
-        use(_state.texture, _state.isSmooth); // any texture will do
+        use(_state.texture, _state.isSmooth); // keeps the current texture, since these quads need none
     GpuVertex* out = add(corners.size() / 4);
     const Matrix& m = _view->matrix;
     const uint32_t alpha = static_cast<uint32_t>(std::clamp(_view->alpha, 0.0, 1.0) * 256 + 0.5);
@@ -367,7 +368,7 @@ void Painter::setClip(const DrawState::Clip& clip)
     _clipY = static_cast<float>(clip.y) + _clipHeight;
 }
 
-/// The mask comes first, then the object's filter.
+/// Draws an object that has a mask or a filter. The mask also cuts off what the filter adds, such as a glow.
 void Painter::drawSpecial(DisplayObject& object, bool isChanged)
 {
     const auto mask = [&] {
@@ -385,11 +386,12 @@ void Painter::drawSpecial(DisplayObject& object, bool isChanged)
         endMask(mask);
 }
 
-/// Counts the mask's pixels one up in the stencil; what follows is drawn where they stand so high.
+/// Draws the mask into the stencil buffer, which counts for each pixel the masks that cover it. The following quads are
+/// only drawn where all current masks overlap. Returns false if masks are nested too deeply.
 bool Painter::beginMask(const std::function<void()>& draw)
 {
     constexpr int DEEPEST = 255;
-    if (_state.stencil >= DrawState::Stencil::ADD_MASK || _state.depth == DEEPEST) // a mask's own masks don't count
+    if (_state.stencil >= DrawState::Stencil::ADD_MASK || _state.depth == DEEPEST) // masks of masks are ignored
         return false;
     drawMask(draw, DrawState::Stencil::ADD_MASK, _state.depth + 1);
     return true;
@@ -402,7 +404,7 @@ void Painter::endMask(const std::function<void()>& draw)
 
 void Painter::drawMask(const std::function<void()>& draw, DrawState::Stencil stencil, int depth)
 {
-    const bool keeps = std::exchange(_keeps, false); // it is drawn twice
+    const bool keeps = std::exchange(_keeps, false); // `endMask` draws the mask again, so its quads can't be reused
     _state.stencil = stencil;
     _isStateNew = true;
     draw();
@@ -423,7 +425,7 @@ void Painter::fill(const Rect& rect)
 
 void Painter::content(DisplayObject& object)
 {
-    object._isChanged = object._isMoved = false; // a mask comes only here
+    object._isChanged = object._isMoved = false; // for masks, which `drawChild` doesn't draw
     object.draw(*this);
 }
 

@@ -16,104 +16,109 @@ class GpuTexture;
 class Stage;
 class Texture;
 
-/// What an object draws with in its method `draw`. Places are in the object's own space; where it lies on the screen,
-/// its alpha, clips, masks and filters are taken care of. Neighbours with the same texture go out in one call.
+/// Draws the display list. `DisplayObject::draw` gets a painter and passes textured quads to it in the object's own
+/// space. The painter applies position, alpha, clip rectangles, masks and filters. Consecutive quads with the same
+/// state (`DrawState`) are drawn in one call to the graphics card.
 ///
-/// The pieces of the last frame are kept: of an object in which nothing changed they are taken over, and its `draw` is
-/// not called.
+/// The quads of the last frame are kept. If an object and its descendants have not changed, their quads are copied and
+/// `draw` is not called.
 class Painter {
 public:
     Painter();
     ~Painter();
 
-    /// A stage and the part of the window in which it lies, in pixels.
+    /// A display stage and its area in the window, in pixels.
     struct Layer {
         Stage& stage;
         Rect viewport;
     };
-    /// Shows stages in a window, one above the other, on the colour of the lowest. Nothing is drawn, and false comes
-    /// back, when the window shows it all already.
+    /// Draws display stages into a window, the first one at the bottom. The colour of the first stage is the
+    /// background. Returns false without drawing if nothing has changed since the last frame.
     bool show(std::span<const Layer> layers, int windowWidth, int windowHeight);
-    /// Draws the next frame in any case, and whole: the window lost its picture.
+    /// Makes `drawFrame` draw everything next time, for example because the window was covered or a screenshot is made.
     void forget() { _isForgotten = true; }
 
-    /// Draws on what a texture holds, or on a background. The matrix leads from the function's space to pixels.
+    /// Draws into a texture: on a background colour, or on its present content if there is none. The matrix transforms
+    /// the coordinates that `draw` uses to pixels.
     void drawOn(GpuTexture& target, const Matrix& matrix, DrawState::Blend blend, std::optional<uint32_t> background,
                 const std::function<void(Painter&)>& draw);
 
-    // For objects, in their method `draw`.
+    // ---- functions for `DisplayObject::draw`
 
-    /// Nothing follows this picture, so all that is to be seen has to be in it, however long that takes. In other
-    /// frames it may come with a later one.
+    /// True if everything has to be in this frame, however long that takes, since it may be a screenshot. In other
+    /// frames, slow parts such as new glyphs may follow in one of the next frames.
     bool isWhole() const { return _isWhole; }
     unsigned frame() const { return _frameNumber; }
 
-    /// The whole texture with its corner at 0, 0.
+    /// Draws the whole texture with its top left corner at (0, 0).
     void picture(const Texture& texture, Color tint = 0xffffff);
-    /// One upright piece of a texture's page; `part` is in parts of the page, from 0 to 1.
+    /// Draws a part of a texture's page into the rectangle `place`. `part` is in texture coordinates, from 0 to 1.
     void piece(const Texture& texture, const Rect& place, const Rect& part, Color tint = 0xffffff, double alpha = 1);
-    /// Pieces of a texture's page, four corners each. No texture: all corners are PLAIN.
+    /// Draws quads, each with four corners. If `texture` is null, the corners must have the coordinate
+    /// `Vertex::NO_TEXTURE`.
     void pieces(const Texture* texture, std::span<const Vertex> corners);
 
-    /// From the object's space to the pixels of the screen or picture that is drawn on.
+    /// The transformation from the object's space to pixels of the window or texture.
     const Matrix& matrix() const { return _view->matrix; }
-    /// The object's alpha, with that of all around it.
+    /// The object's alpha multiplied by that of all its parents.
     double alpha() const { return _view->alpha; }
-    /// Pixels for each unit of the object's space; to choose a resolution by.
+    /// Pixels per unit of the object's space. Used to choose the resolution of glyphs and cached pictures.
     double pixelScale() const;
-    /// Moves the object's origin to a whole pixel, unless it is turned or skewed: letters are sharp there.
+    /// Rounds the object's position to whole pixels, so that text is sharp. Does nothing if the object is rotated or
+    /// skewed.
     void snap();
 
-    /// Until `endSolid`, pieces are as solid as their texture: quicker for large ones. False when something around them
-    /// is transparent: then don't call `endSolid`.
+    /// Until `endSolid`, opaque textures are drawn without blending, which is faster for large ones. Returns false if
+    /// the object or a parent is transparent; then don't call `endSolid`.
     bool beginSolid();
     void endSolid();
 
-    /// Draws a child, as `Container` does.
+    /// Draws a child of the current object, or copies its quads from the last frame if it has not changed.
     void child(DisplayObject& object);
-    /// Until `endClip`, only what lies in the rectangle is seen. False when that is nothing: then don't call `endClip`.
+    /// Until `endClip`, only the part inside the rectangle is drawn. Returns false if nothing of it is visible; then
+    /// don't call `endClip`.
     bool beginClip(const Rect& rect);
     void endClip();
 
-    // For filters and flattened containers.
+    // ---- functions for filters and flattened containers
 
-    /// What the object shows, without its own place, alpha, mask and filter.
+    /// Draws the object's content without its own position, alpha, mask and filter.
     void content(DisplayObject& object);
-    /// Until `endColors`, every colour is changed by these rows; see `DrawState::Colors`.
+    /// Until `endColorMatrix`, all colours are multiplied by this matrix. `endColorMatrix` gets the previous one.
     void beginColors(const DrawState::Colors& colors);
     void endColors(const DrawState::Colors& before);
     const DrawState::Colors& colors() const { return _state.colors; }
-    /// The area a little larger, so that the pixels of its picture fall on those of the screen.
+    /// Enlarges the area to whole pixels of the screen, so that a picture of it is not blurred when it is drawn.
     Rect alignToPixels(const Rect& area) const;
-    /// Draws an area of the object's space into a new texture, before anything of this frame is shown.
+    /// Draws an area of the object's space into a new texture. Returns null if the area is empty.
     Ref<Texture> takePicture(const Rect& area, double pixelScale, const std::function<void(Painter&)>& draw);
 
 private:
-    /// Where the object lies that is being drawn.
+    /// The object that is being drawn.
     struct View {
         Matrix matrix;
         double alpha = 1;
-        size_t first = 0;     // its first piece in this frame
-        size_t lastFirst = 0; // its first piece in the last frame
-        bool isAnew = true;   // nothing of the last frame holds for it
+        size_t first = 0;     // index of its first quad in this frame
+        size_t lastFirst = 0; // index of its first quad in the last frame
+        bool isAnew = true;   // all descendants have to be drawn again
     };
     struct Frame {
-        std::vector<GpuVertex> corners; // with room for more pieces than there are
+        std::vector<GpuVertex> corners; // four for each quad, and unused space at the end
         std::vector<DrawCommand> commands;
-        size_t pieces = 0; // the last of them may still have to be copied
-        size_t room = 0;   // in pieces
+        size_t pieces = 0; // including reused quads that `copyReused` has not copied yet
+        size_t room = 0;   // the number of quads for which `corners` has space
     };
     struct Clipped {
         DrawState::Clip outer;
-        std::optional<Rect> turned; // a clip that is turned on the screen is cut out by a mask
+        std::optional<Rect> turned; // set if the rectangle is rotated on the screen, which needs a mask
     };
 
     Frame _frame, _last;
-    size_t _takenFirst = 0, _takenEnd = 0; // pieces of the last frame that follow here, not copied yet
-    DrawState _state;                      // of the next piece
-    bool _isStateNew = true;               // or there are taken pieces to copy first
-    float _clipX = 0, _clipY = 0, _clipWidth = 0, _clipHeight = 0; // its middle and half its size
-    bool _keeps = false;                                           // whether this frame is kept for the next
+    size_t _takenFirst = 0, _takenEnd = 0; // quads of the last frame that have to be copied to the end of this one
+    DrawState _state;                      // of the next quad
+    bool _isStateNew = true; // the next quad needs a new command, or reused quads have to be copied before
+    float _clipX = 0, _clipY = 0, _clipWidth = 0, _clipHeight = 0; // centre of the clip rectangle and half of its size
+    bool _keeps = false;                                           // whether the next frame may reuse quads of this one
     bool _isForgotten = true;
     bool _isWhole = true;
     unsigned _frameNumber = 0;
@@ -141,7 +146,7 @@ private:
     void copyTaken();
     GpuVertex* add(size_t pieces);
     void use(uint32_t texture, bool isSmooth);
-    [[gnu::noinline]] void beginCommand(uint32_t texture, bool isSmooth); // rare: kept out of the way
+    [[gnu::noinline]] void beginCommand(uint32_t texture, bool isSmooth); // rarely called, so it is not inlined
     [[gnu::noinline]] void makeRoom(size_t pieces);
     [[gnu::noinline]] void takeBack(size_t pieces);
     void fill(const Rect& rect);

@@ -7,18 +7,19 @@
 class DisplayObject;
 class Painter;
 
-/// A texture that can be drawn on and keeps what was drawn. It is transparent at first, and again after the device has
-/// taken the graphics card away (`GpuEvent`).
+/// A texture that objects can be drawn into. It is transparent at first, and again after the graphics context was lost
+/// (`GpuEvent::CONTEXT_RENEWED`).
 class RenderTexture : public Texture {
 public:
-    /// In stage units.
+    /// The size is in stage units; `scale` is the number of pixels per unit.
     RenderTexture(double width, double height, double scale = 1);
     ~RenderTexture() override;
 
-    /// Draws the object as it lies in its parent, as if that were this texture; then moved by the matrix.
+    /// Draws the object with its own position, scale and rotation, as if the texture were its parent. `matrix` is
+    /// applied after that.
     void draw(DisplayObject& object, const Matrix& matrix = {});
     void draw(const Texture& texture, const Matrix& matrix = {});
-    /// Takes away what lies under the object, as far as that is solid.
+    /// Makes the pixels under the object transparent, in proportion to its opacity.
     void erase(DisplayObject& object, const Matrix& matrix = {});
     void clear(Color color = 0, double alpha = 0);
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Positive when a, b, c turn clockwise on the screen.
+/// Returns a positive number if the corners a, b, c are in clockwise order on the screen.
 double turn(Point a, Point b, Point c)
 {
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
@@ -25,7 +25,8 @@ bool isInTriangle(Point p, Point a, Point b, Point c)
     return turn(a, b, p) >= 0 && turn(b, c, p) >= 0 && turn(c, a, p) >= 0;
 }
 
-/// Cuts off one ear after the other: a corner whose triangle holds no other corner.
+/// Splits a polygon into triangles by ear clipping: repeatedly cuts off a convex corner whose triangle contains no
+/// other corner. Returns indices of `corners`.
 std::vector<uint32_t> triangulate(const std::vector<Point>& corners)
 {
     std::vector<uint32_t> triangles, left(corners.size());
@@ -45,7 +46,7 @@ std::vector<uint32_t> triangulate(const std::vector<Point>& corners)
         while (ear < left.size() && !isEar(ear))
             ++ear;
         if (ear == left.size())
-            ear = 0; // the outline crosses itself: anything will do
+            ear = 0; // only if the outline crosses itself, which is not supported
         triangles.insert(triangles.end(),
                          {left[(ear + left.size() - 1) % left.size()], left[ear], left[(ear + 1) % left.size()]});
         left.erase(left.begin() + static_cast<ptrdiff_t>(ear));
@@ -53,7 +54,7 @@ std::vector<uint32_t> triangulate(const std::vector<Point>& corners)
     return triangles;
 }
 
-/// For each corner the way outwards that moves both of its edges by 1.
+/// Returns an offset for each corner. Adding it to the corner moves both adjacent edges outwards by 1.
 std::vector<Point> outwards(const std::vector<Point>& corners)
 {
     const auto normal = [](Point from, Point to) {
@@ -67,15 +68,15 @@ std::vector<Point> outwards(const std::vector<Point>& corners)
         const Point a = normal(corners[(i + count - 1) % count], corners[i]);
         const Point b = normal(corners[i], corners[(i + 1) % count]);
         const double together = 1 + a.x * b.x + a.y * b.y;
-        ways.push_back((a + b) * (1 / std::max(together, 0.25))); // sharp corners are not drawn out
+        ways.push_back((a + b) * (1 / std::max(together, 0.25))); // limits the offset at sharp corners
     }
     return ways;
 }
 
-/// Corners of an arc from one angle on, without its end.
+/// Appends points on an arc that starts at the angle `from`. The end point is left out.
 void addArc(std::vector<Point>& corners, Point center, double radiusX, double radiusY, double from, double angle)
 {
-    constexpr double PIXELS = 3; // for each unit, on the finest screens
+    constexpr double PIXELS = 3; // per stage unit on screens with the highest resolution
     const double radius = std::max(radiusX, radiusY) * PIXELS;
     const int steps = std::max(2, static_cast<int>(std::ceil(angle * std::sqrt(std::min(radius, 4000.0)))));
     for (int i = 0; i < steps; ++i) {
@@ -176,7 +177,7 @@ DisplayObject* Shape::hitTest(Point local)
     return std::ranges::any_of(_figures, [&](const Figure& figure) { return figure.contains(local); }) ? this : nullptr;
 }
 
-/// Each edge fades over one pixel, half inside and half outside.
+/// Antialiasing: shrinks the triangles by half a pixel and surrounds them with a border of one pixel that fades out.
 void Shape::draw(Painter& painter)
 {
     const double half = 0.5 / std::max(painter.pixelScale(), 1e-6);

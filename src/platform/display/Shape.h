@@ -5,20 +5,22 @@
 #include <span>
 #include <vector>
 
-/// Filled figures with smooth edges, the later above the earlier. Also of use as a mask and to erase with.
+/// Filled polygons and circles with antialiased edges. Later ones are drawn above earlier ones. Can also be used as a
+/// mask.
 class Shape : public DisplayObject {
 public:
     void clear();
-    /// Corners in either direction; the outline may be hollow in places but must not cross itself.
+    /// The corners may be in clockwise or counterclockwise order. The polygon may be concave, but its outline must not
+    /// cross itself.
     void polygon(std::vector<Point> corners, Color color = 0xffffff, double alpha = 1);
     void rectangle(const Rect& rect, Color color = 0xffffff, double alpha = 1);
     void roundedRectangle(const Rect& rect, double radius, Color color = 0xffffff, double alpha = 1);
-    /// Fills the rectangle.
+    /// The largest ellipse inside the rectangle.
     void ellipse(const Rect& rect, Color color = 0xffffff, double alpha = 1);
     void circle(Point center, double radius, Color color = 0xffffff, double alpha = 1);
 
     Rect measure(const Matrix& space) const override;
-    /// Only the figures themselves take touches.
+    /// Only the filled areas are touchable, not the whole bounds.
     DisplayObject* hitTest(Point local) override;
 
 protected:
@@ -27,7 +29,7 @@ protected:
 private:
     struct Figure {
         std::vector<Point> corners;      // clockwise
-        std::vector<uint32_t> triangles; // three corners each
+        std::vector<uint32_t> triangles; // indices of `corners`, three for each triangle
         uint32_t color;
 
         bool contains(Point p) const;

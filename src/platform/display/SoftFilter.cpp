@@ -24,7 +24,8 @@ void SoftFilter::drawSoft(Painter& painter, DisplayObject& object, bool isChange
 {
     Picture& picture = _pictures[&object];
     const double scale = painter.pixelScale() * _resolution;
-    const bool isSharpEnough = scale < picture.scale * 1.3 && scale > picture.scale * 0.4; // while it grows or shrinks
+    const bool isSharpEnough = scale < picture.scale * 1.3 &&
+                               scale > picture.scale * 0.4; // the picture is kept while the object is scaled a little
     if (isChanged || !isSharpEnough || picture.blur != _blur || picture.strength != look.strength ||
         picture.context != Gpu::current().contexts())
         renew(picture, painter, object, look.strength, scale);
@@ -49,7 +50,7 @@ void SoftFilter::renew(Picture& picture, Painter& painter, DisplayObject& object
     const Rect bounds = object.ownBounds();
     if (bounds.isEmpty())
         return;
-    constexpr double MOST_SOFTNESS = 5; // in pixels: a softer picture needs fewer of them
+    constexpr double MOST_SOFTNESS = 5; // in pixels; for a wider blur the picture's resolution is reduced instead
     const double softness = std::max(_blur, 0.0) / 2, margin = softness * 3 + 2 / scale;
     picture.area = {bounds.x - margin, bounds.y - margin, bounds.width + 2 * margin, bounds.height + 2 * margin};
     const double pixels = softness * scale > MOST_SOFTNESS ? MOST_SOFTNESS / softness : scale;

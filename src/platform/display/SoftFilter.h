@@ -6,14 +6,14 @@
 #include <optional>
 #include <unordered_map>
 
-/// Base of the filters that need a softened picture of their object. It is made once for each object, and again only
-/// when that has changed.
+/// Base class of the filters that draw a blurred picture of their object. The picture is kept in a texture and only
+/// created again when the object has changed.
 class SoftFilter : public Filter {
 public:
-    /// How far the softness reaches, in stage units.
+    /// The width of the blurred edge, in stage units.
     double blur() const { return _blur; }
     void setBlur(double blur) { set(_blur, blur); }
-    /// Below 1 the picture has fewer pixels: quicker to make, and softer.
+    /// Values below 1 reduce the number of pixels of the blurred picture, which makes it faster to create and softer.
     double resolution() const { return _resolution; }
 
 protected:
@@ -21,10 +21,10 @@ protected:
     ~SoftFilter() override;
 
     struct Look {
-        Point place; // of the picture's origin in the object's space
+        Point place; // offset of the blurred picture from the object
         double alpha = 1;
-        double strength = 1;        // above 1 it is more solid
-        std::optional<Color> color; // all of it; else its own colours
+        double strength = 1;        // values above 1 make the blurred edge more opaque
+        std::optional<Color> color; // replaces the object's colours
     };
     void drawSoft(Painter& painter, DisplayObject& object, bool isChanged, const Look& look);
     void set(double& property, double value);
@@ -34,7 +34,7 @@ private:
     struct Picture {
         Ref<Texture> texture;
         Rect area;
-        double scale = 0; // pixels for each unit that were asked for
+        double scale = 0; // pixels per unit; the texture has fewer if the blur is wide
         double blur = 0, strength = 0;
         unsigned context = 0;
     };

@@ -4,7 +4,7 @@ Stage::Stage(double width, double height) : _width(width), _height(height) {}
 
 void Stage::setSize(double width, double height)
 {
-    if (!(width >= 1 && height >= 1)) // a minimised window
+    if (!(width >= 1 && height >= 1)) // a minimised window has no size
         return;
     _width = width;
     _height = height;

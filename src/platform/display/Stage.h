@@ -3,13 +3,13 @@
 #include "base/Current.h"
 #include "display/Container.h"
 
-/// Sent by the stage at the start of every frame, before it is drawn.
+/// Sent by the display stage in every frame before it is drawn.
 struct FrameEvent {
     static constexpr EventType<FrameEvent> FRAME{"frame"};
     double seconds = 0; // since the last frame
 };
 
-/// The root of all that is on the screen. Its size is in stage units, whatever the size of the window in pixels.
+/// The root of the display list. Its size is in stage units, which don't depend on the window's resolution.
 class Stage final : public Container, public Current<Stage> {
 public:
     Stage(double width, double height);
@@ -21,7 +21,7 @@ public:
     Color color() const { return _color; }
     void setColor(Color color);
 
-    /// The stage itself takes what nothing on it takes, so that its listeners see every touch.
+    /// Returns the stage itself where there is no other touchable object, so that its listeners get every touch.
     DisplayObject* hitTest(Point local) override;
 
 private:

@@ -12,61 +12,66 @@
 class TexturePage;
 
 struct TextureOptions {
-    double scale = 1;        // pixels for each stage unit
-    bool isSmooth = true;    // false shows each pixel as a hard square
-    bool hasMipmaps = false; // for what is often shown much smaller than it is
-    /// Gives the same pixels again after the graphics card has lost them. Without it a copy stays in memory.
+    double scale = 1;        // pixels per stage unit
+    bool isSmooth = true;    // whether pixels are interpolated when the texture is scaled
+    bool hasMipmaps = false; // also stores smaller copies; for pictures that are drawn much smaller than they are
+    /// Returns the same pixels again when the graphics context was lost. If it is missing, the texture keeps a copy of
+    /// its pixels in memory.
     std::function<Pixels()> again;
 };
 
-/// A picture that the graphics card can draw: a whole page, or a region of one. All regions hold their page; its memory
-/// goes with the last of them.
+/// A picture on the graphics card: a whole `TexturePage` or a region of one. All regions share their page, which is
+/// released with the last of them.
 ///
-/// Its size is in stage units. A texture of scale 2 has two pixels for each unit, and so stays sharp on a fine screen.
-/// Transparent margins are not stored: the picture that is left lies at `area()` within the full size.
+/// The size is in stage units. A texture of scale 2 has two pixels per unit, for screens with a high resolution.
+/// Transparent margins may be cut off before a picture is stored: then `area()` is the position of the stored part in
+/// the full size.
 class Texture : public Counted {
 public:
-    /// A part of a page, in its pixels, and where it lies in the full picture, of which margins may have been cut.
+    /// A part of a page, in pixels, and its position in the original picture, whose transparent margins may have been
+    /// cut off.
     struct Region {
         int x = 0, y = 0, width = 0, height = 0;
-        int left = 0, top = 0, fullWidth = 0, fullHeight = 0; // full size 0: nothing was cut
-        std::optional<Rect> grid;                             // see `grid()`
+        int left = 0, top = 0, fullWidth = 0, fullHeight = 0; // the full size is 0 if nothing was cut off
+        std::optional<Rect> grid;                             // see `Texture::grid`
     };
 
-    /// Pixels of which only the size is known are fetched by `options.again` when they are first drawn.
+    /// If `pixels` only has a size and no data, `options.reload` provides the data when the texture is first drawn.
     static Ref<Texture> fromPixels(const Pixels& pixels, TextureOptions options = {});
-    /// Transparent; sizes in pixels.
+    /// Creates a transparent texture. The size is in pixels.
     static Ref<Texture> empty(int pixelWidth, int pixelHeight, TextureOptions options = {});
     static Ref<Texture> ofColor(double width, double height, Color color, double alpha = 1);
-    /// A region's pixels count from the corner of the page.
+    /// Creates a texture for a part of this one's page. The region's position is relative to the page.
     Ref<Texture> region(const Region& region) const;
     ~Texture() override;
 
     double width() const { return _width; }
     double height() const { return _height; }
     double scale() const { return _scale; }
-    /// Where the stored picture lies, in stage units.
+    /// The position of the stored pixels within the full size, in stage units.
     const Rect& area() const { return _area; }
-    /// The same region in the page, from 0 to 1: what vertices name.
+    /// The position of the stored pixels in the page as texture coordinates, from 0 to 1.
     const Rect& pageArea() const { return _pageArea; }
-    /// The middle field, in stage units, when the picture is made to be stretched: its corners keep their size.
+    /// For pictures that `NineSlice` stretches: the area in the middle that is stretched in both directions, in stage
+    /// units.
     const std::optional<Rect>& grid() const { return _grid; }
 
     bool isSmooth() const { return _isSmooth; }
 
-    /// Whether it is large and lets nothing through, as a background does.
+    /// Returns true for a large texture without transparent pixels, which is drawn without blending to save time.
     bool isBackground() const;
 
     int pagePixelWidth() const;
     int pagePixelHeight() const;
-    /// Writes over a part of the page; what lies outside of it is left out.
+    /// Replaces a part of the page. Pixels outside of the page are ignored.
     void update(int x, int y, const Pixels& pixels);
 
-    /// Gives the page's memory back at once; whatever shows a part of it shows nothing from then on.
+    /// Releases the page's memory immediately. Objects that still use a region of the page become invisible.
     void dispose();
     bool isDisposed() const;
 
-    /// Softens what it shows for good; in pixels.
+    /// Blurs the stored pixels permanently. `softness` is the radius in pixels; a `strength` above 1 makes the result
+    /// more opaque.
     void soften(double softness, double strength = 1);
 
 protected:
@@ -79,7 +84,7 @@ private:
 
     double _width = 0, _height = 0, _scale = 1;
     Rect _area, _pageArea;
-    std::array<uint32_t, 4> _corners{}; // of the page area, as the graphics card gets them
+    std::array<uint32_t, 4> _corners{}; // the packed texture coordinates of `_pageArea`
     std::optional<Rect> _grid;
     bool _isSmooth = true;
 

@@ -7,23 +7,22 @@
 #include <string_view>
 #include <unordered_map>
 
-/// The regions of one texture page, by their names:
+/// A texture page with named regions, described in XML:
 ///
 ///     <atlas image="startup.png" scale="2">
 ///         <region name="panels/okButton" x="2" y="2" width="180" height="76" left="3" top="0" fullWidth="186"
 ///                 fullHeight="80" grid="20,10,50,20"/>
 ///     </atlas>
-///
-/// All in pixels of the page, but for the grid, which is in stage units.
+/// All numbers are in pixels of the page, except `grid`, which is in stage units.
 class TextureAtlas : public Counted {
 public:
-    /// None if the description is no good; the error then tells what is wrong.
+    /// Returns null and sets `error` if the XML is invalid.
     static Ref<TextureAtlas> read(std::string_view xml, const Pixels& page, std::function<Pixels()> again = nullptr,
                                   std::string* error = nullptr);
 
-    /// None if there is no such region.
+    /// Returns null if there is no such region.
     Ref<Texture> texture(std::string_view name) const;
-    /// All whose names begin so, in the order of their names.
+    // All regions whose names begin with `prefix`, sorted by name.
     std::vector<Ref<Texture>> textures(std::string_view prefix = "") const;
     std::vector<std::string> names(std::string_view prefix = "") const;
     const Ref<Texture>& page() const { return _page; }
@@ -31,5 +30,6 @@ public:
 private:
     Ref<Texture> _page;
     std::map<std::string, Ref<Texture>, std::less<>> _regions;
-    std::unordered_map<std::string_view, Texture*> _byName; // a screen asks a thousand times while it is made
+    std::unordered_map<std::string_view, Texture*>
+        _byName; // faster than `_regions`; a new screen looks up a thousand textures
 };

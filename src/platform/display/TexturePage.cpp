@@ -4,7 +4,8 @@
 
 namespace {
 
-/// What of the source falls into a page of this size when its corner lies at x, y; moves the corner inside.
+/// Returns the part of the picture that lies inside a page of this size. `x` and `y` are the picture's position in the
+/// page and are changed to that of the returned part.
 Pixels cut(const Pixels& source, int& x, int& y, int width, int height)
 {
     const int left = std::max(0, -x), top = std::max(0, -y);
@@ -40,7 +41,7 @@ void TexturePage::write(int x, int y, const Pixels& pixels)
     if (!written.isWhole())
         return;
     if (!_memory && isInside && pixels.width == _width && pixels.height == _height)
-        takeMemory(pixels.hasLight()); // all of it is written anyway
+        takeMemory(pixels.hasLight()); // without loading the old pixels, since all are replaced
     memory()->write(x, y, written);
     if (!_again)
         keep(x, y, written);

@@ -6,15 +6,15 @@
 
 #include <functional>
 
-/// The memory that all regions of one texture share. It fetches its pixels when it is drawn before any were written,
-/// and again when the graphics card has lost them.
+/// A texture on the graphics card which all regions of a `Texture` share. Loads its pixels when it is first drawn,
+/// unless they were written before, and again when the graphics context was lost.
 class TexturePage : public Counted, public Owner {
 public:
     TexturePage(int width, int height, bool hasMipmaps, std::function<Pixels()> again);
 
     int width() const { return _width; }
     int height() const { return _height; }
-    /// GONE once it is disposed: what is drawn with that is not seen.
+    /// The id for `DrawState::texture`. After `dispose` it is `DISPOSED_ID`, which is drawn as transparent.
     uint32_t id() { return _id ? _id : (fill(), _id); }
     static constexpr uint32_t GONE = 0xffffffff;
     bool isGone() const { return _id == GONE; }
@@ -29,9 +29,9 @@ private:
     int _height;
     bool _hasMipmaps;
     std::function<Pixels()> _again;
-    Pixels _copy; // kept when nobody can give the pixels again
+    Pixels _copy; // only used if there is no `_reload`
     std::unique_ptr<GpuTexture> _memory;
-    uint32_t _id = 0; // until it has memory
+    uint32_t _id = 0; // 0 until `_gpuTexture` is created
 
     void keep(int x, int y, const Pixels& pixels);
     void takeMemory(bool hasLight);

@@ -3,32 +3,34 @@
 #include <array>
 #include <cstdint>
 
-/// How some pieces are drawn. Neighbours of the same state go out in one call.
+/// The settings of the graphics card for some quads. Consecutive quads with the same state are drawn in one call.
 struct DrawState {
-    /// SOLID pieces have no transparency but what their texture may have: without that, nothing is mixed.
+    /// OVER draws on the present content. SOLID does the same, but without blending if the texture is opaque. ERASE
+    /// makes the present content transparent.
     enum class Blend : uint8_t { OVER, SOLID, ERASE };
-    /// Masks count in the stencil how deep a pixel lies inside of them.
+    /// How the stencil buffer is used. It holds for each pixel the number of masks that cover it.
     enum class Stencil : uint8_t { IGNORED, INSIDE, ADD_MASK, REMOVE_MASK };
     struct Clip {
-        int x = 0, y = 0, width = 0, height = 0; // pixels of the target, from its top left corner
+        int x = 0, y = 0, width = 0, height = 0; // in pixels, from the top left corner
         friend bool operator==(const Clip&, const Clip&) = default;
     };
-    /// Three rows for red, green and blue, each with its parts of red, green, blue and alpha.
+    /// A colour matrix of three rows. Each row has the factors of red, green, blue and alpha that add up to the new
+    /// red, green or blue.
     using Colors = std::array<float, 12>;
     static constexpr Colors SAME_COLORS{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0};
 
-    uint32_t texture = 0; // GpuTexture::id, 0 for none
+    uint32_t texture = 0; // `GpuTexture::id`, or 0
     bool isSmooth = true;
     Blend blend = Blend::OVER;
     Stencil stencil = Stencil::IGNORED;
-    uint8_t depth = 0; // of masks around it
+    uint8_t depth = 0; // the number of masks around the quads
     Clip clip;
     Colors colors = SAME_COLORS;
 
     friend bool operator==(const DrawState&, const DrawState&) = default;
 };
 
-/// Everything from the piece `first` up to the next command's.
+/// Draws all quads from the index `first` up to the `first` of the next command.
 struct DrawCommand {
     DrawState state;
     uint32_t first = 0;

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr size_t MOST_PIECES = 16384; // in one call: their corners are counted with 16 bits
+constexpr size_t MOST_PIECES = 16384; // limited by the 16-bit indices of the corners
 
 constexpr const char* CORNERS = R"(#version 300 es
 layout(location = 0) in highp vec2 place;
@@ -35,7 +35,7 @@ in lowp vec4 color;
 out lowp vec4 result;
 void main()
 {
-#ifdef LIGHT_AND_COLORS // half as wide and high, rounded up
+#ifdef LIGHT_AND_COLORS // `colors` has half the width and height of `page`, rounded up
     highp vec2 shared = at * vec2(textureSize(page, 0)) / vec2(2 * textureSize(colors, 0));
     mediump float light = texture(page, at).r;
     mediump vec2 tone = texture(colors, shared).rg - 128.0 / 255.0;
@@ -58,7 +58,7 @@ void main()
 
 constexpr const char* BLUR = R"(
 uniform lowp sampler2D page;
-uniform highp vec4 rows[3]; // the first: one step in the texture, the number of steps, the softness in steps; then the strength
+uniform highp vec4 rows[3]; // the first row: distance between samples (x, y), samples per side, blur radius in samples; the second: strength
 in highp vec2 at;
 in lowp vec4 color;
 out lowp vec4 result;
@@ -99,7 +99,7 @@ struct Gpu::Program {
     GLuint name = 0;
     GLint projection = 0;
     GLint rows = 0;
-    std::array<float, 4> projected{}; // the projection it has
+    std::array<float, 4> projected{}; // the last value of the uniform `projection`
 
     void make(Kind kind)
     {
@@ -133,7 +133,7 @@ Gpu::Gpu() : _programs(new Program[KINDS])
 
 Gpu::~Gpu()
 {
-    for (auto& [id, texture] : _textures) // they may live on, and are never seen again
+    for (auto& [id, texture] : _textures) // textures that still exist can't be drawn any more
         texture->_name = 0;
 }
 
@@ -203,7 +203,7 @@ void Gpu::draw(GpuTexture* target, int width, int height, std::span<const GpuVer
         return;
 
     upload(corners);
-    const float down = target ? 1.0f : -1.0f; // the screen's rows count from the bottom
+    const float down = target ? 1.0f : -1.0f; // row 0 is at the bottom of the screen, but at the top of a texture
     const float w = static_cast<float>(width), h = static_cast<float>(height);
     _projection = {2 / w, down * 2 / h, -1, -down};
     glEnable(GL_SCISSOR_TEST);
@@ -214,7 +214,7 @@ void Gpu::draw(GpuTexture* target, int width, int height, std::span<const GpuVer
         drawPieces(commands[i].first, i + 1 < commands.size() ? commands[i + 1].first : corners.size() / 4);
     }
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
-    if (hasMasks || !target) { // so that the stencil never leaves the chip
+    if (hasMasks || !target) { // saves time on phones: the stencil buffer is not written to memory
         const GLenum stencil = target || _screen ? GL_STENCIL_ATTACHMENT : GL_STENCIL;
         glInvalidateFramebuffer(GL_FRAMEBUFFER, 1, &stencil);
     }
@@ -255,7 +255,7 @@ void Gpu::set(const DrawState& state, const DrawState* before, int flippedHeight
 {
     const bool isMask = state.stencil >= DrawState::Stencil::ADD_MASK;
     const auto texture = _textures.find(state.texture);
-    const bool isLight = !isMask && texture != _textures.end() && texture->second->_colors; // a mask has no colours
+    const bool isLight = !isMask && texture != _textures.end() && texture->second->_colors; // masks only need the alpha
     const bool isColored = isLight || state.colors != DrawState::SAME_COLORS;
     Program& program = _programs[isLight ? LIGHT_PICTURE : isMask * 2 + isColored];
     if (!before || _program != program.name)

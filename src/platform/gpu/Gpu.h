@@ -11,36 +11,39 @@
 #include <span>
 #include <unordered_map>
 
-/// Devices may take the graphics card away, with all that lay on it.
+/// Sent when the device has created a new graphics context. All textures and other data of the old one are lost.
 struct GpuEvent {
-    /// A later context stands in the place of the first; textures fetch their pixels again while this is sent.
+    /// Textures upload their pixels again when they get this event.
     static constexpr EventType<GpuEvent> CONTEXT_RENEWED{"contextRenewed"};
+    /// Sent after `CONTEXT_RENEWED`, when all textures can be drawn again.
     static constexpr EventType<GpuEvent> TEXTURES_BACK{"texturesBack"};
 };
 
-/// The graphics card. All calls to it are in this class and in GpuTexture, so that another interface can take the place
-/// of OpenGL ES 3.0. It works with the context that its owner has made.
+/// The graphics card. Only this class and `GpuTexture` call OpenGL ES 3.0. The owner has to create the graphics context
+/// before.
 class Gpu : public Current<Gpu>, public EventSender {
 public:
     Gpu();
     ~Gpu() override;
 
-    /// Draws pieces of four corners each, places in pixels of the target: a texture, or the screen when none is given.
+    /// Draws quads into a texture, or into the window if `target` is null. Each quad has four corners, whose positions
+    /// are in pixels of the target. Without a `background` colour the present content is kept.
     void draw(GpuTexture* target, int width, int height, std::span<const GpuVertex> corners,
               std::span<const DrawCommand> commands, std::optional<uint32_t> background);
-    /// Writes a softened copy over the whole target; `x` and `y` are the softness across and down, in pixels of it.
-    /// Strength above 1 makes it more solid.
+    /// Draws a blurred copy of the source into the whole target. `x` and `y` are the horizontal and vertical blur
+    /// radius in pixels of the target. A strength above 1 makes the result more opaque.
     void blur(const GpuTexture& source, GpuTexture& target, double x, double y, double strength = 1);
     Pixels readScreen(int width, int height) const;
 
-    /// To be called when the owner had to make a new context.
+    /// Call this after a new graphics context was created, because the device has lost the old one.
     void renew();
 
-    /// Grows whenever the device made a new context: what was drawn into textures is gone.
+    /// The number of the graphics context. It grows when a new one was created. Pictures that were drawn into textures
+    /// before are lost then.
     unsigned contexts() const { return _contexts; }
-    /// Grows whenever a texture's pixels change: a picture on the screen may be out of date.
+    /// Grows whenever the pixels of a texture change, because the window may have to be drawn again then.
     unsigned textureChanges() const { return _textureChanges; }
-    int drawCalls() const { return _drawCalls; }         // since the start
+    int drawCalls() const { return _drawCalls; }         // since the program's start
     int textureMemory() const { return _textureMemory; } // in bytes
 
 private:
@@ -51,11 +54,11 @@ private:
     std::unique_ptr<Program[]> _programs;
     unsigned _buffers[8] = {};
     unsigned _turn = 0;
-    unsigned _screen = 0;               // the window's own target; not 0 on every device
-    unsigned _program = 0;              // in use
-    std::array<float, 4> _projection{}; // from pixels to the target: factors, then offsets
+    unsigned _screen = 0;               // the window's framebuffer, which is not 0 on some devices
+    unsigned _program = 0;              // the current shader program
+    std::array<float, 4> _projection{}; // from pixels to OpenGL coordinates: factors (x, y), then offsets (x, y)
     unsigned _indices = 0;
-    unsigned _nothing = 0; // a transparent pixel in the place of missing textures
+    unsigned _nothing = 0; // a transparent pixel, drawn instead of missing textures
     unsigned _contexts = 1;
     unsigned _textureChanges = 0;
     int _drawCalls = 0;

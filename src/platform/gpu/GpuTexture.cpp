@@ -60,7 +60,7 @@ GpuTexture::~GpuTexture()
         return;
     Gpu& gpu = Gpu::current();
     if (gpu._textures.erase(_id) == 0)
-        return; // made on a card that is gone
+        return; // belonged to a lost graphics context
     gpu._textureMemory -= memory();
     ++gpu._textureChanges;
     glDeleteTextures(1, &_name);
@@ -69,7 +69,7 @@ GpuTexture::~GpuTexture()
     glDeleteRenderbuffers(1, &_stencil);
 }
 
-/// In bytes.
+/// The size of the texture in the graphics card's memory, in bytes.
 int GpuTexture::memory() const
 {
     switch (_kind) {

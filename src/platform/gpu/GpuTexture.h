@@ -4,15 +4,16 @@
 
 #include <cstdint>
 
-/// Pixels on the graphics card; also something to draw on. Its row 0 is the top one.
+/// A texture in the memory of the graphics card. It can also be drawn into. Row 0 is at the top.
 ///
-/// One with light and colours apart takes 1.5 bytes a pixel instead of 4. It is written as a whole, and only shown.
+/// The kind `LUMA_CHROMA` stores brightness and colour separately, as JPEG files do, with the colour at half the
+/// resolution. It takes 1.5 bytes per pixel instead of 4, but can't be written in parts or drawn into.
 class GpuTexture {
 public:
     enum class Kind : uint8_t { PLAIN, WITH_MIPMAPS, LIGHT_AND_COLORS };
 
-    /// Its pixels are undefined until they are written, drawn or cleared. Without a graphics card, or beyond what that
-    /// can hold, it is never seen.
+    /// The pixels are undefined until `write` or `clear` is called. Nothing is drawn if there is no graphics card or if
+    /// the size exceeds its limit.
     GpuTexture(int width, int height, Kind kind = Kind::PLAIN);
     ~GpuTexture();
     GpuTexture(const GpuTexture&) = delete;
@@ -20,15 +21,15 @@ public:
 
     int width() const { return _width; }
     int height() const { return _height; }
-    /// Never 0, never used again for another one.
+    /// Never 0, and never used again for another texture.
     uint32_t id() const { return _id; }
 
-    /// Whether no pixel lets anything through.
+    /// Returns true if no pixel is transparent.
     bool isOpaque() const { return _isOpaque; }
 
-    /// Writes over a part, which must lie inside.
+    /// Replaces the pixels of a part of the texture. The part must not exceed the texture.
     void write(int x, int y, const Pixels& pixels);
-    /// Makes all of it transparent.
+    /// Makes all pixels transparent.
     void clear();
     Pixels read() const;
 
@@ -39,10 +40,10 @@ private:
     int _height;
     Kind _kind;
     uint32_t _id;
-    unsigned _name = 0;    // of all, or of the light
-    unsigned _colors = 0;  // when they lie apart
-    unsigned _target = 0;  // made when it is first drawn on
-    unsigned _stencil = 0; // made when a mask is first drawn on it
+    unsigned _name = 0;    // OpenGL's name of the texture; with `LUMA_CHROMA` it only holds the brightness
+    unsigned _colors = 0;  // the second texture of `LUMA_CHROMA`, otherwise 0
+    unsigned _target = 0;  // created when something is first drawn into the texture
+    unsigned _stencil = 0; // created when a mask is first drawn into the texture
     bool _isShownSmooth = true;
     bool _isOpaque = false;
 

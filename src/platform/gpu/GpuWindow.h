@@ -7,7 +7,7 @@
 
 struct SDL_Window;
 
-/// A window with the graphics card behind it. It works without a display too (SDL_VIDEODRIVER=offscreen).
+/// A window with a graphics context. It also works without a display, with `SDL_VIDEODRIVER=offscreen`.
 class GpuWindow {
 public:
     struct Options {
@@ -15,18 +15,18 @@ public:
         bool isHidden = false;
     };
 
-    /// None when the device has no display or no OpenGL ES 3; `SDL_GetError` tells why.
+    /// Returns null if there is no display or no OpenGL ES 3. `SDL_GetError` gives the reason.
     static std::unique_ptr<GpuWindow> open(const std::string& title, int width, int height, Options options);
     static std::unique_ptr<GpuWindow> open(const std::string& title, int width, int height);
     ~GpuWindow();
 
     int pixelWidth() const;
     int pixelHeight() const;
-    /// Shows what was drawn since the last time.
+    /// Shows the finished frame in the window.
     void swap();
-    /// What was drawn since the last swap.
+    /// Returns the pixels that were drawn since the last `swap`.
     Pixels read() const;
-    /// Makes a new context after the device has lost the old one, and has everything on it made again.
+    /// Creates a new graphics context after the device has lost the old one, and restores all textures.
     bool renewContext();
 
     SDL_Window* window() const { return _window; }

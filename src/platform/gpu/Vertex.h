@@ -3,23 +3,23 @@
 #include <algorithm>
 #include <cstdint>
 
-/// One corner of what is drawn. Corners come in fours, in the order of a Z: top left, top right, bottom left, bottom
-/// right; between them lie two triangles, of which one may be empty.
+/// One corner of a quad. Each quad has four corners: top left, top right, bottom left, bottom right. It is drawn as two
+/// triangles. If the last two corners are the same, only one triangle is visible.
 struct Vertex {
     float x = 0;
     float y = 0;
-    float u = 0; // place in the texture page, from 0 to 1; PLAIN means without a texture
+    float u = 0; // texture coordinates, from 0 to 1; NO_TEXTURE if only the colour is drawn
     float v = 0;
-    uint32_t color = 0xffffffff; // as `packColor` gives it; the texture is multiplied by it
+    uint32_t color = 0xffffffff; // from `packColor`; the texture's colours are multiplied by it
 
     static constexpr float PLAIN = -8;
 };
 
-/// A vertex as it is handed to the graphics card, in 16 bytes. Places in textures are exact where their size is a power
-/// of two.
+/// A vertex in the format of the graphics card, with 16 bytes. The texture coordinates are only exact if the texture's
+/// size is a power of two.
 struct GpuVertex {
     float x, y;
-    uint32_t texturePlace; // u and v, 16 bits each, 32768 for 1
+    uint32_t texturePlace; // u and v with 16 bits each; 32768 means 1
     uint32_t color;
 
     static constexpr uint32_t PLAIN = 0xffffffff;
@@ -30,7 +30,8 @@ struct GpuVertex {
     }
 };
 
-/// A colour 0xRRGGBB at some alpha, as vertices hold it: alpha is already multiplied in.
+/// Converts a colour 0xRRGGBB and an alpha to the format of vertices: red is in the lowest byte, and red, green and
+/// blue are multiplied by alpha.
 inline uint32_t packColor(uint32_t color, double alpha)
 {
     const double part = alpha <= 0 ? 0 : alpha >= 1 ? 1 : alpha;

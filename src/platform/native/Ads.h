@@ -4,7 +4,7 @@
 #include "codec/Value.h"
 #include "event/EventSender.h"
 
-/// Films that players watch for a reward, and those between two levels.
+/// Video ads: rewarded ads, which the player watches for a reward, and interstitial ads between levels.
 class Ads : public EventSender, public Current<Ads> {
 public:
     enum class Kind { REWARDED, INTERSTITIAL };
@@ -13,15 +13,16 @@ public:
         static constexpr EventType<Event> READY{"ready"};
         static constexpr EventType<Event> FAILED{"failed"};
         static constexpr EventType<Event> SHOWN{"shown"};
-        static constexpr EventType<Event> COMPLETED{"completed"}; // the reward is earned; may come after DISMISSED
+        static constexpr EventType<Event> COMPLETED{
+            "completed"}; // the player has earned the reward; may be sent after DISMISSED
         static constexpr EventType<Event> DISMISSED{"dismissed"};
 
         Kind kind = Kind::REWARDED;
-        std::string text = {}; // the network's name, or what went wrong
+        std::string text = {}; // the name of the ad network, or an error message
     };
 
     virtual bool isSupported() const = 0;
-    /// The application's and the places' ids and the privacy flags.
+    /// `configuration` contains the ids of the application and its ad placements, and the privacy settings.
     virtual void start(const Value& configuration) = 0;
     virtual void load(Kind kind) = 0;
     virtual bool isReady(Kind kind) const = 0;

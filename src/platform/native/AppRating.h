@@ -4,7 +4,7 @@
 
 #include <string>
 
-/// The store's own way to ask how a player likes the game.
+/// The store's dialog in which the player rates the game.
 class AppRating : public Current<AppRating> {
 public:
     virtual ~AppRating() = default;

@@ -4,15 +4,15 @@
 
 #include <string>
 
-/// Leaves the game for a page, a store or a letter.
+/// Opens web pages, e-mails and store pages outside of the game.
 class Browser : public Current<Browser> {
 public:
     virtual ~Browser() = default;
 
-    /// False if the address is none of those that `isAllowed` names, or the device has nothing to open it with.
+    /// Returns false if `isAllowed` is false or if the device has no program for the address.
     bool open(const std::string& address) { return isAllowed(address) && show(address); }
 
-    /// Pages (http, https), letters (mailto) and the devices' stores (market, itms-apps).
+    /// Allows web pages (http, https), e-mails (mailto) and store pages (market, itms-apps).
     static bool isAllowed(const std::string& address);
 
 protected:

@@ -5,7 +5,7 @@
 
 #include <string>
 
-/// Whether players agree to adverts that know them.
+/// The player's consent to personalised ads, as privacy laws require.
 class Consent : public EventSender, public Current<Consent> {
 public:
     enum class Status { UNKNOWN = 0, NOT_REQUIRED = 1, REQUIRED = 2, OBTAINED = 3 };
@@ -16,13 +16,13 @@ public:
         static constexpr EventType<Event> UPDATE_FAILED{"updateFailed"};
         static constexpr EventType<Event> FORM_LOADED{"formLoaded"};
         static constexpr EventType<Event> FORM_FAILED{"formFailed"};
-        static constexpr EventType<Event> FORM_CLOSED{"formClosed"}; // the player has answered
+        static constexpr EventType<Event> FORM_CLOSED{"formClosed"}; // the player has made a choice
 
         std::string errorText = {};
     };
 
     virtual bool isSupported(const std::string& platform) const = 0;
-    /// Starts the advertising service, for a platform that it supports.
+    /// Starts the consent service. Only call this if `isSupported(platform)`.
     virtual void start(const std::string& platform) = 0;
 
     virtual void update() = 0;

@@ -6,7 +6,8 @@
 
 namespace {
 
-/// Whether "on|off|slow SECONDS" lists the argument "slow 8". Words in capitals stand for any text.
+/// Checks an argument against a list of alternatives: "slow 8" matches "on|off|slow SECONDS". Words in capitals match
+/// any text.
 bool isListed(std::string_view use, std::string_view argument)
 {
     const std::string_view choice = use.substr(0, use.find('|'));
@@ -30,7 +31,7 @@ bool DebugCommands::run(std::string_view line)
     const auto entry = _entries.find(line.substr(0, blank));
     if (entry == _entries.end() || entry->second.owner.isOver() || !isListed(entry->second.use, argument))
         return false;
-    const Command command = entry->second.command; // it may add others
+    const Command command = entry->second.command; // a copy, since the command may add others
     command(argument);
     return true;
 }

@@ -10,22 +10,23 @@
 
 class Owner;
 
-/// Plays the other side of what this machine lacks: the store, an advert, the network. A test, a key or the program's
-/// command line names a command and, after a blank, its argument:
+/// Commands that control the simulated services of a developer's machine, such as the store, ads and the network. Used
+/// by tests, debug keys and the program's command line. A command consists of its name, a space and an argument:
 ///
 ///     DebugCommands::current().run("network off");
 class DebugCommands : public Current<DebugCommands> {
 public:
     using Command = std::function<void(std::string_view argument)>;
 
-    /// The use lists what may follow the name: "on|off|slow SECONDS", where SECONDS is any text.
+    /// `use` lists the allowed arguments: "on|off|slow SECONDS", where SECONDS can be any text. The command is removed
+    /// when `owner` is destroyed.
     void add(const Owner& owner, const std::string& name, std::string use, Command command);
-    /// False if there is no such command, or if its use does not list the argument.
+    /// Returns false if the command is unknown or its argument is not allowed.
     bool run(std::string_view line);
-    /// Several, with ";" between them: "purchase cancel; network off". Throws an `invalid_argument` that names all
-    /// commands if there is no such one.
+    /// Runs several commands: "purchase cancel; network off". If one is invalid, throws `std::invalid_argument` with a
+    /// list of all commands.
     void runAll(std::string_view lines);
-    /// One line for each command, to be read by a developer.
+    /// Returns a help text with one line per command.
     std::string list() const;
 
 private:

@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Plain upright letters first, thick ones before thin ones.
+/// Lower numbers are preferred: regular fonts before italic, serif and monospaced ones, bold before thin.
 int rank(const std::filesystem::path& file)
 {
     const std::string name = file.filename().string();

@@ -3,5 +3,6 @@
 #include <filesystem>
 #include <vector>
 
-/// The device's own font files, those that fit a game best first. Looks through folders: ask once.
+/// Returns the font files of the device, those that suit a game best first. Searches folders each time, so the result
+/// should be kept.
 std::vector<std::filesystem::path> findDeviceFonts();

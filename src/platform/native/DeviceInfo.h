@@ -4,10 +4,10 @@
 
 #include <string>
 
-/// What the device says of itself. Texts are "" and numbers 0 where it keeps silent.
+/// Information about the device. Unknown texts are "", unknown numbers 0.
 struct DeviceRecord {
     std::string system;       // "Android"
-    std::string systemText;   // with its version, as the system writes it: "iPhone OS 14.4 iPhone12,1"
+    std::string systemText;   // name and version in the system's own format: "iPhone OS 14.4 iPhone12,1"
     std::string manufacturer; // "Google"
     std::string model;        // "Pixel 7"
     std::string name;         // "Mara's phone"

@@ -2,20 +2,20 @@
 
 #include "base/Current.h"
 
-/// What the program asks of the device around its window. A device passes over what it does not have.
+/// Settings of the device that concern the game's window, keys and sound. Devices ignore those that they don't have.
 class DeviceSettings : public Current<DeviceSettings> {
 public:
     virtual ~DeviceSettings() = default;
 
-    /// The game has the whole screen, but for a notch, and the system's bars come only when they are called.
+    /// Uses the whole screen except the notch. The system's bars only appear when the player swipes from the edge.
     virtual void useWholeScreen() = 0;
     virtual void hideStatusBar() = 0;
-    /// The back key comes to the game and does not leave it.
+    /// The back key is passed to the game instead of closing it.
     virtual void takeBackKey() = 0;
-    /// The game's sounds mix with the player's own music and obey the device's mute switch.
+    /// The game's sounds don't interrupt music of other programs and respect the device's mute switch.
     virtual void mixWithOtherSounds() = 0;
 
     virtual void showPointer(bool isShown) = 0;
-    /// The pointer is the system's arrow again.
+    /// Restores the system's normal mouse pointer.
     virtual void resetPointer() = 0;
 };

@@ -5,7 +5,7 @@
 
 #include <string>
 
-/// Signing in with the account of the device's maker.
+/// Sign-in with an account of the device's manufacturer.
 class DeviceSignIn : public EventSender, public Current<DeviceSignIn> {
 public:
     struct Event {

@@ -12,7 +12,7 @@
 #include "native/standins/StandInReachability.h"
 #include "native/standins/StandInSocialLogin.h"
 
-/// A port to another device replaces these, one by one.
+/// A version of the game for a real device has to replace these simulated services.
 struct NativeServices::All {
     DebugCommands debugCommands;
     StandInReachability reachability;

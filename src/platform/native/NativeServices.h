@@ -2,8 +2,9 @@
 
 #include <memory>
 
-/// Every service of the device, for as long as it lives. Each is reached by its own class: `Billing::current()`. What
-/// this machine lacks is played by a stand-in, which answers like the real one and obeys `DebugCommands`.
+/// Creates all services of the device, such as store, ads and notifications, and owns them. Each is accessed by its own
+/// class: `Billing::current()`. On a developer's machine they are simulated (`StandIn…`), and `DebugCommands` control
+/// how they respond.
 class NativeServices {
 public:
     NativeServices();

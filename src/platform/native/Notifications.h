@@ -6,7 +6,7 @@
 
 #include <string>
 
-/// What both kinds of notification share: the player allows them, or not.
+/// The common part of local and push notifications, including the player's permission.
 class Notifications : public EventSender {
 public:
     enum class Authorisation { NOT_DETERMINED, DENIED, AUTHORISED, OTHER };
@@ -14,7 +14,7 @@ public:
     struct Event {
         static constexpr EventType<Event> AUTHORISATION_CHANGED{"authorisationChanged"};
         static constexpr EventType<Event> RECEIVED{"received"};
-        static constexpr EventType<Event> SELECTED{"selected"}; // the player tapped it
+        static constexpr EventType<Event> SELECTED{"selected"}; // the player has tapped the notification
 
         Value payload = {};
         bool launchedTheGame = false;
@@ -29,33 +29,33 @@ public:
     virtual bool isSupported() const = 0;
     virtual void setUp(const Channel& channel) = 0;
     virtual Authorisation authorisation() const = 0;
-    /// Asks the player; what they say comes as an event.
+    /// Asks the player for permission. `AUTHORISATION_CHANGED` is sent after the answer.
     virtual void requestAuthorisation() = 0;
     virtual void registerGame() = 0;
 };
 
-/// Notifications that the game plans on the device.
+/// Notifications that the game schedules on the device.
 class LocalNotifications : public Notifications, public Current<LocalNotifications> {
 public:
     struct Notification {
         int id = 0;
-        std::string alert; // what a list of notifications shows first
+        std::string alert; // short text for the list of notifications
         std::string title;
         std::string body;
         int64_t delay = 0; // seconds from now
     };
 
-    /// One with the same id takes the place of the old one.
+    /// Replaces a scheduled notification with the same id.
     virtual void schedule(const Notification& notification) = 0;
     virtual void cancel(int id) = 0;
 };
 
-/// Notifications that a service sends.
+/// Notifications that are sent by an external service.
 class PushNotifications : public Notifications, public Current<PushNotifications> {
 public:
     virtual bool supportsProvider(const std::string& provider) const = 0;
     virtual void setProvider(const std::string& provider, const std::string& applicationId) = 0;
     virtual bool canSendTags() const = 0;
-    /// What the service should know of this player, to choose whom it writes to.
+    /// Sends properties of the player, by which the service can select the recipients of a notification.
     virtual void sendTags(const Value& tags) = 0;
 };

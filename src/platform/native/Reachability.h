@@ -3,7 +3,7 @@
 #include "base/Current.h"
 #include "event/EventSender.h"
 
-/// Whether the device has a network.
+/// Tells whether the device has a network connection.
 class Reachability : public EventSender, public Current<Reachability> {
 public:
     struct Event {

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-/// The social network on which players meet their friends. It keeps its login from run to run.
+/// Login to the social network that provides the player's friends. The login stays valid when the game is restarted.
 class SocialLogin : public EventSender, public Current<SocialLogin> {
 public:
     struct Token {
@@ -17,7 +17,7 @@ public:
         int64_t expires = 0; // milliseconds since 1970
     };
     struct Profile {
-        std::string id; // "" when nobody is signed in
+        std::string id; // "" if the player is not logged in
         std::string name;
     };
 
@@ -27,16 +27,16 @@ public:
         static constexpr EventType<Event> LOGIN_FAILED{"loginFailed"};
         static constexpr EventType<Event> TOKEN_CHANGED{"tokenChanged"};
         static constexpr EventType<Event> PROFILE_CHANGED{"profileChanged"};
-        static constexpr EventType<Event> REQUEST_SENT{"requestSent"}; // by the dialog
+        static constexpr EventType<Event> REQUEST_SENT{"requestSent"}; // by the request dialog
         static constexpr EventType<Event> REQUEST_CANCELLED{"requestCancelled"};
         static constexpr EventType<Event> REQUEST_FAILED{"requestFailed"};
         static constexpr EventType<Event> GRAPH_ANSWER{"graphAnswer"};
         static constexpr EventType<Event> GRAPH_FAILED{"graphFailed"};
 
-        Profile profile = {}; // of who logged in, or the new one
+        Profile profile = {}; // the current profile
         Profile oldProfile = {};
         std::string requestId = {};
-        std::string path = {}; // of the graph request
+        std::string path = {}; // path of the graph request
         Value answer = {};
         std::string errorText = {};
     };
@@ -50,15 +50,15 @@ public:
 
     virtual bool isSupported() const = 0;
     virtual void start() = 0;
-    /// Of the present login. A limited login has only the second one.
+    /// Tokens of the current login. A limited login only has an authentication token.
     virtual std::optional<Token> accessToken() const = 0;
     virtual std::optional<Token> authenticationToken() const = 0;
     virtual Profile profile() const = 0;
 
     virtual void logIn(const std::vector<std::string>& permissions) = 0;
-    /// A changed profile without an id tells that it is done.
+    /// When this is done, `PROFILE_CHANGED` is sent with a profile without an id.
     virtual void logOut() = 0;
-    /// The network's own window, in which the player sends a request to friends.
+    /// Opens the network's dialog, in which the player sends a request to friends.
     virtual void showRequestDialog(const GameRequest& request) = 0;
     virtual void requestGraph(const std::string& path, const Value& fields) = 0;
 };

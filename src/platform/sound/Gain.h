@@ -1,6 +1,6 @@
 #pragma once
 
-/// A volume that never jumps, since a jump is a click: a new one is reached in a short ramp.
+/// A volume that changes gradually, since a sudden change is heard as a click.
 class Gain {
 public:
     void start(float volume)
@@ -18,7 +18,7 @@ public:
 
     bool isSteady() const { return _left == 0; }
     float value() const { return _value; }
-    /// The volume of the next frame.
+    /// Returns the volume for the next audio frame.
     float next()
     {
         if (_left > 0)
@@ -28,7 +28,7 @@ public:
     }
 
 private:
-    static constexpr int RAMP = 700; // frames: 16 ms, so that a fade in steps of 20 ms is heard as one line
+    static constexpr int RAMP = 700; // audio frames (16 ms), which smooths fades in steps of 20 ms
 
     float _value = 0;
     float _target = 0;

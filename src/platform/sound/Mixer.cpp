@@ -14,11 +14,11 @@
 
 namespace {
 
-constexpr size_t BLOCK = 1024;            // frames mixed at once without a device
-constexpr size_t DEVICE_BLOCK = 512;      // 12 ms: a tap is heard at once
-constexpr size_t AHEAD = Resampler::RATE; // a stream plays on while the game's thread is busy for a second
+constexpr size_t BLOCK = 1024;            // audio frames per step if there is no sound device
+constexpr size_t DEVICE_BLOCK = 512;      // audio frames (12 ms); short, so that a sound starts immediately after a tap
+constexpr size_t AHEAD = Resampler::RATE; // streams are decoded one second ahead, in case the main thread is busy
 
-/// Lets quiet sound through as it is and bends what is loud, so that it never reaches 1.
+/// Compresses loud samples so that they stay below 1, and leaves others unchanged. Prevents distortion.
 float limit(float sample)
 {
     constexpr float KNEE = 0.8f;
@@ -30,17 +30,18 @@ float limit(float sample)
 
 } // namespace
 
-/// What the device's thread works with. It never waits, allocates or reads a file.
+/// The part of the mixer that runs on the sound device's thread. It must not wait, allocate memory or read files, since
+/// the sound would be interrupted.
 struct Mixer::Output {
     SDL_AudioDeviceID device = 0;
     std::array<Voice, 128> voices;
     std::atomic<float> volume = 1;
     Gain gain;
-    uint64_t mixed = 0; // frames since the start
+    uint64_t mixed = 0; // audio frames since the start
 
     Output() { gain.start(1); }
 
-    /// Without `out` the sounds only move on.
+    /// Writes the next audio frames to `out`. If it is null, the positions of the sounds advance without output.
     void mix(float* out, size_t frames)
     {
         for (Voice& voice : voices)
@@ -98,7 +99,7 @@ Mixer::Mixer() : _output(std::make_unique<Output>()), _clockStart(Clock::current
 
 Mixer::~Mixer()
 {
-    _output.reset(); // ends the device's thread first
+    _output.reset(); // first, because this ends the device's thread
     for (const auto& channel : _channels) {
         channel->_isPlaying = false;
         channel->_voice = nullptr;
@@ -192,14 +193,14 @@ void Mixer::update()
     tellComplete();
 }
 
-/// Without a device: mixes what should have been heard up to now.
+/// If there is no sound device: advances all sounds to the current time.
 void Mixer::catchUp()
 {
     if (_output->device != 0)
         return;
     const double now = Clock::current().seconds(),
                  behind = now - _clockStart - static_cast<double>(_output->mixed) / Resampler::RATE;
-    if (behind > 1) // like a device, it pauses while the whole program sleeps
+    if (behind > 1) // the program was suspended; a sound device would have paused, too
         _clockStart += behind;
     const auto end = static_cast<uint64_t>(std::llround((now - _clockStart) * Resampler::RATE));
     if (_channels.empty() && !_isRecording)

@@ -13,23 +13,23 @@ class SoundFeed;
 struct SoundTake;
 struct Voice;
 
-/// Mixes all that plays and gives it to the sound device. Where there is none it goes on silently, by the clock, and so
-/// it does when the clock is held: what is heard then agrees with the clock to the sample.
+/// Mixes all sounds and passes them to the sound device. Without a device, and in tests with a held clock, sounds
+/// advance silently with the clock, so that their positions are exactly repeatable.
 class Mixer : public Current<Mixer> {
 public:
     Mixer();
     ~Mixer();
 
-    /// Of all sounds together, from 0 to 1.
+    /// The volume of all sounds together, from 0 to 1.
     double volume() const { return _volume; }
     void setVolume(double volume);
 
-    /// Decodes streams ahead and tells which sounds are complete; called once in each turn of the main loop.
+    /// Decodes music in advance and sends the events of completed sounds. The main loop calls it once in each frame.
     void update();
 
-    /// Keeps what is heard from now on, for a test to listen to. Only without a device.
+    /// For tests: starts to record the mixed sound. Only works without a sound device.
     void record();
-    /// Pairs of samples, left and right, 44,100 a second, since the last time.
+    /// Returns what was recorded since the last call, as pairs of samples (left, right), 44,100 per second.
     std::vector<float> takeRecord();
 
 private:
@@ -41,13 +41,13 @@ private:
     double _volume = 1;
     std::unique_ptr<Output> _output;
     std::vector<Ref<SoundChannel>> _channels;
-    double _clockStart = 0; // seconds
+    double _clockStart = 0; // the clock's time at the first audio frame, in seconds
     bool _isRecording = false;
     std::vector<float> _record;
 
     static uint64_t frameAt(double milliseconds);
     using Take = std::shared_ptr<const SoundTake>;
-    /// Without a take the channel waits for one.
+    /// `take` may be null if the sound is still being decoded. The channel then waits for `give`.
     Ref<SoundChannel> play(Take take, double volume, double position, int times);
     static void give(SoundChannel& channel, Take take, int times);
     Ref<SoundChannel> play(std::unique_ptr<SoundFeed> feed, double volume, double position);

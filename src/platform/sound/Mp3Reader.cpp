@@ -16,13 +16,13 @@ uint32_t number(std::string_view bytes, size_t at, int count = 4)
     return value;
 }
 
-/// The four bytes that begin each frame.
+/// The four bytes at the beginning of each MP3 frame.
 struct Header {
     uint32_t bits;
 
     bool isMpeg1() const { return (bits >> 19 & 3) == 3; }
     bool isMono() const { return (bits >> 6 & 3) == 3; }
-    /// What stays the same in a whole file: sync, version, layer and rate.
+    /// The bits that are the same in all frames of a file: sync word, version, layer and sample rate.
     uint32_t format() const { return bits & 0xfffe0c00; }
 
     bool isValid() const
@@ -46,7 +46,7 @@ struct Header {
     size_t size() const { return samples() * 125 * bitrate() / rate() + (bits >> 9 & 1); }
 };
 
-/// Length of the texts that some programs put before the sound.
+/// The length of the ID3 tag (title, artist …) at the beginning of the file, or 0.
 size_t lengthOfTexts(std::string_view file)
 {
     if (!file.starts_with("ID3") || file.size() < 10)
@@ -61,7 +61,7 @@ size_t lengthOfTexts(std::string_view file)
 
 struct Mp3Reader::Decoder {
     Mp3Decoder* state = mp3_create();
-    std::array<uint8_t, 2048> frame{}; // a frame takes 1,441 bytes at most; behind it the decoder may look at zeros
+    std::array<uint8_t, 2048> frame{}; // a frame has at most 1,441 bytes; the decoder may read beyond its end
     std::array<float, MP3_MOST_SAMPLES> samples;
 
     ~Decoder() { mp3_destroy(state); }
@@ -84,7 +84,8 @@ void Mp3Reader::rewind()
     _left = std::numeric_limits<uint64_t>::max();
 }
 
-/// Looks for the next frame. Where the frames are out of step, only one that is followed by another counts.
+/// Finds the next MP3 frame and its size. After damaged data, a frame is only accepted if another one follows it, since
+/// its header could occur by chance.
 Mp3Reader::Step Mp3Reader::find(std::string_view file, bool isWhole, size_t& size)
 {
     if (_at == 0) {
@@ -109,10 +110,11 @@ Mp3Reader::Step Mp3Reader::find(std::string_view file, bool isWhole, size_t& siz
     return isWhole ? Step::END : Step::WAITING;
 }
 
-/// The first frame may hold no sound but a table, in which the encoder also tells how much silence it has added.
+/// Reads a "Xing" or "Info" frame, which has no sound. It contains the number of frames and the silence that the
+/// encoder has added. Returns false if the frame is a normal one.
 bool Mp3Reader::readTag(std::string_view frame, size_t samples)
 {
-    constexpr size_t DECODER_DELAY = 529; // samples by which every decoder is late
+    constexpr size_t DECODER_DELAY = 529; // samples of silence that every MP3 decoder adds
     const Header header{number(frame, 0)};
     const size_t at = 4 + (header.isMpeg1() ? (header.isMono() ? 17 : 32) : (header.isMono() ? 9 : 17));
     if (at + 8 > frame.size() || (frame.substr(at, 4) != "Xing" && frame.substr(at, 4) != "Info"))
@@ -146,7 +148,7 @@ void Mp3Reader::decode(std::string_view frame, size_t samples, std::vector<float
     _toSkip -= skipped;
     _left -= kept;
     const size_t start = out.size();
-    out.resize(start + 2 * kept); // a damaged frame stays silent and takes its time
+    out.resize(start + 2 * kept); // a damaged frame becomes silence of the same length
     if (!isHeard || static_cast<size_t>(count) != samples)
         return;
     const int right = channels == 2 ? 1 : 0;

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-/// Reads an MP3 step by step, also while the end of the file is still on its way. The silence that an encoder puts
-/// before and behind the sound is left out where the file says how much it is, so that music repeats without a seam.
+/// Decodes an MP3 file step by step, also during its download. Skips the silence that encoders add at the beginning and
+/// end, if the file contains its length, so that music repeats without a gap.
 class Mp3Reader {
 public:
     enum class Step { SOUND, WAITING, END };
@@ -15,26 +15,26 @@ public:
     Mp3Reader();
     ~Mp3Reader();
 
-    /// Appends the next few pairs of samples to `out`. `file` is all of the file that there is so far, `isWhole` tells
-    /// that nothing follows. When it isn't heard, the same number of silent samples comes out, at a fraction of the
-    /// cost.
+    /// Decodes the next MP3 frame and appends its samples to `out` as pairs (left, right). `file` is the part of the
+    /// file that has arrived, `isWhole` tells whether that is everything. If `isHeard` is false, the samples are
+    /// silent, which is much faster.
     Step read(std::string_view file, bool isWhole, std::vector<float>& out, bool isHeard = true);
 
-    /// Begins again.
+    /// Returns to the beginning of the file.
     void rewind();
 
-    /// Frames a second; 0 until the first sound.
+    /// Sample rate in hertz; 0 until the first frame was read.
     int rate() const { return _rate; }
 
 private:
     struct Decoder;
     std::unique_ptr<Decoder> _decoder;
-    size_t _at = 0;         // in the file
-    bool _isInStep = false; // the last frame ended where the next one should begin
-    uint32_t _format = 0;   // what all headers of the file have in common
+    size_t _at = 0;         // index in the file
+    bool _isInStep = false; // the previous frame was valid, so the next one starts at `_position`
+    uint32_t _format = 0;   // the bits that all frame headers of the file have in common
     int _rate = 0;
-    size_t _toSkip = 0; // silence of the encoder, in pairs of samples
-    uint64_t _left = 0; // pairs of samples until the sound ends
+    size_t _toSkip = 0; // remaining silence of the encoder, in pairs of samples
+    uint64_t _left = 0; // pairs of samples until the end of the sound
 
     Step find(std::string_view file, bool isWhole, size_t& size);
     bool readTag(std::string_view frame, size_t samples);

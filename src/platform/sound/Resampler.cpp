@@ -8,9 +8,10 @@
 
 namespace {
 
-constexpr int REACH = 16; // frames on each side that a new one is made from
+constexpr int REACH = 16; // number of input frames on each side that contribute to an output frame
 
-/// A sinc below a smooth window; `cut` says where it ends the heights, as a share of what the old rate can hold.
+/// A low-pass filter: a sinc function with a Blackman window. `cut` is the cutoff frequency relative to the highest one
+/// in the input.
 double weight(double distance, double cut)
 {
     const double x = std::numbers::pi * distance;
@@ -35,7 +36,7 @@ Resampler::Resampler(int rate) : _phases(RATE / std::gcd(rate, RATE)), _step(rat
     for (int64_t phase = 0; phase < _phases; ++phase) {
         const double rest = static_cast<double>(phase * _step % _phases) / static_cast<double>(_phases);
         for (int i = 1 - REACH; i <= REACH; ++i)
-            _weights.insert(_weights.end(), 2, static_cast<float>(weight(i - rest, cut))); // left and right
+            _weights.insert(_weights.end(), 2, static_cast<float>(weight(i - rest, cut))); // for left and right
     }
 }
 
@@ -43,7 +44,7 @@ void Resampler::writeFrame(std::vector<float>& out)
 {
     const float* in = _in.data() + 2 * (nextPlace() - REACH + 1 - _inStart);
     const float* weights = _weights.data() + _outEnd % _phases * 4 * REACH;
-    std::array<float, 4> sums{}; // four at once suit the processor
+    std::array<float, 4> sums{}; // a form that compilers vectorise
     for (int i = 0; i < 4 * REACH; i += 4)
         for (int k = 0; k < 4; ++k)
             sums[k] += weights[i + k] * in[i + k];

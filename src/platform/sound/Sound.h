@@ -5,14 +5,16 @@
 
 #include <memory>
 
-/// Something to be heard: a clip of a library or streamed music. It can be played several times at once.
+/// Base class of short sounds (`SoundClip`) and music (`SoundStream`). A sound can be played several times at once.
 class Sound : public Counted {
 public:
-    /// Plays `times` times without a gap on a channel of its own. The first time it begins at the position, in
-    /// milliseconds. None when it can't be played or far too much is playing already.
+    /// Plays the sound on a new channel and repeats it without a gap, `times` times in total. `position` is the start
+    /// of the first repetition, in milliseconds. Returns null if the sound has failed to load or if too many sounds are
+    /// playing.
     virtual Ref<SoundChannel> play(double volume = 1, double position = 0, int times = 1) = 0;
 
-    /// As long as somebody holds what it gives, the sound begins in the moment in which it is played.
+    /// Decodes the sound in advance, so that `play` starts without delay. The decoded sound stays in memory as long as
+    /// the caller keeps the result.
     using Ready = std::shared_ptr<const void>;
     virtual Ready prepare() { return nullptr; }
 };

@@ -11,21 +11,21 @@ class SoundFeed;
 struct SoundTake;
 struct Voice;
 
-/// One play of a sound. It goes on when nobody holds the channel any more.
+/// A sound that is being played. It continues when the last reference to the channel is released.
 class SoundChannel : public Counted, public EventSender {
 public:
     struct Event {};
-    /// Sent once, after the last time; never after `stop`.
+    /// Sent when the last repetition has ended. Not sent after `stop`.
     static constexpr EventType<Event> COMPLETE{"soundComplete"};
 
     ~SoundChannel() override;
 
     bool isPlaying() const { return _isPlaying; }
-    /// Milliseconds from the beginning of the sound, also when it is repeated; afterwards where it ended.
+    /// The position within the current repetition, in milliseconds. After the end, the last position.
     double position() const;
-    /// Milliseconds of the whole sound; 0 as long as that is not known.
+    /// The length of the sound in milliseconds, or 0 while it is unknown.
     double length() const;
-    /// From 0 to 1. Never changes with a click.
+    /// From 0 to 1. Changes are smoothed to avoid clicks.
     double volume() const { return _volume; }
     void setVolume(double volume);
     void stop();
@@ -33,10 +33,10 @@ public:
 private:
     friend class Mixer;
 
-    Voice* _voice = nullptr;                // while it sounds, which is a moment longer than it plays
-    std::shared_ptr<const SoundTake> _take; // what it plays: a whole clip, once that is decoded
-    std::unique_ptr<SoundFeed> _feed;       // or a stream
-    uint64_t _start = 0;                    // in frames
+    Voice* _voice = nullptr;                // null after the sound has ended; `stop` fades out first
+    std::shared_ptr<const SoundTake> _take; // the sound of a `SoundClip`; null until it is decoded
+    std::unique_ptr<SoundFeed> _feed;       // for a `SoundStream`
+    uint64_t _start = 0;                    // in audio frames
     double _volume = 1;
     double _end = 0;
     bool _isPlaying = false;

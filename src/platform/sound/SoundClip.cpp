@@ -44,7 +44,8 @@ size_t SoundClip::pick()
     return *_last;
 }
 
-/// A damaged file is reported as missing and plays as silence.
+/// Starts to decode a file on another thread, unless that was done already. A damaged file is reported as missing and
+/// becomes silence.
 std::shared_ptr<SoundClip::Decoded> SoundClip::decode(Take& take)
 {
     if (auto decoded = take.decoded.lock())

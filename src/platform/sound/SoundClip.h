@@ -9,11 +9,11 @@
 #include <string>
 #include <vector>
 
-/// A short sound. It may have several takes: each play picks one at random, never the last again.
+/// A short sound. It may have several variants: `play` chooses one at random, but never the same twice in a row.
 ///
-/// A take that is given as a file is decoded beside the game when it is played, and then begins a moment later; whoever
-/// needs it in time prepares it. What is decoded goes when it ends, since all sounds together would be ten times as
-/// large as their files.
+/// Compressed files are only decoded when they are played, on another thread, which delays the sound a little. Call
+/// `prepare` to avoid that. Decoded sounds are released when they have ended, since all together would take ten times
+/// as much memory as their files.
 class SoundClip : public Sound, private Owner {
 public:
     SoundClip() = default;
@@ -30,7 +30,7 @@ private:
     struct Take {
         std::string file;
         std::weak_ptr<Decoded> decoded;
-        std::shared_ptr<Decoded> kept; // what was no file
+        std::shared_ptr<Decoded> kept; // keeps sounds that were added without a file
     };
     std::vector<Take> _takes;
     std::optional<size_t> _last;

@@ -8,9 +8,10 @@
 
 namespace {
 
-constexpr size_t MOST_AT_ONCE = 8192; // frames that one step may bring: 1,152 at 8,000 a second
-constexpr size_t PORTION = 8820;      // frames by which more lie ready after each turn: music begins without a jerk
-constexpr size_t A_WHILE = 150'000;   // bytes: some ten seconds of music
+constexpr size_t MOST_AT_ONCE = 8192; // audio frames that one step may produce; most for 1,152 frames at 8,000 Hz
+constexpr size_t PORTION = 8820; // audio frames that are decoded in advance per frame of the main loop; starting music
+                                 // would take too long otherwise
+constexpr size_t A_WHILE = 150'000; // bytes, about ten seconds of music
 
 } // namespace
 
@@ -31,7 +32,8 @@ void SoundFeed::connect(Voice& voice)
     voice.isWhole = false;
 }
 
-/// What has run dry stays quiet until there is enough for a while: on a weak network it would be heard in scraps.
+/// If playback has caught up with the download, it pauses until about ten more seconds have arrived. Otherwise music on
+/// a slow network would be interrupted all the time.
 void SoundFeed::fill(Voice& voice, size_t frames, bool isHeard)
 {
     if (!_stream->isComplete() && _stream->file().size() < _enough)
@@ -50,16 +52,17 @@ void SoundFeed::fill(Voice& voice, size_t frames, bool isHeard)
     }
 }
 
-/// In frames of the file's own rate.
+/// The frame at which the current repetition starts, at the file's own sample rate.
 uint64_t SoundFeed::firstToPlay() const
 {
     return _isFirst ? _start * _reader.rate() / Resampler::RATE : 0;
 }
 
-/// Takes one step; false when there is nothing more for now, or at all.
+/// Decodes the next part. Returns false if the file has ended or more of it has to be downloaded first.
 bool SoundFeed::decode(bool isHeard)
 {
-    const bool isFarBefore = _read + 4000 < firstToPlay(); // the last frames before the first one shape it
+    const bool isFarBefore = _read + 4000 < firstToPlay(); // the frames directly before the start are decoded, since
+                                                           // MP3 frames depend on their predecessors
     _decoded.clear();
     switch (_reader.read(_stream->file(), _stream->isComplete(), _decoded, isHeard && !isFarBefore)) {
     case Mp3Reader::Step::WAITING:
@@ -79,7 +82,7 @@ bool SoundFeed::decode(bool isHeard)
     return true;
 }
 
-/// The next pass goes through the same resampler, so that the seam can't be heard.
+/// Starts the next repetition, if there is one. Keeps the resampler, so that no click is heard in between.
 bool SoundFeed::endPass()
 {
     if (_read > 0)

@@ -9,21 +9,21 @@
 class SoundStream;
 struct Voice;
 
-/// Decodes a stream a little ahead of its voice, on the game's thread, into a ring that the voice plays.
+/// Decodes music on the main thread into a ring buffer, from which a `Voice` plays it.
 class SoundFeed {
 public:
-    /// Begins at a frame, and repeats the whole `times` - 1 times.
+    /// `start` is an audio frame. The stream is played `times` times in total.
     SoundFeed(Ref<SoundStream> stream, uint64_t start, int times);
     ~SoundFeed();
 
     void connect(Voice& voice);
-    /// Sees to it that so many frames lie ready, as far as the stream has arrived.
+    /// Decodes until the ring buffer contains this number of unplayed frames, if enough of the file has arrived.
     void fill(Voice& voice, size_t frames, bool isHeard);
 
-    /// Frames of the whole stream; 0 until its end has been seen.
+    /// The number of audio frames in the stream; 0 until its end was decoded once.
     double length() const { return _length; }
 
-    static constexpr size_t RING = 1 << 16; // frames: one and a half seconds in which the game's thread may be late
+    static constexpr size_t RING = 1 << 16; // size of the ring buffer in audio frames, about 1.5 seconds
 
 private:
     const Ref<SoundStream> _stream;
@@ -31,8 +31,8 @@ private:
     int _times;
     Mp3Reader _reader;
     std::optional<Resampler> _resampler;
-    size_t _enough = 0; // bytes of the file with which it begins, or goes on
-    uint64_t _read = 0; // of this pass, in frames of the file's own rate
+    size_t _enough = 0; // bytes of the file that must have arrived before playback starts or continues
+    uint64_t _read = 0; // frames decoded in this repetition, at the file's own sample rate
     bool _isFirst = true;
     double _length = 0;
     std::vector<float> _decoded;

@@ -28,7 +28,7 @@ SoundTake convert(const Samples& pairs, int rate)
     return converted;
 }
 
-/// The content of the part of that name; empty when it is missing or cut off.
+/// Returns the content of a chunk of a WAV file, or nothing if it is missing or incomplete.
 std::string_view findPart(std::string_view file, std::string_view name)
 {
     for (size_t at = 12; at + 8 <= file.size();) {

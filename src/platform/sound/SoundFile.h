@@ -5,13 +5,13 @@
 #include <optional>
 #include <string_view>
 
-/// Decodes whole sound files: WAV with 16 bits a sample, and MP3.
+/// Decodes WAV files with 16 bits per sample, and MP3 files.
 class SoundFile {
 public:
-    static constexpr int LONGEST = 120; // seconds; what is longer is music, and that is streamed
+    static constexpr int LONGEST = 120; // in seconds; longer files have to be played with `SoundStream`
 
-    /// None when the file is broken or too long. Any thread may call it.
+    /// Returns nothing if the file is damaged or too long. Can be called on any thread.
     static std::optional<SoundTake> decode(std::string_view file);
-    /// Decoded it would be many times as large.
+    /// Returns true for all files that are not WAV files.
     static bool isPacked(std::string_view file);
 };

@@ -9,7 +9,8 @@
 
 namespace {
 
-/// What is packed stays so until it is played, and so does a damaged file, which is reported then.
+/// A sound of the library: a compressed file, which `SoundClip` decodes when it is played, or an uncompressed sound. A
+/// damaged file is also kept, so that `SoundClip` reports it when it is played.
 struct Recording {
     std::string name;
     std::variant<std::string, SoundTake> content;

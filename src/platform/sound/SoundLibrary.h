@@ -10,15 +10,16 @@
 #include <string_view>
 #include <vector>
 
-/// The short sounds of a packaged library, by name: a zip of sound files. `tap~1` and `tap~2` are takes of one sound
-/// named "tap", of which each play picks another.
+/// Short sounds by name, loaded from a zip archive of sound files. Files such as `tap~1` and `tap~2` are variants of
+/// one sound "tap", which `SoundClip` chooses at random.
 class SoundLibrary : public Counted {
 public:
-    /// Reads a packaged file in the background. `end` gets none when there is no such file or it is broken.
+    /// Loads an archive from the program's packaged files on another thread. `end` gets null if it is missing or
+    /// damaged.
     static void load(std::string path, const Owner& owner, std::function<void(Ref<SoundLibrary>)> end);
 
     std::vector<std::string> names() const;
-    /// None when there is no sound of that name. A damaged one is silent.
+    /// Returns null if there is no sound with that name. A damaged sound is silent.
     Ref<Sound> sound(std::string_view name) const;
 
 private:

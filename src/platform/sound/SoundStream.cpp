@@ -10,9 +10,9 @@
 
 namespace {
 
-constexpr uintmax_t MOST_KEPT = 40'000'000; // bytes: some forty tunes
+constexpr uintmax_t MOST_KEPT = 40'000'000; // bytes of downloaded music, about forty files
 
-/// Networks that want a login first answer everything with a page of their own.
+/// Checks that a downloaded file is really an MP3, since public networks may send a login page instead.
 bool isSound(std::string_view file)
 {
     std::vector<float> samples;
@@ -24,7 +24,8 @@ struct Found {
     bool isNewest = false;
 };
 
-/// Packaged files have no revisions.
+/// Returns the downloaded file, otherwise the packaged one. Packaged files have no revision, so they are only up to
+/// date if the path contains none.
 Found findOnDevice(const std::string& path, const DeviceCopies& copies, const Folder& packaged)
 {
     if (auto copy = copies.read(path); copy && isSound(*copy))
@@ -57,7 +58,7 @@ Ref<SoundStream> SoundStream::load(const std::string& path, const std::string& s
     return stream;
 }
 
-/// Plays while it arrives, unless there is an earlier one.
+/// Downloads the file. If there is no older revision on the device, the music can be played during the download.
 void SoundStream::fetch(const std::string& path, const std::string& server)
 {
     HttpRequest request = HttpRequest::get(server + path);

@@ -6,30 +6,32 @@
 #include <string>
 #include <string_view>
 
-/// An MP3, which may play while it still arrives.
+/// Music from an MP3 file. It can already be played during its download.
 class SoundStream : public Sound, public EventSender, private Owner {
 public:
     struct Event {};
     static constexpr EventType<Event> LOADED{"soundLoaded"};
     static constexpr EventType<Event> FAILED{"soundFailed"};
 
-    /// Plays what the device has: a copy that it kept, or else the packaged file. What it lacks, or has in an earlier
-    /// revision only (see `DeviceCopies`), comes from the server, if one is named, and is kept for the next time.
+    /// Loads a downloaded file from the device, otherwise the packaged one. If there is none, or only an older revision
+    /// (see `DownloadCache`), the file is also downloaded from `server`, unless that is empty. A newer revision is used
+    /// the next time.
     static Ref<SoundStream> load(const std::string& path, const std::string& server = "");
 
-    /// Waits where the sound hasn't arrived yet. None once it has failed.
+    /// Playback pauses while more of the file has to be downloaded. Returns null if loading has failed.
     Ref<SoundChannel> play(double volume = 1, double position = 0, int times = 1) override;
 
-    /// For whoever brings the pieces himself, and ends with `finish` or `fail`.
+    /// Adds the next part of the file. Call `finish` or `fail` after the last one.
     void append(std::string_view bytes) { _file += bytes; }
-    /// All has arrived. It has failed all the same when there is no sound in it.
+    /// Call this when the file is complete. Calls `fail` if it contains no sound.
     void finish();
-    /// Nothing more will come. What plays already goes on to the end of what is there.
+    /// Call this if the rest of the file can't be loaded. Channels that are already playing continue until the end of
+    /// the available part.
     void fail();
 
-    /// What there is of the file.
+    /// The part of the file that has arrived.
     const std::string& file() const { return _file; }
-    /// Nothing more will come.
+    /// Returns true when loading has ended, also if it has failed.
     bool isComplete() const { return _state != State::LOADING; }
     bool hasFailed() const { return _state == State::FAILED; }
 

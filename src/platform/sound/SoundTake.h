@@ -5,13 +5,14 @@
 #include <cstdint>
 #include <vector>
 
-/// Decoded sound as it is kept and played: 44,100 frames a second, 16 bits a sample. One channel plays on both sides.
+/// A decoded sound with 44,100 frames per second and 16 bits per sample. If it has only one channel, that is played on
+/// both sides.
 struct SoundTake {
     int channels = 2;
     std::vector<int16_t> samples;
 
     SoundTake() = default;
-    /// Of pairs of samples from -1 to 1, left and right.
+    /// Converts pairs of samples (left, right) from -1 to 1.
     SoundTake(const std::vector<float>& pairs);
 
     size_t frames() const { return samples.size() / static_cast<size_t>(channels); }
@@ -20,6 +21,7 @@ struct SoundTake {
     static int16_t sample(float value)
     {
         const float rounded = value * LOUDEST + (value < 0 ? -0.5f : 0.5f);
-        return static_cast<int16_t>(std::min(LOUDEST - 1, std::max(-LOUDEST, rounded))); // in this order also for a NaN
+        // With this order of arguments, NaN also becomes a valid sample.
+        return static_cast<int16_t>(std::min(LOUDEST - 1, std::max(-LOUDEST, rounded)));
     }
 };

@@ -15,7 +15,8 @@ void Voice::start(bool fadesIn)
 
 void Voice::mix(float* out, size_t frames, uint64_t now)
 {
-    const bool isAllThere = isWhole.load(std::memory_order_acquire); // asked before `written`, which may still grow
+    // Read before `writtenFrames`, so that this is final if `isAllThere` is true.
+    const bool isAllThere = isWhole.load(std::memory_order_acquire);
     const uint64_t end = written.load(std::memory_order_acquire);
     const bool isLeaving = isStopping.load(std::memory_order_relaxed);
     const float wanted = isLeaving ? 0 : volume.load(std::memory_order_relaxed);

@@ -6,27 +6,29 @@
 #include <cstddef>
 #include <cstdint>
 
-/// One sound in the mix. The game's thread sets it up, the sound device's thread plays it; they share nothing but the
-/// atomic fields, and neither ever waits for the other. Frames are pairs of samples, 44,100 of them a second.
+/// A sound that the mixer is playing. The main thread sets it up, the sound device's thread plays it. Both communicate
+/// only through the atomic members, without locks. An audio frame is a pair of samples (left, right); there are 44,100
+/// per second.
 struct Voice {
-    enum State { FREE, PLAYING, ENDED }; // the game's thread makes it PLAYING and FREE, the other one ENDED
+    enum State { FREE, PLAYING, ENDED }; // the main thread sets PLAYING and FREE, the device's thread ENDED
 
     std::atomic<State> state = FREE;
     std::atomic<float> volume = 1;
     std::atomic<bool> isStopping = false;
-    std::atomic<uint64_t> written = 0; // frames there are to play in all
-    std::atomic<bool> isWhole = false; // no more will be written
-    std::atomic<uint64_t> played = 0;  // frames
-    const int16_t* samples = nullptr;  // played round and round: a clip that repeats, or a ring being filled
-    int channels = 2;                  // one plays on both sides
+    std::atomic<uint64_t> written = 0; // frames to play in total; grows while a stream is decoded
+    std::atomic<bool> isWhole = false; // `writtenFrames` is final
+    std::atomic<uint64_t> played = 0;  // number of frames that were played
+    const int16_t* samples = nullptr;  // played in a loop: a decoded clip, or the ring buffer of a stream
+    int channels = 2;                  // 1 is played on both sides
     size_t length = 0;                 // of `samples`, in frames
-    size_t first = 0;                  // frame to begin with
-    uint64_t endedAt = 0;              // on the mixer's count of frames
+    size_t first = 0;                  // index of the first frame to play
+    uint64_t endedAt = 0;              // in audio frames since the mixer's start
 
-    /// Begins; everything above is set, or will be before `written` grows. What fades in also does so after it had
-    /// nothing to play.
+    /// Starts to play. `samples` and the other members must be set before `writtenFrames` becomes larger than 0. With
+    /// `fadesIn` the sound fades in at the start and after each interruption, to avoid clicks.
     void start(bool fadesIn);
-    /// Adds the next frames to `out`, or only moves on when nobody listens. `now` is the mixer's count of frames.
+    /// Adds the next frames to `out`. If it is null, only the position advances. `now` is the number of audio frames
+    /// since the mixer's start.
     void mix(float* out, size_t frames, uint64_t now);
 
 private:

@@ -6,18 +6,17 @@
 #include <string>
 #include <unordered_map>
 
-/// Letters that an artist has drawn on one picture, with a description of their places in its pixels:
+/// A font whose glyphs are parts of one picture. An XML file describes their positions in pixels:
 ///
 ///     <font size="60" capHeight="42">
 ///         <letter char="A" x="2" y="2" width="40" height="44" left="1" top="-43" advance="41"/>
 ///         <pair left="A" right="V" by="-4"/>
 ///     </font>
-///
-/// Left and top count from the place where the letter stands on its line; what has no picture, like a space, has only
-/// an advance.
+/// `left` and `top` are the offset of the glyph's picture from its origin on the baseline. Characters without a
+/// picture, such as the space, only have an `advance`.
 class BitmapFont : public Font {
 public:
-    /// None when the description is broken or names what lies outside the picture; `error` then tells why.
+    /// Returns null and sets `error` if the XML is invalid or a glyph lies outside of the picture.
     static Ref<BitmapFont> read(std::string_view xml, const Ref<Texture>& texture, std::string& error);
 
     void shape(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters) override;

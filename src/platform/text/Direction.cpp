@@ -28,7 +28,7 @@ Kind kindOf(char32_t c)
     return isSign && c != MARK_OF_LEFT ? Kind::NEUTRAL : Kind::LEFT;
 }
 
-/// "1.234,56" and "$5" are numbers as a whole.
+/// Separators and currency signs belong to the number beside them: "1.234,56", "$5".
 void joinNumbers(const std::u32string& text, std::vector<Kind>& kinds)
 {
     constexpr std::u32string_view SEPARATORS = U".,:/\u00a0\u202f", SIGNS = U"$€£¥₪₹%";
@@ -39,7 +39,8 @@ void joinNumbers(const std::u32string& text, std::vector<Kind>& kinds)
             kinds[i] = Kind::NUMBER;
 }
 
-/// What stands between two parts of one direction belongs to them, all else to the text as a whole.
+/// Neutral characters, such as spaces, get the direction of their neighbours if both have the same, otherwise the
+/// direction of the whole text.
 void joinNeutrals(std::vector<Kind>& kinds, Kind whole)
 {
     const auto directionAt = [&](size_t at) {
@@ -77,7 +78,7 @@ std::vector<uint8_t> Direction::resolve(std::u32string& text)
     const Kind whole = std::ranges::find(kinds, Kind::LEFT) == kinds.end() ? Kind::RIGHT : Kind::LEFT;
     joinNumbers(text, kinds);
     for (size_t i = 1; i < text.size(); ++i)
-        if (text[i] == U'…') // belongs to the word that it cuts
+        if (text[i] == U'…') // an ellipsis belongs to the word that it shortens
             kinds[i] = kinds[i - 1];
     Kind last = whole;
     for (Kind& kind : kinds)

@@ -4,13 +4,15 @@
 #include <string>
 #include <vector>
 
-/// Which parts of a text run from the right, as Hebrew and Arabic do. The game's own languages don't, but the names of
-/// players and the prices of stores may.
+/// Finds the parts of a text that are written from right to left, such as Hebrew and Arabic. None of the game's
+/// languages are, but names of players and prices of the store can be.
 struct Direction {
-    /// Of Hebrew and Arabic. Their digits are none: numbers run from the left everywhere.
+    /// Returns true for Hebrew and Arabic characters, except their digits: numbers are always written from left to
+    /// right.
     static bool isRightToLeft(char32_t character);
 
-    /// For each character, how deep it lies in parts that run against each other: odd ones run from the right. Nothing
-    /// for a text that runs from the left as a whole. Brackets are turned around where they need it.
+    /// Returns the direction level of each character, as in the Unicode bidirectional algorithm: 0 is left to right, 1
+    /// right to left, 2 left to right within that. Returns nothing if the whole text is left to right. Mirrors brackets
+    /// in `text` that are read from right to left.
     static std::vector<uint8_t> resolve(std::u32string& text);
 };

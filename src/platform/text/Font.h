@@ -7,33 +7,35 @@
 #include <string_view>
 #include <vector>
 
-/// A letter's picture on a texture page. Sizes are in pixels, at the font size in which it was drawn.
+/// The picture of a glyph in a texture. Sizes are in pixels at the font size for which it was drawn.
 struct GlyphPicture {
-    Ref<Texture> texture; // none: there is nothing to see, as with a space
-    float left = 0;       // from the place where the letter stands on its line
+    Ref<Texture> texture; // null for invisible characters such as the space
+    float left = 0;       // offset from the glyph's origin on the baseline
     float top = 0;
     float width = 0;
     float height = 0;
     float u = 0, v = 0, u2 = 0, v2 = 0;
-    bool isLate = false; // there will be something to see with one of the next frames
+    bool isLate = false; // the picture will be drawn in one of the next frames
 };
 
-/// What a text is written in: a family of font files, or letters that an artist has drawn.
+/// The font of a text: a `FontFamily` from font files, or a `BitmapFont` from a picture.
 class Font : public Counted {
 public:
-    /// Places the characters of one paragraph, in the order in which they are read.
+    /// Appends the glyphs of one paragraph in reading order.
     virtual void shape(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters) = 0;
     virtual float capHeight() const = 0;
 
-    /// Artists' letters come in one look, without glow and shadow.
+    /// Bitmap fonts have only one size and style, and no outline, glow or shadow.
     virtual bool isBitmap() const = 0;
-    /// The size in which letters are best drawn when this one is seen, in pixels. While it changes from frame to frame
-    /// a few sizes do.
+    /// Returns the font size for which glyphs should be drawn if they appear at `seenSize` on the screen, both in
+    /// pixels. While a text is being scaled (`isChanging`), only a few sizes are used, so that few glyphs have to be
+    /// drawn.
     virtual float pictureSize(float seenSize, bool isChanging) const = 0;
-    /// The look's number for `picture`, and into how many parts of a pixel its letters can be shifted: 1, 2 or 4; 0 for
-    /// those that are soft enough to lie between pixels.
+    /// Returns the style's id, which `picture` needs.
     virtual uint32_t look(const GlyphLook& look) = 0;
+    /// The number of subpixel positions for which the style has separate pictures: 1, 2 or 4. Returns 0 for blurred
+    /// glyphs, which can be drawn at any position.
     virtual int shifts(uint32_t look) const = 0;
-    /// Valid until the next one is asked for.
+    /// The result is only valid until the next call.
     virtual const GlyphPicture& picture(const Letter& letter, uint32_t look, int shift) = 0;
 };

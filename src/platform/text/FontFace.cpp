@@ -13,7 +13,7 @@
 namespace {
 
 constexpr float SLANT = 0.2f;
-constexpr float BOLD_GAIN = 1 / 24.f; // of the size
+constexpr float BOLD_GAIN = 1 / 24.f; // extra thickness, relative to the font size
 constexpr int LARGEST_IMAGE = 2048;
 
 struct Library {
@@ -31,7 +31,7 @@ struct Library {
     }
 };
 
-/// Shared by all open faces; the last one closes it.
+/// All fonts share one FreeType library, which is closed with the last of them.
 std::shared_ptr<Library> openLibrary()
 {
     static std::weak_ptr<Library> shared;
@@ -51,7 +51,7 @@ FT_Pos toFixed(float pixels)
     return std::lround(pixels * 64);
 }
 
-/// Lays what the glyph covers over what is there already.
+/// Draws the glyph into the image, above what it already contains.
 void cover(GlyphImage& image, FT_Glyph outline)
 {
     FT_Glyph rendered = outline;
@@ -60,7 +60,7 @@ void cover(GlyphImage& image, FT_Glyph outline)
     const OwnedGlyph owned(rendered);
     const auto* glyph = reinterpret_cast<FT_BitmapGlyph>(rendered);
     const FT_Bitmap& bitmap = glyph->bitmap;
-    const int left = glyph->left - image.left, top = image.top + glyph->top; // of the bitmap within the image
+    const int left = glyph->left - image.left, top = image.top + glyph->top; // position of the bitmap in the image
     const int first = std::max(0, -left), end = std::min(static_cast<int>(bitmap.width), image.width - left);
     for (int y = std::max(0, top); y < std::min(static_cast<int>(bitmap.rows), image.height + top); ++y) {
         const uint8_t* from = bitmap.buffer + static_cast<ptrdiff_t>(y) * bitmap.pitch;
@@ -70,7 +70,7 @@ void cover(GlyphImage& image, FT_Glyph outline)
     }
 }
 
-/// Shares of a pixel's own value, and of each further neighbour's.
+/// Returns the weights of a Gaussian blur: of the pixel itself, then of its neighbours on one side.
 std::vector<float> blurWeights(float blur)
 {
     const float deviation = blur / 2;
@@ -89,7 +89,7 @@ void soften(GlyphImage& image, float blur)
 {
     const std::vector<float> weights = blurWeights(blur);
     const int reach = static_cast<int>(weights.size()) - 1;
-    // Whole lines are added to each other, which the processor does quickly. Around them lies nothing.
+    // Adds whole rows to each other, which compilers vectorise. An empty margin avoids checks at the edges.
     const int width = image.width + 2 * reach;
     const auto line = [width, reach](std::vector<float>& lines, int y) {
         return &lines[static_cast<size_t>(y + reach) * width + reach];

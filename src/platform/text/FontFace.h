@@ -9,17 +9,18 @@
 #include <string_view>
 #include <vector>
 
-/// How a letter is drawn, in pixels.
+/// Size and style in which a glyph is drawn. Lengths are in pixels.
 struct GlyphLook {
     float size = 12;
-    float spread = 0; // by how much it is made thicker all round
-    float blur = 0;   // how far its edge is softened
+    float spread = 0; // extra thickness on all sides, for outlines
+    float blur = 0;   // width of the blurred edge
     bool isBold = false;
     bool isSlanted = false;
     friend bool operator==(const GlyphLook&, const GlyphLook&) = default;
 };
 
-/// How much of each pixel a letter covers. Left and top count from the place where the letter stands on its line.
+/// A drawn glyph, with one byte of opacity per pixel. `left` and `top` are the offset from the glyph's origin on the
+/// baseline.
 struct GlyphImage {
     int left = 0;
     int top = 0;
@@ -28,24 +29,25 @@ struct GlyphImage {
     std::vector<uint8_t> cover;
 };
 
-/// One font file: which characters it has, how they are placed and what they look like.
+/// A font file. Provides the metrics of its characters and draws their glyphs.
 class FontFace {
 public:
-    /// None when the file is missing, broken or no font that can be drawn at every size.
+    /// Returns null if the file is missing, damaged or not a scalable font.
     static std::unique_ptr<FontFace> open(const std::filesystem::path& file);
     ~FontFace();
 
-    /// 0 when the font lacks the character.
+    /// Returns the index of the character's glyph, or 0 if the font has none.
     uint32_t glyph(char32_t character) const;
     float advance(uint32_t glyph) const;
-    /// By how much two characters move together, or apart.
+    /// The correction of the distance between two characters, relative to the font size.
     float kerning(char32_t left, char32_t right) const;
-    /// Places a text whose letters depend on each other, such as Arabic or Hindi, in the order in which it is read.
+    /// Appends the glyphs of a text whose characters change their form with their neighbours, such as Arabic or Hindi,
+    /// in reading order. `start` is the index of its first character in the paragraph.
     void shape(std::u32string_view text, uint32_t start, std::vector<Letter>& letters) const;
 
     float capHeight() const { return _capHeight; }
 
-    /// Shift moves the letter to the right by a part of a pixel.
+    /// `shift` moves the glyph to the right, by less than one pixel.
     GlyphImage draw(uint32_t glyph, const GlyphLook& look, float shift) const;
 
 private:
@@ -55,10 +57,10 @@ private:
         float kerning = 0;
     };
     std::unique_ptr<Handles> _handles;
-    float _unit = 1; // of the font's own measures, in font sizes
+    float _unit = 1; // converts the font's units to parts of the font size
     float _capHeight = 0.7f;
     bool _isBold = false;
-    mutable std::array<Pair, 1024> _pairs; // those met last
+    mutable std::array<Pair, 1024> _pairs; // cache of the latest results
 
     explicit FontFace(std::unique_ptr<Handles> handles);
     float findKerning(char32_t left, char32_t right) const;

@@ -8,27 +8,27 @@
 
 namespace {
 
-constexpr float LARGEST_SIZE = 200; // drawn; what is seen larger is stretched
+constexpr float LARGEST_SIZE = 200; // in pixels; larger text is drawn with enlarged glyphs
 
 bool isIn(char32_t c, char32_t first, char32_t last)
 {
     return c >= first && c <= last;
 }
 
-/// Steers other characters and is not seen itself.
+/// Control characters, which have no glyph.
 bool isUnseen(char32_t c)
 {
     return c < 0x20 || isIn(c, 0x7f, 0x9f) || c == 0xad || isIn(c, 0x200b, 0x200f) || isIn(c, 0x202a, 0x202e) ||
            isIn(c, 0x2060, 0x206f) || isIn(c, 0xfe00, 0xfe0f) || c == 0xfeff || isIn(c, 0xe0000, 0xe0fff);
 }
 
-/// Emoji: a name looks better without them than with empty boxes.
+/// Emoji. If no font has them, they are left out instead of drawn as empty boxes.
 bool isPictograph(char32_t c)
 {
     return isIn(c, 0x2600, 0x27bf) || isIn(c, 0x1f000, 0x1faff);
 }
 
-/// Stands on or below the letter before it.
+/// Combining marks, such as accents, which are placed above or below the previous letter.
 bool isMark(char32_t c)
 {
     if (c < 0x300)
@@ -37,7 +37,8 @@ bool isMark(char32_t c)
            isIn(c, 0x20d0, 0x20ff) || isIn(c, 0x3099, 0x309a) || isIn(c, 0xfe20, 0xfe2f);
 }
 
-/// Its look or place depends on its neighbours: Hebrew, Arabic, the scripts of India and South-East Asia, marks.
+/// Characters whose form or position depends on their neighbours: Hebrew, Arabic, scripts of India and South-East Asia,
+/// combining marks. They need the slower `FontFace::shape`.
 bool isJoined(char32_t c)
 {
     if (c < 0x300)
@@ -106,7 +107,8 @@ FontFamily::Sign FontFamily::find(char32_t character) const
     }
     if (_faces.empty() || isPictograph(character))
         return {nullptr, 0, 0, true};
-    return {_faces.front(), 0, _faces.front()->advance(0), true}; // the font's sign for an unknown character
+    return {_faces.front(), 0, _faces.front()->advance(0),
+            true}; // the glyph for unknown characters, usually an empty box
 }
 
 float FontFamily::capHeight() const

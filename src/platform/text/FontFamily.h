@@ -7,7 +7,8 @@
 
 class Fonts;
 
-/// Font files of one look, each for other characters; what none of them has comes from the device's own fonts.
+/// A font that consists of several files, for example for different scripts. Characters that none of them has are taken
+/// from the device's fonts.
 class FontFamily : public Font {
 public:
     FontFamily(Fonts& fonts, std::vector<const FontFace*> faces);

@@ -8,29 +8,28 @@
 #include <optional>
 #include <string>
 
-/// All fonts that texts can ask for by name. A name that nothing knows gives the device's own letters.
+/// All fonts by name. For unknown names the device's own font is used.
 class Fonts : public Current<Fonts> {
 public:
     Fonts();
     ~Fonts();
 
-    /// Reads the table of families and names that lies beside the font files. Reports fonts that can't be read as
-    /// missing; the others are there in any case.
+    /// Loads the fonts that are listed in a JSON file, whose paths are relative to it. Fonts that can't be read are
+    /// reported as missing; all others can be used.
     void load(const std::filesystem::path& table);
-    /// A character is looked for in the files in their order, then in the device's own fonts.
     std::string addFamily(const std::string& name, const std::vector<std::filesystem::path>& files);
-    /// Another name for a family.
+    /// Adds an alternative name for a family.
     void addName(const std::string& name, const std::string& family);
 
-    /// Letters on a picture, described as `BitmapFont` tells. An error, or "".
+    /// `xml` is in the format of `BitmapFont`. Returns an error message, or "".
     std::string addBitmapFont(const std::string& name, std::string_view xml, const Ref<Texture>& texture);
     bool hasBitmapFont(std::string_view name) const { return _bitmapFonts.contains(name); }
 
     const Ref<Font>& find(std::string_view name);
-    /// Changes when `find` may give another font than before.
+    /// Grows when fonts were added, so that `find` may return another font for the same name.
     int revision() const { return _revision; }
 
-    /// The device's own font that has a character, or none.
+    /// Returns the first of the device's fonts that has the character, or null.
     const FontFace* deviceFace(char32_t character);
     GlyphAtlas& atlas() { return _atlas; }
 
@@ -41,7 +40,8 @@ private:
     Table _bitmapFonts;
     std::map<std::string, std::string, std::less<>> _names;
     Ref<Font> _deviceFont;
-    std::optional<std::vector<std::filesystem::path>> _deviceFiles; // not opened yet, the best one last
+    std::optional<std::vector<std::filesystem::path>>
+        _deviceFiles; // files that were not opened yet, the preferred one last
     std::vector<std::unique_ptr<FontFace>> _deviceFaces;
     GlyphAtlas _atlas;
     int _revision = 0;

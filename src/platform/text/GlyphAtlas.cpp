@@ -7,18 +7,18 @@
 
 namespace {
 
-constexpr int GAP = 1; // between letters, so that none shows at another's edge
+constexpr int GAP = 1; // pixels between glyphs, so that interpolation does not mix neighbours
 constexpr int LARGEST_IMAGE = GlyphAtlas::PAGE_SIZE - 8;
-constexpr float SOFT = 1;          // pixels of blur
-constexpr size_t PORTION = 16'000; // pixels; some four million instructions
-constexpr size_t OUTLINE = 500;    // pixels that cost as much as what a letter of any size does
+constexpr float SOFT = 1;          // glyphs with at least this blur need no subpixel positions
+constexpr size_t PORTION = 16'000; // pixels that are drawn in one frame at most, if texts can wait
+constexpr size_t OUTLINE = 500;    // the constant effort for each glyph, in pixels
 
 Pixels toPixels(const uint8_t* cover, int width, int height)
 {
     const size_t count = static_cast<size_t>(width) * height;
     Pixels pixels{width, height, std::vector<uint8_t>(count * 4)};
     for (size_t i = 0; i < count; ++i) {
-        const uint32_t pixel = cover[i] * 0x01010101u; // the processor does many at once
+        const uint32_t pixel = cover[i] * 0x01010101u; // a form that compilers vectorise
         std::memcpy(&pixels.rgba[i * 4], &pixel, sizeof pixel);
     }
     return pixels;
@@ -26,13 +26,14 @@ Pixels toPixels(const uint8_t* cover, int width, int height)
 
 } // namespace
 
-/// Letters stand side by side on shelves of about their height.
+/// A texture with many glyphs. They are arranged in rows ("shelves"), each for glyphs of about the same height.
 struct GlyphAtlas::Page {
     struct Shelf {
         int y, height, used;
     };
     using Cover = std::vector<uint8_t>;
-    std::shared_ptr<Cover> cover = std::make_shared<Cover>(PAGE_SIZE * PAGE_SIZE); // lives on with the texture
+    /// The opacity of each pixel. Shared with the texture, which uploads it again when the graphics context was lost.
+    std::shared_ptr<Cover> cover = std::make_shared<Cover>(PAGE_SIZE * PAGE_SIZE);
     std::vector<Shelf> shelves;
     int used = GAP;
     Ref<Texture> texture;
@@ -89,7 +90,7 @@ const GlyphPicture& GlyphAtlas::picture(const FontFace& face, uint32_t glyph, ui
     const Key key{&face, glyph, look, shift};
     auto& [recentKey, place] = _recent[Hash()(key) % _recent.size()];
     if (!place || !(recentKey == key)) {
-        Place* found = find(key); // may forget others
+        Place* found = find(key); // may remove other entries
         if (!found)
             return LATE;
         recentKey = key;
@@ -100,7 +101,7 @@ const GlyphPicture& GlyphAtlas::picture(const FontFace& face, uint32_t glyph, ui
     return place->picture;
 }
 
-/// None when it is too much for this frame.
+/// Returns null if the glyph has to wait for the next frame.
 GlyphAtlas::Place* GlyphAtlas::find(const Key& key)
 {
     if (const auto found = _places.find(key); found != _places.end())

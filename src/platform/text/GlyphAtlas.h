@@ -6,16 +6,17 @@
 #include <memory>
 #include <unordered_map>
 
-/// Draws each letter once for each of its looks, onto pages that all texts share. When the pages are full, the one that
-/// was not used for longest makes room: texts that still show it keep it until they are drawn anew.
+/// Draws each glyph once per style into textures ("pages") that all texts share. When all pages are full, the least
+/// recently used one is replaced. Texts that are still on the screen keep its texture until they are drawn again.
 ///
-/// A panel that opens may need a hundred new letters. They are drawn in portions, a few in each frame.
+/// A new panel may need a hundred new glyphs. To avoid a delay, only some of them are drawn in each frame.
 class GlyphAtlas {
 public:
     static constexpr int PAGE_SIZE = 1024;
     static constexpr size_t MOST_PAGES = 4;
 
-    /// Whether letters may be late from here on. A new frame gets a new portion.
+    /// If `isPatient` is true, `picture` may postpone glyphs to a later frame. `frame` is the number of the current
+    /// frame.
     void setPatient(bool isPatient, unsigned frame);
 
     uint32_t look(const GlyphLook& look);
@@ -53,12 +54,12 @@ private:
     std::vector<Look> _looks;
     std::unordered_map<GlyphLook, uint32_t, Hash> _lookNumbers;
     std::unordered_map<Key, Place, Hash> _places;
-    std::array<std::pair<Key, Place*>, 2048> _recent{}; // found without a search
+    std::array<std::pair<Key, Place*>, 2048> _recent{}; // a cache in front of `_entries`
     std::vector<std::shared_ptr<Page>> _pages;
     uint64_t _uses = 0;
     bool _isPatient = false;
     unsigned _frame = 0;
-    size_t _drawn = 0; // in this frame, in pixels
+    size_t _drawn = 0; // the effort in this frame, in pixels
 
     Place* find(const Key& key);
     Place draw(const Key& key);

@@ -24,7 +24,7 @@ void Keyboard::setFocus(TextInput* input)
     _focus = input;
     if (before)
         before->onFocusLost();
-    if (_focus.get() != input) // a listener chose another
+    if (_focus.get() != input) // a listener has moved the focus again
         return;
     if (!input)
         return close();

@@ -4,20 +4,21 @@
 #include "display/Geometry.h"
 #include "text/TextInput.h"
 
-/// What a player types, on the device's keyboard or on one of keys. It goes to the text input that has the focus.
-/// The application passes on what it hears and shows the device's keyboard while it is asked for.
+/// Passes keyboard input to the text input that has the focus. The application derives from this class to show the
+/// device's on-screen keyboard.
 class Keyboard : public Current<Keyboard> {
 public:
     virtual ~Keyboard() = default;
 
     TextInput* focus() const { return _focus.get(); }
 
-    /// Characters that were typed or pasted; false when no input takes them.
+    /// Call this for typed or pasted characters. Returns false if no input has the focus.
     bool type(std::string_view characters);
     bool press(TextKey key, bool isShiftHeld = false);
 
 protected:
-    /// An input got the focus; it lies at this place on the stage, which the keyboard must not cover.
+    /// Called when an input gets the focus. The rectangle is its position on the display stage, which the keyboard must
+    /// not cover.
     virtual void open(const Rect&) {}
     virtual void close() {}
 

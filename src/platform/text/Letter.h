@@ -4,14 +4,14 @@
 
 class FontFace;
 
-/// One sign of a text as a font places it. Lengths are parts of the font size.
+/// A glyph of a text with its position. Lengths are relative to the font size.
 struct Letter {
-    const FontFace* face = nullptr; // none: a bitmap font's
+    const FontFace* face = nullptr; // null in a bitmap font
     uint32_t glyph = 0;
     char32_t character = 0;
-    uint32_t start = 0; // the place of its first character in the text
+    uint32_t start = 0; // index of its first character in the text
     float advance = 0;
-    float x = 0; // where it is drawn, apart from where it stands
+    float x = 0; // offset of the drawn glyph from its normal position
     float y = 0;
-    uint8_t depth = 0; // as `Direction` tells
+    uint8_t depth = 0; // direction level, from `Direction::resolve`
 };

@@ -2,20 +2,20 @@
 
 #include "display/Geometry.h"
 
-/// Something that lies below the letters of a text and follows their shape. Lengths are in the text's own units; they
-/// shrink with letters that shrink to fit.
+/// An outline, glow or shadow that is drawn behind the letters of a text. Lengths are in stage units. If the text
+/// shrinks to fit its box, the effects shrink, too.
 struct TextEffect {
     Color color = 0;
     double alpha = 1;
-    double spread = 0; // how much thicker than the letters it is, all round
-    double blur = 0;   // how far its soft edge reaches beyond that
+    double spread = 0; // extra thickness on all sides of the letters
+    double blur = 0;   // width of the blurred edge around that
     Point offset;
 
-    /// A hard edge of this width around the letters.
+    /// A sharp outline around the letters.
     static TextEffect outline(Color color, double width, double alpha = 1) { return {color, alpha, width}; }
 
-    /// Reaches `blur` beyond the letters. Strength 1 is softest; the stronger, the more of it is solid: at 10 it is
-    /// nearly an outline.
+    /// `blur` is the total width. A `strength` of 1 or less fades out evenly; the higher it is, the larger the opaque
+    /// part. 10 looks almost like an outline.
     static TextEffect glow(Color color, double alpha, double blur, double strength = 1)
     {
         if (strength <= 1)
@@ -23,7 +23,7 @@ struct TextEffect {
         return {color, alpha, blur * (1 - 1 / strength), blur / strength};
     }
 
-    /// The angle, in radians, tells where it falls: 0 to the right, a quarter turn down.
+    /// `angle` is the direction of the shadow in radians, clockwise from the right.
     static TextEffect shadow(double distance, double angle, Color color, double alpha, double blur, double strength = 1)
     {
         TextEffect effect = glow(color, alpha, blur, strength);

@@ -11,7 +11,7 @@
 
 namespace {
 
-/// A scale that was another one this short a time ago, in seconds, is on its way to the next.
+/// A text is considered to be growing or shrinking until its scale has been the same for this time, in seconds.
 constexpr double STILL_MOVING = 0.1;
 
 void setPiece(Vertex* corners, const Rect& place, const GlyphPicture& picture, uint32_t color)
@@ -31,14 +31,14 @@ void addPlain(std::vector<Vertex>& corners, const Rect& place, uint32_t color)
     setPiece(&corners.back() - 3, place, {.u = PLAIN, .v = PLAIN, .u2 = PLAIN, .v2 = PLAIN}, color);
 }
 
-/// Halves go up. Much quicker than the standard library's, and called for each letter.
+/// Rounds to the nearest integer. Much faster than `std::lround`, and called for each letter.
 int toWhole(double value)
 {
     const int cut = static_cast<int>(value + 0.5);
     return cut - (cut > value + 0.5);
 }
 
-/// Whole steps keep the number of different looks small.
+/// Rounds to quarters of a pixel, which limits the number of different glyph styles.
 float roundPixels(double pixels)
 {
     return static_cast<float>(std::round(pixels * 4) / 4);
@@ -46,22 +46,22 @@ float roundPixels(double pixels)
 
 } // namespace
 
-/// How the present letters come to the screen.
+/// The size of glyphs in their texture and on the screen.
 struct TextField::Resolution {
-    double scale;      // pixels for each unit
-    float pictureSize; // font size in pixels at which the letters are drawn
-    double stretch;    // from there to what is seen; 1 puts pixel on pixel
+    double scale;      // screen pixels per unit
+    float pictureSize; // font size in pixels for which the glyphs' pictures were drawn
+    double stretch;    // scale from the picture to the screen; 1 draws each pixel exactly
 };
 
-/// Letters on their way to the screen.
+/// The textured quads of all letters, collected before they are drawn.
 struct TextField::Sheet {
     struct Run {
         const Texture* page;
-        size_t end; // in corners
+        size_t end; // index behind its last corner
     };
-    std::vector<Vertex> corners; // with room for more than there are
+    std::vector<Vertex> corners; // four for each letter; only the first `cornerCount` are used
     size_t count = 0;
-    std::vector<Run> runs; // that lie on one page
+    std::vector<Run> runs; // consecutive letters with the same texture
 
     void begin()
     {
@@ -89,7 +89,7 @@ void TextField::setText(std::string_view text)
         return;
     _text = text;
     if (!_text.empty() && _autoSize == AutoSize::NONE && (_boxWidth == 0 || _boxHeight == 0))
-        Missing::report("room for the text", _text); // nobody would see it
+        Missing::report("room for the text", _text); // the text would be invisible
     _stale = Change::LETTERS;
     redraw();
 }
@@ -140,7 +140,7 @@ void TextField::layOut() const
     _stale = Change::NONE;
 }
 
-/// How far outlines and the solid part of glows reach beyond the letters.
+/// The width that outlines and glows without an offset add on each side of the text. Blurred edges don't count.
 double TextField::edgeWidth() const
 {
     double width = 0;
@@ -169,7 +169,7 @@ Rect TextField::measure(const Matrix& space) const
     return space.around({0, 0, size.x, size.y});
 }
 
-/// The upper left corner of a line.
+/// The position of a line's top left corner.
 Point TextField::linePlace(size_t line) const
 {
     const Point size = boxSize();
@@ -217,7 +217,8 @@ size_t TextField::characterAt(double x) const
     return _layout.letters().empty() ? 0 : _layout.letters().back().start + 1;
 }
 
-/// Letters that are new may take more than one frame. Until they are there the text is seen as before.
+/// New glyphs may take several frames to draw. Until they are complete, the text is drawn with glyphs of the previous
+/// size, or not at all.
 void TextField::draw(Painter& painter)
 {
     layOut();
@@ -245,7 +246,8 @@ void TextField::draw(Painter& painter)
         drawLines(painter, 1 / scale);
 }
 
-/// A text that grows or shrinks is drawn with letters of a few sizes, and sharply again when it stands still.
+/// Returns true while the text is being scaled. It is then drawn with glyphs of a few sizes, and sharply again as soon
+/// as the scale stays the same.
 bool TextField::isScaleChanging(double scale)
 {
     const double now = Clock::exists() ? Clock::current().seconds() : 0;
@@ -266,7 +268,7 @@ void TextField::sharpen()
     redraw();
 }
 
-/// False when some are late.
+/// Collects the quads of the text and its effects. Returns false if some glyphs are not drawn yet.
 bool TextField::findLetters(float pictureSize, double scale, Sheet& sheet)
 {
     sheet.begin();
@@ -311,7 +313,7 @@ bool TextField::findLetters(const Resolution& resolution, const TextEffect* effe
             x += letter.advance * _fittedSize * scale;
             int shift = 0;
             if (shifts > 0) {
-                const int steps = toWhole(left * shifts); // of whole pixels and the parts between them
+                const int steps = toWhole(left * shifts); // position in subpixel steps
                 shift = steps & (shifts - 1);
                 left = (steps - shift) / shifts;
                 top = toWhole(top);

@@ -6,28 +6,28 @@
 
 struct Vertex;
 
-/// A written text in a box. Unless told otherwise it is centred, breaks into lines, and shrinks until it fits the box.
+/// A text in a box. By default it is centred, breaks into several lines, and shrinks if it does not fit into the box.
 ///
-/// Its text can change in every frame at little cost. Width and height are those of the box; writing them leaves the
-/// scale, and so the size of the letters, as it is.
+/// Changing the text is fast enough for every frame. `setWidth` and `setHeight` change the box, not the scale, so the
+/// font size stays the same.
 class TextField : public DisplayObject {
 public:
     enum class Align { LEFT, CENTER, RIGHT };
     enum class VerticalAlign { TOP, CENTER, BOTTOM };
-    /// Which sides of the box follow the text, which then never shrinks. A box that follows in both directions breaks
-    /// lines only where the text does.
+    /// Adapts the box to the text instead of shrinking the text: only its height, or both sides. With BOTH, lines only
+    /// break at "\n".
     enum class AutoSize { NONE, HEIGHT, BOTH };
 
     TextField(double width, double height, std::string text = "");
 
     const std::string& text() const { return _text; }
-    /// UTF-8; "\n" begins a new line.
+    /// The text is in UTF-8. "\n" starts a new line.
     void setText(std::string_view text);
 
-    /// A name that `Fonts` knows; the device's own font for all others.
+    /// The name of a font in `Fonts`. For unknown names the device's own font is used.
     const std::string& font() const { return _font; }
     void setFont(std::string_view font);
-    /// The size that was asked for, and the one to which it has shrunk.
+    /// `size` is the requested font size, `fittedSize` the actual one after shrinking to fit the box.
     double size() const { return _size; }
     double fittedSize() const;
     void setSize(double size);
@@ -53,17 +53,16 @@ public:
     void setVerticalAlign(VerticalAlign align) { change(_verticalAlign, align, Change::LOOK); }
     void setAutoSize(AutoSize autoSize) { change(_autoSize, autoSize, Change::LINES); }
     void setShrinks(bool shrinks) { change(_shrinks, shrinks, Change::LINES); }
-    /// False breaks lines only where the text does.
+    /// If false, lines only break at "\n".
     void setWraps(bool wraps) { change(_wraps, wraps, Change::LINES); }
 
-    /// Glows, shadows and outlines, the uppermost first. Bitmap fonts show none.
+    /// Outlines, glows and shadows, from front to back. Bitmap fonts ignore them.
     const std::vector<TextEffect>& effects() const { return _effects; }
     void setEffects(std::vector<TextEffect> effects) { change(_effects, effects, Change::LINES); }
 
-    /// Where the text itself is in this object's space: as wide as it is written, as high as its lines.
+    /// The bounds of the written lines within the box, in this object's space.
     Rect textBounds() const;
-    /// Where the character at an index of the text begins, counted in characters, and the index nearest to a place.
-    /// For texts of one line.
+    // Convert between the index of a character and its x position in this object's space. Only for texts of one line.
     double characterX(size_t index) const;
     size_t characterAt(double x) const;
 
@@ -75,7 +74,7 @@ protected:
     void draw(Painter& painter) override;
 
 private:
-    /// What has to be done again after a change.
+    /// What has to be updated after a change of the text or its style. Each value includes those before it.
     enum class Change { NONE, LOOK, LINES, LETTERS };
     struct Resolution;
     struct Sheet;
@@ -92,14 +91,14 @@ private:
     bool _shrinks = true, _wraps = true;
     std::vector<TextEffect> _effects;
 
-    mutable Ref<Font> _letters; // the font in which the text was placed
+    mutable Ref<Font> _letters; // the font that `_layout` uses
     mutable int _fontRevision = -1;
     mutable TextLayout _layout;
     mutable double _fittedSize = 12;
     mutable Change _stale = Change::LETTERS;
 
-    std::vector<Ref<Texture>> _shown; // pages of letters that are on the screen now, whatever the atlas does meanwhile
-    float _drawnSize = 0;             // of the letters' pictures; 0 until it was seen
+    std::vector<Ref<Texture>> _shown; // keeps the textures of the visible letters, which `GlyphAtlas` may replace
+    float _drawnSize = 0;             // font size of the glyphs that were drawn last; 0 before the first frame
     double _drawnScale = 0;
     double _drawnAt = -1;
 

@@ -11,7 +11,7 @@ namespace {
 
 constexpr double CARET_WIDTH = 2;
 constexpr Color SELECTED = 0x7fdccf;
-constexpr double BLINKS = 1; // a second
+constexpr double BLINKS = 1; // per second
 
 Ref<TextField> makeLine()
 {
@@ -151,7 +151,7 @@ void TextInput::type(std::string_view characters)
 
 void TextInput::press(TextKey key, bool isShiftHeld)
 {
-    const Ref<TextInput> kept = this; // a listener may let go of it
+    const Ref<TextInput> kept = this; // a listener may release the last reference
     switch (key) {
     case TextKey::LEFT:
         moveCaret(_caret > 0 ? _caret - 1 : 0, isShiftHeld);
@@ -224,8 +224,8 @@ void TextInput::show()
 
     const double caret = _field->characterX(_caret), length = _field->ownBounds().width;
     const double room = _width - CARET_WIDTH;
-    double x = std::clamp(_field->x(), -caret, std::max(room - caret, -caret)); // the caret is seen
-    x = std::min(0.0, std::max(x, room - length));                              // and no more room is left than needed
+    double x = std::clamp(_field->x(), -caret, std::max(room - caret, -caret)); // scrolls so that the caret is visible
+    x = std::min(0.0, std::max(x, room - length));                              // no empty space behind a long text
     _field->setX(x);
 
     const double selection = _field->characterX(_anchor);

@@ -6,31 +6,32 @@
 class Quad;
 class TextField;
 
-/// Keys that are no characters.
+/// Keys of a text input that don't write a character.
 enum class TextKey { LEFT, RIGHT, HOME, END, BACKSPACE, DELETE, ENTER, ESCAPE, SELECT_ALL };
 
 struct TextInputEvent {
     static constexpr EventType<TextInputEvent> CHANGE{"change"}; // the player changed the text
     static constexpr EventType<TextInputEvent> FOCUS_IN{"focusIn"};
     static constexpr EventType<TextInputEvent> FOCUS_OUT{"focusOut"};
-    static constexpr EventType<TextInputEvent> KEY{"key"}; // after the key has done its work here
+    static constexpr EventType<TextInputEvent> KEY{"key"}; // sent after the input has handled the key
     TextKey key = TextKey::ENTER;
 };
 
-/// One line that a player can write. A touch gives it the focus and puts the caret at the finger; a touch anywhere else
-/// takes the focus away, and so do enter and escape. A text longer than the input scrolls with the caret.
+/// A text field of one line that the player can edit. A touch gives it the focus and sets the caret. It loses the focus
+/// by a touch outside, Enter or Escape. Long texts scroll with the caret.
 class TextInput : public Container {
 public:
     TextInput(double width, double height);
     ~TextInput() override;
 
     std::string text() const;
-    /// Puts the caret at the end; sends no event.
+    /// Moves the caret to the end. Does not send `CHANGE`.
     void setText(std::string_view text);
 
-    /// What is shown while there is no text: in the input's own look, until it is changed here.
+    /// The text that is shown while the input is empty. It has the same font, size and colour, unless they are changed
+    /// here.
     TextField& prompt() { return *_prompt; }
-    /// The look of the text.
+    // These also change the prompt.
     void setFont(std::string_view font);
     void setSize(double size);
     void setColor(Color color);
@@ -39,7 +40,7 @@ public:
     void takeFocus();
     void leaveFocus();
 
-    // What the keyboard says.
+    // ---- keyboard input
 
     void type(std::string_view characters);
     void press(TextKey key, bool isShiftHeld = false);
@@ -58,9 +59,9 @@ private:
     double _width, _height;
     std::u32string _text;
     size_t _caret = 0;
-    size_t _anchor = 0; // where the selection began; at the caret when nothing is selected
+    size_t _anchor = 0; // the other end of the selection; equal to `_caret` if nothing is selected
     Ref<TextField> _prompt, _field;
-    Ref<Quad> _mark, _line; // behind what is selected; the caret
+    Ref<Quad> _mark, _line; // the background of the selected text; the caret
 
     void onFocusGained();
     void onFocusLost();

@@ -9,15 +9,15 @@
 namespace {
 
 constexpr double TOLERANCE = 1e-4;
-constexpr double SIZE_STEP = 0.5;  // so that a text that changes does not ask for letters of ever new sizes
-constexpr float WIDTH_STEP = 0.1f; // much less than a letter
+constexpr double SIZE_STEP = 0.5;  // in stage units; avoids drawing glyphs of a new size whenever a text changes
+constexpr float WIDTH_STEP = 0.1f; // relative to the font size; much less than a letter
 
 bool isSpace(char32_t c)
 {
     return c == ' ' || c == 0x3000 || (c >= 0x2000 && c <= 0x200a && c != 0x2007);
 }
 
-/// Chinese and Japanese break anywhere but at their punctuation.
+/// Chinese and Japanese characters. Lines can break between any of them, except at punctuation.
 bool isIdeograph(char32_t c)
 {
     return (c >= 0x2e80 && c <= 0x9fff) || (c >= 0xf900 && c <= 0xfaff) || (c >= 0xff00 && c <= 0xff60) || c >= 0x20000;
@@ -83,7 +83,7 @@ void TextLayout::wrap(float width, bool breaksWords)
             orderAsSeen(line);
 }
 
-/// The deepest parts are turned around first.
+/// Reverses the order of all parts that are written from right to left, beginning with the innermost ones.
 void TextLayout::orderAsSeen(const Line& line)
 {
     const auto begin = _letters.begin() + static_cast<ptrdiff_t>(line.first);
@@ -119,7 +119,7 @@ void TextLayout::wrapParagraph(size_t first, size_t end, float width, bool break
     addLine(first, end, true);
 }
 
-/// Finds the narrowest column that needs no more lines.
+/// Finds the smallest width that does not need more lines, by binary search.
 void TextLayout::even()
 {
     if (_lines.size() == _paragraphs.size() || !_asRead.empty())
@@ -137,7 +137,7 @@ void TextLayout::even()
     _lines = std::move(best);
 }
 
-/// Spaces at which a line was broken count for nothing.
+/// Ignores spaces at the end of a line, except of a paragraph's last one.
 void TextLayout::addLine(size_t first, size_t end, bool isLast)
 {
     while (!isLast && end > first && isSpace(_letters[end - 1].character))
@@ -160,7 +160,7 @@ bool TextLayout::fits(double size, double width, double height, bool wraps, doub
 {
     const double room = width / size - 2 * margin + TOLERANCE;
     wrap(wraps ? static_cast<float>(room) : ENDLESS, false);
-    // The air above and below its letters is margin enough for a single line.
+    // A single line needs no margin at the top and bottom, since a line is higher than its letters.
     const double needed = _lines.size() == 1 ? 1 : this->height() + 2 * margin;
     return this->width() <= room + TOLERANCE && needed <= height / size + TOLERANCE;
 }

@@ -5,26 +5,26 @@
 #include <limits>
 #include <string>
 
-/// Places the letters of a text and breaks it into lines. All lengths are parts of the font size, so that one placing
-/// serves every size.
+/// Calculates the positions of a text's letters and its line breaks. Lengths are relative to the font size, so that the
+/// positions are valid for every size.
 class TextLayout {
 public:
     static constexpr float LINE_HEIGHT = 1.2f;
     static constexpr float ENDLESS = std::numeric_limits<float>::infinity();
 
     struct Line {
-        size_t first, end; // letters
+        size_t first, end; // indices of `letters()`; `end` is behind the last one
         float width;
     };
 
     void setText(Font& font, std::string_view text, bool hasKerning);
 
-    /// A word that is longer than a line sticks out of it, or is broken where the line ends.
+    /// Breaks the text into lines of at most this width. A longer word exceeds the line, unless `breaksWords` is true.
     void wrap(float width, bool breaksWords);
-    /// Wraps the text at the largest size, up to the given one, at which it fits with a margin all round, and tells
-    /// that size.
+    /// Wraps the text and returns the largest font size, up to `size`, at which it fits into the rectangle. `margin` is
+    /// kept free on all sides, relative to the font size.
     double fit(double size, double width, double height, bool wraps, double margin = 0);
-    /// Makes the lines of a wrapped text about equally long, so that the last one does not hold a single word.
+    /// Makes the lines of a wrapped text about equally long, which avoids a single word in the last line.
     void even();
 
     const std::vector<Letter>& letters() const { return _letters; }
@@ -33,9 +33,9 @@ public:
     float height() const { return static_cast<float>(_lines.size()) * LINE_HEIGHT; }
 
 private:
-    std::vector<Letter> _letters;    // in each line in the order in which they are seen
-    std::vector<Letter> _asRead;     // the same, where that differs
-    std::vector<size_t> _paragraphs; // where each one ends
+    std::vector<Letter> _letters;    // from left to right within each line
+    std::vector<Letter> _asRead;     // in reading order; empty if that is the same
+    std::vector<size_t> _paragraphs; // index behind the last letter of each paragraph
     std::vector<Line> _lines;
 
     void wrapParagraph(size_t first, size_t end, float width, bool breaksWords);

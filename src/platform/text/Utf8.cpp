@@ -11,7 +11,7 @@ bool isCharacter(char32_t c)
     return c <= 0x10ffff && (c < 0xd800 || c > 0xdfff);
 }
 
-/// Reads the character of several bytes that begins at `at`, and moves on behind it.
+/// Reads a character of two to four bytes at the index `at` and moves `at` behind it.
 char32_t decodeLong(std::string_view text, size_t& at)
 {
     const auto first = static_cast<unsigned char>(text[at++]);

@@ -8,11 +8,17 @@
 #include <chrono>
 #include <string>
 
-/// A dark screen instead of a film, on which the player says whether he has watched it. With a held clock, and after
-/// one of the commands, films run by themselves for two seconds: `ad complete` to their end; with `ad stay` the last
-/// picture stays for ten more. `ad close` lets players leave before the end, `ad fail` breaks them, `ad none` leaves
-/// nothing to be shown, and `ad mute` never tells that one has ended. With `ad slow` each takes eight seconds to come,
-/// and with `ad late` its first picture three.
+/// Simulated ads: a dark screen on which the developer chooses whether the ad was watched or closed. With a held clock,
+/// and after most of the following commands, an ad ends by itself after two seconds. The commands determine the next
+/// ads:
+///   ad complete  watched to the end
+///   ad stay      watched to the end, but only dismissed ten seconds later
+///   ad close     closed by the player before the end
+///   ad fail      fails while it is shown
+///   ad none      no ad can be loaded
+///   ad mute      sends no event at its end
+///   ad slow      takes eight seconds to load
+///   ad late      appears three seconds after `show`
 class StandInAds final : public Ads, public Owner {
 public:
     StandInAds();
@@ -26,8 +32,8 @@ public:
 private:
     static constexpr std::chrono::milliseconds QUICK{500}, SLOW{8000}, LATE{3000}, LAST_PICTURE{10'000};
 
-    std::string _outcome;                                  // "": the player chooses
-    std::chrono::milliseconds _wait = QUICK, _darkness{0}; // until there is one, and before its first picture
+    std::string _outcome;                                  // "" if the developer chooses on the screen
+    std::chrono::milliseconds _wait = QUICK, _darkness{0}; // from `load` to `READY`; from `show` to `SHOWN`
     std::array<bool, 2> _isReady{};
     Ref<Container> _screen;
 

@@ -2,7 +2,7 @@
 
 #include "native/AppRating.h"
 
-/// There is no store to ask in.
+/// Not supported, since a developer's machine has no store.
 class StandInAppRating final : public AppRating {
 public:
     bool isSupported() const override { return false; }

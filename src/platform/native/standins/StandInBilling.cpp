@@ -20,7 +20,7 @@ bool isAndroid()
 
 Billing::Purchase makePurchase(const std::string& productId, Billing::State state)
 {
-    std::random_device random; // two devices never have the same
+    std::random_device random; // not `Random`, so that ids of different devices never collide
     const std::string id = "stand-in-" + std::to_string(uint64_t{random()} << 32 | random());
     const std::string receipt = Json::write(Value::record({{"orderId", id}, {"productId", productId}}));
     return {.productId = productId,
@@ -89,7 +89,7 @@ void StandInBilling::purchase(const std::string& productId, int)
         report(State::REFUNDED);
     else if (_outcome == "restore")
         report(State::RESTORED);
-    else if (own != sold.end() && !isAndroid()) // the game has not finished it yet
+    else if (own != sold.end() && !isAndroid()) // bought before, and the game has not called `finish` yet
         answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {*own}});
     else if (_outcome == "fail" || _outcome == "owned" || own != sold.end()) {
         if (_outcome == "fail")
@@ -101,7 +101,7 @@ void StandInBilling::purchase(const std::string& productId, int)
     } else if (_outcome == "defer") {
         Purchase deferred = makePurchase(productId, State::DEFERRED);
         add(PENDING, deferred);
-        if (!isAndroid()) // it has no name before it is paid
+        if (!isAndroid()) // on iOS, a deferred purchase has no transaction id yet
             deferred.transactionId.clear();
         answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {deferred}});
     } else
@@ -120,7 +120,7 @@ void StandInBilling::pay(const Purchase& purchase, bool isTold)
         answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {purchase}});
 }
 
-/// Android keeps it until it is consumed.
+/// On Android a finished purchase stays owned until it is consumed.
 void StandInBilling::finish(const Purchase& purchase)
 {
     std::vector<Purchase> purchases = read(SOLD);
@@ -159,7 +159,7 @@ void StandInBilling::answer(EventType<Event> good, EventType<Event> bad, Event e
     timer(300ms, [this, type = _isOpen ? good : bad, event] { send(type, event); });
 }
 
-// ---- what the store remembers
+// ---- stored purchases
 
 std::vector<Billing::Purchase> StandInBilling::read(const char* file)
 {

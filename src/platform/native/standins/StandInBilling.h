@@ -5,21 +5,23 @@
 
 #include <string_view>
 
-/// A store in which nobody pays. It has whatever the game asks for, at the game's own price or at the one that `price`
-/// names, and remembers all purchases in files of its own, as a real store does outside the device. What a game on iOS
-/// has not finished is not paid twice: it is told again.
+/// A simulated store, in which nothing is paid. It sells every product that the game requests. The command `price` sets
+/// a price text; otherwise the game uses its own prices. Purchases are stored in separate files, since a real store
+/// keeps them when the game is deleted. As on iOS, buying a product again before `finish` reports the old purchase
+/// instead of charging twice.
 ///
-/// `purchase` tells how the next ones end:
-///   ok       bought
-///   cancel   the player thinks better of it
-///   fail     the card is refused
-///   forbid   this player may not buy, such as a child
-///   refund   paid and given back, or `restore`: bought before
-///   defer    somebody else has to agree, and does so with the next `purchase ok`
-///   owned    there is one already
-///   none     no answer ever comes, and nothing is paid
-///   late     paid, but told only at the next start, or when the game asks what is owned
-/// `store off` lets every request fail.
+/// The command `purchase` determines the result of the next purchases:
+///   ok       succeeds
+///   cancel   cancelled by the player
+///   fail     payment refused
+///   forbid   the player is not allowed to buy, for example a child
+///   refund   paid and refunded
+///   restore  bought earlier, for example on another device
+///   defer    needs the approval of another person, which the next `purchase ok` simulates
+///   owned    fails because the product is already owned
+///   none     no response, and nothing is paid
+///   late     paid, but only reported at the next start or by `requestOwned`
+/// After `store off` all requests fail.
 class StandInBilling final : public Billing, public Owner {
 public:
     StandInBilling();

@@ -6,5 +6,5 @@
 
 bool StandInBrowser::show(const std::string& address)
 {
-    return Clock::current().isHeld() || SDL_OpenURL(address.c_str()) == 0; // one argument, no shell
+    return Clock::current().isHeld() || SDL_OpenURL(address.c_str()) == 0; // safe, since no shell is involved
 }

@@ -2,7 +2,7 @@
 
 #include "native/Browser.h"
 
-/// The desk's own browser; none while the clock is held, so that no test opens a window.
+/// Opens the desktop's browser. Does nothing with a held clock, so that tests don't open windows.
 class StandInBrowser final : public Browser {
     bool show(const std::string& address) override;
 };

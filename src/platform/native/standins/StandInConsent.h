@@ -5,8 +5,8 @@
 #include "native/DebugCommands.h"
 #include "time/Timer.h"
 
-/// Nobody has to be asked, until `consent required`; then players agree. `consent fail` breaks the service, `consent
-/// silent` lets it say nothing.
+/// Simulates the consent service. Consent is not needed until the command `consent required`; then the form is
+/// immediately accepted. `consent fail` makes all requests fail, after `consent silent` there is no response.
 class StandInConsent final : public Consent, public Owner {
 public:
     StandInConsent()

@@ -4,8 +4,8 @@
 #include "files/Files.h"
 #include "native/DeviceInfo.h"
 
-/// Any device that the file `device.json` in the game's own folder describes, in the words of `DeviceRecord`. Without
-/// the file: a middling phone.
+/// Simulates an average phone. The file `device.json` in the game's folder can contain other values, with the names of
+/// `DeviceRecord`'s members.
 class StandInDeviceInfo final : public DeviceInfo {
 public:
     DeviceRecord read() const override

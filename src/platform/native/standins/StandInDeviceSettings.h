@@ -2,7 +2,7 @@
 
 #include "native/DeviceSettings.h"
 
-/// A desk has a pointer, and neither bars nor a mute switch.
+/// Only supports the mouse pointer, since a desktop has neither system bars nor a mute switch.
 class StandInDeviceSettings final : public DeviceSettings {
 public:
     void useWholeScreen() override {}

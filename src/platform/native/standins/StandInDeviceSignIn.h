@@ -5,7 +5,8 @@
 #include "native/DeviceSignIn.h"
 #include "time/Timer.h"
 
-/// Signs everybody in. `signin fail` and `signin ok` tell how the next one ends, `signin revoke` takes it back.
+/// Simulates a successful sign-in. After the command `signin fail` the next ones fail, until `signin ok`. `signin
+/// revoke` ends the current one.
 class StandInDeviceSignIn final : public DeviceSignIn, public Owner {
 public:
     StandInDeviceSignIn()

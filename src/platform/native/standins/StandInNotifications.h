@@ -7,8 +7,9 @@
 
 #include <map>
 
-/// Players allow notifications when they are asked, until a command says otherwise. A planned one that comes due, and
-/// any that a command sends, is told as received.
+/// Simulates notifications; nothing is displayed. The command "allow" or "deny" determines the player's answer to the
+/// next request for permission. `RECEIVED` is sent when a scheduled notification is due, and by the command "receive";
+/// `SELECTED` is sent by "tap".
 template <class Interface>
 class StandInNotifications : public Interface, public Owner {
 public:

@@ -6,8 +6,9 @@
 #include "native/Reachability.h"
 #include "net/Http.h"
 
-/// Reachable until `network off`, which also fails every request. With `network deaf` the answers alone are lost; with
-/// `network slow 8` they take eight seconds, and with `network silent` none comes before the next command.
+/// Simulates network problems with these commands: after `network off` all requests fail, after `network deaf` the
+/// responses are lost, after `network slow 8` they take eight seconds, and after `network silent` none arrives until
+/// the next command. `network on` ends all of these.
 class StandInReachability final : public Reachability, public Owner {
 public:
     StandInReachability()

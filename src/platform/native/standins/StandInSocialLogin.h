@@ -9,11 +9,16 @@
 
 #include <sstream>
 
-/// A network on which Mara signs in, or after `login as kim` the member of that id. `login cancel` and `login fail`
-/// tell how the next dialogs end, `login ok` that they go well again; `login lost` ends the login from outside, `login
-/// known` has one from before. After `login limited` there is only the second token. Like a real one it knows from run
-/// to run who is signed in, and renews the login of whoever comes again within sixty days. Later, or after `login
-/// revoked`, it tells of the old one, which the game server refuses. Who their friends are is told by the game server.
+/// Simulates a social network. The member who logs in is called Mara, or has the id "kim" after the command `login as
+/// kim`. The game server provides the member's friends. The login is stored and is renewed at each start. After 60 days
+/// without a start it has expired, and the game server refuses it. Further commands:
+///   login ok       the next dialogs succeed
+///   login cancel   the player cancels them
+///   login fail     they fail
+///   login lost     logs out, as if the network had ended the login
+///   login known    logs in without a dialog, as if that had happened earlier
+///   login limited  a limited login, which only has an authentication token
+///   login revoked  the game server refuses the current login
 class StandInSocialLogin final : public SocialLogin, public Owner {
 public:
     StandInSocialLogin()
@@ -44,7 +49,7 @@ public:
             return;
         std::istringstream login(*kept);
         int64_t since = now();
-        login >> _member >> since; // earlier versions have kept the member alone
+        login >> _member >> since; // earlier versions only stored the member
         signIn(since + SIXTY_DAYS > now() ? now() : since);
         keep();
     }
@@ -98,11 +103,12 @@ private:
     std::string _outcome = "ok";
     std::optional<Token> _token;
     bool _isLimited = false;
-    int64_t _since = 0; // milliseconds since 1970
+    int64_t _since = 0; // time of the login, in milliseconds since 1970
     Profile _profile;
 
     static int64_t now() { return Clock::current().unixTime(); }
-    /// The token names the login, so that the server can tell how old it is. One since 1970 has been revoked.
+    /// Creates a token that contains the time of the login, so that the game server can refuse expired ones. A time of
+    /// 0 means that the login was revoked.
     void signIn(int64_t since)
     {
         const bool isMara = _member == MARA;
