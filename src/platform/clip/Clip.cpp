@@ -186,20 +186,20 @@ void Clip::move(const FrameEvent& event)
     if (!_isPlaying)
         return;
     const Ref<Clip> kept = this; // a listener may release the last reference
-    const unsigned course = _course;
-    const auto isOnCourse = [&] { return _isPlaying && _course == course; };
+    const unsigned playbackId = _course;
+    const auto isUninterrupted = [&] { return _isPlaying && _course == playbackId; };
     if (std::exchange(_isBeginning, false))
         enter(frame());
     const double seconds = std::min(event.seconds, Clock::current().seconds() - _since);
     double left = std::min(seconds * _frameRate,
                            double(_timeline.frames)); // a long interruption counts as one repetition at most
-    while (isOnCourse()) {
-        const double next = std::floor(_at) + 1, way = next - _at;
-        if (way > left + 1e-6) {
+    while (isUninterrupted()) {
+        const double next = std::floor(_at) + 1, fraction = next - _at;
+        if (fraction > left + 1e-6) {
             _at += left;
             return show();
         }
-        left = std::max(0.0, left - way);
+        left = std::max(0.0, left - fraction);
         enter(static_cast<int>(next));
     }
 }
@@ -224,37 +224,37 @@ void Clip::enter(int frame)
 void Clip::show()
 {
     const int frame = this->frame();
-    const double way = _at - frame;
+    const double fraction = _at - frame;
     for (size_t i = 0; i < _parts.size(); ++i) {
         Part& part = _parts[i];
         const ClipPart& source = _timeline.parts[i];
-        if (const bool isThere = frame >= source.first && frame <= source.last; isThere != part.isThere)
-            appear(part, source, isThere);
+        if (const bool isInRange = frame >= source.first && frame <= source.last; isInRange != part.isThere)
+            appear(part, source, isInRange);
         if (!part.isThere)
             continue;
         if (source.isLocked)
             static_cast<Clip&>(*part.object).goTo(_at);
-        ClipPart::Look look = source.look(frame);
-        if (way > 0 && source.looks.size() > 1 && frame < source.last && !look.isJump)
-            look = mix(look, source.look(frame + 1), way);
-        if (look == part.shown)
+        ClipPart::Look appearance = source.look(frame);
+        if (fraction > 0 && source.looks.size() > 1 && frame < source.last && !appearance.isJump)
+            appearance = mix(appearance, source.look(frame + 1), fraction);
+        if (appearance == part.shown)
             continue;
-        if (look.matrix != part.shown.matrix)
-            part.object->setMatrix(look.matrix);
-        if (look.alpha != part.shown.alpha)
-            part.object->setAlpha(look.alpha);
-        if (look.color != part.shown.color)
-            paint(*part.object, look.color);
-        part.shown = look;
+        if (appearance.matrix != part.shown.matrix)
+            part.object->setMatrix(appearance.matrix);
+        if (appearance.alpha != part.shown.alpha)
+            part.object->setAlpha(appearance.alpha);
+        if (appearance.color != part.shown.color)
+            paint(*part.object, appearance.color);
+        part.shown = appearance;
     }
 }
 
 /// Shows or hides a part when the timeline enters or leaves its range of frames. A nested clip starts again then.
-void Clip::appear(Part& part, const ClipPart& source, bool isThere)
+void Clip::appear(Part& part, const ClipPart& source, bool isInRange)
 {
-    part.isThere = isThere;
-    part.object->setVisible(isThere && !part.isHidden);
-    if (auto* clip = dynamic_cast<Clip*>(part.object.get()); clip && isThere && _hasPlayed && !source.isLocked)
+    part.isThere = isInRange;
+    part.object->setVisible(isInRange && !part.isHidden);
+    if (auto* clip = dynamic_cast<Clip*>(part.object.get()); clip && isInRange && _hasPlayed && !source.isLocked)
         clip->playFrom(1);
 }
 

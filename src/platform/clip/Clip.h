@@ -87,6 +87,6 @@ private:
     void enter(int frame);
     void goTo(double at);
     void show();
-    void appear(Part& part, const ClipPart& source, bool isThere);
+    void appear(Part& part, const ClipPart& source, bool isInRange);
     const Part* find(std::string_view name) const;
 };

@@ -31,8 +31,8 @@ ClipBundle::ClipBundle(ClipContent content)
 {
     std::vector<Ref<Texture>> pages;
     for (ClipContent::Page& page : content.pages) {
-        const auto again = [file = std::move(page.file)] { return Picture::read(file).value_or(Pixels()); };
-        pages.push_back(Texture::fromPixels(page.pixels, {.scale = content.scale, .again = again}));
+        const auto reload = [file = std::move(page.file)] { return Picture::read(file).value_or(Pixels()); };
+        pages.push_back(Texture::fromPixels(page.pixels, {.scale = content.scale, .again = reload}));
     }
     for (const auto& [name, picture] : content.pictures)
         _textures[name] = pages[picture.page]->region(picture.region);

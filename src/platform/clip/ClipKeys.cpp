@@ -139,14 +139,14 @@ ClipPart::Look ClipKeys::look(int frame) const
 {
     const auto at = [this, frame](Property property) { return value(property, frame); };
     const double turn = at(TURN), skewX = at(SKEW_X) + turn, skewY = at(SKEW_Y) + turn;
-    ClipPart::Look look;
-    look.matrix = {at(SCALE_X) * std::cos(skewY), at(SCALE_X) * std::sin(skewY), -at(SCALE_Y) * std::sin(skewX),
-                   at(SCALE_Y) * std::cos(skewX)};
-    const Point pivot = look.matrix * _pivot;
-    look.matrix.tx = at(X) - pivot.x, look.matrix.ty = at(Y) - pivot.y;
-    look.alpha = std::clamp(at(ALPHA), 0.0, 1.0);
+    ClipPart::Look appearance;
+    appearance.matrix = {at(SCALE_X) * std::cos(skewY), at(SCALE_X) * std::sin(skewY), -at(SCALE_Y) * std::sin(skewX),
+                         at(SCALE_Y) * std::cos(skewX)};
+    const Point pivot = appearance.matrix * _pivot;
+    appearance.matrix.tx = at(X) - pivot.x, appearance.matrix.ty = at(Y) - pivot.y;
+    appearance.alpha = std::clamp(at(ALPHA), 0.0, 1.0);
     const auto channel = [&at](Property property) { return Color(std::clamp(std::lround(at(property)), 0L, 255L)); };
-    look.color = channel(RED) << 16 | channel(GREEN) << 8 | channel(BLUE);
-    look.isJump = jumpsAt(frame + 1);
-    return look;
+    appearance.color = channel(RED) << 16 | channel(GREEN) << 8 | channel(BLUE);
+    appearance.isJump = jumpsAt(frame + 1);
+    return appearance;
 }

@@ -193,17 +193,17 @@ bool ClipReader::readPart(const std::string& place, const Value& source, ClipTim
     if (_looks > MOST_LOOKS)
         return fail("it holds too much");
     for (int frame = part.first; frame <= part.last; ++frame) {
-        ClipPart::Look look = keys.look(frame);
+        ClipPart::Look appearance = keys.look(frame);
         if (parent) {
             const ClipPart::Look& outer = parent->look(frame);
-            look.matrix = outer.matrix * moved(parent->corner * -1) * look.matrix;
-            look.alpha *= outer.alpha;
-            look.isJump |= outer.isJump;
+            appearance.matrix = outer.matrix * moved(parent->corner * -1) * appearance.matrix;
+            appearance.alpha *= outer.alpha;
+            appearance.isJump |= outer.isJump;
         }
-        look.matrix = look.matrix * moved(part.corner);
-        part.looks.push_back(look);
+        appearance.matrix = appearance.matrix * moved(part.corner);
+        part.looks.push_back(appearance);
     }
-    if (std::ranges::all_of(part.looks, [&part](const auto& look) { return look == part.looks[0]; }))
+    if (std::ranges::all_of(part.looks, [&part](const auto& appearance) { return appearance == part.looks[0]; }))
         part.looks.resize(1);
     part.looks.shrink_to_fit();
     timeline.parts.push_back(std::move(part));

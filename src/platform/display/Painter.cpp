@@ -44,11 +44,11 @@ uint32_t whiteAt(double alpha)
 Painter::Painter() = default;
 Painter::~Painter() = default;
 
-inline void Painter::drawInside(DisplayObject& object, size_t first, bool isAnew)
+inline void Painter::drawInside(DisplayObject& object, size_t first, bool mustRedrawAll)
 {
     View* outer = _view;
     View view{outer->matrix * object.matrix(), outer->alpha * object._alpha, first,
-              outer->lastFirst + object._keptFirst, isAnew};
+              outer->lastFirst + object._keptFirst, mustRedrawAll};
     _view = &view;
     const bool isChanged = object._isChanged;
     object._isChanged = false; // before `draw`, so that changes made by `draw` count for the next frame
@@ -61,9 +61,9 @@ inline void Painter::drawInside(DisplayObject& object, size_t first, bool isAnew
     _view = outer;
 }
 
-void Painter::makeRoom(size_t pieces)
+void Painter::makeRoom(size_t count)
 {
-    _frame.room = (_frame.pieces + pieces) * 2;
+    _frame.room = (_frame.pieces + count) * 2;
     _frame.corners.resize(_frame.room * 4);
 }
 
@@ -75,12 +75,12 @@ inline void Painter::use(uint32_t texture, bool isSmooth)
 }
 
 /// Adds quads to the frame and returns their corners, which the caller has to fill in.
-inline GpuVertex* Painter::add(size_t pieces)
+inline GpuVertex* Painter::add(size_t count)
 {
-    if (_frame.pieces + pieces > _frame.room)
-        makeRoom(pieces);
+    if (_frame.pieces + count > _frame.room)
+        makeRoom(count);
     GpuVertex* corners = &_frame.corners[_frame.pieces * 4];
-    _frame.pieces += pieces;
+    _frame.pieces += count;
     return corners;
 }
 
@@ -178,11 +178,11 @@ void Painter::child(DisplayObject& object)
         return; // `_isMoved` stays true
     const size_t first = _frame.pieces;
     const View& outer = *_view;
-    const bool isAnew = outer.isAnew | object._isMoved | !object._isKept;
-    if (!(isAnew | object._isChanged))
+    const bool mustRedrawAll = outer.isAnew | object._isMoved | !object._isKept;
+    if (!(mustRedrawAll | object._isChanged))
         takeOver(outer.lastFirst + object._keptFirst, object._keptCount);
     else
-        drawInside(object, first, isAnew);
+        drawInside(object, first, mustRedrawAll);
     object._keptFirst = static_cast<uint32_t>(first - outer.first);
     object._keptCount = static_cast<uint32_t>(_frame.pieces - first);
 }
@@ -224,7 +224,7 @@ void Painter::beginCommand(uint32_t texture, bool isSmooth)
     _state.isSmooth = isSmooth;
     _isStateNew = false;
     DrawCommand* before = _frame.commands.empty() ? nullptr : &_frame.commands.back();
-    if (before && before->state.texture == PLAIN_ONLY) { // its quads need no texture, so the command can use this one
+    if (before && before->state.texture == PLAIN_ONLY) { // it can use any texture
         before->state.texture = texture;
         before->state.isSmooth = isSmooth;
     }
@@ -233,9 +233,9 @@ void Painter::beginCommand(uint32_t texture, bool isSmooth)
 }
 
 /// Removes the last quads, which are outside of the clip rectangle.
-void Painter::takeBack(size_t pieces)
+void Painter::takeBack(size_t count)
 {
-    _frame.pieces -= pieces;
+    _frame.pieces -= count;
     if (_frame.commands.back().first < _frame.pieces)
         return;
     _frame.commands.pop_back(); // the command has no quads left
@@ -404,7 +404,7 @@ void Painter::endMask(const std::function<void()>& draw)
 
 void Painter::drawMask(const std::function<void()>& draw, DrawState::Stencil stencil, int depth)
 {
-    const bool keeps = std::exchange(_keeps, false); // `endMask` draws the mask again, so its quads can't be reused
+    const bool keeps = std::exchange(_keeps, false); // since `endMask` draws the mask again
     _state.stencil = stencil;
     _isStateNew = true;
     draw();
@@ -416,11 +416,13 @@ void Painter::drawMask(const std::function<void()>& draw, DrawState::Stencil ste
 
 void Painter::fill(const Rect& rect)
 {
-    constexpr float PLAIN = Vertex::PLAIN;
+    constexpr float NO_TEXTURE = Vertex::PLAIN;
     const float left = static_cast<float>(rect.x), right = static_cast<float>(rect.right());
     const float top = static_cast<float>(rect.y), bottom = static_cast<float>(rect.bottom());
-    pieces(nullptr, std::array<Vertex, 4>{
-                        {{left, top, PLAIN}, {right, top, PLAIN}, {left, bottom, PLAIN}, {right, bottom, PLAIN}}});
+    pieces(nullptr, std::array<Vertex, 4>{{{left, top, NO_TEXTURE},
+                                           {right, top, NO_TEXTURE},
+                                           {left, bottom, NO_TEXTURE},
+                                           {right, bottom, NO_TEXTURE}}});
 }
 
 void Painter::content(DisplayObject& object)
@@ -429,13 +431,13 @@ void Painter::content(DisplayObject& object)
     object.draw(*this);
 }
 
-void Painter::beginColors(const DrawState::Colors& colors)
+void Painter::beginColors(const DrawState::Colors& matrix)
 {
     const DrawState::Colors outer = _state.colors;
     for (size_t row = 0; row < 12; row += 4)
         for (size_t part = 0; part < 4; ++part)
-            _state.colors[row + part] = outer[row] * colors[part] + outer[row + 1] * colors[4 + part] +
-                                        outer[row + 2] * colors[8 + part] + (part == 3 ? outer[row + 3] : 0);
+            _state.colors[row + part] = outer[row] * matrix[part] + outer[row + 1] * matrix[4 + part] +
+                                        outer[row + 2] * matrix[8 + part] + (part == 3 ? outer[row + 3] : 0);
     _isStateNew = true;
 }
 

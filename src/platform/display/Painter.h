@@ -85,7 +85,7 @@ public:
     /// Draws the object's content without its own position, alpha, mask and filter.
     void content(DisplayObject& object);
     /// Until `endColorMatrix`, all colours are multiplied by this matrix. `endColorMatrix` gets the previous one.
-    void beginColors(const DrawState::Colors& colors);
+    void beginColors(const DrawState::Colors& matrix);
     void endColors(const DrawState::Colors& before);
     const DrawState::Colors& colors() const { return _state.colors; }
     /// Enlarges the area to whole pixels of the screen, so that a picture of it is not blurred when it is drawn.
@@ -137,18 +137,18 @@ private:
     std::vector<Shown> _shown; // the last frame's layers
 
     void begin(int width, int height);
-    void drawInside(DisplayObject& object, size_t first, bool isAnew);
+    void drawInside(DisplayObject& object, size_t first, bool mustRedrawAll);
     void drawSpecial(DisplayObject& object, bool isChanged);
     bool beginMask(const std::function<void()>& draw);
     void endMask(const std::function<void()>& draw);
     void drawMask(const std::function<void()>& draw, DrawState::Stencil stencil, int depth);
     [[gnu::noinline]] void takeOver(size_t first, size_t count);
     void copyTaken();
-    GpuVertex* add(size_t pieces);
+    GpuVertex* add(size_t count);
     void use(uint32_t texture, bool isSmooth);
     [[gnu::noinline]] void beginCommand(uint32_t texture, bool isSmooth); // rarely called, so it is not inlined
-    [[gnu::noinline]] void makeRoom(size_t pieces);
-    [[gnu::noinline]] void takeBack(size_t pieces);
+    [[gnu::noinline]] void makeRoom(size_t count);
+    [[gnu::noinline]] void takeBack(size_t count);
     void fill(const Rect& rect);
     void setClip(const DrawState::Clip& clip);
 };

@@ -62,15 +62,15 @@ std::vector<Point> outwards(const std::vector<Point>& corners)
         const double length = std::max(along.length(), 1e-9);
         return Point{along.y / length, -along.x / length};
     };
-    std::vector<Point> ways;
+    std::vector<Point> offsets;
     const size_t count = corners.size();
     for (size_t i = 0; i < count; ++i) {
         const Point a = normal(corners[(i + count - 1) % count], corners[i]);
         const Point b = normal(corners[i], corners[(i + 1) % count]);
         const double together = 1 + a.x * b.x + a.y * b.y;
-        ways.push_back((a + b) * (1 / std::max(together, 0.25))); // limits the offset at sharp corners
+        offsets.push_back((a + b) * (1 / std::max(together, 0.25))); // limits the offset at sharp corners
     }
-    return ways;
+    return offsets;
 }
 
 /// Appends points on an arc that starts at the angle `from`. The end point is left out.
@@ -183,9 +183,9 @@ void Shape::draw(Painter& painter)
     const double half = 0.5 / std::max(painter.pixelScale(), 1e-6);
     std::vector<Vertex> pieces;
     for (const Figure& figure : _figures) {
-        const std::vector<Point> ways = outwards(figure.corners);
-        const auto corner = [&](size_t i, double way, uint32_t color) {
-            const Point at = figure.corners[i] + ways[i] * way;
+        const std::vector<Point> offsets = outwards(figure.corners);
+        const auto corner = [&](size_t i, double distance, uint32_t color) {
+            const Point at = figure.corners[i] + offsets[i] * distance;
             return Vertex{static_cast<float>(at.x), static_cast<float>(at.y), Vertex::PLAIN, Vertex::PLAIN, color};
         };
         for (size_t i = 0; i + 2 < figure.triangles.size(); i += 3) {

@@ -23,14 +23,14 @@ int readPixels(const Xml& region, std::string_view name)
 
 } // namespace
 
-Ref<TextureAtlas> TextureAtlas::read(std::string_view xml, const Pixels& page, std::function<Pixels()> again,
+Ref<TextureAtlas> TextureAtlas::read(std::string_view xml, const Pixels& page, std::function<Pixels()> reload,
                                      std::string* error)
 {
     const auto atlas = Xml::read(xml, error);
     if (!atlas)
         return nullptr;
     const auto made = make<TextureAtlas>();
-    made->_page = Texture::fromPixels(page, {.scale = atlas->number("scale", 1), .again = std::move(again)});
+    made->_page = Texture::fromPixels(page, {.scale = atlas->number("scale", 1), .again = std::move(reload)});
     for (const Xml& region : atlas->children("region")) {
         const auto pixels = [&region](std::string_view name) { return readPixels(region, name); };
         made->_regions.insert_or_assign(std::string(region.attribute("name")),

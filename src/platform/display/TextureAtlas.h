@@ -17,7 +17,7 @@
 class TextureAtlas : public Counted {
 public:
     /// Returns null and sets `error` if the XML is invalid.
-    static Ref<TextureAtlas> read(std::string_view xml, const Pixels& page, std::function<Pixels()> again = nullptr,
+    static Ref<TextureAtlas> read(std::string_view xml, const Pixels& page, std::function<Pixels()> reload = nullptr,
                                   std::string* error = nullptr);
 
     /// Returns null if there is no such region.

@@ -24,8 +24,8 @@ Pixels cut(const Pixels& source, int& x, int& y, int width, int height)
 
 } // namespace
 
-TexturePage::TexturePage(int width, int height, bool hasMipmaps, std::function<Pixels()> again)
-    : _width(std::max(width, 0)), _height(std::max(height, 0)), _hasMipmaps(hasMipmaps), _again(std::move(again))
+TexturePage::TexturePage(int width, int height, bool hasMipmaps, std::function<Pixels()> reload)
+    : _width(std::max(width, 0)), _height(std::max(height, 0)), _hasMipmaps(hasMipmaps), _again(std::move(reload))
 {
     if (Gpu::exists())
         listen(Gpu::current(), GpuEvent::CONTEXT_RENEWED, &TexturePage::renew);

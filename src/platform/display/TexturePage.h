@@ -10,7 +10,7 @@
 /// unless they were written before, and again when the graphics context was lost.
 class TexturePage : public Counted, public Owner {
 public:
-    TexturePage(int width, int height, bool hasMipmaps, std::function<Pixels()> again);
+    TexturePage(int width, int height, bool hasMipmaps, std::function<Pixels()> reload);
 
     int width() const { return _width; }
     int height() const { return _height; }

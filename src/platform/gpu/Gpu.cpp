@@ -35,7 +35,7 @@ in lowp vec4 color;
 out lowp vec4 result;
 void main()
 {
-#ifdef LIGHT_AND_COLORS // `colors` has half the width and height of `page`, rounded up
+#ifdef LUMA_CHROMA // `colors` has half the width and height of `page`, rounded up
     highp vec2 shared = at * vec2(textureSize(page, 0)) / vec2(2 * textureSize(colors, 0));
     mediump float light = texture(page, at).r;
     mediump vec2 tone = texture(colors, shared).rg - 128.0 / 255.0;
@@ -109,7 +109,7 @@ struct Gpu::Program {
         if (kind == MASK_PICTURE || kind == COLORED_MASK)
             source += "#define MASK\n";
         if (kind == LIGHT_PICTURE)
-            source += "#define LIGHT_AND_COLORS\n";
+            source += "#define LUMA_CHROMA\n";
         const GLuint corners = compile(GL_VERTEX_SHADER, CORNERS);
         const GLuint pixels = compile(GL_FRAGMENT_SHADER, source + (kind == SOFT_PICTURE ? BLUR : PICTURE));
         name = glCreateProgram();
@@ -257,6 +257,7 @@ void Gpu::set(const DrawState& state, const DrawState* before, int flippedHeight
     const auto texture = _textures.find(state.texture);
     const bool isLight = !isMask && texture != _textures.end() && texture->second->_colors; // masks only need the alpha
     const bool isColored = isLight || state.colors != DrawState::SAME_COLORS;
+    // `isMask * 2 + isColored` is the index of one of the first four kinds.
     Program& program = _programs[isLight ? LIGHT_PICTURE : isMask * 2 + isColored];
     if (!before || _program != program.name)
         glUseProgram(_program = program.name);

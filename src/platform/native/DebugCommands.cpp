@@ -8,20 +8,20 @@ namespace {
 
 /// Checks an argument against a list of alternatives: "slow 8" matches "on|off|slow SECONDS". Words in capitals match
 /// any text.
-bool isListed(std::string_view use, std::string_view argument)
+bool isListed(std::string_view usage, std::string_view argument)
 {
-    const std::string_view choice = use.substr(0, use.find('|'));
+    const std::string_view choice = usage.substr(0, usage.find('|'));
     const size_t fixed = std::min(choice.find_first_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ"), choice.size());
     if (argument.substr(0, fixed) == choice.substr(0, fixed) && (fixed < choice.size() || argument.size() == fixed))
         return true;
-    return choice.size() < use.size() && isListed(use.substr(choice.size() + 1), argument);
+    return choice.size() < usage.size() && isListed(usage.substr(choice.size() + 1), argument);
 }
 
 } // namespace
 
-void DebugCommands::add(const Owner& owner, const std::string& name, std::string use, Command command)
+void DebugCommands::add(const Owner& owner, const std::string& name, std::string usage, Command command)
 {
-    _entries.insert_or_assign(name, Entry{owner.lifetime(), std::move(use), std::move(command)});
+    _entries.insert_or_assign(name, Entry{owner.lifetime(), std::move(usage), std::move(command)});
 }
 
 bool DebugCommands::run(std::string_view line)
@@ -29,7 +29,7 @@ bool DebugCommands::run(std::string_view line)
     const size_t blank = std::min(line.find(' '), line.size());
     const std::string_view argument = line.substr(std::min(blank + 1, line.size()));
     const auto entry = _entries.find(line.substr(0, blank));
-    if (entry == _entries.end() || entry->second.owner.isOver() || !isListed(entry->second.use, argument))
+    if (entry == _entries.end() || entry->second.owner.isOver() || !isListed(entry->second.usage, argument))
         return false;
     const Command command = entry->second.command; // a copy, since the command may add others
     command(argument);
@@ -52,6 +52,6 @@ std::string DebugCommands::list() const
 {
     std::string text;
     for (const auto& [name, entry] : _entries)
-        text += name + " " + entry.use + "\n";
+        text += name + " " + entry.usage + "\n";
     return text;
 }

@@ -18,9 +18,9 @@ class DebugCommands : public Current<DebugCommands> {
 public:
     using Command = std::function<void(std::string_view argument)>;
 
-    /// `use` lists the allowed arguments: "on|off|slow SECONDS", where SECONDS can be any text. The command is removed
-    /// when `owner` is destroyed.
-    void add(const Owner& owner, const std::string& name, std::string use, Command command);
+    /// `usage` lists the allowed arguments: "on|off|slow SECONDS", where SECONDS can be any text. The command is
+    /// removed when `owner` is destroyed.
+    void add(const Owner& owner, const std::string& name, std::string usage, Command command);
     /// Returns false if the command is unknown or its argument is not allowed.
     bool run(std::string_view line);
     /// Runs several commands: "purchase cancel; network off". If one is invalid, throws `std::invalid_argument` with a
@@ -32,7 +32,7 @@ public:
 private:
     struct Entry {
         Lifetime owner;
-        std::string use;
+        std::string usage;
         Command command;
     };
     std::map<std::string, Entry, std::less<>> _entries;

@@ -15,8 +15,8 @@
 namespace {
 
 constexpr size_t BLOCK = 1024;            // audio frames per step if there is no sound device
-constexpr size_t DEVICE_BLOCK = 512;      // audio frames (12 ms); short, so that a sound starts immediately after a tap
-constexpr size_t AHEAD = Resampler::RATE; // streams are decoded one second ahead, in case the main thread is busy
+constexpr size_t DEVICE_BLOCK = 512;      // audio frames (12 ms); more would delay sounds after a tap
+constexpr size_t AHEAD = Resampler::RATE; // streams are decoded one second in advance
 
 /// Compresses loud samples so that they stay below 1, and leaves others unchanged. Prevents distortion.
 float limit(float sample)
@@ -129,7 +129,7 @@ Voice* Mixer::findFreeVoice()
     return nullptr;
 }
 
-Ref<SoundChannel> Mixer::play(Take take, double volume, double position, int times)
+Ref<SoundChannel> Mixer::play(Take sound, double volume, double position, int times)
 {
     catchUp();
     Voice* voice = findFreeVoice();
@@ -140,22 +140,22 @@ Ref<SoundChannel> Mixer::play(Take take, double volume, double position, int tim
     channel->_voice = voice;
     voice->written = 0;
     voice->isWhole = false;
-    if (take)
-        give(*channel, std::move(take), times);
+    if (sound)
+        give(*channel, std::move(sound), times);
     start(channel, *voice, volume);
     return channel;
 }
 
-void Mixer::give(SoundChannel& channel, Take take, int times)
+void Mixer::give(SoundChannel& channel, Take sound, int times)
 {
     Voice& voice = *channel._voice;
-    const uint64_t length = take->frames();
+    const uint64_t length = sound->frames();
     channel._start = std::min(channel._start, length);
-    voice.samples = take->samples.data();
-    voice.channels = take->channels;
+    voice.samples = sound->samples.data();
+    voice.channels = sound->channels;
     voice.length = length;
     voice.first = channel._start;
-    channel._take = std::move(take);
+    channel._take = std::move(sound);
     voice.written = length * static_cast<uint64_t>(times) - channel._start;
     voice.isWhole = true;
 }

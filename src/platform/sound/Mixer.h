@@ -47,9 +47,9 @@ private:
 
     static uint64_t frameAt(double milliseconds);
     using Take = std::shared_ptr<const SoundTake>;
-    /// `take` may be null if the sound is still being decoded. The channel then waits for `give`.
-    Ref<SoundChannel> play(Take take, double volume, double position, int times);
-    static void give(SoundChannel& channel, Take take, int times);
+    /// `sound` may be null if it is still being decoded. The channel then waits for `setSound`.
+    Ref<SoundChannel> play(Take sound, double volume, double position, int times);
+    static void give(SoundChannel& channel, Take sound, int times);
     Ref<SoundChannel> play(std::unique_ptr<SoundFeed> feed, double volume, double position);
     Voice* findFreeVoice();
     void start(const Ref<SoundChannel>& channel, Voice& voice, double volume);

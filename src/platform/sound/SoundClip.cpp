@@ -21,10 +21,10 @@ struct SoundClip::Decoded {
     }
 };
 
-void SoundClip::add(SoundTake take)
+void SoundClip::add(SoundTake sound)
 {
     const auto kept = std::make_shared<Decoded>();
-    kept->take = std::move(take);
+    kept->take = std::move(sound);
     kept->isReady = true;
     _takes.push_back({.file = {}, .decoded = kept, .kept = kept});
 }
@@ -46,14 +46,15 @@ size_t SoundClip::pick()
 
 /// Starts to decode a file on another thread, unless that was done already. A damaged file is reported as missing and
 /// becomes silence.
-std::shared_ptr<SoundClip::Decoded> SoundClip::decode(Take& take)
+std::shared_ptr<SoundClip::Decoded> SoundClip::decode(Take& variant)
 {
-    if (auto decoded = take.decoded.lock())
+    if (auto decoded = variant.decoded.lock())
         return decoded;
     auto decoded = std::make_shared<Decoded>();
-    take.decoded = decoded;
-    const auto work = [file = take.file] { return SoundFile::decode(file); };
-    const std::string beginning = take.file.substr(0, 80); // all of a path that somebody took for the file's content
+    variant.decoded = decoded;
+    const auto work = [file = variant.file] { return SoundFile::decode(file); };
+    const std::string beginning =
+        variant.file.substr(0, 80); // shows a path that was passed instead of a file's content
     Workers::current().run(*this, work, [=, clip = Ref<SoundClip>(this)](std::optional<SoundTake>&& sound) {
         if (sound)
             decoded->take = std::move(*sound);
@@ -85,7 +86,7 @@ Ref<SoundChannel> SoundClip::play(double volume, double position, int times)
 Sound::Ready SoundClip::prepare()
 {
     std::vector<std::shared_ptr<Decoded>> all;
-    for (Take& take : _takes)
-        all.push_back(decode(take));
+    for (Take& variant : _takes)
+        all.push_back(decode(variant));
     return std::make_shared<const std::vector<std::shared_ptr<Decoded>>>(std::move(all));
 }

@@ -17,10 +17,10 @@
 class SoundClip : public Sound, private Owner {
 public:
     SoundClip() = default;
-    explicit SoundClip(SoundTake take) { add(std::move(take)); }
+    explicit SoundClip(SoundTake sound) { add(std::move(sound)); }
 
-    void add(SoundTake take);
-    /// The content of a WAV or MP3 file, not its path.
+    void add(SoundTake sound);
+    /// Adds the content of a WAV or MP3 file, not its path.
     void add(std::string file);
     Ref<SoundChannel> play(double volume = 1, double position = 0, int times = 1) override;
     Ready prepare() override;
@@ -36,5 +36,5 @@ private:
     std::optional<size_t> _last;
 
     size_t pick();
-    std::shared_ptr<Decoded> decode(Take& take);
+    std::shared_ptr<Decoded> decode(Take& variant);
 };

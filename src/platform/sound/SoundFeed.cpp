@@ -8,9 +8,10 @@
 
 namespace {
 
-constexpr size_t MOST_AT_ONCE = 8192; // audio frames that one step may produce; most for 1,152 frames at 8,000 Hz
-constexpr size_t PORTION = 8820; // audio frames that are decoded in advance per frame of the main loop; starting music
-                                 // would take too long otherwise
+// Audio frames that one step may produce. An MP3 frame at 8,000 Hz results in the most.
+constexpr size_t MOST_AT_ONCE = 8192;
+// Audio frames that are decoded in advance in each frame of the main loop. More would delay the game when music starts.
+constexpr size_t PORTION = 8820;
 constexpr size_t A_WHILE = 150'000; // bytes, about ten seconds of music
 
 } // namespace
@@ -61,8 +62,8 @@ uint64_t SoundFeed::firstToPlay() const
 /// Decodes the next part. Returns false if the file has ended or more of it has to be downloaded first.
 bool SoundFeed::decode(bool isHeard)
 {
-    const bool isFarBefore = _read + 4000 < firstToPlay(); // the frames directly before the start are decoded, since
-                                                           // MP3 frames depend on their predecessors
+    // The frames directly before the start are decoded, too, since MP3 frames depend on their predecessors.
+    const bool isFarBefore = _read + 4000 < firstToPlay();
     _decoded.clear();
     switch (_reader.read(_stream->file(), _stream->isComplete(), _decoded, isHeard && !isFarBefore)) {
     case Mp3Reader::Step::WAITING:

@@ -56,16 +56,16 @@ std::optional<SoundTake> decodeWav(std::string_view file)
     if (frames > size_t{rate} * SoundFile::LONGEST)
         return std::nullopt;
 
-    SoundTake take;
-    take.channels = static_cast<int>(channels);
-    take.samples.resize(frames * channels);
-    for (size_t i = 0; i < take.samples.size(); ++i)
-        take.samples[i] = static_cast<int16_t>(number(data, 2 * i, 2));
+    SoundTake sound;
+    sound.channels = static_cast<int>(channels);
+    sound.samples.resize(frames * channels);
+    for (size_t i = 0; i < sound.samples.size(); ++i)
+        sound.samples[i] = static_cast<int16_t>(number(data, 2 * i, 2));
     if (rate == Resampler::RATE)
-        return take;
+        return sound;
     Samples pairs(2 * frames);
     for (size_t i = 0; i < pairs.size(); ++i)
-        pairs[i] = static_cast<float>(take.samples[channels == 2 ? i : i / 2]) / SoundTake::LOUDEST;
+        pairs[i] = static_cast<float>(sound.samples[channels == 2 ? i : i / 2]) / SoundTake::LOUDEST;
     return convert(pairs, static_cast<int>(rate));
 }
 

@@ -29,14 +29,14 @@ Recording read(const std::string& path, std::string&& file)
 
 std::vector<Recording> readAll(std::optional<std::string> file)
 {
-    std::vector<Recording> takes;
+    std::vector<Recording> recordings;
     const auto archive = file ? Zip::open(std::move(*file)) : std::nullopt;
     if (!archive)
-        return takes;
+        return recordings;
     for (const std::string& name : archive->names())
         if (auto sound = archive->read(name))
-            takes.push_back(read(name, std::move(*sound)));
-    return takes;
+            recordings.push_back(read(name, std::move(*sound)));
+    return recordings;
 }
 
 } // namespace
@@ -46,15 +46,15 @@ void SoundLibrary::load(std::string path, const Owner& owner, std::function<void
     const auto work = [folder = Files::current().packaged, path = std::move(path)] {
         return readAll(folder.read(path));
     };
-    Workers::current().run(owner, work, [end = std::move(end)](auto&& takes) {
+    Workers::current().run(owner, work, [end = std::move(end)](auto&& recordings) {
         const auto library = make<SoundLibrary>();
-        for (auto& [name, content] : takes) {
+        for (auto& [name, content] : recordings) {
             Ref<SoundClip>& clip = library->_sounds[name];
             if (!clip)
                 clip = make<SoundClip>();
-            std::visit([&clip](auto& take) { clip->add(std::move(take)); }, content);
+            std::visit([&clip](auto& sound) { clip->add(std::move(sound)); }, content);
         }
-        end(takes.empty() ? nullptr : library);
+        end(recordings.empty() ? nullptr : library);
     });
 }
 

@@ -25,7 +25,7 @@ public:
     float pictureSize(float, bool) const override { return _size; }
     uint32_t look(const GlyphLook&) override { return 0; }
     int shifts(uint32_t) const override { return 1; }
-    const GlyphPicture& picture(const Letter& letter, uint32_t look, int shift) override;
+    const GlyphPicture& picture(const Letter& letter, uint32_t style, int shift) override;
 
 private:
     struct Sign {

@@ -32,10 +32,10 @@ public:
     /// drawn.
     virtual float pictureSize(float seenSize, bool isChanging) const = 0;
     /// Returns the style's id, which `picture` needs.
-    virtual uint32_t look(const GlyphLook& look) = 0;
+    virtual uint32_t look(const GlyphLook& style) = 0;
     /// The number of subpixel positions for which the style has separate pictures: 1, 2 or 4. Returns 0 for blurred
     /// glyphs, which can be drawn at any position.
-    virtual int shifts(uint32_t look) const = 0;
+    virtual int shifts(uint32_t style) const = 0;
     /// The result is only valid until the next call.
-    virtual const GlyphPicture& picture(const Letter& letter, uint32_t look, int shift) = 0;
+    virtual const GlyphPicture& picture(const Letter& letter, uint32_t style, int shift) = 0;
 };

@@ -218,20 +218,20 @@ void FontFace::shape(std::u32string_view text, uint32_t start, std::vector<Lette
                            places[i].x_advance * _unit, places[i].x_offset * _unit, -places[i].y_offset * _unit});
 }
 
-GlyphImage FontFace::draw(uint32_t glyph, const GlyphLook& look, float shift) const
+GlyphImage FontFace::draw(uint32_t glyph, const GlyphLook& style, float shift) const
 {
     const FT_Face face = _handles->face;
-    if (FT_Set_Char_Size(face, 0, toFixed(look.size), 72, 72) != 0 ||
+    if (FT_Set_Char_Size(face, 0, toFixed(style.size), 72, 72) != 0 ||
         FT_Load_Glyph(face, glyph, FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP) != 0 ||
         face->glyph->format != FT_GLYPH_FORMAT_OUTLINE)
         return {};
     FT_Outline& outline = face->glyph->outline;
-    if (look.isBold && !_isBold) {
-        const FT_Pos gain = toFixed(look.size * BOLD_GAIN);
+    if (style.isBold && !_isBold) {
+        const FT_Pos gain = toFixed(style.size * BOLD_GAIN);
         FT_Outline_Embolden(&outline, gain);
         FT_Outline_Translate(&outline, -gain / 2, -gain / 2);
     }
-    if (look.isSlanted) {
+    if (style.isSlanted) {
         const FT_Matrix slant{0x10000, std::lround(SLANT * 0x10000), 0, 0x10000};
         FT_Outline_Transform(&outline, &slant);
     }
@@ -243,7 +243,7 @@ GlyphImage FontFace::draw(uint32_t glyph, const GlyphLook& look, float shift) co
     const OwnedGlyph letter(taken);
     FT_BBox box;
     FT_Glyph_Get_CBox(taken, FT_GLYPH_BBOX_PIXELS, &box);
-    const int margin = static_cast<int>(std::ceil(look.spread + look.blur));
+    const int margin = static_cast<int>(std::ceil(style.spread + style.blur));
     GlyphImage image;
     image.left = static_cast<int>(box.xMin) - margin;
     image.top = static_cast<int>(-box.yMax) - margin;
@@ -253,16 +253,16 @@ GlyphImage FontFace::draw(uint32_t glyph, const GlyphLook& look, float shift) co
         return {};
     image.cover.resize(static_cast<size_t>(image.width) * image.height);
     cover(image, taken);
-    if (look.spread > 0) {
+    if (style.spread > 0) {
         const FT_Stroker stroker = _handles->library->stroker;
-        FT_Stroker_Set(stroker, toFixed(look.spread), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
+        FT_Stroker_Set(stroker, toFixed(style.spread), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
         FT_Glyph stroked = taken;
         if (FT_Glyph_Stroke(&stroked, stroker, false) == 0) {
             const OwnedGlyph edge(stroked);
             cover(image, stroked);
         }
     }
-    if (look.blur > 0)
-        soften(image, look.blur);
+    if (style.blur > 0)
+        soften(image, style.blur);
     return image;
 }

@@ -48,7 +48,7 @@ public:
     float capHeight() const { return _capHeight; }
 
     /// `shift` moves the glyph to the right, by less than one pixel.
-    GlyphImage draw(uint32_t glyph, const GlyphLook& look, float shift) const;
+    GlyphImage draw(uint32_t glyph, const GlyphLook& style, float shift) const;
 
 private:
     struct Handles;

@@ -124,17 +124,17 @@ float FontFamily::pictureSize(float seenSize, bool isChanging) const
     return std::clamp(std::round(seenSize * step) / step, 1.f, LARGEST_SIZE);
 }
 
-uint32_t FontFamily::look(const GlyphLook& look)
+uint32_t FontFamily::look(const GlyphLook& style)
 {
-    return _fonts.atlas().look(look);
+    return _fonts.atlas().look(style);
 }
 
-int FontFamily::shifts(uint32_t look) const
+int FontFamily::shifts(uint32_t style) const
 {
-    return _fonts.atlas().shifts(look);
+    return _fonts.atlas().shifts(style);
 }
 
-const GlyphPicture& FontFamily::picture(const Letter& letter, uint32_t look, int shift)
+const GlyphPicture& FontFamily::picture(const Letter& letter, uint32_t style, int shift)
 {
-    return _fonts.atlas().picture(*letter.face, letter.glyph, look, shift);
+    return _fonts.atlas().picture(*letter.face, letter.glyph, style, shift);
 }

@@ -17,9 +17,9 @@ public:
     float capHeight() const override;
     bool isBitmap() const override { return false; }
     float pictureSize(float seenSize, bool isChanging) const override;
-    uint32_t look(const GlyphLook& look) override;
-    int shifts(uint32_t look) const override;
-    const GlyphPicture& picture(const Letter& letter, uint32_t look, int shift) override;
+    uint32_t look(const GlyphLook& style) override;
+    int shifts(uint32_t style) const override;
+    const GlyphPicture& picture(const Letter& letter, uint32_t style, int shift) override;
 
 private:
     struct Sign {

@@ -17,6 +17,7 @@ public:
     /// Loads the fonts that are listed in a JSON file, whose paths are relative to it. Fonts that can't be read are
     /// reported as missing; all others can be used.
     void load(const std::filesystem::path& table);
+    /// Characters are searched in the files in this order, then in the device's fonts. Returns error messages, or "".
     std::string addFamily(const std::string& name, const std::vector<std::filesystem::path>& files);
     /// Adds an alternative name for a family.
     void addName(const std::string& name, const std::string& family);

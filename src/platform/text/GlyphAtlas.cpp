@@ -62,32 +62,32 @@ struct GlyphAtlas::Page {
     }
 };
 
-size_t GlyphAtlas::Hash::operator()(const GlyphLook& look) const
+size_t GlyphAtlas::Hash::operator()(const GlyphLook& style) const
 {
     const auto part = [](float value) { return static_cast<size_t>(value * 16); };
-    return ((part(look.size) * 8191 + part(look.spread)) * 8191 + part(look.blur)) * 4 + look.isBold * 2 +
-           look.isSlanted;
+    return ((part(style.size) * 8191 + part(style.spread)) * 8191 + part(style.blur)) * 4 + style.isBold * 2 +
+           style.isSlanted;
 }
 
-void GlyphAtlas::setPatient(bool isPatient, unsigned frame)
+void GlyphAtlas::setPatient(bool canPostpone, unsigned frame)
 {
-    _isPatient = isPatient;
+    _isPatient = canPostpone;
     if (std::exchange(_frame, frame) != frame)
         _drawn = 0;
 }
 
-uint32_t GlyphAtlas::look(const GlyphLook& look)
+uint32_t GlyphAtlas::look(const GlyphLook& style)
 {
-    const auto [place, isNew] = _lookNumbers.try_emplace(look, static_cast<uint32_t>(_looks.size()));
+    const auto [place, isNew] = _lookNumbers.try_emplace(style, static_cast<uint32_t>(_looks.size()));
     if (isNew)
-        _looks.push_back({look, look.blur >= SOFT ? 0 : look.size < 32 ? 4 : look.size < 64 ? 2 : 1});
+        _looks.push_back({style, style.blur >= SOFT ? 0 : style.size < 32 ? 4 : style.size < 64 ? 2 : 1});
     return place->second;
 }
 
-const GlyphPicture& GlyphAtlas::picture(const FontFace& face, uint32_t glyph, uint32_t look, int shift)
+const GlyphPicture& GlyphAtlas::picture(const FontFace& face, uint32_t glyph, uint32_t style, int shift)
 {
     static const GlyphPicture LATE{.isLate = true};
-    const Key key{&face, glyph, look, shift};
+    const Key key{&face, glyph, style, shift};
     auto& [recentKey, place] = _recent[Hash()(key) % _recent.size()];
     if (!place || !(recentKey == key)) {
         Place* found = find(key); // may remove other entries
@@ -114,9 +114,9 @@ GlyphAtlas::Place* GlyphAtlas::find(const Key& key)
 
 GlyphAtlas::Place GlyphAtlas::draw(const Key& key)
 {
-    const Look& look = _looks[key.look];
-    const float shift = key.shift == 0 ? 0 : static_cast<float>(key.shift) / look.shifts;
-    const GlyphImage image = key.face->draw(key.glyph, look.look, shift);
+    const Look& style = _looks[key.look];
+    const float shift = key.shift == 0 ? 0 : static_cast<float>(key.shift) / style.shifts;
+    const GlyphImage image = key.face->draw(key.glyph, style.look, shift);
     _drawn += image.cover.size() + OUTLINE;
     if (image.cover.empty() || std::max(image.width, image.height) > LARGEST_IMAGE)
         return {};
@@ -142,8 +142,8 @@ GlyphAtlas::Page& GlyphAtlas::makeRoom(int width, int height, int& x, int& y)
     if (_pages.size() == MOST_PAGES)
         dropOldestPage();
     const auto page = std::make_shared<Page>();
-    const auto again = [cover = page->cover] { return toPixels(cover->data(), PAGE_SIZE, PAGE_SIZE); };
-    page->texture = Texture::empty(PAGE_SIZE, PAGE_SIZE, {.again = again});
+    const auto reload = [cover = page->cover] { return toPixels(cover->data(), PAGE_SIZE, PAGE_SIZE); };
+    page->texture = Texture::empty(PAGE_SIZE, PAGE_SIZE, {.again = reload});
     _pages.push_back(page);
     page->place(width, height, x, y);
     return *page;

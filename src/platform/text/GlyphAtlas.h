@@ -15,13 +15,13 @@ public:
     static constexpr int PAGE_SIZE = 1024;
     static constexpr size_t MOST_PAGES = 4;
 
-    /// If `isPatient` is true, `picture` may postpone glyphs to a later frame. `frame` is the number of the current
+    /// If `canPostpone` is true, `picture` may postpone glyphs to a later frame. `frame` is the number of the current
     /// frame.
-    void setPatient(bool isPatient, unsigned frame);
+    void setPatient(bool canPostpone, unsigned frame);
 
-    uint32_t look(const GlyphLook& look);
-    int shifts(uint32_t look) const { return _looks[look].shifts; }
-    const GlyphPicture& picture(const FontFace& face, uint32_t glyph, uint32_t look, int shift);
+    uint32_t look(const GlyphLook& style);
+    int shifts(uint32_t style) const { return _looks[style].shifts; }
+    const GlyphPicture& picture(const FontFace& face, uint32_t glyph, uint32_t style, int shift);
 
     size_t pageCount() const { return _pages.size(); }
 
@@ -48,7 +48,7 @@ private:
             return (reinterpret_cast<uintptr_t>(key.face) >> 4) * 31 + (key.look * 65537ull + key.glyph) * 4 +
                    static_cast<size_t>(key.shift);
         }
-        size_t operator()(const GlyphLook& look) const;
+        size_t operator()(const GlyphLook& style) const;
     };
 
     std::vector<Look> _looks;

@@ -13,5 +13,5 @@ struct Letter {
     float advance = 0;
     float x = 0; // offset of the drawn glyph from its normal position
     float y = 0;
-    uint8_t depth = 0; // direction level, from `Direction::resolve`
+    uint8_t depth = 0; // direction level, from `Direction::findLevels`
 };

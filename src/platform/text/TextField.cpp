@@ -26,9 +26,9 @@ void setPiece(Vertex* corners, const Rect& place, const GlyphPicture& picture, u
 
 void addPlain(std::vector<Vertex>& corners, const Rect& place, uint32_t color)
 {
-    constexpr float PLAIN = Vertex::PLAIN;
+    constexpr float NO_TEXTURE = Vertex::PLAIN;
     corners.resize(corners.size() + 4);
-    setPiece(&corners.back() - 3, place, {.u = PLAIN, .v = PLAIN, .u2 = PLAIN, .v2 = PLAIN}, color);
+    setPiece(&corners.back() - 3, place, {.u = NO_TEXTURE, .v = NO_TEXTURE, .u2 = NO_TEXTURE, .v2 = NO_TEXTURE}, color);
 }
 
 /// Rounds to the nearest integer. Much faster than `std::lround`, and called for each letter.
@@ -285,18 +285,18 @@ bool TextField::findLetters(float pictureSize, double scale, Sheet& sheet)
 bool TextField::findLetters(const Resolution& resolution, const TextEffect* effect, Sheet& sheet)
 {
     const auto [scale, pictureSize, stretch] = resolution;
-    GlyphLook look{pictureSize, 0, 0, _isBold, _isItalic};
+    GlyphLook style{pictureSize, 0, 0, _isBold, _isItalic};
     uint32_t color = packColor(_color, 1);
     Point offset;
     if (effect) {
         const double toPixels = scale / stretch * _fittedSize / _size;
-        look.spread = roundPixels(effect->spread * toPixels);
-        look.blur = roundPixels(effect->blur * toPixels);
+        style.spread = roundPixels(effect->spread * toPixels);
+        style.blur = roundPixels(effect->blur * toPixels);
         color = packColor(effect->color, effect->alpha);
         offset = effect->offset * (scale * _fittedSize / _size);
     }
-    const uint32_t lookNumber = _letters->look(look);
-    const int shifts = stretch == 1 ? _letters->shifts(lookNumber) : 0;
+    const uint32_t styleId = _letters->look(style);
+    const int shifts = stretch == 1 ? _letters->shifts(styleId) : 0;
     const double baseline = (TextLayout::LINE_HEIGHT + _letters->capHeight()) / 2 * _fittedSize;
 
     if (sheet.corners.size() < sheet.count + 4 * _layout.letters().size())
@@ -318,7 +318,7 @@ bool TextField::findLetters(const Resolution& resolution, const TextEffect* effe
                 left = (steps - shift) / shifts;
                 top = toWhole(top);
             }
-            const GlyphPicture& picture = _letters->picture(letter, lookNumber, shift);
+            const GlyphPicture& picture = _letters->picture(letter, styleId, shift);
             if (picture.isLate)
                 return false;
             if (!picture.texture)

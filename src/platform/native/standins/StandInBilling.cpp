@@ -113,10 +113,10 @@ void StandInBilling::requestOwned()
     answer(Event::OWNED, Event::OWNED_FAILED, {.purchases = read(SOLD)});
 }
 
-void StandInBilling::pay(const Purchase& purchase, bool isTold)
+void StandInBilling::pay(const Purchase& purchase, bool isReported)
 {
     add(SOLD, purchase);
-    if (isTold)
+    if (isReported)
         answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {purchase}});
 }
 

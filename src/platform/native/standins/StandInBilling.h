@@ -40,7 +40,7 @@ private:
     bool _isOpen = true;
 
     void setOutcome(std::string_view outcome);
-    void pay(const Purchase& purchase, bool isTold);
+    void pay(const Purchase& purchase, bool isReported);
     void fail(const char* code, const char* text);
     void answer(EventType<Event> good, EventType<Event> bad, Event event);
 
