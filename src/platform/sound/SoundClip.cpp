@@ -53,8 +53,8 @@ std::shared_ptr<SoundClip::Decoded> SoundClip::decode(Take& variant)
     auto decoded = std::make_shared<Decoded>();
     variant.decoded = decoded;
     const auto work = [file = variant.file] { return SoundFile::decode(file); };
-    const std::string beginning =
-        variant.file.substr(0, 80); // shows a path that was passed instead of a file's content
+    // Shows the mistake if a path was passed to `add` instead of the file's content.
+    const std::string beginning = variant.file.substr(0, 80);
     Workers::current().run(*this, work, [=, clip = Ref<SoundClip>(this)](std::optional<SoundTake>&& sound) {
         if (sound)
             decoded->take = std::move(*sound);

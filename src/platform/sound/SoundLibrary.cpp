@@ -19,9 +19,9 @@ struct Recording {
 Recording read(const std::string& path, std::string&& file)
 {
     Recording recording{path.substr(0, path.find_first_of("~.")), {}};
-    auto take = SoundFile::isPacked(file) ? std::nullopt : SoundFile::decode(file);
-    if (take)
-        recording.content = std::move(*take);
+    auto sound = SoundFile::isPacked(file) ? std::nullopt : SoundFile::decode(file);
+    if (sound)
+        recording.content = std::move(*sound);
     else
         recording.content = std::move(file);
     return recording;
