@@ -2,7 +2,7 @@
 
 #include "event/EventSender.h"
 
-/// Which button of a generic alert was pressed; sent on the alert, just before it closes.
+/// Sent by a `GenericAlert` when one of its buttons was pressed, just before the alert closes.
 struct AlertEvent {
     static constexpr EventType<AlertEvent> ON_OK{"onOk"};
     static constexpr EventType<AlertEvent> ON_CANCEL{"onCancel"};

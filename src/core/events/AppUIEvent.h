@@ -2,9 +2,9 @@
 
 #include "event/EventSender.h"
 
-/// What the player does to the device rather than to the game. Sent on the bus.
+/// Sent on the event bus when the player presses the device's back key.
 struct AppUIEvent {
     static constexpr EventType<AppUIEvent> PRESS_BACK_BUTTON{"PRESS_BACK_BUTTON"};
-    /// The same while no panel is seen: it is meant for the screen.
+    /// The back key was pressed while no panel was open, so the current screen should be left.
     static constexpr EventType<AppUIEvent> LEAVE_SCREEN{"leaveScreen"};
 };

@@ -2,7 +2,7 @@
 
 #include "event/EventSender.h"
 
-/// Sent on the bus by the one clock that all countdowns follow.
+/// Sent on the event bus by `ServerClock`, so that all countdowns change at the same moment.
 struct ClockEvent {
-    static constexpr EventType<ClockEvent> SECOND{"second"}; // has passed, or the clock was put right
+    static constexpr EventType<ClockEvent> SECOND{"second"}; // each second
 };

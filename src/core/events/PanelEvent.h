@@ -4,19 +4,19 @@
 
 class Panel;
 
-/// The life of a pop-up panel.
+/// Sent while a pop-up panel is created, opened and closed.
 struct PanelEvent {
-    // Sent on the panel; they rise to the bus.
+    // Sent by the panel. These events bubble up to the event bus.
     static constexpr EventType<PanelEvent> ON_CREATE{"onPanelCreate"};
     static constexpr EventType<PanelEvent> ON_CONTENT_READY{"onContentReady"};
-    static constexpr EventType<PanelEvent> ON_CLOSE{"onPanelClose"}; // the panel asks to be closed
+    static constexpr EventType<PanelEvent> ON_CLOSE{"onPanelClose"}; // `close` was called; the panel is still open
 
-    // Sent on the panel alone, without naming it.
+    // Sent by the panel. These events don't bubble, and `panel` is null.
     static constexpr EventType<PanelEvent> ON_OPEN_TRANSITION_START{"onOpenTransitionStart"};
     static constexpr EventType<PanelEvent> ON_OPEN_TRANSITION_COMPLETE{"onOpenTransitionComplete"};
     static constexpr EventType<PanelEvent> ON_CLOSE_TRANSITION_START{"onCloseTransitionStart"};
 
-    // Sent on the bus.
+    // Sent by the event bus itself.
     static constexpr EventType<PanelEvent> PANEL_OPENED{"panelOpened"};
     static constexpr EventType<PanelEvent> PANEL_CLOSED{"panelClosed"};
 

@@ -5,12 +5,12 @@
 #include <functional>
 #include <string>
 
-/// How a batch of queued calls to the game server ended.
+/// Sent on the event bus when a batch of queued server calls has succeeded or finally failed.
 struct ServiceErrorEvent {
     static constexpr EventType<ServiceErrorEvent> SERVICE_CALL_RETRY_FAILURE{"serviceCallRetryFailure"};
 
-    std::string pType;                   // "close": it went through; "smartError": the retries are used up
-    std::string lKey = {};               // the text that tells the player
+    std::string pType;                   // "close" after a success, "smartError" when all retries have failed
+    std::string lKey = {};               // the key of the error message for the player
     std::function<void()> callBack = {}; // sends the batch again
-    bool isStranger = false;             // the server does not know the player, or no longer
+    bool isStranger = false; // the server doesn't know the player, for example after the account was deleted
 };

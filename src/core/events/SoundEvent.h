@@ -2,11 +2,12 @@
 
 #include "event/EventSender.h"
 
-/// What the game asks of its sounds as a whole. Sent on the bus.
+/// Sent on the event bus to change the music or all sounds.
 struct SoundEvent {
-    static constexpr EventType<SoundEvent> UPDATE_SCREEN{"updateScreen"}; // another state, perhaps other music
+    static constexpr EventType<SoundEvent> UPDATE_SCREEN{
+        "updateScreen"}; // the music for the present view may be another
     static constexpr EventType<SoundEvent> TOGGLE_MUSIC{"toggleMusic"};
     static constexpr EventType<SoundEvent> TOGGLE_SOUNDS{"toggleSounds"};
-    static constexpr EventType<SoundEvent> PAUSE_SOUNDS{"pauseSounds"}; // silence for an advert
+    static constexpr EventType<SoundEvent> PAUSE_SOUNDS{"pauseSounds"}; // before an ad
     static constexpr EventType<SoundEvent> UN_PAUSE_SOUNDS{"unPauseSounds"};
 };

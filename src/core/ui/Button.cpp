@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr double CLICK_PAUSE = 0.1; // seconds between two actions, of all buttons together
+constexpr double CLICK_PAUSE = 0.1; // seconds between two taps, whichever buttons they trigger
 
 TextStyle firstStyle()
 {
@@ -155,7 +155,7 @@ void Button::resize(double width, double height, const Rect& grid)
     refreshLabel();
 }
 
-/// A selected state looks like its plain one.
+/// The selected states have the effects of the other four.
 void Button::applyEffect(State state)
 {
     const std::optional<ButtonEffect>* const effects[] = {&_effects.up, &_effects.over, &_effects.down,
@@ -176,7 +176,7 @@ void Button::light(double brightness)
     _container->setFilter(brightness == 0 ? nullptr : Ref<Filter>(_light));
 }
 
-/// A style without a size takes the skin's.
+/// A label without a size of its own is as large as the skin.
 void Button::refreshLabel()
 {
     if (_label.empty() || isDisposed())
@@ -229,7 +229,7 @@ void Button::onTouch(const TouchEvent& event)
         takeTouch(*touch);
 }
 
-/// The finger that came down last is the one that counts.
+/// If several fingers touch the button, only the last one to come down presses it.
 void Button::takeTouch(const Touch& touch)
 {
     if (touch.phase == Touch::Phase::HOVER)
@@ -250,13 +250,13 @@ void Button::takeTouch(const Touch& touch)
 
 double Button::seenFrom(const DisplayObject& object)
 {
-    constexpr double LOOK = 0.3, LOOK_AT_PRICE = 1; // seconds
-    double look = LOOK;
-    for (const DisplayObject* at = &object; at; at = at->parent())
-        if (const auto* button = dynamic_cast<const Button*>(at); button && !button->_price.empty())
-            look = LOOK_AT_PRICE;
+    constexpr double MIN_VISIBLE_TIME = 0.3, MIN_PRICE_VISIBLE_TIME = 1; // seconds
+    double visibleTime = MIN_VISIBLE_TIME;
+    for (const DisplayObject* ancestor = &object; ancestor; ancestor = ancestor->parent())
+        if (const auto* button = dynamic_cast<const Button*>(ancestor); button && !button->_price.empty())
+            visibleTime = MIN_PRICE_VISIBLE_TIME;
     const double since = object.newSince();
-    return std::clamp(*_lastHastyTap, since, since + look) + look;
+    return std::clamp(*_lastHastyTap, since, since + visibleTime) + visibleTime;
 }
 
 bool Button::isSeen(const DisplayObject& object)
@@ -304,7 +304,8 @@ void Button::release()
         send(Event::TRIGGERED);
 }
 
-/// It is still what was pressed, and the finger does not read about it.
+/// False if the button has changed since it was pressed, if the finger rests on it to read its tooltip, or if another
+/// button was triggered just before.
 bool Button::isMeant() const
 {
     const double now = Clock::current().seconds();
@@ -329,14 +330,14 @@ void Button::setUsable(bool isUsable)
 
 void Button::highlight(int times, double duration, bool size, bool brightness)
 {
-    const int passes = times * 2 - 1;
+    const int repetitions = times * 2 - 1; // there and back
     if (brightness && _pulse == 0)
-        tween(_pulse, duration, 0.2).repeat(passes).returning().atStep(&Button::showPulse).then([this] {
+        tween(_pulse, duration, 0.2).repeat(repetitions).returning().atStep(&Button::showPulse).then([this] {
             _pulse = 0;
             showPulse();
         });
     if (size && !Tweens::current().isMoving(*this))
-        tween(*this, duration, {.scale = 1.05}, Ease::linear).repeat(passes).returning();
+        tween(*this, duration, {.scale = 1.05}, Ease::linear).repeat(repetitions).returning();
 }
 
 void Button::showPulse()

@@ -14,9 +14,9 @@
 #include <functional>
 #include <optional>
 
-/// What a state of a button does to its looks.
+/// How a button's content is changed in one of its states.
 struct ButtonEffect {
-    std::optional<DisplayValues> vars = {}; // where its content moves; none leaves it
+    std::optional<DisplayValues> vars = {}; // position, scale and so on of the content; if empty, they stay
     double duration = 0;                    // seconds
     double brightness = 0;
 };
@@ -24,12 +24,13 @@ struct ButtonEffects {
     std::optional<ButtonEffect> up, over, down, disabled;
 };
 
-/// The game's one button, to push or to toggle. A tap means what the button was when the finger came down, if there had
-/// been time to see that: what has only just come, or asks for another price, takes none, and whatever changes under a
-/// finger takes its tap away.
+/// Every button of the game, to push or to toggle.
 ///
-/// It has a picture, a label and an effect for each of its states; where one is missing the last picture, the label's
-/// and the effect's "up" form serve.
+/// A tap only counts if the player had time to see what the button does. So a button ignores presses for a moment after
+/// it has appeared or its price has changed, and a press is cancelled if the button changes below the finger.
+///
+/// Each state can have a skin, a label style and an effect. A state without a skin keeps the last one; a state without
+/// a label style or an effect uses those of `UP_STATE`.
 class Button : public Container {
 public:
     enum State {
@@ -49,7 +50,7 @@ public:
     using Action = std::function<void()>;
 
     static constexpr const char* DEFAULT_SOUND = "buttonSound";
-    /// How far a pressed finger may leave the button before the press is off.
+    /// A press is cancelled when the finger is farther from the button than this, in units of the stage.
     static constexpr double MAX_DRAG_DIST = 50;
     inline static Static<Ref<Filter>> DEFAULT_DROP_SHADOW;
     static Static<TextStyle> DEFAULT_STYLE;
@@ -60,7 +61,7 @@ public:
     static Ref<Button> createButton(Ref<Texture> skin, Action action = {}, std::string label = "",
                                     std::optional<TextStyle> labelStyle = {},
                                     const ButtonEffects& effects = DEFAULT_EFFECT, bool isOneLine = false);
-    /// The skins and styles of up, over, down and disabled.
+    /// `skins` and `labelStyles` are those of `UP_STATE`, `OVER_STATE`, `DOWN_STATE` and `DISABLED_STATE`.
     static Ref<Button> createStatesButton(const std::array<Ref<Texture>, 4>& skins, Action action = {},
                                           std::string label = "", const std::vector<TextStyle>& labelStyles = {});
     static Ref<Button> createToggleButton(Ref<Texture> skin, Ref<Texture> selectedSkin, Action action = {},
@@ -76,28 +77,33 @@ public:
     const std::string& label() const { return _label; }
     void setLabel(const std::string& label);
 
-    /// Stretches the skin to this size, around the field that the grid names.
+    /// Stretches the skin to this size. Only the part of the texture within `grid` is stretched, not its border.
     void resize(double width, double height, const Rect& grid);
-    /// Draws the eye: the button grows and lights up so many times.
+    /// Lets the button grow and light up a few times, to draw the player's attention to it.
     void highlight(int times = 3, double duration = 0.2, bool size = true, bool brightness = true);
     void addShadow();
     void removeShadow();
-    /// A picture above skin and label. With `fit` it takes that part of the button's size.
+    /// Adds a picture above skin and label. `fit` is its size as a part of the button's size; 0 keeps the picture's
+    /// own.
     static Ref<Image> addIcon(Button& button, Ref<Texture> icon, std::string_view align = "alignLeft-alignMiddle",
                               std::optional<Point> offset = {}, double fit = 0);
 
-    Action action; // for good: what does something else is another button
-    /// What it asks for, as the player reads it; "" is free. Whoever taps quickly means what was there before, so a new
-    /// price needs a longer look.
+    /// Called when a press was completed. A button that is to do something else has to be a new button, since the
+    /// player may already be about to tap this one.
+    Action action;
+    /// The price as the player reads it; "" if the button costs nothing. After the price has changed, presses are
+    /// ignored for longer than usual: a quick tap was meant for the old price.
     void setPrice(const std::string& price);
-    static constexpr const char* FILM = "film";
+    static constexpr const char* FILM = "film"; // the price is watching an ad
 
-    /// Whether a finger that comes down now means this object, a button or anything else: there was time to see it.
+    /// Whether a press on the object counts now. It doesn't until the player had time to see the object, which can be a
+    /// button or any other.
     static bool isSeen(const DisplayObject& object);
-    /// When that is so, in seconds of the clock. Whoever goes on tapping before has not looked.
+    /// From when a press on the object counts, in seconds of the clock. Each press that comes too early postpones this,
+    /// since a player who goes on tapping has not looked at the screen.
     static double seenFrom(const DisplayObject& object);
 
-    std::function<void(const TouchEvent&, Button&)> rawTouch; // hears of every touch first
+    std::function<void(const TouchEvent&, Button&)> rawTouch; // called first for each touch event, also while disabled
     std::string sound{DEFAULT_SOUND};                         // "" for none
     double volume = 1;
     bool keepDownOnRollOut = false;
@@ -105,22 +111,23 @@ public:
 
     bool isEnabled() const { return _isEnabled; }
     void setEnabled(bool isEnabled);
-    /// The same, but what can't be used is grey, and as solid as its neighbours.
+    /// Like `setEnabled`, but a disabled button is grey instead of half transparent.
     void setUsable(bool isUsable);
     bool isSelected() const { return _isSelected; }
     void setSelected(bool isSelected);
 
     Container& container() const { return *_container; }
-    /// The skin; none before there is one.
+    /// The object that shows the skin; null before the first skin is set.
     DisplayObject* support() const { return _support.get(); }
     TextField* labelField() const { return _labelField.get(); }
 
     void dispose() override;
 
 private:
-    /// When a button last did something, in seconds. Two fingers on two buttons press only one of them.
+    /// When any button was last triggered, in seconds. Two fingers that tap two buttons at once trigger only one of
+    /// them.
     inline static Static<double> _lastAction{-1};
-    inline static Static<double> _lastHastyTap{0};
+    inline static Static<double> _lastHastyTap{0}; // when a press last came too early, in seconds
 
     const Ref<Container> _container;
     Ref<DisplayObject> _support;
@@ -135,10 +142,10 @@ private:
     Point _size;
     double _pulse = 0;
     bool _isOneLine;
-    bool _isShown = false; // it looks like its state; not yet while it is made
+    bool _isShown = false; // whether `_state` was applied once; not yet in the constructor
     State _state = UP_STATE;
     std::string _price;
-    int _finger = 0;       // that presses it
+    int _finger = 0;       // the id of the touch that presses the button
     double _pressedAt = 0; // seconds
     bool _isEnabled = true;
     bool _isSelected = false;

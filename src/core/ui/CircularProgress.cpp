@@ -50,11 +50,11 @@ void CircularProgress::pause(bool paused)
         _tween.resume();
 }
 
-/// The mask is a slice of a square that covers the whole meter.
+/// Masks the meter with a slice of a square. The square is so large that it covers the whole picture.
 void CircularProgress::show(double value)
 {
     constexpr int SIDES = 4;
-    constexpr double FULL = 2 * std::numbers::pi, TWELVE = -std::numbers::pi / 2;
+    constexpr double FULL_CIRCLE = 2 * std::numbers::pi, TWELVE_O_CLOCK = -std::numbers::pi / 2;
     _current = MathUtil::clampNumber(value, _min, _max);
     const double full = _max == _min ? 0 : (_current - _min) / (_max - _min);
     const double part = invertDirection ? 1 - full : full;
@@ -64,9 +64,9 @@ void CircularProgress::show(double value)
     std::vector<Point> corners{{0, 0}};
     const auto add = [&](double angle) { corners.push_back({radius * std::cos(angle), radius * std::sin(angle)}); };
     for (int i = 0; i <= std::floor(part * SIDES); ++i)
-        add(TWELVE + i * FULL / SIDES);
+        add(TWELVE_O_CLOCK + i * FULL_CIRCLE / SIDES);
     if (part * SIDES != std::floor(part * SIDES))
-        add(TWELVE + part * FULL);
+        add(TWELVE_O_CLOCK + part * FULL_CIRCLE);
 
     _pie->clear();
     if (part > 0)

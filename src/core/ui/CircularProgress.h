@@ -8,20 +8,21 @@
 
 #include <functional>
 
-/// A dial: the part of a round picture from twelve o'clock on.
+/// A round progress meter: shows the part of a picture between twelve o'clock and the value, clockwise.
 class CircularProgress : public Container {
 public:
     inline static Static<double> TWEEN_DURATION{1.5};
 
-    /// Inverted, it empties clockwise as the value rises.
+    /// With `invertDirection` the meter is full at the lowest value and empties clockwise. With `tweened`, `setValue`
+    /// moves it slowly.
     explicit CircularProgress(Ref<Texture> meter, bool invertDirection = false, bool tweened = false);
 
     void setLimits(double min, double max, double defaultCurrent = 0);
     double value() const { return _current; }
     void setValue(double value);
-    /// At once, also while it still moves.
+    /// Shows the value without an animation and stops one that is running.
     void setInitialValue(double value);
-    /// Parts of a second are cut off.
+    /// Only whole seconds count.
     void setTweenDuration(double seconds) { _tweenDuration = std::trunc(seconds); }
     void pause(bool paused);
 
@@ -46,12 +47,13 @@ private:
     void show(double value);
 };
 
-/// A dial of several colours, of which one can lie whole behind the other.
+/// A round progress meter with a picture for each of several colours. Another of the pictures can be shown whole behind
+/// it.
 class CircularProgressMultiColors : public CircularProgress {
 public:
     explicit CircularProgressMultiColors(std::vector<Ref<Texture>> textures, bool invertDirection = false,
                                          bool tweened = false);
-    /// -1 for no dial behind.
+    /// `current` and `background` are indexes of the textures; `background` -1 shows nothing behind the meter.
     void swapMeter(size_t current, int background);
     void setHideMeters(bool isHidden) { meters->setVisible(!isHidden); }
 

@@ -6,10 +6,10 @@
 #include <functional>
 #include <optional>
 
-/// Moves the frames of a clip by tweens: to a frame, there and back, or with a swing.
+/// Animates the current frame of a clip with tweens: to a frame, there and back, or beyond the frame and back to it.
 class ClipFrameAnimator : public Container {
 public:
-    /// `fps` -1 is the clip's own.
+    /// `stopFrame` is the frame that is shown first; `fps` -1 uses the clip's own frame rate.
     explicit ClipFrameAnimator(Ref<Clip> clip, bool loop = false, int stopFrame = 1, double fps = -1);
 
     Clip& clip() const { return *_clip; }
@@ -19,12 +19,15 @@ public:
     void setCurrentFrame(double frame);
     int totalFrames() const { return _clip->frameCount(); }
 
-    /// Each gives the seconds that it takes.
+    /// Returns the duration in seconds, without the delay.
     double playToFrame(int frame, double delay = 0, std::optional<Ease> ease = {},
                        std::function<void()> onComplete = {});
+    /// Plays so many frames forwards and then back to the present frame. Returns the duration in seconds, without the
+    /// delay.
     double playReverseTo(int frameCount, double delay = 0, std::optional<Ease> ease = {},
                          std::function<void()> onComplete = {});
-    /// Draws back, shoots past the frame and settles on it; for durations from 0.6 s on.
+    /// Moves back a few frames, then some frames beyond the target, and from there to the target. The duration should
+    /// be at least 0.6 seconds.
     void playEaseBack(int frame, double duration = 0.9, double delay = 0, std::function<void()> onComplete = {});
 
     void play(bool withNested = false) { _clip->play(withNested); }

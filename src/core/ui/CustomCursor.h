@@ -9,7 +9,7 @@
 
 struct TouchEvent;
 
-/// Lets a picture of its own follow the pointer while that hovers over something. Fingers never hover.
+/// Lets a picture follow the mouse pointer while the pointer is over a certain object. Does nothing for fingers.
 class CustomCursor : public Current<CustomCursor> {
 public:
     explicit CustomCursor(Container& cursorsLayer) : _layer(cursorsLayer) {}

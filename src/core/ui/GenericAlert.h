@@ -3,10 +3,10 @@
 #include "base/Static.h"
 #include "ui/OAlert.h"
 
-/// An alert that is nothing but a message and buttons. It answers by an `AlertEvent`.
+/// An alert with a message and some of the buttons OK, Cancel, Yes and No. Sends an `AlertEvent` when one is pressed.
 class GenericAlert : public OAlert {
 public:
-    /// What all of them look like.
+    /// The appearance of all generic alerts.
     struct Look {
         Ref<Texture> supportTexture;
         std::optional<Rect> supportGrid;
@@ -19,7 +19,7 @@ public:
     };
     inline static Static<std::optional<Look>> GENERIC_ALERT;
 
-    /// Opens one. The flags are those of `OAlert`, added up.
+    /// Opens an alert. `buttonFlags` is a sum of `OAlert::OK`, `CANCEL`, `YES` and `NO`.
     static Ref<GenericAlert> createAlert(const std::string& message, int buttonFlags, const std::string& title = "",
                                          std::optional<Point> offsets = {});
 

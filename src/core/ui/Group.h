@@ -5,35 +5,38 @@
 
 #include <string>
 
-/// Places its children in a column, a row or a grid, anew whenever one comes or goes or a setting changes.
+/// Arranges its children in a column, a row or a grid, again whenever a child is added or removed or a setting changes.
 class Group : public Container {
 public:
     static constexpr const char* VERTICAL_LAYOUT = "verticalLayout";
     static constexpr const char* HORIZONTAL_LAYOUT = "horizontalLayout";
     static constexpr const char* TILE_LAYOUT = "tileLayout";
 
-    /// The align word lines the children up with each other; in a grid "alignCenter" centres short rows.
+    /// `align` is one of the single words of `AlignUtil` and aligns the children to each other. In a grid only
+    /// "alignCenter" has an effect: it centres the rows that are not full.
     explicit Group(const std::string& layout, double gap = 0, std::string_view align = AlignUtil::ALIGN_NONE);
 
     const std::string& layout() const { return _layout; }
     void setLayout(const std::string& layout);
-    /// Fills a grid column by column, so many in each; or row by row.
+    /// The grid is filled column by column, with so many children in each.
     void setRequestedRows(int rows);
+    /// The grid is filled row by row, with so many children in each.
     void setRequestedColumns(int columns);
     void setHorizontalGap(double gap) { change(_horizontalGap, gap); }
     void setVerticalGap(double gap) { change(_verticalGap, gap); }
-    /// Counts as every child's size instead of its own, when it is not 0.
+    /// Arranges the children as if each had this size; 0 uses their own sizes.
     void setStandardWidth(double width) { change(_standardWidth, width); }
     void setStandardHeight(double height) { change(_standardHeight, height); }
 
-    /// While it is true nothing moves.
+    /// While this is true, the children stay where they are.
     bool isUpdateBlocked = false;
-    /// Lays out at the next frame.
+    /// Arranges the children again in the next frame. Needed when a child has changed its size.
     void invalidate();
     void move(double x, double y);
-    /// Turns the order of depth round: earlier children lie above later ones. They stay where they are.
+    /// Reverses the drawing order without moving the children: the first child is then drawn above all others.
     void makeInversion();
-    /// Bends a row: the angle, in degrees, is reached at its ends.
+    /// Bends a row into a curve. A child's height follows the sine of an angle in degrees, which goes from `startAngle`
+    /// in the middle of the row to `startAngle` + `angle` at its ends; `radius` is the sine's amplitude.
     void makeParabolaAlign(double offset, double radius, double angle, double startAngle = 0);
 
     void dispose() override;

@@ -46,7 +46,7 @@ void LinearProgress::setValue(double value, double seconds)
 {
     if (!tweened)
         return setInitialValue(value);
-    const unsigned change = ++_changes; // the newest is the one that is shown
+    const unsigned change = ++_changes;
     tween(
         [this, change](double now) {
             if (change == _changes)
@@ -65,7 +65,7 @@ void LinearProgress::show(double value)
 {
     _current = clamped(value);
     const double full = part(_current);
-    Rect seen{0, 0, 1, 1}; // of the texture
+    Rect seen{0, 0, 1, 1}; // the visible part of the texture
     if (_axis == Axis::HORIZONTAL) {
         _meter->setScaleX(full);
         seen = {_isInverted ? 1 - full : 0, 0, full, 1};
@@ -79,7 +79,7 @@ void LinearProgress::show(double value)
 
 Point LinearProgress::getValuePosition(double value) const
 {
-    const double way = part(value) * (_axis == Axis::HORIZONTAL ? _size.x : -_size.y) * (_isInverted ? -1 : 1);
-    const Point edge = _meter->position() + (_axis == Axis::HORIZONTAL ? Point{way, 0} : Point{0, way});
+    const double length = part(value) * (_axis == Axis::HORIZONTAL ? _size.x : -_size.y) * (_isInverted ? -1 : 1);
+    const Point edge = _meter->position() + (_axis == Axis::HORIZONTAL ? Point{length, 0} : Point{0, length});
     return matrix() * edge;
 }

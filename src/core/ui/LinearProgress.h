@@ -6,26 +6,26 @@
 
 #include <functional>
 
-/// A bar that fills. The meter's picture is cut, never squeezed.
+/// A progress bar. The meter's picture is cut off at the value, not scaled.
 class LinearProgress : public Container {
 public:
     enum class Axis { HORIZONTAL, VERTICAL };
 
     inline static Static<double> TWEEN_DURATION{1.5};
 
-    /// Grows to the right or upwards; the other way when `invertDirection` is set.
+    /// The meter grows to the right or upwards; with `invertDirection` to the left or downwards.
     LinearProgress(Ref<Texture> bar, Ref<Texture> meter, Point meterPos = {}, bool tweened = false,
                    Axis axis = Axis::HORIZONTAL, bool invertDirection = false);
 
     void setLimits(double min, double max, double defaultCurrent = 0);
-    /// What is shown just now.
+    /// The value that is shown at the moment, also during an animation.
     double value() const { return _current; }
-    /// Little by little when `tweened` is set.
+    /// Animated if `tweened` is set.
     void setValue(double value, double seconds = TWEEN_DURATION);
-    /// At once, also while it still moves.
+    /// Shows the value without an animation and stops one that is running.
     void setInitialValue(double value);
 
-    /// Where the meter's end would be for a value, in the space of the bar's parent.
+    /// Where the meter would end for a value, in the coordinates of the parent of this object.
     Point getValuePosition(double value) const;
     Point currentPosition() const { return getValuePosition(_current); }
     Point originPosition() const { return _meter->position(); }
@@ -45,7 +45,7 @@ private:
     const Axis _axis;
     const bool _isInverted;
     double _min = 0, _max = 1, _current = 0;
-    unsigned _changes = 0;
+    unsigned _changes = 0; // how often the value was set; an animation that is not the latest shows nothing more
 
     double clamped(double value) const;
     double part(double value) const { return _max == _min ? 0 : (clamped(value) - _min) / (_max - _min); }

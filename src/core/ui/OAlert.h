@@ -4,11 +4,12 @@
 #include "ui/Panel.h"
 #include "utils/TextStyle.h"
 
-/// Base of every alert: a plate with icon, title, message and a row of buttons. A class of its own fills in the fields
-/// and then calls `createChildren`; what it has made itself is left as it is.
+/// Base of all alerts: a background (`support`) with icon, title, message and a row of buttons. A derived class fills
+/// in the fields, from which `createChildren` builds the alert. Children that the derived class has already created are
+/// kept.
 class OAlert : public Panel {
 public:
-    static constexpr int OK = 1, CANCEL = 2, YES = 4, NO = 8; // to be added up
+    static constexpr int OK = 1, CANCEL = 2, YES = 4, NO = 8; // button flags, which can be added
 
     void createChildren() override;
     void setButtons(const std::vector<Ref<Button>>& buttons, double gap = 0, Point offset = {},
@@ -25,19 +26,19 @@ protected:
     std::optional<TextStyle> messageStyle;
     std::vector<Ref<Button>> buttons;
     double buttonsGap = 0;
-    Point buttonsOffset; // from the middle of the plate's lower edge
+    Point buttonsOffset; // from the middle of the background's lower edge
     std::string buttonsLayout = Group::HORIZONTAL_LAYOUT;
     std::string buttonsAlign{AlignUtil::ALIGN_NONE};
     Ref<Texture> icon;
     std::optional<Point> iconPosition;
-    std::optional<Point> closeButtonOffset; // from the plate's upper right corner
+    std::optional<Point> closeButtonOffset; // from the background's upper right corner
 
     Ref<TextField> txtBody;
     Ref<Group> buttonsContainer;
     Ref<Image> iconImage;
 
     virtual void alignButtons(Point offset = {});
-    /// The rectangle around all that lies on the plate.
+    /// The bounds of all children except the background.
     Rect contentRect() const;
 
 private:

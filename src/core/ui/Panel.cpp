@@ -39,12 +39,12 @@ void Panel::close(std::function<void()> onClose)
         bubble(PanelEvent::ON_CLOSE, {this});
 }
 
-void Panel::closeOnce(std::function<bool()> isOver)
+void Panel::closeOnce(std::function<bool()> condition)
 {
-    if (isOver()) // already: then it is here for another reason
+    if (condition())
         return;
-    repeat(50ms, [this, isOver = std::move(isOver)] {
-        if (PopUpManager::current().getTopPanel<Panel>() == this && isOver())
+    repeat(50ms, [this, condition = std::move(condition)] {
+        if (PopUpManager::current().getTopPanel<Panel>() == this && condition())
             close();
     });
 }
@@ -58,7 +58,6 @@ void Panel::dispose()
         onClose();
 }
 
-/// From the left, or from above where the panel has no room there.
 void Panel::showArrowAt(const DisplayObject& button)
 {
     const Ref<Texture> arrow = AssetsManager::current().getTexture("panels/tutorialArrow");
@@ -66,7 +65,7 @@ void Panel::showArrowAt(const DisplayObject& button)
     Point place{button.x(), button.y() + button.height() / 2};
     if (place.x < arrow->height() + look.displacement) {
         look = {.scale = 0.6, .displacement = 10, .delay = look.delay};
-        place = {button.x() + button.width() / 4, button.y() + 14}; // the button's light edge
+        place = {button.x() + button.width() / 4, button.y() + 14}; // the tip touches the light edge of the button
     }
     addChild(DisplayUtil::showArrow(arrow, place, look));
 }

@@ -12,45 +12,46 @@
 #include <string>
 #include <vector>
 
-/// Base of every panel that pops up. `PopUpManager` makes it known what it is opened with (`initObj`) and calls `init`;
-/// the panel builds its content in `createChildren`, says when that is ready, and asks to be closed. Its frame comes
-/// from the layout entries that bear its name.
+/// Base of all pop-up panels. `PopUpManager` sets the panel's options, among them its parameters (`initObj`), and calls
+/// `init`. The panel then creates its content in `createChildren` and calls `announceContentReady` when that is
+/// complete, which opens it. `close` asks the manager to close it.
 class Panel : public Container, public PanelOptions {
 public:
-    /// The record that it is opened with; a panel that needs one names its own.
+    /// The type of `initObj`. Panels with parameters define their own.
     using Init = NoInit;
 
     Panel() { offsets = Point{5, 20}; }
 
-    EventSender* dispatcher = nullptr; // the bus, set by the manager
+    EventSender* dispatcher = nullptr; // the event bus, set by `PopUpManager`
 
     bool isReady() const { return _isReady; }
 
     virtual void init();
-    /// The device was turned: a panel with a layout for each way of holding it builds its content anew.
+    /// The device was rotated. Panels with one layout for portrait and one for landscape create their content again.
     virtual void onTurn() {}
-    /// After the stage has changed and the manager has put the panel in its new place.
+    /// The stage has changed its size, and the panel has already been moved to its new position.
     virtual void onResize() {}
-    /// Asks the manager to close it; the function runs once it has gone. What leaves can't be pressed.
+    /// Closes the panel; `onClose` is called when it has been removed. A panel that is closing can't be touched.
     virtual void close(std::function<void()> onClose = {});
     DisplayObject* hitTest(Point local) override { return _isClosing ? nullptr : Container::hitTest(local); }
     void dispose() override;
 
 protected:
-    /// Builds the content; ends with `announceContentReady`, at once or when all has arrived.
+    /// Creates the content, then calls `announceContentReady`, immediately or when everything has been loaded.
     virtual void createChildren() {}
     void announceContentReady();
 
-    /// The device's back key was pressed, and nothing lies above.
+    /// The device's back key was pressed while this was the topmost panel.
     virtual void takeBackKey();
-    /// The same while the close button can be pressed. An alert's is the one that changes nothing.
+    /// The back key was pressed, and the panel has a close button that can be pressed. Alerts override this to do what
+    /// their harmless button does.
     virtual void onBackKey() { close(); }
 
-    /// Which layout entries and textures make the frame.
+    /// The names of the layout entries and textures for the panel's frame.
     struct CommonElements {
         struct Decoration {
             std::string layout;
-            std::string texture = {}; // "panels/" and the layout's name if not told
+            std::string texture = {}; // if empty, "panels/" and the name in `layout`
         };
         std::string offsets = "offsets";
         std::string support = "support", supportTexture = "panels/panelBack";
@@ -60,7 +61,7 @@ protected:
         std::string txtTitle = "txtTitle";
         std::vector<Decoration> decorations = {};
     };
-    /// Plate, header, decorations, close button and title, as far as the layout has them.
+    /// Creates background, header, decorations, close button and title, if the layout has an entry for them.
     void createCommonChildren(const std::string& layoutKey, const std::string& title, const CommonElements& elements,
                               std::function<void()> onClose = {});
     void createCommonChildren(const std::string& layoutKey, const std::string& title = "")
@@ -68,10 +69,11 @@ protected:
         createCommonChildren(layoutKey, title, {});
     }
 
-    /// It goes by itself when this comes true, such as by time alone, as soon as nothing lies above it.
-    void closeOnce(std::function<bool()> isOver);
+    /// Closes the panel as soon as the condition is true and no modal panel lies above it. Does nothing if the
+    /// condition is true from the start: then the panel was opened for another reason.
+    void closeOnce(std::function<bool()> condition);
 
-    /// An arrow that bounces towards the button to press, from the left, without leaving the panel.
+    /// Shows a bouncing arrow that points at the button, from the left or, if there is no room, from above.
     void showArrowAt(const DisplayObject& button);
 
     Ref<DisplayObject> support, header;

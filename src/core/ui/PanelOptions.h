@@ -8,23 +8,26 @@
 #include <string>
 #include <vector>
 
-/// From where a panel comes and where it goes. A panel without a way out goes back the way it came.
+/// How a panel opens and closes: it is animated from the values in `open`, and later to those in `close`. Without
+/// `close`, the opening animation is played backwards.
 struct PanelTransition {
     std::optional<DisplayValues> open = {};
     std::optional<DisplayValues> close = {};
 };
 
-/// How a panel is opened: whoever opens it names what matters, and the panel carries it from then on.
+/// Options of `PopUpManager::createPanel`, which copies them into the panel.
 struct PanelOptions {
     PanelTransition transition = {};
     InitObject initObj = {};
-    std::optional<Point> offsets = {}; // from the centre, or the place itself; the panel's own if not told
+    /// The distance from the stage's centre or, without `centerOnScreen`, the panel's position. If empty, the offsets
+    /// that the panel has set itself are used.
+    std::optional<Point> offsets = {};
     bool centerOnScreen = true;
-    bool fitToScreen = true;
-    double freeHead = 0;                                 // of the stage, which it leaves free when it is fitted
-    bool lockBackground = true;                          // modal
-    Weak<Container> holder = {};                         // the panels' layer if not told
-    bool autoOpen = true;                                // when its content is ready
-    std::optional<std::vector<std::string>> sounds = {}; // opening, closing
-    std::vector<double> durations = {};                  // opening, closing, in seconds
+    bool fitToScreen = true;     // shrinks a panel that is larger than the stage
+    double freeHead = 0;         // the height at the top of the stage that a fitted panel leaves free
+    bool lockBackground = true;  // modal: darkens everything below the panel and blocks touches
+    Weak<Container> holder = {}; // the panel's parent; if empty, the layer for panels
+    bool autoOpen = true;        // opens the panel as soon as its content is ready
+    std::optional<std::vector<std::string>> sounds = {}; // the ids of the opening and the closing sound
+    std::vector<double> durations = {};                  // of the opening and the closing animation, in seconds
 };

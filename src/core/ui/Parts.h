@@ -9,7 +9,8 @@
 
 #include <string>
 
-/// Makes a view's children, each at the place that the layout has under the view's name and the child's:
+/// Creates the children of a view. Position, size and text style of each child come from the layout entry with the
+/// names of the view and the child:
 ///
 ///     const Parts parts(*this, "LogoutPanel");
 ///     parts.frame("imagesSupport");
@@ -21,24 +22,24 @@ public:
     std::string key(const std::string& name) const { return _layout + "." + name; }
 
     Ref<Image> image(const std::string& name, const std::string& texture) const;
-    /// As large as the place's box allows, or the part of it that the layout names as `fit`.
+    /// As large as possible within the rectangle in the layout, or within a part of it if the layout has a `fit`.
     Ref<Image> fitted(const std::string& name, const std::string& texture) const;
-    /// The character of a map, whose number ends the texture's name; Kel while its pictures are not loaded. One that
-    /// has no place of its own takes his.
+    /// The guide of a world: `map`, the number of the world, is appended to both names. The guide of world 1 replaces
+    /// one whose picture is not loaded, and a guide without a layout entry of its own uses that of world 1.
     Ref<Image> mascot(const std::string& name, const std::string& texture, int map) const;
-    /// The sunken field behind pictures.
+    /// A sunken area behind pictures.
     Ref<NineSlice> frame(const std::string& name, const std::string& texture = "panels/imagesSupport",
                          const Rect& grid = {50, 35, 210, 150}) const;
-    /// Side by side, with the gap that stands with the place.
+    /// A group for children side by side. The gap between them is in the layout.
     Ref<Group> row(const std::string& name) const;
-    /// One below the other.
+    /// A group for children one below the other. The gap between them is in the layout.
     Ref<Group> column(const std::string& name) const;
-    /// With the gaps, rows or columns that stand with the place.
+    /// A group for children in a grid. The gaps and the number of rows or columns are in the layout.
     Ref<Group> grid(const std::string& name) const;
     Ref<TextField> text(const std::string& name, const std::string& text) const;
     Ref<Button> button(const std::string& name, const std::string& texture, const std::string& label,
                        Button::Action action) const;
-    /// Any other child.
+    /// Adds any other child to the view, with the position and size from the layout.
     template <class T>
     Ref<T> place(const std::string& name, Ref<T> child) const
     {

@@ -30,7 +30,7 @@ void RadioGroup::setSelectedButton(Button& button)
     if (_selected == &button)
         return button.setSelected(true);
     const std::vector<Ref<Button>> members = _buttons;
-    const Lifetime life = lifetime(); // the callback may end the group
+    const Lifetime life = lifetime(); // the callback may delete the group
     for (const Ref<Button>& member : members) {
         if (life.isOver())
             return;

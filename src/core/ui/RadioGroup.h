@@ -6,13 +6,13 @@
 #include <functional>
 #include <vector>
 
-/// Ties toggle buttons together: one of them is selected, and cannot be tapped again.
+/// A group of toggle buttons of which only one can be selected. The selected button ignores taps.
 class RadioGroup : public Owner {
 public:
     explicit RadioGroup(const std::vector<Ref<Button>>& buttons = {}, std::function<void()> onChange = {},
                         int selectedIndex = -1);
 
-    /// Only toggles, and each once.
+    /// Ignores buttons that are not toggle buttons or are already in the group.
     void addButton(const Ref<Button>& button);
     void removeButton(Button& button);
     Button* getButtonAt(size_t index) const { return index < _buttons.size() ? _buttons[index].get() : nullptr; }

@@ -6,18 +6,19 @@
 #include <string>
 #include <vector>
 
-/// One of the game's full-size views. It is made once and shown again and again, each time with what the change of
-/// screen brings along. Each showing begins afresh: what the screen has built and begun since `show` (children,
-/// listeners, timers, tweens, answers) goes with `hide`.
+/// Base of the views that fill the whole display, such as the map. A screen object is created once and can be shown
+/// many times. `hide` removes everything that the screen has created since `show`: children, listeners, timers, tweens
+/// and callbacks of requests.
 class Screen : public Container {
 public:
     ~Screen() override { _wholeLife.end(); }
 
-    /// To be called first by a screen's own `show`, which then builds its children.
+    /// Derived classes call this first and then create their children.
     virtual void show(const InitObject& initObj = {});
     virtual void hide();
-    /// What must be loaded before it can be shown, and what may go after it was hidden.
+    /// The paths of the assets that have to be loaded before `show` is called.
     virtual std::vector<std::string> getRequiredAssets(const InitObject&) { return {}; }
+    /// The paths of the assets that can be unloaded after `hide`.
     virtual std::vector<std::string> getAssetsToUnload() { return {}; }
     void dispose() override;
 
@@ -28,5 +29,6 @@ protected:
 
 private:
     bool _isShow = false;
-    Lifetime _wholeLife; // while it is shown, it registers everything under a lifetime of that showing
+    /// The lifetime of the object itself. While the screen is shown, it has another one, which `hide` ends.
+    Lifetime _wholeLife;
 };

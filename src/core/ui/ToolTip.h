@@ -10,10 +10,10 @@
 #include <optional>
 #include <string>
 
-/// A small plate with a text, shown by `ToolTipManager` while a finger rests on something.
+/// A small box with a text, which `ToolTipManager` shows while a finger rests on an object.
 class ToolTip : public Container {
 public:
-    /// A text, or a function that is asked each time the tooltip shows.
+    /// A text, or a function that returns the text each time that the tooltip is shown.
     class Text {
     public:
         Text(std::string text) : _ask([text = std::move(text)] { return text; }) {}
@@ -25,9 +25,9 @@ public:
         std::function<std::string()> _ask;
     };
     struct Look {
-        Value style = {}; // laid over the usual one
-        double fixedWidth = 0;
-        double padding = 0; // 0 is the usual one
+        Value style = {};      // fields of a `TextStyle` that replace those of `DEFAULT_STYLE`
+        double fixedWidth = 0; // 0 if the box is as wide as its text
+        double padding = 0;    // 0 for `DEFAULT_PADDING`
     };
 
     static constexpr double DEFAULT_WIDTH = 200;
@@ -35,14 +35,14 @@ public:
     static constexpr double DEFAULT_PADDING = 5;
     static Static<TextStyle> DEFAULT_STYLE;
     static constexpr Point DEFAULT_OFFSET{10, 10};
-    static constexpr double TOOLTIP_DELAY = 0.7;
-    static constexpr double TOOLTIP_FADE_TIME = 0.2;
+    static constexpr double TOOLTIP_DELAY = 0.7;     // seconds
+    static constexpr double TOOLTIP_FADE_TIME = 0.2; // seconds
 
     explicit ToolTip(Text text, const Look& look);
     explicit ToolTip(Text text) : ToolTip(std::move(text), {}) {}
 
     void setParameters(Text text, const Look& look);
-    /// Writes the text anew and fits the plate to it.
+    /// Reads the text again and fits the box to it.
     void update();
 
 private:

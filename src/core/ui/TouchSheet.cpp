@@ -10,15 +10,17 @@
 
 namespace {
 
-constexpr double DOUBLE_TAP = 0.3;  // seconds
-constexpr double QUICK_PINCH = 0.4; // seconds
+constexpr double DOUBLE_TAP = 0.3;  // the longest time between the two taps, in seconds
+constexpr double QUICK_PINCH = 0.4; // the longest duration of a quick pinch, in seconds
 constexpr double QUICK_PINCH_STEPS = 20;
-constexpr double LONGEST_PINCH_STEP = 2.0 / 60; // seconds; fingers may rest
-constexpr double THROW = 10;                    // times the finger's speed
-constexpr double GLIDE = 10, JUMP = 5;          // from how far on the content glides, or jumps
-constexpr double ZOOM_TIME = 0.3;
-constexpr double END_DELAY = 0.5;
-constexpr double LEAST_SIZE = 1.5; // of the stage
+/// In seconds. If the fingers rest between two touch events, the time counts only up to this.
+constexpr double LONGEST_PINCH_STEP = 2.0 / 60;
+constexpr double THROW = 10; // a released content scrolls on by the finger's speed times this
+/// Content that has to move after a release is animated from the first distance on and jumps from the second one on.
+constexpr double GLIDE = 10, JUMP = 5;
+constexpr double ZOOM_TIME = 0.3;  // seconds
+constexpr double END_DELAY = 0.5;  // seconds before `dragEnd` or `zoomEnd` is called
+constexpr double LEAST_SIZE = 1.5; // the longer side of the content, as a multiple of the stage's
 
 Point floored(Point point)
 {
@@ -63,7 +65,7 @@ void TouchSheet::setViewport(const Rect& viewport)
     change(_position);
 }
 
-/// Also where nothing lies, so that a finger can always bring the content back.
+/// The whole viewport can be touched, also where the content is transparent, so that it can be scrolled from there.
 DisplayObject* TouchSheet::hitTest(Point local)
 {
     DisplayObject* hit = Container::hitTest(local);
@@ -77,7 +79,7 @@ Point TouchSheet::corner() const
             _contents->y() - _contents->pivotY() * _contents->scaleY()};
 }
 
-/// Keeps the window covered; a side that had to be set never lies inside of it.
+/// Moves the bounds of the content so that they reach beyond the viewport's edges by no more than the tolerance allows.
 Rect TouchSheet::clamp(Rect bounds, double tolerance) const
 {
     if (bounds.x > _viewport.x + tolerance)
@@ -91,14 +93,14 @@ Rect TouchSheet::clamp(Rect bounds, double tolerance) const
     return bounds;
 }
 
-/// At which the content just covers the window.
+/// The zoom at which the content just covers the viewport.
 double TouchSheet::leastZoom() const
 {
     const Rect own = _contents->ownBounds();
     return own.isEmpty() ? 1 : std::max(_viewport.width / own.width, _viewport.height / own.height);
 }
 
-/// No larger than the tolerance allows; but the least sizes win.
+/// Limits a zoom to 1 + `zoomTolerance`. But the content is always large enough to cover the stage and the viewport.
 double TouchSheet::allowedZoom(double zoom) const
 {
     const Rect own = _contents->ownBounds();
@@ -181,10 +183,10 @@ void TouchSheet::press(const Touch& touch)
         return;
     const bool isLargest = _contents->scaleX() == 1 + zoomTolerance;
     onZoom(isLargest ? -(1 + zoomTolerance - defaultZoom) : 0.4, _press, true);
-    _finger.reset(); // it takes hold anew
+    _finger.reset(); // the next movement starts a new drag
 }
 
-/// What stands there and waits for taps itself is no ground.
+/// False if the finger touches an object on the content that reacts to taps itself, such as a button.
 bool TouchSheet::isOnGround(const Touch& touch) const
 {
     const auto ground = std::ranges::find(touch.path, _contents);
@@ -192,7 +194,7 @@ bool TouchSheet::isOnGround(const Touch& touch) const
                         [](const auto& object) { return object->hasListener(TouchEvent::TOUCH); });
 }
 
-/// From here the finger drags.
+/// Starts a drag at the finger's present position.
 void TouchSheet::grab(const Touch& touch)
 {
     _finger = touch.id;
@@ -202,7 +204,8 @@ void TouchSheet::grab(const Touch& touch)
     _cornerAtPress = corner();
 }
 
-/// The content follows from where the finger has proved that it means to drag, so that nothing jumps.
+/// Scrolls the content. The drag only starts after a certain distance, and the content moves from there on, so that it
+/// doesn't jump.
 void TouchSheet::move(const Touch& touch)
 {
     if (_pinch)
@@ -250,7 +253,7 @@ void TouchSheet::release(const Touch& touch)
     callLaterOnce(_dragEndCall, dragEnd);
 }
 
-/// Whoever sets the content's place ends all that still moves it; a finger that lies on it begins anew.
+/// Stops the animation and the drag before the game moves the content itself.
 void TouchSheet::endMove()
 {
     Tweens::current().stop(*_contents);
@@ -268,8 +271,8 @@ void TouchSheet::moveContents(Point place, double seconds)
                 .then([this] { change(_contents->position()); });
 }
 
-/// Each sixtieth of a second in which the fingers move zooms by the same amount; a quick pinch by twenty at once,
-/// whichever way it went.
+/// Zooms by a fixed amount in each sixtieth of a second in which the fingers move, however fast they are. A quick pinch
+/// zooms by `QUICK_PINCH_STEPS` such amounts when the fingers are lifted.
 void TouchSheet::pinch(const Touch& one, const Touch& other)
 {
     const double distance = (one.place - other.place).length(), before = (one.before - other.before).length();
@@ -316,7 +319,7 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
     if (!_contents)
         return;
     Tweens::current().stop(*_contents);
-    _isDragging = false; // a throw was meant for the old size
+    _isDragging = false; // otherwise the content would scroll on after the finger is lifted
     _focus.reset();
     const Point about = pos ? *pos : fromGlobal(AlignUtil::screenCenter());
     const Point pivot = floored(_contents->matrix().inverse() * about);
@@ -388,7 +391,7 @@ void TouchSheet::autoZoom(Point pos, bool tweened, double duration)
     const Point before = _contents->matrix() * pos;
     const double oldScale = _contents->scaleX();
     restoreByPos({pos, defaultZoom});
-    if (tweened) // about the same pivot all the way, so that the window stays covered
+    if (tweened) // position and scale change together, so that the content covers the viewport all the time
         _move = tweenFrom(*_contents, duration == -1 ? THROW_INERTIA_DELAY : duration,
                           {.x = before.x, .y = before.y, .scale = oldScale})
                     .then([this, pos] { change(pos); });

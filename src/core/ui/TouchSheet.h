@@ -11,56 +11,63 @@ struct Touch;
 struct TouchEvent;
 struct WheelEvent;
 
-/// Shows a large thing, such as the world map, through a window: one finger moves and throws it, two fingers, a double
-/// tap or the wheel zoom it. The window stays covered. Fingers that move or zoom it press nothing that stands on it.
+/// Shows a part of a large object, such as the world map, within a viewport. One finger scrolls the content; two
+/// fingers, a double tap or the mouse wheel zoom it. The content always covers the whole viewport. A finger that
+/// scrolls or zooms doesn't press the buttons on the content.
 class TouchSheet : public Container {
 public:
     struct Event {
         static constexpr EventType<Event> CHANGE{"change"}; // the content moved or changed its size
     };
 
-    static constexpr double FINGER_ZOOM_SENSITIVITY = 0.02; // in each sixtieth of a second
+    static constexpr double FINGER_ZOOM_SENSITIVITY = 0.02; // how much two fingers zoom in a sixtieth of a second
     inline static Static<bool> DOUBLE_TAP_TO_ZOOM{false};
     inline static Static<bool> ROUND_COORDINATES{false};
     static constexpr double THROW_INERTIA_DELAY = 0.45; // seconds
     static constexpr double MIN_DRAG_DISTANCE = 3;
     static constexpr double MIN_THROW_DISTANCE = 5;
     static constexpr double MIN_MOVE_DISTANCE = 25;
-    /// How much the world map is magnified just now: the zoom of whichever sheet was zoomed last.
+    /// The current zoom of the world map; strictly, of the sheet that was zoomed last.
     inline static Static<double> SCALE{1};
 
-    /// A tolerance below 0 lets the content reach beyond the window's edges.
+    /// `scrollerTolerance` is how far the content may be scrolled beyond its edges; if negative, it always reaches
+    /// beyond the viewport's edges. `zoomTolerance` is how far it may be zoomed beyond its own size.
     TouchSheet(Ref<DisplayObject> contents, const Rect& viewport, int scrollerTolerance = 0, double zoomTolerance = 0,
                bool clip = false);
 
     using Point = ::Point;
 
-    /// By the factor 1 + direction, about a place of the sheet; about the stage's middle when none is named.
+    /// Zooms by the factor 1 + `direction`. `pos` is the point of the sheet that stays where it is; if empty, the
+    /// stage's centre.
     void onZoom(double direction, std::optional<Point> pos = {}, bool tweened = false);
     void scroll(Point delta, bool tweened = false);
-    /// Brings a point of the content into the middle, at the usual zoom. Duration -1 is the usual one.
+    /// Moves a point of the content into the centre of the viewport, at the default zoom. Duration -1 stands for
+    /// `THROW_INERTIA_DELAY`.
     void autoZoom(Point pos, bool tweened = false, double duration = -1);
+    /// Zooms out as far as possible. `pos` is only remembered for `haveToMove`.
     void showAll(Point pos);
     void zoomOutAndReset();
 
-    /// Enough to show the same part of the content again, whatever shape the window has by then.
+    /// Describes the visible part of the content, so that it can be restored after the viewport has changed its shape.
     struct MapPos {
-        Point middle; // of the window, in the content; or as near to it as the content's edges allow
+        Point middle; // the point of the content that should be in the centre of the viewport
         double zoom;
-        bool isByHand = false;
+        bool isByHand = false; // whether the player has scrolled or zoomed there
     };
     MapPos getMapPos() const;
     void restoreByPos(const MapPos& pos);
-    /// A finger has moved or zoomed it since a place was to be shown. A turned device changes nothing about that.
+    /// Whether the player has scrolled or zoomed since the game itself last moved the content. Rotating the device
+    /// doesn't change this.
     bool isInHand() const { return !_focus || _focus->isByHand; }
+    /// Whether `pos` differs from the point that was shown last.
     bool haveToMove(Point pos) const { return (pos - _position).length() > 5; }
-    /// How far it is scrolled, from 0 to 1 each way.
+    /// How far the content is scrolled: 0 at its left or upper edge, 1 at the opposite one.
     Point scrollPos() const;
 
     const Ref<DisplayObject>& contents() const { return _contents; }
     void setContents(Ref<DisplayObject> contents);
     const Rect& viewport() const { return _viewport; }
-    /// What lay in its middle stays there, at the same zoom, as far as the content reaches.
+    /// Keeps the same point of the content in the centre and the same zoom, as far as the content's edges allow.
     void setViewport(const Rect& viewport);
 
     int scrollerTolerance;
@@ -68,7 +75,7 @@ public:
     bool lockZoom = false;
     bool enabled = true;
     double defaultZoom = 1;
-    /// The default one, unless the content is too small for it.
+    /// `defaultZoom`, or more if the content would be too small to cover the viewport.
     double usualZoom() const;
     std::function<void()> dragStart, dragEnd, zoomStart, zoomEnd;
 
@@ -79,21 +86,21 @@ private:
     Ref<DisplayObject> _contents;
     Rect _viewport;
     const bool _isClipped;
-    Point _position;              // where the content lies, or is gliding to
-    std::optional<MapPos> _focus; // what was to be shown, until a finger moves the content
+    Point _position;              // the point that was shown last, for `haveToMove`
+    std::optional<MapPos> _focus; // what the game has moved into view; empty after the player has scrolled or zoomed
     double _lastPress = -1000;    // seconds
-    std::optional<int> _finger;   // the one that drags
+    std::optional<int> _finger;   // the id of the touch that drags the content
     std::optional<Point> _press, _dragOrigin;
     struct Pinch {
         Point middle;
-        double width; // between the fingers when it began
-        double time;  // of its last event
+        double width; // the distance between the fingers at the start
+        double time;  // of the last touch event, in seconds
     };
     std::optional<Pinch> _pinch;
     Point _cornerAtPress;
     bool _isDragging = false;
     std::optional<MapPos> _saved;
-    Tween _move; // of the content, also one that begins in the next frame
+    Tween _move; // moves or zooms the content
     DelayedCall _dragEndCall, _zoomEndCall;
 
     bool isMoving() const { return _move.isPending(); }

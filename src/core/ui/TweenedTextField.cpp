@@ -22,7 +22,7 @@ Tween TweenedTextField::setQueuedText(double value)
     const double seconds = target == present           ? 0
                            : _delay == Delay::VARIABLE ? _duration * std::abs(target - present)
                                                        : _duration;
-    _counting.stop(); // the new one goes on from where the old one was
+    _counting.stop();
     const auto end = [this] {
         if (_complete)
             _complete();

@@ -10,26 +10,28 @@
 
 class SoundsManager;
 
-/// Lets the number in a text count to its new value, with a sound if wanted.
+/// Shows a number that counts up or down to each new value, with a sound if one is set.
 class TweenedTextField : public Owner {
 public:
-    enum class Delay { FIXED, VARIABLE }; // the same time for each count, or for each unit
+    /// `FIXED`: each change takes the same time. `VARIABLE`: the time is proportional to the difference.
+    enum class Delay { FIXED, VARIABLE };
 
-    static constexpr double VARIABLE_TWEEN_DURATION = 0.003; // seconds a unit
-    inline static Static<double> FIXED_TWEEN_DURATION{1.5};  // seconds a count
+    static constexpr double VARIABLE_TWEEN_DURATION = 0.003; // seconds for a difference of 1
+    inline static Static<double> FIXED_TWEEN_DURATION{1.5};  // seconds for any difference
 
     using Transform = std::function<std::string(int64_t)>;
 
-    /// Duration 0 is the usual one; the transform writes the number.
+    /// `duration` 0 stands for the constants above. `transform` returns the text for a number; `complete` is called
+    /// after each count.
     explicit TweenedTextField(Ref<TextField> textField, Delay delay = Delay::VARIABLE, double duration = 0,
                               Transform transform = {}, std::function<void()> complete = {});
 
     int64_t currentValue = 0;
 
-    /// Counts from what is shown to the whole part of the value.
+    /// Counts from the number that is shown to `value`, without its fraction.
     Tween setQueuedText(double value);
     void setText(double value) { setQueuedText(value); }
-    /// Shows it at once.
+    /// Shows the number without counting.
     void setInitialText(double value);
     void clear();
 

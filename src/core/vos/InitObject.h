@@ -5,11 +5,11 @@
 
 #include <any>
 
-/// Says that a panel needs nothing to be opened.
+/// The parameters of a panel that has none.
 struct NoInit {};
 
-/// What a panel or a screen is opened with: a record of its own type, or data from outside that becomes one by the
-/// record's table of fields. A panel reads it as `initObj.as<LevelInit>()`.
+/// The parameters with which a panel or a screen is opened: a record of any type, or a `Value` from game data that is
+/// converted to such a record by its table of fields. A panel reads them with `initObj.as<LevelInit>()`.
 class InitObject {
 public:
     InitObject() = default;
@@ -18,7 +18,8 @@ public:
 
     bool isNone() const { return !_content.has_value(); }
 
-    /// The record as it was given; a fresh one when there is none. One of another type is a mistake, and reported.
+    /// Returns the record, or a default one if there are no parameters. Parameters of another type are reported as an
+    /// error.
     template <class T>
     T as() const
     {
