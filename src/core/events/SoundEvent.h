@@ -4,8 +4,7 @@
 
 /// Sent on the event bus to change the music or all sounds.
 struct SoundEvent {
-    static constexpr EventType<SoundEvent> UPDATE_SCREEN{
-        "updateScreen"}; // the music for the present view may be another
+    static constexpr EventType<SoundEvent> UPDATE_SCREEN{"updateScreen"}; // choose the music again
     static constexpr EventType<SoundEvent> TOGGLE_MUSIC{"toggleMusic"};
     static constexpr EventType<SoundEvent> TOGGLE_SOUNDS{"toggleSounds"};
     static constexpr EventType<SoundEvent> PAUSE_SOUNDS{"pauseSounds"}; // before an ad

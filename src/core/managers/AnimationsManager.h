@@ -6,10 +6,10 @@
 #include <set>
 #include <string>
 
-/// Knows by name the skeletons that came with the game data. No view shows one yet.
+/// Keeps the names of the skeleton animations in the game data. No view shows such an animation yet.
 class AnimationsManager : public Current<AnimationsManager> {
 public:
-    /// A list of skeletons, or a record of them.
+    /// `animations` is a list of skeletons or a record with a skeleton in each member.
     void registerSkeletonAnimations(const Value& animations);
     void addSkeletonData(const Value& data) { _skeletons.insert(data["name"].text()); }
     void removeSkeletonData(const Value& data) { _skeletons.erase(data["name"].text()); }

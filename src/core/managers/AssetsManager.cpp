@@ -16,14 +16,14 @@
 namespace {
 
 constexpr int COMPLETION_DELAY = 300; // milliseconds
-constexpr double LOADED_PART = 0.9;   // the rest is for the conversion of bundles
+constexpr double LOADED_PART = 0.9;   // the progress when all files are loaded; the rest is for decoding them
 
 bool isPicture(const std::string& extension)
 {
     return extension == "png" || extension == "jpg";
 }
 
-/// Networks that want a login first answer everything with a page of their own.
+/// Checks a downloaded file: in a network that requires a login, every download returns the login page.
 bool isWhole(const std::string& extension, const std::string& bytes)
 {
     return isPicture(extension) ? Picture::readSize(bytes).has_value()
@@ -59,7 +59,7 @@ std::vector<AssetsManager::Asset> AssetsManager::processAssetsPaths(const std::v
     return assets;
 }
 
-/// Files of other kinds are never missing: nothing would load them.
+/// Files of types that are never loaded don't count as missing.
 bool AssetsManager::isMissing(const Asset& asset) const
 {
     if (isPicture(asset.extension))
@@ -127,7 +127,7 @@ void AssetsManager::convert(const Asset& asset, std::string bytes)
     });
 }
 
-/// A damaged bundle is fetched anew the next time.
+/// A damaged bundle is deleted, so that it is downloaded again the next time.
 void AssetsManager::takeBundle(const Asset& asset, const Ref<ClipBundle>& bundle, const std::string& error)
 {
     std::erase(_pendingAssets, asset);
@@ -156,10 +156,10 @@ void AssetsManager::finishLoading()
 void AssetsManager::onAssetError(const AssetError& error)
 {
     LogUtil::log("Cannot load " + error.address + ": " + error.reason);
-    const auto isIt = [&error](const Asset& asset) { return asset.name == error.name; };
-    std::erase_if(_pendingAssets, isIt);
+    const auto hasFailed = [&error](const Asset& asset) { return asset.name == error.name; };
+    std::erase_if(_pendingAssets, hasFailed);
     for (const Load& load : std::vector(_loads))
-        if (load.onError && !load.owner.isOver() && std::ranges::any_of(load.assets, isIt))
+        if (load.onError && !load.owner.isOver() && std::ranges::any_of(load.assets, hasFailed))
             load.onError(error);
 }
 
@@ -174,7 +174,7 @@ void AssetsManager::purgeQueue()
 void AssetsManager::removeAssets(const std::vector<std::string>& paths)
 {
     const std::vector<Asset> assets = processAssetsPaths(paths);
-    for (const Asset& asset : assets) // what has arrived for a load that is still under way can be asked for again
+    for (const Asset& asset : assets) // an asset that is removed before the end of its loading can be loaded again
         if (!isMissing(asset))
             std::erase(_pendingAssets, asset);
     for (const Asset& asset : assets)
@@ -228,7 +228,7 @@ void AssetsManager::fetch(const Owner& owner, const std::vector<std::string>& pa
         });
     if (missing.empty())
         Workers::current().run(
-            owner, [] { return true; }, onEnd); // in a later turn, as always
+            owner, [] { return true; }, onEnd); // not immediately: callers may expect the callback after this call
 }
 
 void AssetsManager::loadData(const Owner& owner, const std::string& path,
@@ -301,7 +301,6 @@ void AssetsManager::loadPhoto(const Owner& owner, const std::string& fullPath, I
     loadData(*this, fullPath, decode, fail);
 }
 
-/// The new picture fills the frame's box, whatever its own size.
 void AssetsManager::applyTexture(const Weak<Image>& frame, const Ref<Texture>& texture) const
 {
     if (frame.get())

@@ -15,12 +15,12 @@
 
 class Image;
 
-/// Brings the game its pictures and animations: loads lists of them, answers for them by key, and lets go of what a
-/// screen no longer needs. A texture's key is the name of its file, or that of its region in an atlas
-/// ("panels/itemsSupport").
+/// Loads and unloads the game's pictures and animations, and finds them by key. A texture's key is the name of its
+/// file, or that of its region in an atlas ("panels/itemsSupport").
 class AssetsManager : public Owner, public Current<AssetsManager> {
 public:
-    /// Where the files lie: the game's own, those on the server, and events' art, whose paths hold an external name.
+    /// The folders or addresses of the files that come with the game, of those on the server, and of the files for live
+    /// events: their paths contain one of `EXTERNAL_NAMES`.
     inline static Static<std::string> BASE_PATH{"."};
     inline static Static<std::string> REMOTE_BASE_PATH;
     inline static Static<std::string> EXTERNAL_PATH;
@@ -28,7 +28,7 @@ public:
     inline static Static<int> GRAPHICS_REV{0};
     inline static Static<int> DATA_REV{0};
     inline static Static<int> EXPERIMENT_DATA_REV{0};
-    /// Pictures from here stay unloaded. Nothing, unless it is set.
+    /// Pictures whose address contains this text are not loaded. Empty loads all.
     inline static Static<std::string> PROFILE_PICTURE_HOST;
 
     using OnComplete = std::function<void()>;
@@ -37,15 +37,15 @@ public:
 
     AssetsManager();
 
-    /// Base and path, with the revision behind when there is one.
+    /// The base path and the path, followed by "?rev=" and the revision if that isn't 0.
     static std::string completePath(std::string_view path, const std::string& basePath, int rev = 0);
 
     struct Asset {
         std::string name;
         std::string extension;
-        std::string path; // complete
+        std::string path; // returned by `completePath`
         bool isAnimationBundle() const { return extension == "zip"; }
-        /// Files of one name are one asset, wherever they lie.
+        /// Files with the same name are the same asset, even in different folders.
         friend bool operator==(const Asset& a, const Asset& b)
         {
             return a.name == b.name && a.extension == b.extension;
@@ -53,39 +53,41 @@ public:
     };
     static std::vector<Asset> processAssetsPaths(const std::vector<std::string>& paths);
 
-    /// Loads what is missing. Every call has its own end, which comes 300 ms after everything is ready, also what
-    /// others asked for; progress goes to the latest call. Each hears of the failures of its own files, and of no
-    /// others. False when all was there.
+    /// Loads the files that are not loaded yet, and returns false if there are none. `onComplete` is called 300 ms
+    /// after all loading has ended, including that of other calls. `onProgress` is only called for the latest call,
+    /// `onError` for each file of this call that can't be loaded.
     bool loadAssets(const Owner& owner, const std::vector<std::string>& paths, OnComplete onComplete = {},
                     OnProgress onProgress = {}, OnError onError = {});
-    /// None of them is missing.
     bool areLoaded(const std::vector<std::string>& paths) const;
-    /// Forgets what is under way, and everyone who waits for it.
+    /// Cancels all loading. No callback of `loadAssets` is called any more.
     void purgeQueue();
     void removeAssets(const std::vector<std::string>& paths);
-    /// Lets only the animations go.
+    /// Unloads only the animations among the files.
     void cleanAnimationFromGPU(const std::vector<std::string>& paths);
 
-    /// None when it is missing.
+    /// Null if the texture is missing, which is also reported.
     Ref<Texture> getTexture(std::string_view key) const;
     bool hasTexture(std::string_view key) const { return static_cast<bool>(_store.texture(key)); }
-    /// All whose keys begin so, in the order of their keys.
+    /// All textures whose keys begin with the prefix, sorted by key.
     std::vector<Ref<Texture>> getTextures(std::string_view prefix) const { return _store.textures(prefix); }
+    /// Whether the file has been downloaded before and is still on the device.
     bool hasCashedFile(const std::string& path) const;
-    /// Brings files from the server onto the device beside the game, whose own loading waits for none of them. The end
-    /// tells whether all are here in the present revision.
+    /// Downloads files to the device for later, without delaying `loadAssets`. `onEnd` tells whether all of them are
+    /// now on the device in the current revision.
     void fetch(const Owner& owner, const std::vector<std::string>& paths, std::function<void(bool areAllHere)> onEnd);
-    /// Those of earlier revisions, when nobody needs them any more.
+    /// Deletes downloaded files of earlier revisions.
     void removeOldCopies() const { _store.copies().removeOlderThan(GRAPHICS_REV); }
     AssetStore& rawAssetManager() { return _store; }
 
-    /// A whole file, from a complete path or address.
+    /// Reads a file, from a path within the game or from an address.
     void loadData(const Owner& owner, const std::string& path, std::function<void(std::string content)> onComplete,
                   std::function<void()> onError = {});
 
-    /// Draws the object into a texture, which is kept under the name; one that is there already is given as it is.
+    /// Draws the object into a texture and keeps that under the name. If there already is a texture with this name, it
+    /// is returned unchanged.
     Ref<Texture> rasterize(const std::string& name, DisplayObject* object);
-    /// Loads a picture by its address and fills the frame's box with it. A frame that has gone meanwhile gets nothing.
+    /// Loads a picture from its address and shows it in `frame`, scaled to the frame's size. Does nothing more if the
+    /// frame has been deleted meanwhile.
     void loadPhoto(const Owner& owner, const std::string& fullPath, Image* frame = nullptr,
                    std::function<void(const Ref<Texture>&)> onComplete = {}, std::function<void()> onError = {});
     std::string getFBLogoPath() const { return *REMOTE_BASE_PATH + "/assets/graphics/fb_logo.png"; }
@@ -93,10 +95,11 @@ public:
     void addFBLogo(Container& container, Point size, Point position);
     void addAppleButton(Container& container, Point size, Point position);
 
-    /// A new clip that stands still, for the caller to keep; none when there is no such animation. An empty bundle is
-    /// the one named like the animation.
+    /// Returns a new clip, which is not playing yet, or null if there is no such animation. If `bundle` is empty, it
+    /// has the same name as the animation.
     Ref<Clip> createBundleAnimation(const std::string& animation, const std::string& bundle = "");
-    /// The same, but an empty clip of one frame stands in for a missing one; played, it ends with the next frame.
+    /// Like `createBundleAnimation`, but returns an empty clip with one frame if the animation is missing, so that
+    /// callers who wait for the end of the clip can go on.
     Ref<Clip> createClip(const std::string& animation, const std::string& bundle = "");
     bool hasBundleAnimation(const std::string& animation, const std::string& bundle = "") const;
     Ref<Texture> getBundleTexture(const std::string& textureName, const std::string& animation,
@@ -104,9 +107,9 @@ public:
 
 private:
     struct PendingAsset : Asset {
-        bool isConverting = false; // a bundle whose file is here
+        bool isConverting = false; // the file of an animation bundle is loaded and is being decoded
     };
-    /// Who called `loadAssets`, and for what.
+    /// A call of `loadAssets` that has not ended.
     struct Load {
         Lifetime owner;
         std::vector<Asset> assets;
@@ -118,7 +121,8 @@ private:
     AssetStore _store;
     std::vector<PendingAsset> _pendingAssets;
     std::vector<Load> _loads;
-    std::unique_ptr<Owner> _run = std::make_unique<Owner>(); // owns all that is under way; a purge ends it
+    /// Owns the callbacks of everything that is being loaded; `purgeQueue` replaces it, which cancels them.
+    std::unique_ptr<Owner> _run = std::make_unique<Owner>();
     std::map<std::string, Ref<ClipBundle>, std::less<>> _bundles;
 
     bool isMissing(const Asset& asset) const;

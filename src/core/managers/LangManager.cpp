@@ -29,14 +29,14 @@ std::string LangManager::getLangIn(const std::string& locale, std::string_view k
     return text.empty() ? getLang(key) : fill(std::move(text), {});
 }
 
-/// "" when it is missing.
+/// Returns "" if the text is missing.
 std::string LangManager::find(const std::string& locale, std::string_view key) const
 {
     const auto texts = _langBundles.find(locale);
     return texts == _langBundles.end() ? "" : texts->second[key].text();
 }
 
-/// From the last argument to the first, so that "%1" does not take a part of "%10".
+/// Inserts the last argument first: otherwise "%1" would also replace the beginning of "%10".
 std::string LangManager::fill(std::string text, const std::vector<std::string>& arguments) const
 {
     for (const auto& [pattern, replacement] : _patterns)

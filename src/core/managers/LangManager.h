@@ -10,13 +10,13 @@
 #include <string_view>
 #include <vector>
 
-/// All texts of the game, by key, in the language that the player chose. Texts may hold "%n" for a new line, "%0", "%1"
-/// … for what is filled in, and "|c" or "|C" for the word for a tap.
+/// Finds the game's texts by key, in the player's language. A text can contain "%n" for a new line, "%0", "%1" … for
+/// arguments, and "|c" or "|C" for "tap" or "Tap" ("click" or "Click" on a computer).
 class LangManager : public Owner, public Current<LangManager> {
 public:
     explicit LangManager(std::string locale = "");
 
-    /// `getLang("level_of", 3, 12)`. A text that is missing shows its key.
+    /// Returns a text with its arguments, as in `getLang("level_of", 3, 12)`, or the key if the text is missing.
     template <class... Arguments>
     std::string getLang(std::string_view key, const Arguments&... arguments) const
     {
@@ -24,37 +24,37 @@ public:
     }
     std::string getLang(std::string_view key, const std::vector<std::string>& arguments) const;
     bool hasLang(std::string_view key) const { return !find(_locale, key).empty(); }
-    /// In another language than the present one.
+    /// Returns the text in a language other than the player's.
     std::string getLangIn(const std::string& locale, std::string_view key) const;
-    /// Fills any text in the same way.
+    /// Inserts arguments into a text that was not found by key.
     template <class... Arguments>
     std::string setKeywords(std::string_view text, const Arguments&... arguments) const
     {
         return fill(std::string(text), {Value(arguments).text()...});
     }
 
-    /// A list of records: the locale's id and its texts by key.
+    /// `locales` is a list of records with the `id` of a locale and its texts, `keys`.
     void loadLangObjects(const Value& locales);
-    /// The texts of one locale, of the present one when none is named, in the place of its old ones.
+    /// Replaces all texts of a locale; if that is empty, of the current one.
     void loadLangObject(const Value& bundle, std::string locale = "");
-    /// The same from a JSON file: its address as text, or the file itself as bytes. Its language becomes the present
-    /// one.
+    /// Replaces the texts of a locale by those of a JSON file and makes it the current locale. `data` is the file's
+    /// address as text, or its content as bytes.
     void loadLangJSON(const Owner& owner, const Value& data, std::string locale = "",
                       std::function<void()> onComplete = {});
 
     const std::string& locale() const { return _locale; }
     void setLocale(const std::string& locale);
     bool isLocaleSet() const { return !_locale.empty(); }
-    /// Players tap here; elsewhere they click.
+    /// Whether texts say "tap" instead of "click".
     void setMobile(bool isMobile);
 
-    /// A word of our own that stands for another text.
+    /// Replaces `pattern` by `text` in all texts.
     void addPattern(const std::string& pattern, const std::string& text) { _patterns[pattern] = text; }
     void setSupportedLocales(const std::vector<std::string>& locales);
     const std::vector<std::string>& supportedLocales() const { return _supportedLocales; }
 
 private:
-    std::map<std::string, Value> _langBundles; // records of texts by key, as they came
+    std::map<std::string, Value> _langBundles; // for each locale a record of its texts by key
     std::string _locale;
     std::vector<std::string> _supportedLocales;
     std::map<std::string, std::string> _patterns;
@@ -63,6 +63,6 @@ private:
 
     std::string find(const std::string& locale, std::string_view key) const;
     std::string fill(std::string text, const std::vector<std::string>& arguments) const;
-    /// Those that others use again and again.
+    /// Finds the words that are inserted into many texts.
     void readWords();
 };

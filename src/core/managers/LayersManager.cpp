@@ -72,7 +72,7 @@ int LayersManager::getLayerIndex(const Container& container) const
     return place == _layers.end() ? -1 : static_cast<int>(place - _layers.begin());
 }
 
-/// The layers lie in their order at the bottom of the root, also those that game mode had taken out.
+/// Adds the layers from the lowest to `upTo` to the root again, in their order: empty layers may have been removed.
 void LayersManager::orderLayers(const Container& upTo)
 {
     size_t place = 0;

@@ -6,39 +6,40 @@
 #include <optional>
 #include <vector>
 
-/// Keeps containers one above the other, so that what belongs in front stays there whatever is added later. Layers
-/// count from 0, the lowest; a negative number means the default one. A layer that is not there changes nothing.
+/// Manages a stack of containers, the layers of the display, so that panels for example are always above screens.
+/// Layers are numbered from 0, the lowest. Layer -1 stands for `defaultLayer`; calls with a layer that doesn't exist do
+/// nothing.
 class LayersManager : public Current<LayersManager> {
 public:
     static constexpr int BACKGROUND_LAYER = 0, SCREENS_LAYER = 1, BARS_LAYER = 2, PANELS_LAYER = 3, TOP_LAYER = 4;
 
-    /// In game mode the root holds only the layers that have something in them.
+    /// `isGameMode` removes empty layers from the root until something is added to them.
     explicit LayersManager(Ref<Container> root, int layers = 5, bool isGameMode = false);
 
     void initLayers(int count);
-    /// A new empty layer, moved by the offset.
+    /// Adds an empty layer at this position, or replaces the layer with this index.
     Ref<Container> addLayer(int index, Point offset = {});
-    /// Lets all go; what was in them is not disposed.
+    /// Removes all layers without disposing the objects in them.
     void destroyLayers();
     void shiftLayer(int layer, Point place);
     void removeEmptyLayer(int layer);
     void checkEmptyLayers();
 
-    /// None when it is missing.
+    /// Null if there is no such layer.
     Container* getLayer(int layer) const;
     int getLayerIndex(const Container& container) const;
     int defaultLayer = 0;
 
-    /// On top of its layer; an object is in one layer at a time.
+    /// Adds an object on top of a layer, and removes it from any other.
     void addChild(const Ref<DisplayObject>& object, int layer = -1);
     void addChildAt(const Ref<DisplayObject>& object, size_t index, int layer = -1);
     void removeChild(DisplayObject& object, int layer = -1);
     void removeLayerChildren(int layer = -1);
     void removeAllChildren();
     DisplayObject* getChildAt(size_t index, int layer = -1) const;
-    /// -1 when the layer does not hold it, -2 when there is no such layer.
+    /// -1 if the object is not in the layer, -2 if there is no such layer.
     int getChildIndex(const DisplayObject& object, int layer = -1) const;
-    /// The lowest layer that holds it, or -1.
+    /// The layer that contains the object, or -1.
     int getChildLayer(const DisplayObject& object) const;
     bool contains(const DisplayObject& object, int layer = -1) const;
     int numChildren(int layer = -1) const;
@@ -49,9 +50,9 @@ public:
     void sendToBack(DisplayObject& object, int layer = -1);
     void bringToFront(DisplayObject& object, int layer = -1);
 
-    /// Above all layers, and through it touches go.
+    /// A container above all layers. Its children can't be touched.
     Container& maxLayer();
-    /// Puts objects up there; they stay where they are seen.
+    /// Moves objects into `maxLayer`, at the same position on the display.
     void bringToMaxLayer(const std::vector<Ref<DisplayObject>>& objects);
 
     int numLayers() const { return static_cast<int>(_layers.size()); }

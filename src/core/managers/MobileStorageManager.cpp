@@ -6,7 +6,7 @@
 
 namespace {
 
-/// The one object in a file; an error only if there is a file.
+/// Returns an empty record if the file is missing or damaged, and sets `error` only if it is damaged.
 Value readObject(const std::string& name, std::string& error)
 {
     const auto bytes = Files::current().own.read(name);
@@ -31,8 +31,8 @@ MobileStorageManager::MobileStorageManager(std::string storageName)
 
 bool MobileStorageManager::writeData()
 {
-    constexpr size_t MORE = 10'000; // than the last time
-    const std::string bytes = Amf3::write(_data, _length + MORE);
+    constexpr size_t EXTRA_CAPACITY = 10'000; // bytes; avoids a second allocation if the data has grown
+    const std::string bytes = Amf3::write(_data, _length + EXTRA_CAPACITY);
     _length = bytes.size();
     const bool isWritten = !bytes.empty() && Files::current().own.write(_storageName, bytes);
     if (!isWritten)

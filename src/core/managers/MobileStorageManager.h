@@ -2,8 +2,8 @@
 
 #include "managers/StorageManager.h"
 
-/// Keeps the store in two files of the game's own folder: what players have done, and the game data beside it. They are
-/// read once, at the start; a damaged one counts as missing. A write that is cut off leaves the old file.
+/// Stores the players' records and the downloaded game data in two files on the device. Both are read once, when the
+/// game starts; a damaged file counts as missing. If the game is killed while it writes a file, the old file stays.
 class MobileStorageManager final : public StorageManager {
 public:
     explicit MobileStorageManager(std::string storageName);
@@ -16,5 +16,5 @@ protected:
 private:
     const std::string _storageName;
     const std::string _gameDataName;
-    size_t _length = 0; // of what was written last
+    size_t _length = 0; // the number of bytes written last time
 };

@@ -19,10 +19,10 @@
 
 namespace {
 
-constexpr double DARKENS = 0.2, BRIGHTENS = 0.35; // seconds
-constexpr size_t OPENING = 0, CLOSING = 1;
-constexpr double LARGEST = 0.97; // part of the stage that a panel may fill
-constexpr double AT_ONCE = 0.05; // seconds between a panel that goes and the one that takes its place
+constexpr double DARKENS = 0.2, BRIGHTENS = 0.35; // how long the background fades in and out, in seconds
+constexpr size_t OPENING = 0, CLOSING = 1;        // indexes of `PanelOptions::durations`
+constexpr double LARGEST = 0.97;                  // the largest size of a panel, as a part of the stage's size
+constexpr double AT_ONCE = 0.05; // a panel that opens so many seconds after another one closes replaces it
 
 double duration(const Panel& panel, size_t way)
 {
@@ -63,7 +63,7 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
     static_cast<PanelOptions&>(*panel) = options;
     if (!options.offsets)
         panel->offsets = ownOffsets;
-    if (panel->lockBackground) // what another finger holds below it is not pressed
+    if (panel->lockBackground) // otherwise a button that another finger holds would still be triggered
         Touches::current().letGo(_layers.root());
     panel->setVisible(false);
     panel->dispatcher = &_dispatcher;
@@ -75,15 +75,15 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
     Panel* own = panel.get();
     if (panel->autoOpen)
         panel->addListener<PanelEvent>(PanelEvent::ON_CONTENT_READY, *this, [this, own](const PanelEvent& event) {
-            if (event.panel == own && !own->_isClosing) // panels within it tell as well
+            if (event.panel == own && !own->_isClosing) // the event also bubbles up from panels inside this one
                 openPanel(*own);
         });
     listen(*panel, PanelEvent::ON_CLOSE, &PopUpManager::onPanelClose);
     panel->addListener<DisplayEvent>(DisplayEvent::REMOVED_FROM_STAGE, *this, [this, own](const DisplayEvent&) {
-        if (own->isDisposed()) // by somebody else
+        if (own->isDisposed()) // without `removePanel`
             letGo(*own);
     });
-    if (panel->lockBackground && _holders.empty() && _darkness > 0) { // it stays as dark until then
+    if (panel->lockBackground && _holders.empty() && _darkness > 0) { // stops the background from fading out
         _holders.push_back(own);
         setBackgroundScreenAlpha(_darkness);
     }
@@ -99,7 +99,7 @@ void PopUpManager::track(Panel& panel)
         _panels.emplace_back(&panel);
 }
 
-/// Nothing waits for the panel any more, and its hold on the background ends.
+/// Removes the panel from all lists, and the background if no other panel needs it.
 void PopUpManager::letGo(Panel& panel)
 {
     std::erase(_panels, &panel);
@@ -114,23 +114,23 @@ void PopUpManager::onPanelClose(const PanelEvent& event)
 
 void PopUpManager::openPanel(Panel& panel)
 {
-    if (panel.lockBackground) // the same for fingers that came while it was made
+    if (panel.lockBackground) // again, for buttons that were pressed since the panel was created
         Touches::current().letGo(_layers.root());
     if (!panel.parent())
         return;
     ToolTipManager::current().closeAllToolTips();
-    Tweens::current().stop(panel); // also what closes it just now
+    Tweens::current().stop(panel); // the panel may be closing
     if (std::exchange(panel._isClosing, false))
         track(panel);
     if (panel.lockBackground) {
-        std::erase(_holders, &panel); // taken anew, so that the background comes up with it
+        std::erase(_holders, &panel); // `holdBackground` adds the panel again
         panel.parent()->raise(panel);
         holdBackground(&panel);
     }
     panel.setScale(1);
     panel.setAlpha(1);
     panel.setVisible(true);
-    panel.renew(); // also one that was about to leave
+    panel.renew();
     std::erase(_seen, &panel);
     _seen.push_back(&panel);
     place(panel, panel.fitToScreen);
@@ -174,9 +174,9 @@ void PopUpManager::place(Panel& panel, bool isFitted) const
         AlignUtil::centerMiddle(AlignUtil::stageRect(), &panel);
     const Point middle = panel.position();
     panel.setPosition(middle + panel.offsets.value_or(Point()));
-    if (isFitted) { // a high one has little room for its offset
-        const double way = std::max(0.0, room.height - panel.height()) / 4;
-        panel.setY(std::clamp(panel.y(), middle.y - way, middle.y + way));
+    if (isFitted) { // limits the offset of a high panel, which would leave the stage otherwise
+        const double maxOffset = std::max(0.0, room.height - panel.height()) / 4;
+        panel.setY(std::clamp(panel.y(), middle.y - maxOffset, middle.y + maxOffset));
     }
 }
 
@@ -186,7 +186,8 @@ void PopUpManager::playSound(const std::string& id)
         SoundsManager::current().playSound(id, SOUND_VOLUME);
 }
 
-/// Of a panel that takes another's place only the coming is heard, whichever of them moves first.
+/// When a panel replaces another one, only its opening sound is played. So the opening sound cancels a closing sound
+/// that was about to be played.
 void PopUpManager::soundOpening(const std::string& id)
 {
     if (id.empty())
@@ -212,17 +213,17 @@ void PopUpManager::closePanel(Panel* panel, bool remove)
         std::erase(_panels, kept);
     Touches::current().letGo(*panel);
     releaseBackground(panel);
-    const PanelTransition& way = panel->transition;
+    const PanelTransition& transition = panel->transition;
     const auto end = [this, panel, remove] { onClosed(*panel, remove); };
-    if (!panel->isVisible() || (!way.open && !way.close)) {
+    if (!panel->isVisible() || (!transition.open && !transition.close)) {
         end();
-    } else if (way.close) {
-        tween(*panel, duration(*panel, CLOSING), *way.close).then(end);
+    } else if (transition.close) {
+        tween(*panel, duration(*panel, CLOSING), *transition.close).then(end);
         panel->send(PanelEvent::ON_CLOSE_TRANSITION_START);
         soundClosing(PANEL_CLOSE_SOUND);
-    } else { // back the way it came
+    } else { // plays the opening animation backwards
         panel->_openTransition.finish();
-        tween(*panel, duration(*panel, OPENING), *way.open, Ease::quadIn).then(end);
+        tween(*panel, duration(*panel, OPENING), *transition.open, Ease::quadIn).then(end);
         panel->send(PanelEvent::ON_CLOSE_TRANSITION_START);
         if (panel->sounds && panel->sounds->size() > 1)
             soundClosing((*panel->sounds)[1]);
@@ -269,7 +270,7 @@ void PopUpManager::forgetWhatFollows()
         panel->_onClose = {};
 }
 
-/// What lies below the topmost panel is not meant, also while that is on its way.
+/// The back key only concerns the topmost panel, even while that is opening or closing.
 void PopUpManager::onBackKey()
 {
     if (_seen.empty())
@@ -282,7 +283,7 @@ void PopUpManager::onResize()
 {
     const bool wasLandscape = std::exchange(_isLandscape, AlignUtil::isLandscape());
     for (const Ref<Panel>& panel : std::vector(_panels)) {
-        panel->_openTransition.finish(); // it led to the old place
+        panel->_openTransition.finish(); // the animation would end at the old position
         if (_isLandscape != wasLandscape)
             panel->onTurn();
         place(*panel);
@@ -291,7 +292,7 @@ void PopUpManager::onResize()
     resizeBackgroundScreen();
 }
 
-// ---- the background that modal panels share
+// ---- modal background
 
 void PopUpManager::addBackgroundScreen(double alpha)
 {
@@ -357,7 +358,7 @@ void PopUpManager::releaseBackground(const DisplayObject* holder)
         sinkBackground();
 }
 
-/// Slowly at first: another panel may follow.
+/// Fades the background out, slowly at first, since another panel may follow.
 void PopUpManager::brighten()
 {
     if (!_background)
@@ -368,8 +369,8 @@ void PopUpManager::brighten()
     });
 }
 
-/// Right below the topmost panel that holds it, which is open to touches then.
-/// While a panel above the whole layer holds it, nothing of the layer is open to touches.
+/// Moves the background directly below the topmost panel that needs it. If that panel has another parent than the
+/// layer, the background covers the whole layer.
 void PopUpManager::sinkBackground()
 {
     const Container& layer = displayRoot();
@@ -384,7 +385,8 @@ void PopUpManager::sinkBackground()
     }
 }
 
-/// What it comes to cover grows dark, and what it leaves grows bright, while all that lies below stays as it is.
+/// Moves the background to another depth. What it covers now gets dark slowly, what it doesn't cover any more gets
+/// bright slowly, and everything else stays as dark as it was.
 void PopUpManager::moveBackground(size_t place)
 {
     Container& layer = displayRoot();
@@ -394,7 +396,7 @@ void PopUpManager::moveBackground(size_t place)
     layer.moveChild(*_background, place);
     if (_darkness == 0)
         return;
-    const bool isBack = layer.indexOf(*_formerBackground) == place - 1; // to where it has not quite gone
+    const bool isBack = layer.indexOf(*_formerBackground) == place - 1; // to the place where it is still fading out
     const double share = isBack ? _formerBackground->alpha() / _darkness : 0;
     layer.addChildAt(_formerBackground, former < place ? former : former + 1);
     spreadBackground(share);

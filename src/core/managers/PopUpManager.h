@@ -11,18 +11,18 @@
 class LayersManager;
 class Panel;
 
-/// Opens, stacks and closes panels and alerts. Modal ones share one dark background, which lies right below the
-/// topmost of them.
+/// Opens and closes panels and alerts. All modal panels share one background, which lies directly below the topmost of
+/// them, darkens everything below it and blocks touches there.
 class PopUpManager : public Owner, public Current<PopUpManager> {
 public:
-    static constexpr double TRANSITION_DURATION = 0.3;
+    static constexpr double TRANSITION_DURATION = 0.3; // seconds
     static constexpr Color BACKGROUND_SCREEN_COLOR = 0;
     inline static Static<double> BACKGROUND_SCREEN_ALPHA{0.5};
     inline static Static<std::string> PANEL_OPEN_SOUND;
     inline static Static<std::string> PANEL_CLOSE_SOUND;
-    static constexpr double SOUND_VOLUME = 0; // 0: the sound's own
+    static constexpr double SOUND_VOLUME = 0; // 0 uses the sound's own volume
 
-    // Ways to come.
+    // ---- opening animations
     static PanelTransition panelSlideBottom();
     static PanelTransition panelNoSlide() { return {.open = DisplayValues{.alpha = 0}}; }
     static PanelTransition panelFade()
@@ -33,7 +33,7 @@ public:
     PopUpManager(LayersManager& layers, EventSender& dispatcher, int layer = 3, bool hasResize = true);
     ~PopUpManager();
 
-    /// `createPanel(make<SettingsPanel>(), {.transition = …})`
+    /// Opens a panel as soon as its content is ready: `createPanel(make<SettingsPanel>(), {.transition = …})`.
     template <class P>
     Ref<P> createPanel(Ref<P> panel, const PanelOptions& options)
     {
@@ -41,15 +41,15 @@ public:
         return panel;
     }
     void openPanel(Panel& panel);
-    /// In the middle, smaller when the stage is; or where its offsets say.
+    /// Moves the panel to its position, by default the middle of the stage. `isFitted` shrinks it if it is too large.
     void place(Panel& panel, bool isFitted = true) const;
-    /// With `remove` it is disposed once it has gone; else it can be opened again.
+    /// With `remove`, the panel is disposed after its closing animation; otherwise it can be opened again.
     void closePanel(Panel* panel, bool remove = true);
     void removePanel(Panel& panel);
     void closeAllPanels();
-    /// What was to come after those that are just closing does not.
+    /// Discards the `onClose` callbacks of all panels, also of those that are closing, so that nothing follows them.
     void forgetWhatFollows();
-    /// The first open modal panel of this class, or none.
+    /// The open modal panel of this class, or null. If there are several, the one that was opened first.
     template <class P>
     P* getPanel() const
     {
@@ -58,7 +58,7 @@ public:
                 return found;
         return nullptr;
     }
-    /// The one that was opened last.
+    /// Like `getPanel`, but returns the panel that was opened last.
     template <class P>
     P* getTopPanel() const
     {
@@ -67,25 +67,28 @@ public:
                 return found;
         return nullptr;
     }
-    /// The open modal panel with this name, or none.
+    /// The open modal panel with this name, or null.
     Panel* getPanel(std::string_view name) const;
     int panelsNo() const { return static_cast<int>(_panels.size()); }
-    /// Modal or not, also one that comes or goes.
+    /// Whether a panel is visible, modal or not. Includes panels that are opening or closing.
     bool isAnyPanelSeen() const { return !_seen.empty(); }
+    /// How many panels and other callers need the modal background.
     int lockingPanelsNo() const { return static_cast<int>(_holders.size()); }
 
-    /// Takes a hold on the background; alpha -1 is the usual one.
+    /// Shows the modal background without a panel, until `removeBackgroundScreen` is called. `alpha` -1 stands for
+    /// `BACKGROUND_SCREEN_ALPHA`.
     void addBackgroundScreen(double alpha = -1);
     void removeBackgroundScreen();
-    /// Also when somebody still holds it.
+    /// Removes the background even if panels still need it.
     void removeBackgroundScreenForced();
-    /// If it is about to go, with all panels, it takes a moment longer: another one may follow.
+    /// Call this when another panel may follow the one that is closing. If the background is fading out, the fade
+    /// starts again, so that the display doesn't get bright between the two panels.
     void keepBackgroundScreen();
-    /// It comes below one that is about to go, for the panel to which that leads.
+    /// Shows the background below a panel that is about to close, because a modal panel will follow it.
     void prepareBackgroundScreen(const Panel& leaving);
-    /// It is not seen any more, but still keeps touches from what lies below.
+    /// Makes the background invisible. It still blocks touches.
     void transparentBackgroundScreen() { setBackgroundScreenAlpha(0); }
-    /// It comes to that in a moment, from whatever it is.
+    /// Changes the background's opacity with a short animation.
     void setBackgroundScreenAlpha(double alpha);
     void resizeBackgroundScreen();
 
@@ -96,13 +99,16 @@ private:
     EventSender& _dispatcher;
     const int _layer;
     std::vector<Ref<Panel>> _panels;
-    std::vector<Panel*> _seen;                  // the topmost last
-    Ref<Quad> _background, _formerBackground;   // the latter goes where it lay until just now
-    double _darkness = 0;                       // of what lies below both
-    double _share = 1;                          // of the one, in that
-    bool _isLandscape = false;                  // as the panels were built
-    double _heardOpening = -1;                  // when a panel was last heard to come
-    std::vector<const DisplayObject*> _holders; // of the background: panels, and null for others
+    std::vector<Panel*> _seen; // all visible panels, the topmost last
+    /// When the background moves to another depth, `_formerBackground` takes its old place and fades out there, while
+    /// `_background` fades in at the new one.
+    Ref<Quad> _background, _formerBackground;
+    double _darkness = 0;      // how much both together darken what lies below them, from 0 to 1
+    double _share = 1;         // the part of `_darkness` that `_background` has taken over
+    bool _isLandscape = false; // the orientation for which the panels were created
+    double _heardOpening = -1; // when an opening sound was last played, in seconds
+    /// The panels that need the background. Each call of `addBackgroundScreen` adds a null.
+    std::vector<const DisplayObject*> _holders;
 
     void addPanel(const Ref<Panel>& panel, const PanelOptions& options);
     void playSound(const std::string& id);

@@ -20,10 +20,10 @@ Screen* ScreensManager::getScreen(const std::string& name) const
 
 void ScreensManager::changeScreen(const ScreenEvent& event)
 {
-    // the first one has nothing to wait for
+    // There is no delay before the first screen, since no other screen has to be hidden.
     const double delay = _currentScreen || isLater(&ScreensManager::hideScreen) ? *CHANGE_SCREEN_DELAY : 0;
     if (_currentScreen) {
-        _currentScreen->setTouchable(false); // another tap would open something that the next screen knows nothing of
+        _currentScreen->setTouchable(false); // a tap could open a panel that does not belong to the next screen
         later(delay - HIDE_BEFORE, &ScreensManager::hideScreen, _currentScreenName);
     }
     _currentScreen = getScreen(event.screenName);
@@ -38,7 +38,7 @@ void ScreensManager::changeScreen(const ScreenEvent& event)
     later(delay, &ScreensManager::loadScreen);
 }
 
-/// A screen that a quicker wish has overtaken was never shown, and has nothing to hide.
+/// Does nothing if the screen was never shown because another one was requested before it had loaded.
 void ScreensManager::hideScreen(const std::string& name)
 {
     const Ref<Screen> screen = getScreen(name);
@@ -54,13 +54,13 @@ void ScreensManager::hideScreen(const std::string& name)
 void ScreensManager::loadScreen()
 {
     _loading = std::make_unique<Owner>();
-    _requiredAssets = _currentScreen->getRequiredAssets(_currentInit); // another try may need less
+    _requiredAssets = _currentScreen->getRequiredAssets(_currentInit); // may have changed since the last try
     _assets.loadAssets(
         *_loading, _requiredAssets, [this] { showScreen(); }, {},
         [this](const AssetError& error) { onLoadingError(error); });
 }
 
-/// Somebody else may play by now, whose screen needs other things.
+/// Loads again if another player has signed in meanwhile, for whom the screen needs other assets.
 void ScreensManager::showScreen()
 {
     if (!_assets.areLoaded(_currentScreen->getRequiredAssets(_currentInit)))
@@ -73,7 +73,7 @@ void ScreensManager::showScreen()
     _dispatcher.send(ScreenEvent::SCREEN_READY, {_currentScreenName});
 }
 
-/// From here on nothing shows the screen but another try, unless there is another wish by then.
+/// Reports the error with a callback that tries again. The callback does nothing if the screen is being loaded by then.
 void ScreensManager::onLoadingError(const AssetError& error)
 {
     _loading.reset();

@@ -12,36 +12,37 @@
 
 class LayersManager;
 
-/// What the bus says when a screen's assets could not be loaded.
+/// The parameters of `ScreenEvent::NETWORK_ASSETS_ERROR`: the assets of a screen could not be loaded.
 struct NetworkAssetsError {
-    std::function<void()> callback; // tries again
+    std::function<void()> callback; // loads the assets again
     AssetError data;
     std::vector<std::string> requiredAssets;
 };
 
-/// Shows one screen at a time. Whoever wants another sends `ScreenEvent::CHANGE_SCREEN`: the old one goes, what the new
-/// one needs is loaded, and it is shown.
+/// Shows one screen at a time. `ScreenEvent::CHANGE_SCREEN` requests another one: the manager hides the old screen,
+/// loads the assets of the new one and shows it.
 class ScreensManager : public Owner, public Current<ScreensManager> {
 public:
     static constexpr const char* ONE_TIME_LOADING = "oneTimeLoading";
     static constexpr const char* LAZY_LOADING = "lazyLoading";
-    static constexpr const char* LOAD_AND_UNLOAD = "loadAndUnload"; // a hidden screen's assets go
+    static constexpr const char* LOAD_AND_UNLOAD = "loadAndUnload"; // unloads the assets of hidden screens
 
     inline static Static<std::string> LOADING_POLICY{LAZY_LOADING};
-    inline static Static<double> CHANGE_SCREEN_DELAY{0.7}; // seconds from the wish to the loading
+    inline static Static<double> CHANGE_SCREEN_DELAY{0.7}; // seconds from the request to the loading
 
     ScreensManager(LayersManager& layers, EventSender& dispatcher, AssetsManager& assets, int layer = 0);
 
     void registerScreen(const std::string& name, Ref<Screen> screen) { _screens[name] = std::move(screen); }
     Screen* getScreen(const std::string& name) const;
     bool hasScreen(const std::string& name) const { return _screens.contains(name); }
-    /// The one that was asked for last; none if that was unknown.
+    /// The screen that was requested last, even if it is not shown yet; null if there is no such screen.
     Screen* currentScreen() const { return _currentScreen; }
     const std::string& currentScreenName() const { return _currentScreenName; }
-    /// From the wish until the curtain is gone, which also comes up alone, as for a story. What would open by itself
-    /// meanwhile would lie over the new one, or be heard and not be seen to come.
+    /// Whether the screen is changing, from the request until the loading curtain is gone. Also true when the curtain
+    /// covers something else, such as the start of a story. Panels that open by themselves have to wait meanwhile: they
+    /// would open behind the curtain, or for the wrong screen.
     bool isChanging() const { return _isChanging; }
-    /// The current screen if it is of this class, or none.
+    /// The current screen if it is of this class, otherwise null.
     template <class S>
     static S* shown()
     {
@@ -49,7 +50,7 @@ public:
     }
 
 private:
-    static constexpr double HIDE_BEFORE = 0.2; // seconds before the loading begins
+    static constexpr double HIDE_BEFORE = 0.2; // the old screen is hidden so many seconds before the loading begins
 
     LayersManager& _layers;
     EventSender& _dispatcher;
@@ -61,7 +62,7 @@ private:
     bool _isChanging = false;
     InitObject _currentInit;
     std::vector<std::string> _requiredAssets;
-    std::unique_ptr<Owner> _loading; // of the current screen; another wish ends it
+    std::unique_ptr<Owner> _loading; // owns the callbacks of the loading; deleted when another screen is requested
 
     void changeScreen(const ScreenEvent& event);
     void hideScreen(const std::string& name);

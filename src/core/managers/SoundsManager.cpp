@@ -10,9 +10,9 @@
 
 namespace {
 
-constexpr double BLINK = 0.04; // seconds
+constexpr double BLINK = 0.04; // a sound can't be started again for so many seconds
 
-/// Packaged files have no revisions.
+/// Removes the revision from an address, since files that come with the game have none.
 std::string packagedFile(const std::string& address)
 {
     return address.substr(0, address.find('?'));
@@ -101,7 +101,7 @@ bool SoundsManager::addCategory(const std::string& categoryId, const std::vector
     return true;
 }
 
-/// The sound itself, or the members of a category.
+/// Returns the id itself if it is that of a sound, or the sounds of a category.
 std::vector<std::string> SoundsManager::soundsOf(const std::string& id) const
 {
     if (_sounds.contains(id))
@@ -173,7 +173,7 @@ void SoundsManager::startTick()
         _tick = repeat(std::chrono::milliseconds(TIMER_STEP), &SoundsManager::tick);
 }
 
-/// Rests when no sound grows louder or quieter or has a range to end.
+/// Changes volumes and ends sounds of which only a part is played. The timer stops when no sound needs it.
 void SoundsManager::tick()
 {
     bool isNeeded = false;
@@ -182,11 +182,11 @@ void SoundsManager::tick()
             continue;
         if (sound.fading != 0) {
             const double volume = sound.channel->volume() - sound.fading, end = sound.fading > 0 ? 0 : sound.volume;
-            const bool isThere = sound.fading > 0 ? volume <= end : volume >= end;
-            sound.channel->setVolume(isThere ? end : volume);
-            if (isThere)
+            const bool hasEnded = sound.fading > 0 ? volume <= end : volume >= end;
+            sound.channel->setVolume(hasEnded ? end : volume);
+            if (hasEnded)
                 sound.fading = 0;
-            if (isThere && end == 0)
+            if (hasEnded && end == 0)
                 stop(sound);
         }
         if (sound.channel && sound.end != -1 && sound.channel->position() > sound.end)
@@ -197,7 +197,7 @@ void SoundsManager::tick()
         _tick.stop();
 }
 
-/// A range begins again as often as it was asked for, and goes on fading.
+/// Stops a sound at its end. If only a part of the sound is played, it starts again `loops` times; a fade-out goes on.
 void SoundsManager::endPass(const std::string& id, GameSound& sound)
 {
     const double volume = sound.channel->volume(), fading = sound.fading;
@@ -257,11 +257,11 @@ void SoundsManager::fadeSound(const std::string& id, double targetVolume, double
         if (!sound.channel)
             continue;
         const double step = (sound.channel->volume() - targetVolume) * TIMER_STEP / duration;
-        sound.fading = std::max(sound.fading, step); // asked again it takes no longer
+        sound.fading = std::max(sound.fading, step); // a second call must not make the fade slower
         if (targetVolume > 0)
             sound.volume = targetVolume;
         if (sound.channel->volume() == 0)
-            stop(sound); // also one that is muted: it must not come back when it is heard again
+            stop(sound); // a muted sound is stopped immediately; otherwise it could be heard again when it is unmuted
     }
     startTick();
 }

@@ -15,56 +15,58 @@
 #include <string>
 #include <vector>
 
-/// Every sound of the game by its id, alone and in categories: all effects, all music. Where an operation takes an id
-/// it also takes a category; the empty id is everything together.
+/// Plays all sounds and all music by id. Every function that takes the id of a sound also takes that of a category, for
+/// all its sounds, or "" for the volume of the whole game.
 class SoundsManager : public Owner, public Current<SoundsManager> {
 public:
     static constexpr int TIMER_STEP = 20; // milliseconds
     static constexpr const char* SOUNDS_CATEGORY = "allSounds";
     static constexpr const char* MUSIC_CATEGORY = "allMusic";
     static constexpr const char* BUTTON_SOUND = "buttonSound";
-    static constexpr int WITHOUT_END = 99999; // passes
+    static constexpr int WITHOUT_END = 99999; // repetitions
 
     inline static Static<int> SOUNDS_REV{0};
 
     SoundsManager() = default;
-    /// Nothing plays on without it.
+    /// Stops all sounds.
     ~SoundsManager() override;
 
-    /// Registers music by its path. It can be played while it still loads; `callBack` comes when it is here.
+    /// Registers a file with music. It can be played before it is completely loaded; `callBack` is called after that.
     bool loadSound(const Owner& owner, const std::string& id, const std::string& path, double volume = 1,
                    bool synch = false, std::function<void()> callBack = {});
-    /// A synchronised sound never plays twice at once.
+    /// With `synch`, the sound can't be started again while it is playing.
     bool loadSound(const std::string& id, Ref<Sound> sound, double volume = 1, bool synch = false);
-    /// Registers the clips of a packaged library, "/assets/sounds/SoundsM": those of the catalogue, by id with `volume`
-    /// and `synch`, or all.
+    /// Registers the sounds of a library that comes with the game, such as "/assets/sounds/SoundsM". `catalog` lists
+    /// the ids of the sounds to register, each with `volume` and `synch`; without it, all are registered.
     void loadSoundsPackage(const Owner& owner, const std::string& path, std::function<void()> onComplete = {},
                            const Value& catalog = {});
     bool unloadSound(const std::string& id);
-    /// A sound is in one category at a time.
+    /// Adds sounds to a category and removes them from all others.
     bool addCategory(const std::string& categoryId, const std::vector<std::string>& soundIds);
 
-    /// As long as somebody holds what it gives, the sound begins at once when it is played; others may be a moment
-    /// late.
+    /// Decodes a sound in advance, so that it starts without a delay when it is played. Keep the returned object until
+    /// then.
     Sound::Ready prepareSound(const std::string& id) const;
-    /// Volume 0 is the sound's own; `loops` 0 plays on and on. None when it is muted or unknown. Asked for again within
-    /// a blink, it is one sound.
+    /// Starts a sound at `offset` milliseconds. Volume 0 uses the sound's own volume; `loops` 0 repeats it without end.
+    /// Returns null if the sound is muted or unknown. A sound that was started less than 40 ms ago is not started
+    /// again.
     Ref<SoundChannel> playSound(const std::string& id, double volume = 0, double offset = 0, int loops = 1);
-    /// Plays from start to end, in milliseconds, so many times.
+    /// Plays the part from `start` to `end` milliseconds, `loops` times.
     Ref<SoundChannel> playSoundRange(const std::string& id, double volume = 0, double start = 0, double end = -1,
                                      int loops = 1);
-    /// Where it stopped, or -1 if it did not play.
+    /// Returns the position in milliseconds, or -1 if the sound was not playing.
     double pauseSound(const std::string& id);
     Ref<SoundChannel> resumeSound(const std::string& id);
     void stopSound(const std::string& id);
-    /// Grows silent and stops.
+    /// Fades a sound out and stops it. `duration` is in milliseconds; if `targetVolume` is above 0, the fade takes
+    /// longer, since it goes on to silence after this volume.
     void fadeSound(const std::string& id, double targetVolume = 0, double duration = 1000);
-    /// Grows from where it is to its own volume, also when it was fading.
+    /// Raises the volume of a playing sound to its own volume, within `duration` milliseconds. Ends a fade-out.
     void swellSound(const std::string& id, double duration = 1000);
     void stopAllSounds();
     void fadeAllSound() { fadeAllSoundExcept(""); }
     void fadeAllSoundExcept(const std::string& id);
-    /// Each other music ends after so many seconds.
+    /// Stops all other music after `delay` seconds.
     void stopAllMusicExcept(const std::string& id, double delay = 3);
 
     void setVolume(double volume, const std::string& id = "");
@@ -72,20 +74,20 @@ public:
     bool isMute(const std::string& id = "") const;
     void toggleSound(const std::string& id = "") { muteSound(!isMute(id), id); }
 
-    /// Milliseconds, or -1.
+    /// The position in milliseconds, or -1 if the sound is not playing.
     double getPosition(const std::string& id) const;
     Ref<SoundChannel> getChannel(const std::string& id) const;
-    /// Of the present play, or -1.
+    /// The present volume, or -1 if the sound is not playing.
     double getVolume(const std::string& id) const;
     bool isPlaying(const std::string& id) const { return static_cast<bool>(getChannel(id)); }
     bool isFading(const std::string& id) const;
     bool hasSound(const std::string& id) const { return _sounds.contains(id); }
 
-    /// Told of each sound that begins: for whoever wants to know what the game plays.
+    /// Called when a sound starts. For tests and debug output.
     std::function<void(const std::string& id, const SoundChannel& channel)> onPlay;
 
 private:
-    static constexpr double LONG_AGO = -1;
+    static constexpr double LONG_AGO = -1; // for `begun`: the sound may be started again immediately
     struct GameSound {
         Ref<Sound> sound;
         Ref<SoundChannel> channel;
@@ -94,15 +96,15 @@ private:
         int loops = 1;
         double start = 0;
         double end = -1;
-        double position = 0;
+        double position = 0; // where the sound was paused, in milliseconds
         bool synchronized = false;
-        double fading = 0; // how much quieter with each step; below 0 it grows louder
-        double begun = LONG_AGO;
-        DelayedCall stopping;
+        double fading = 0;       // by how much the volume falls in each `TIMER_STEP`; negative if it rises
+        double begun = LONG_AGO; // when the sound was last started, in seconds
+        DelayedCall stopping;    // set by `stopAllMusicExcept`
     };
     std::map<std::string, GameSound> _sounds;
     std::map<std::string, std::vector<std::string>> _categories;
-    int _packagesUnderWay = 0; // what is asked for meanwhile may lie in one of them
+    int _packagesUnderWay = 0; // sound libraries that are being loaded; until then, an unknown sound is no error
     double _masterVolume = 1;
     Timer _tick;
 

@@ -9,10 +9,10 @@
 
 namespace {
 
-/// What the opened chests gave, a line for each level: "12:item1,0,undo".
+/// The field for the contents of opened chests. It has a line for each level: "12:item1,0,undo".
 constexpr const char* CHESTS = "chests";
 
-constexpr const char* NAMELESS = "GUDID"; // begins the id of a device that tells none
+constexpr const char* NAMELESS = "GUDID"; // the prefix of an id that the game has made because the device has none
 
 std::string writeChests(std::string_view level, const Value& names)
 {
@@ -22,7 +22,7 @@ std::string writeChests(std::string_view level, const Value& names)
     return line + '\n';
 }
 
-/// "" when there is none.
+/// Returns the line of a level, or "".
 std::string_view findLine(std::string_view lines, int level)
 {
     const std::string begin = std::to_string(level) + ":";
@@ -57,8 +57,8 @@ Value StorageManager::ask(const Value& record, std::string_view key, const Value
     return record[key];
 }
 
-/// Before version 1 all players of a device shared these. Before version 2 each level's chests were a list of their
-/// own, which took long to write.
+/// Before version 1, all players of a device shared some fields, which are now in each player's record. Before version
+/// 2, the chests of each level were a list, which took long to write.
 void StorageManager::update()
 {
     if (_data["version"].whole() < 1)

@@ -7,52 +7,52 @@
 
 #include <string>
 
-/// Keeps what the game remembers on the device: a record for each player who has played here, and a few things that all
-/// share. The records are living ones: whoever asks for one gets the stored record itself, changes it, and calls
-/// `flushData`. This class alone keeps them for the length of a run.
-///
-/// All that changes in one turn of the main loop is one write. So what belongs together (a price and what was bought,
-/// a change and the call that reports it) is on the device together or not at all, whenever the game is killed.
+/// Stores data on the device: a record for each player who has played here, and some data of the device itself. The
+/// functions return the stored records, not copies: change them and then call `flushData`. This base class keeps
+/// everything in memory only; `MobileStorageManager` writes files. All changes within one frame are written together.
+/// So if the game is killed, related changes, such as a price that was paid and what was bought for it, are stored
+/// either both or not at all.
 class StorageManager : public Owner, public EventSender, public Current<StorageManager> {
 public:
     struct Event {
-        static constexpr EventType<Event> NO_ROOM{"noRoom"}; // the device could not take it; sent with each try
+        static constexpr EventType<Event> NO_ROOM{"noRoom"}; // writing has failed; the device may be full
     };
 
-    /// Somebody begins to play. Whoever has a part of the last player's record, or awaits something for him, takes this
-    /// player's record now and forgets the rest.
+    /// Sent when a player starts to play, also when another one has signed in. Listeners have to read the new player's
+    /// record and discard everything that belongs to the last player.
     struct Player {
         static constexpr EventType<Player> BEGINS{"playerBegins"};
-        Value answer = {}; // what the server has just told of him; without it the device's own record counts
+        Value answer = {}; // the player's record as the server has just sent it; if empty, use the one on the device
     };
 
-    /// Of the form in which all this is stored, which the store tells (`version`). Before the first there was none.
-    /// Players skip versions: whoever changes the form reads every earlier one.
+    /// The version of the stored data's format; the oldest format has no version. When you change the format, `update`
+    /// has to convert all earlier ones, since players don't install every version of the game.
     static constexpr int VERSION = 2;
 
-    /// A player whom nobody knows yet.
+    /// The id of a player before the server has given him one.
     static constexpr const char* UNIDENTIFIED_ACCOUNT = "unidentified";
 
     StorageManager() = default;
     virtual ~StorageManager() = default;
 
     const Value& data() const { return _data; }
-    /// Puts everything on the device at the end of this turn. What does not work is tried again soon.
+    /// Writes all data at the end of this frame. If that fails, it is tried again after some seconds.
     void flushData();
-    /// The same at once, when nobody knows whether there will be another turn.
+    /// Writes all data immediately. For the moment when the game goes into the background and may be killed.
     void flushNow();
 
     /// The active player's record.
     Value getUserData();
-    /// Any player's record, made when it is missing.
+    /// The record of any player, which is created if it is missing.
     Value getUserData(const std::string& userId);
     std::string activeUser();
-    /// The only way to change who plays: with the name comes the record.
+    /// Changes the active player and sends `Player::BEGINS`. `answer` is the player's record if the server has sent it.
     void setActiveUser(const std::string& userId, const Value& answer = {});
 
-    // Of the active player, too.
+    // ---- more data of the active player
 
-    /// For each of a level's three chests 0, or the name of the item that it gave.
+    /// A list with an entry for each of a level's three chests: the name of the item that it contained, or 0 if the
+    /// chest was not opened.
     Value getOpenedChests(int level);
     void setOpenedChests(int level, const Value& chests);
     void clearOpenedChests();
@@ -60,18 +60,20 @@ public:
     Value getCustomData();
     void setCustomData(const Value& customData);
 
-    // Of the device.
+    // ---- data of the device
 
     Value appleSignIn();
     void setAppleSignIn(const Value& record);
-    /// Made once; the same in every later run.
+    /// The device's id, which is created once and then stored.
     std::string deviceId();
-    /// A new device was set up from a backup, which may be old. What the other one did since, the server knows.
+    /// Whether the data was restored from the backup of another device. The server may have newer data then.
     bool isFromBackup() const;
-    /// If it has none, or still that of the device in the backup. What is stored counts as its own from then on.
+    /// Stores an id for this device if there is none, or only that of another device from a backup. After that,
+    /// `isFromBackup` is false.
     void makeDeviceId();
 
-    /// Game data that came from the server, for starts without it. Data of the same revision and version stays.
+    /// Stores the game data that the server has sent, so that the game can start without a network. `remoteData` is not
+    /// stored again if its revision and version are the same.
     void cacheGameData(const Value& remoteData, int rev, const std::string& version, const Value& additionalData);
     int gameDataRev() const { return static_cast<int>(_gameData["rev"].whole()); }
     std::string gameDataVersion() const { return _gameData["version"].text(); }
@@ -84,19 +86,19 @@ public:
     bool isBuyer() const { return static_cast<bool>(additionalData()["isBuyer"]); }
 
 protected:
-    /// Puts what an earlier version has stored into today's form.
+    /// Converts the data of earlier versions to the current format.
     void update();
 
     Value _data = Value::record();
     Value _gameData = Value::record();
 
-    /// False when the device could not take it.
+    /// Returns false if writing has failed.
     virtual bool writeData() { return true; }
     virtual void writeGameData() {}
 
 private:
     bool _isChanged = false; // since the last write
 
-    /// The member, made when it is missing or empty.
+    /// Returns a member of the record, and first sets it to `otherwise` if it is missing or empty.
     static Value ask(const Value& record, std::string_view key, const Value& otherwise);
 };

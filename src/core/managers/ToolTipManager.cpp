@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr double PRESS = 0.15; // seconds that a finger rests before the tooltip's own delay
-constexpr double AFTER = 0.01; // seconds in which the end of reading is no tap
-constexpr double ANSWER = 2.5; // seconds for which a button says why it is off
+constexpr double PRESS = 0.15; // seconds before the tooltip's own delay begins
+constexpr double AFTER = 0.01; // seconds for which `canDo` stays false after the finger was lifted
+constexpr double ANSWER = 2.5; // seconds for which a tooltip is shown after a tap
 
 bool isOff(const DisplayObject& target)
 {
@@ -22,7 +22,7 @@ bool isOff(const DisplayObject& target)
     return button && !button->isEnabled();
 }
 
-/// What tells about a thing in a sheet covers no bar above that. So far down the stage they reach.
+/// The height of the bars above the map if the target lies on the map, otherwise 0. Tooltips must not cover these bars.
 double barsAbove(const DisplayObject* target)
 {
     for (const DisplayObject* parent = target; parent; parent = parent->parent())
@@ -33,15 +33,15 @@ double barsAbove(const DisplayObject* target)
 
 } // namespace
 
-/// A tooltip and what it belongs to.
+/// A tooltip and the object to which it belongs.
 struct ToolTipManager::Tip : Owner {
     Weak<DisplayObject> target;
     Ref<DisplayObject> tooltip;
     Options options;
-    DelayedCall showing;          // a finger rests on the target
-    DelayedCall ending;           // of an answer to a tap
-    std::optional<Point> pressed; // where the finger came down on the stage, if there was time to see the target
-    bool isLeaving = false;
+    DelayedCall showing;          // shows the tooltip if the finger rests on the target long enough
+    DelayedCall ending;           // hides a tooltip that appeared after a tap
+    std::optional<Point> pressed; // where the target was pressed; empty if `Button::isSeen` was false
+    bool isLeaving = false;       // the tooltip is fading out
 
     using Owner::later;
 };
@@ -100,7 +100,7 @@ DisplayObject* ToolTipManager::getToolTip(const DisplayObject& target) const
 void ToolTipManager::clearToolTip(DisplayObject& target, bool remove)
 {
     const Tip* tip = findTip(target);
-    std::erase_if(_tips, [](const auto& each) { return !each->target; }); // their targets are gone
+    std::erase_if(_tips, [](const auto& each) { return !each->target; }); // their targets have been deleted
     if (!tip)
         return;
     const Ref<DisplayObject> tooltip = tip->tooltip;
@@ -142,7 +142,7 @@ void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
         hide(tip);
 }
 
-/// A second tap lets it stand.
+/// Shows the tooltip after a tap. Another tap only keeps it open longer.
 void ToolTipManager::answer(Tip& tip, Point place)
 {
     tip.showing.cancel();
@@ -155,7 +155,7 @@ void ToolTipManager::answer(Tip& tip, Point place)
     tip.ending = tip.later(ANSWER, [this, &tip] { hide(tip); });
 }
 
-/// Below whatever else covers the whole screen.
+/// Fades the tooltip in, below everything else in its layer.
 void ToolTipManager::appear(Tip& tip)
 {
     DisplayObject& tooltip = *tip.tooltip;
@@ -168,7 +168,8 @@ void ToolTipManager::appear(Tip& tip)
         text->update();
 }
 
-/// One that hangs above the finger hangs below it where there is no room, so that its target is seen.
+/// Positions the tooltip beside the finger. If there is no room above the finger, it is shown below, so that it doesn't
+/// cover its target.
 void ToolTipManager::placeAt(Tip& tip, Point place) const
 {
     const Point offset = tip.options.offset.value_or(ToolTip::DEFAULT_OFFSET);
@@ -201,7 +202,7 @@ void ToolTipManager::show(Tip& tip, int finger)
         listen(*stage, TouchEvent::TOUCH, &ToolTipManager::onStageTouch);
 }
 
-/// The finger that reads may end its touch when the target is long gone.
+/// Notices when the finger is lifted, even if the target has been removed meanwhile.
 void ToolTipManager::onStageTouch(const TouchEvent& event)
 {
     const auto touch = std::ranges::find(event.touches, _reader, &Touch::id);

@@ -12,21 +12,20 @@
 
 class LayersManager;
 
-/// Keeps the tooltips: a text or view that shows while a finger rests on something, and for a moment after a tap on a
-/// button, or whatever else, that is off.
+/// Shows tooltips: a text or another view that appears while a finger rests on an object, and for a moment after a tap
+/// on a disabled button.
 class ToolTipManager : public Owner, public Current<ToolTipManager> {
 public:
     explicit ToolTipManager(LayersManager& layers);
     ~ToolTipManager() override;
 
     struct Options {
-        std::string align = {}; // "alignRight-alignTop" if not told
+        std::string align = {}; // on which side of the finger; "alignRight-alignTop" if empty
         std::optional<Point> offset = {};
-        Weak<Container> parent = {}; // the top layer if not told
-        double showDelay = ToolTip::TOOLTIP_DELAY;
-        bool isForTaps = false; // also where there is no button
+        Weak<Container> parent = {};               // the top layer if empty
+        double showDelay = ToolTip::TOOLTIP_DELAY; // seconds
+        bool isForTaps = false;                    // also appears after a tap, as it always does for a disabled button
     };
-    /// A text, or what a function says each time that it shows.
     void assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Look& look, const Options& options);
     void assignToolTip(ToolTip::Text text, DisplayObject& target) { assignToolTip(std::move(text), target, {}, {}); }
     void assignCustomToolTip(Ref<DisplayObject> tooltip, DisplayObject& target, const Options& options);
@@ -34,11 +33,11 @@ public:
     void clearToolTip(DisplayObject& target, bool remove = true);
     void closeAllToolTips();
 
-    /// Beside a place of the stage.
+    /// Moves the tooltip beside a point of the stage.
     void positionToolTip(DisplayObject& tooltip, std::string_view align, Point place, Point offset) const;
     static void checkScreenBorders(DisplayObject& tooltip);
 
-    /// False while a tooltip can be seen: the finger that reads it means no tap.
+    /// False while a finger holds a tooltip open. When that finger is lifted, it must not count as a tap.
     static bool canDo() { return !_isTooltipStarted; }
 
 private:
@@ -46,7 +45,7 @@ private:
 
     LayersManager& _layers;
     std::vector<std::unique_ptr<Tip>> _tips;
-    int _reader = 0; // the finger that reads
+    int _reader = 0; // the id of the touch that holds a tooltip open
     inline static Static<bool> _isTooltipStarted{false};
 
     Container& topLayer() const;
