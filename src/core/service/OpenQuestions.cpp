@@ -35,7 +35,7 @@ void OpenQuestions::tryNow()
     tryAll();
 }
 
-/// What the player has done goes first: the server's answer may depend on it.
+/// Sends the queued calls first, since the server's answers may depend on them.
 void OpenQuestions::tryAll()
 {
     _next.stop();

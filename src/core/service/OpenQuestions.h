@@ -12,21 +12,21 @@
 
 class ServiceCaller;
 
-/// What the game asks until the server says yes or no, however often a request or its answer gets lost: soon again, and
-/// then less and less often. Something new to ask, or another network, is a reason to try all at once.
+/// Sends requests again until the server answers them, with longer and longer delays between the tries. When a new
+/// request is added or the network has changed, all are tried immediately.
 class OpenQuestions : public Owner {
 public:
     using OnAnswer = std::function<void(const Value& answer)>;
 
     OpenQuestions(ServiceCaller& caller, EventSender& dispatcher);
 
-    /// Asked again by the same owner, a question takes the place of the one before.
+    /// Adds a request. It replaces an equal one of the same owner.
     void ask(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer);
-    /// Another player's record tells him all.
+    /// Drops all open requests when another player signs in: the new player's record contains the answers.
     void forget() { _questions.clear(); }
 
 private:
-    /// Its request ends with it.
+    /// A request that the server has not answered yet. It owns its callback, so deleting it cancels the request.
     struct Question : Owner {
         Lifetime asker;
         std::string endpoint;
@@ -39,8 +39,8 @@ private:
 
     ServiceCaller& _caller;
     std::vector<std::unique_ptr<Question>> _questions;
-    Timer _next;
-    GrowingPause _pause; // before it
+    Timer _next; // starts the next try
+    GrowingPause _pause;
 
     void tryNow();
     void tryAll();

@@ -4,11 +4,11 @@
 
 #include <span>
 
-/// A batch of calls that is complete and still has to wait, as one place of the queue. It is written with each change
-/// on the device, so that somebody who plays for months without a network would feel each of his calls.
+/// Compresses a complete batch into one entry of the call queue. The whole queue is written to the device after each
+/// change. Without the compression this would take too long for a player who has been offline for months.
 struct PackedCalls {
     static Value pack(std::span<const Value> calls);
     static bool isPacked(const Value& place) { return place.has("packed"); }
-    /// The calls; none when it is damaged.
+    /// Returns the calls, or an empty list if the entry is damaged.
     static Value open(const Value& place);
 };

@@ -7,8 +7,8 @@
 
 namespace {
 
-// What is kept with a player: by how many seconds the server was ahead of the device, what it told, and what time it
-// was there when the device was started, in milliseconds.
+// Fields in a player's record: by how many seconds the server's clock was ahead of the device's, the last time that the
+// server has sent, the id of the device's boot, and the server's time at that boot in milliseconds.
 constexpr const char *OFFSET = "offsetTime", *TOLD = "toldTime", *BOOT = "boot", *BOOT_TIME = "bootTime";
 
 } // namespace
@@ -50,7 +50,7 @@ void ServerClock::store(const Value& player) const
 
 void ServerClock::load(const Value& player)
 {
-    constexpr int64_t MOST = 1'000'000'000'000; // in a damaged record
+    constexpr int64_t MOST = 1'000'000'000'000; // limits the values of a damaged record
     const Clock& clock = Clock::current();
     const int64_t told = std::clamp<int64_t>(player[TOLD].whole(), 0, MOST);
     if (!player.has(OFFSET) || told < _lastTold)
@@ -65,7 +65,7 @@ void ServerClock::load(const Value& player)
     set(std::max(guess, 1000 * _lastTold));
 }
 
-/// The seconds begin anew, so that each tick shows a new one.
+/// Also restarts the timer, so that `ClockEvent::SECOND` is sent when a new second begins.
 void ServerClock::set(int64_t milliseconds)
 {
     _start = milliseconds / 1000 * 1000 - Clock::current().now();

@@ -7,34 +7,36 @@
 
 #include <cstdint>
 
-/// What time it is at the server, as far as the device knows: what the server told last, and what has passed since.
-/// Until it has told the time after a start of the device, the device's own clock stands in for it, which the player
-/// may have set. Nobody can set this one.
+/// The server's time: the time in its last answer plus the time that has passed since. The player can't change it. Only
+/// between a reboot of the device and the next answer, it is estimated from the device's clock, which the player can
+/// set.
 class ServerClock : public Owner, public Current<ServerClock> {
 public:
     explicit ServerClock(EventSender& dispatcher);
 
     /// Seconds since 1970.
     int64_t now() const;
-    /// Until a moment comes; 0 when it has.
+    /// Seconds until a moment, or 0 if that has passed.
     int64_t secondsTo(int64_t moment) const;
-    /// By the server itself, since the device was started. What a player has ends for good only then.
+    /// Whether the server has sent its time since the device's last boot. Only then the time is certain enough to end
+    /// something that the player owns.
     bool isTold() const { return _isTold; }
-    /// What it told last, in any run: that has passed.
+    /// The last time that the server has sent, perhaps before the game was started. The present time can't be earlier.
     int64_t lastTold() const { return _lastTold; }
-    /// The device's clock says that it has not, so it was set back, and nobody knows how late it is.
+    /// The device's clock shows a time before `lastSyncTime`. So it was set back, and the present time is unknown.
     bool isSetBack() const { return _isSetBack; }
 
-    /// By an answer that was so many milliseconds on its way, or less: what the device knows already may be closer.
+    /// Sets the clock to the time in an answer of the server. `onItsWay` is the time between request and answer in
+    /// milliseconds. If the clock differs by less than that, it is not changed, since it may be the more exact one.
     void tell(int64_t now, int64_t onItsWay = 0);
-    /// Keeps with a player what the next run has to know.
+    /// Stores in a player's record what the clock needs after a restart of the game.
     void store(const Value& player) const;
-    /// From there, unless the server has told another one since.
+    /// Sets the clock from a player's record, unless another record has a later time of the server.
     void load(const Value& player);
 
 private:
     EventSender& _dispatcher;
-    int64_t _start = 0; // of the game's own clock, in milliseconds since 1970
+    int64_t _start = 0; // the server's time when `Clock::now` was 0, in milliseconds since 1970
     int64_t _lastTold = 0;
     bool _isTold = false, _isSetBack = false;
     Timer _seconds;

@@ -18,12 +18,14 @@
 
 namespace {
 
+// ---- names of stored fields
+
 constexpr const char *QUEUE = "callsQueue", *BATCH_ID = "batch", *SECRET = "secret";
 constexpr const char* AT = "at"; // when a call was made, by the server's clock
-// Of a call that was made when the device had to guess that: the device's time, what the server had told last, and how
-// long the device was on since which start.
+// If the server's time was unknown when a call was made, the call contains these: the time of the device's clock, the
+// last known time of the server, the id of the device's boot, and the time since that boot.
 constexpr const char *GUESSED = "time", *TOLD = "told", *BOOT = "boot", *SINCE_BOOT = "sinceBoot";
-constexpr const char* AGE = "age"; // in seconds, as it is sent
+constexpr const char* AGE = "age"; // in seconds; only in calls that are sent
 constexpr size_t MESSAGE_ID_LENGTH = 8;
 
 std::string newMessageId()
@@ -31,7 +33,7 @@ std::string newMessageId()
     return StringUtil::getRandomString(MESSAGE_ID_LENGTH);
 }
 
-/// Takes these very calls out of a queue; others that say the same stay.
+/// Removes these calls from a queue, but not others with the same content.
 void removeCalls(const Value& queue, const std::vector<Value>& calls)
 {
     for (const Value& call : calls) {
@@ -41,7 +43,8 @@ void removeCalls(const Value& queue, const std::vector<Value>& calls)
     }
 }
 
-/// In seconds; none when the device was started anew since. Nobody can set this clock.
+/// How many seconds ago a call was made, or nothing if the device has been rebooted since. Uses the time since the
+/// boot, which the player can't change.
 std::optional<int64_t> ageOf(const Value& guessed)
 {
     const Clock& clock = Clock::current();
@@ -50,7 +53,7 @@ std::optional<int64_t> ageOf(const Value& guessed)
     return (clock.sinceBoot() - guessed[SINCE_BOOT].whole()) / 1000;
 }
 
-/// When it was made is known now.
+/// Replaces the fields from which a call's time can be estimated by its exact time or age.
 void setTime(const Value& call, const char* key, int64_t time)
 {
     for (const char* guess : {AT, GUESSED, TOLD, BOOT, SINCE_BOOT})
@@ -58,7 +61,8 @@ void setTime(const Value& call, const char* key, int64_t time)
     call.set(key, time);
 }
 
-/// Those that wait packed tell from which start of the device they were dated, as long as that is a guess.
+/// Corrects the times of queued calls that were made before the server's time was known. Compressed calls only have to
+/// be decompressed for this if they were made since the device's last boot.
 void correctTimes(const Value& queue, int64_t now)
 {
     const auto correct = [now](const Value& calls) {
@@ -85,12 +89,13 @@ Value queueOf(const Value& record)
 
 ServiceCaller::Answer readAnswer(const HttpAnswer& answer, const std::optional<XorCipher>& cipher)
 {
-    const bool isPacked = answer.body.starts_with("\x1f\x8b"); // as no text begins
+    const bool isPacked = answer.body.starts_with("\x1f\x8b"); // the first bytes of gzip data
     const std::string body =
         isPacked ? Zlib::unpack(answer.body, Zlib::LARGEST, Zlib::Format::GZIP).value_or("") : answer.body;
     const auto text = cipher ? cipher->decrypt(body) : std::optional(body);
     const Value value = (text ? Json::read(*text) : std::nullopt).value_or(Value());
-    return {answer.isGood() || value["error"] ? value : Value(), answer.status}; // a failure has no other answer
+    // After an HTTP error, only a message from the game server itself counts, not the page of a proxy.
+    return {answer.isGood() || value["error"] ? value : Value(), answer.status};
 }
 
 std::string textOrNull(const std::string& text)
@@ -109,7 +114,7 @@ ServiceCaller::ServiceCaller(StorageManager& storage, std::function<bool()> isDi
         _clock.load(record);
 }
 
-// ---- asking at once
+// ---- immediate requests
 
 void ServiceCaller::callAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer,
                             OnError onError)
@@ -132,7 +137,7 @@ void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std
     _questions[number] = {owner.lifetime(), userId == _storage.activeUser() ? userId : "", std::move(onEnd)};
     send(owner, makeRequest(userId, endpoint, params.isNone() ? "{}" : Json::write(params), newMessageId()),
          [this, userId, number, asked = Clock::current().now()](const Answer& answer) {
-             ++_requests; // what it was asked may have changed the player's record
+             ++_requests; // the request may have changed the player's record
              keepTime(userId, answer.value, asked);
              keepSecret(userId, answer.value);
              if (const auto question = _questions.extract(number))
@@ -153,7 +158,8 @@ std::string ServiceCaller::secretOf(const std::string& userId) const
     return _storage.data()["users"][userId][SECRET].text();
 }
 
-/// It is the player's whom the answer names, who may be a new one.
+/// Stores a secret that the server has sent. It belongs to the player in the answer, who may have been created by this
+/// request.
 void ServiceCaller::keepSecret(const std::string& userId, const Value& answer)
 {
     if (!answer[SECRET])
@@ -164,7 +170,8 @@ void ServiceCaller::keepSecret(const std::string& userId, const Value& answer)
     answer.remove(SECRET);
 }
 
-/// What anybody has reported by a wrong clock is put right, as far as the device knows how old it is.
+/// Sets the server clock by the answer, and corrects the times of all players' queued calls that were made before the
+/// server's time was known.
 void ServiceCaller::keepTime(const std::string& userId, const Value& answer, int64_t asked)
 {
     const int64_t told = answer["currentTime"].whole();
@@ -210,10 +217,11 @@ HttpRequest ServiceCaller::makeRequest(const std::string& userId, const std::str
     return request;
 }
 
-/// An answer over which the device has slept tells how late it was then. It counts as lost.
+/// Sends a request. If the device was asleep before the answer could be read, the answer counts as lost, because the
+/// server's time in it would be too old.
 void ServiceCaller::send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd)
 {
-    constexpr size_t LONG = 2000; // bytes, perhaps packed
+    constexpr size_t MAX_BYTES_ON_MAIN_THREAD = 2000; // longer answers are read on another thread
     request.staysPacked = true;
     const auto end = [onEnd = std::move(onEnd), asked = Clock::current().now()](const Answer& answer) {
         onEnd(Clock::current().now() - asked < Http::LONGEST_CALL ? answer : Answer());
@@ -221,7 +229,7 @@ void ServiceCaller::send(const Owner& owner, HttpRequest request, std::function<
     Http::current().send(
         owner, std::move(request),
         [&owner, end, cipher = USE_CIPHER ? std::optional(XorCipher(CIPHER_KEY)) : std::nullopt](HttpAnswer&& answer) {
-            if (answer.body.size() < LONG)
+            if (answer.body.size() < MAX_BYTES_ON_MAIN_THREAD)
                 return end(readAnswer(answer, cipher));
             Workers::current().run(
                 owner,
@@ -235,7 +243,7 @@ void ServiceCaller::send(const Owner& owner, HttpRequest request, std::function<
         });
 }
 
-// ---- the queue
+// ---- call queue
 
 void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bool postponeCall)
 {
@@ -264,17 +272,18 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
         executePostCalls();
 }
 
-/// The last batch is complete. Its calls stay as they are if one of them is under way or somebody awaits its answer.
+/// Compresses the calls of the last batch, which is complete. Does nothing if the batch is being sent or somebody waits
+/// for the answer to its last call.
 void ServiceCaller::packLast()
 {
-    constexpr size_t WORTH_IT = 50; // calls
+    constexpr size_t MIN_CALLS = 50; // fewer calls are not worth compressing
     const auto all = _queue.items();
     size_t first = all.size();
     while (first > 0 && !PackedCalls::isPacked(all[first - 1]) && all[first - 1][BATCH_ID] == all.back()[BATCH_ID])
         --first;
     const auto calls = all.subspan(first);
     const auto isAwaited = [&calls](const Waiting& one) { return one.call == calls.back(); };
-    if (calls.size() < WORTH_IT || wasSent(calls.back()) || std::ranges::any_of(_waiting, isAwaited))
+    if (calls.size() < MIN_CALLS || wasSent(calls.back()) || std::ranges::any_of(_waiting, isAwaited))
         return;
     const Value packed = PackedCalls::pack(calls);
     if (const auto guessed = std::ranges::find_if(calls, [](const Value& call) { return call.has(BOOT); });
@@ -293,7 +302,7 @@ bool ServiceCaller::canSend() const
     return hasCallsInQueue();
 }
 
-/// One that is damaged holds up none of the others.
+/// Decompresses the first batch of the queue. A damaged batch is removed, so that it doesn't block the others.
 void ServiceCaller::openFirst() const
 {
     while (PackedCalls::isPacked(_queue[size_t{0}])) {
@@ -317,8 +326,8 @@ void ServiceCaller::noteGuess(const Value& call) const
         call.remove(AT);
 }
 
-/// Whoever asked or waited for the last player hears, in the next turn, that there is no answer: by then all models are
-/// the new player's.
+/// Ends all requests of the last player without an answer. The callbacks are called in the next frame, when all models
+/// have already read the new player's record.
 void ServiceCaller::onPlayer()
 {
     const std::string player = _storage.activeUser();
@@ -345,7 +354,7 @@ void ServiceCaller::onPlayer()
     _state = State::IDLE;
 }
 
-/// The answer to a batch is that to its last call.
+/// The server's answer to a batch is the answer to its last call. So this call is the last one of its batch.
 void ServiceCaller::postAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer)
 {
     postAPI(endpoint, params, true);
@@ -354,8 +363,8 @@ void ServiceCaller::postAPI(const Owner& owner, const std::string& endpoint, con
     executePostCalls();
 }
 
-/// The queue belongs to the player in whose record it is stored. What was reported before there was an account belongs
-/// to the next one.
+/// Uses the queue in the active player's record. Calls that were made before the server had given the player an id are
+/// added to it.
 void ServiceCaller::takeActiveQueue()
 {
     const std::string user = _storage.activeUser();
@@ -407,7 +416,7 @@ void ServiceCaller::executePostCalls()
 void ServiceCaller::executePostsFromDisk(const Owner& owner, OnAnswer onAnswer, OnError onError)
 {
     _waiting.push_back({owner.lifetime(), std::move(onAnswer), std::move(onError)});
-    if (_state == State::IN_FLIGHT) // the server may have those calls already
+    if (_state == State::IN_FLIGHT) // the callbacks are called after the batch that is being sent
         return;
     _failures = 0;
     sendNext();
@@ -420,7 +429,7 @@ void ServiceCaller::hold(bool isHeld)
         sendNext();
 }
 
-/// Begins anew with whatever the active player has to report.
+/// Sends the next batch of the active player, or reports to callers that the queue is empty.
 void ServiceCaller::sendNext()
 {
     _retry.stop();
@@ -440,13 +449,14 @@ void ServiceCaller::sendBatch()
         one.isTried = one.isForAll();
     const std::string id = chooseCalls();
     _storage.flushData();
-    // Not before the id is stored, which is at the end of this turn.
+    // Sent in the next frame, because the batch's id has to be stored on the device before.
     timer(0ms, [this, request = makeRequest(_queueUser, BATCH_ENDPOINT, writeBatch(), id)] {
         send(*this, request, [this](const Answer& answer) { onBatchEnd(answer); });
     });
 }
 
-/// Those of one batch. It is complete once it has gone out. What an earlier version has left may have none.
+/// Selects the calls of the first batch and returns its id. No more calls can be added to the batch after that. Calls
+/// that an earlier version of the game has stored may have no batch id yet.
 std::string ServiceCaller::chooseCalls()
 {
     const Value known = _queue[size_t{0}][BATCH_ID];
@@ -462,7 +472,8 @@ std::string ServiceCaller::chooseCalls()
     return id;
 }
 
-/// The calls as they are stored, but for the token, which is put in here.
+/// Returns the JSON text of the batch. Inserts the access token, which is not stored with the calls, and the age of
+/// calls that were made when the server's time was unknown.
 std::string ServiceCaller::writeBatch() const
 {
     Value batch = Value::list();
@@ -478,8 +489,9 @@ std::string ServiceCaller::writeBatch() const
     return Json::write(batch);
 }
 
-/// The server learns how long ago a call was made. If nobody knows, it hears all that there is to judge by: the moment
-/// as it was guessed, how long ago that was by the device's clock, and since when it was. Earlier versions kept less.
+/// Writes how long ago a call was made. If the device has been rebooted since, that is not certain. Then the server
+/// gets the estimated time of the call, its age by the device's clock, and the last server time that was known when it
+/// was made. Earlier versions of the game stored only some of these fields.
 void ServiceCaller::writeTime(const Value& call)
 {
     if (const auto age = ageOf(call))
@@ -497,8 +509,8 @@ bool ServiceCaller::wasSent(const Value& call) const
     return std::ranges::find(_sent, call) != _sent.end();
 }
 
-/// A record says that all was done, unless somebody waits for a list or a number. A network on the way may have
-/// answered with one of its own.
+/// Whether the server has accepted a batch. A record must contain `success`: otherwise it may come from a proxy or a
+/// login page. A list or a number is the answer to the last call.
 static bool isTaken(const ServiceCaller::Answer& answer)
 {
     return answer.isGood() && (!answer.value.isRecord() || answer.value["success"]);
@@ -531,9 +543,11 @@ void ServiceCaller::onBatchSuccess(const Value& answer)
         sendNext();
 }
 
-/// One of the calls is bad, or they are too large. The server has taken none, so that they can go in smaller batches,
-/// until the bad one goes alone. It would hold up all others for ever. One that is only too large stays: it is the
-/// player's progress. The smaller batches have the same ids whenever this happens to the same calls.
+/// The server has rejected the whole batch, because one of its calls is invalid or the batch is too large. The batch is
+/// divided into two halves, again and again, until the invalid call is alone and can be deleted; otherwise it would
+/// block the queue forever. A single call that is too large is not deleted, since it contains the player's progress.
+/// The halves get ids that depend only on the id of the batch, so that the server recognises them if they are sent
+/// twice.
 void ServiceCaller::onBatchRefused()
 {
     std::vector<Waiting> refused;
@@ -555,7 +569,7 @@ void ServiceCaller::onBatchFailure(const Answer& answer)
 {
     const std::vector<Waiting> disappointed = takeThose(&Waiting::isTried);
     if (std::ranges::any_of(_waiting, &Waiting::isForAll))
-        sendNext(); // somebody began anew meanwhile
+        sendNext(); // `executePostsFromDisk` was called while the batch was being sent
     else if (const int failures = _failures++; RETRY_NO == -1 || failures <= RETRY_NO) {
         const size_t last = RETRY_DELAYS->size() - 1;
         const int delay =

@@ -16,127 +16,130 @@
 
 class StorageManager;
 
-/// Talks to the game server. What the game waits for is asked at once: until there is an answer (`askUntilAnswered`),
-/// or once (`callAPI`). What it only reports (`postAPI`) stands in a queue on the device until the server has taken it,
-/// so that nothing is lost without a network, at a restart or by a change of player.
-///
-/// What waits goes out as one batch, a long queue as several. Each call is stored with the id of its batch from the
-/// first: when it is sent again, since the answer was lost, the game was killed or the device is full, the server
-/// counts it only once.
-///
-/// Each call tells the moment at which it was made, by the server's clock: it counts then, however late it arrives.
-///
-/// Others may know a player's id. So the server gives each player a secret, which is kept in the player's record and
-/// goes with every request.
+/// Sends requests to the game server. If the game needs an answer, the request is sent immediately, either once
+/// (`callAPI`) or again until there is an answer (`askUntilAnswered`). Changes that the game only reports (`postAPI`)
+/// wait in the call queue, which is stored on the device until the server has accepted them. So no change is lost
+/// without a network, at a restart or when another player signs in. Queued calls are sent in batches. Each call is
+/// stored together with the id of its batch. A batch that has to be sent again, because the answer was lost or the game
+/// was killed, has the same id, so that the server doesn't count it twice. Each call contains its age, so that the
+/// server knows when the change was made, however late the call arrives. A player's id is not secret: other players can
+/// see it. So the server gives each player a secret, which is stored in the player's record and sent with every
+/// request.
 class ServiceCaller : public Owner, public Current<ServiceCaller> {
 public:
-    inline static Static<std::string> API_PATH; // without a slash at its end
+    inline static Static<std::string> API_PATH; // the server's address, without a slash at its end
     inline static Static<std::string> ROUTER_FILE;
     static constexpr const char* BATCH_ENDPOINT = "processCalls";
-    inline static Static<std::string> KEY;        // signs the requests
-    inline static Static<std::string> SERVER_KEY; // sent as the signature, when there is one
+    inline static Static<std::string> KEY;        // the key with which requests are signed
+    inline static Static<std::string> SERVER_KEY; // if not empty, sent instead of a signature
     inline static Static<std::string> CIPHER_KEY;
     inline static Static<bool> USE_SIGNATURE{false};
     inline static Static<bool> USE_MESSAGE_ID{false};
     inline static Static<bool> USE_CIPHER{false};
-    /// Who has played for long, with many friends, hears much at once. It is read on another thread, where this puts it
-    /// into a form that the game takes quickly.
+    /// Converts large answers, such as a player's record with many friends, to a form that the game can process faster.
+    /// Called on another thread, so that the game doesn't stutter.
     inline static Static<void (*)(const Value& answer)> SHORTEN{nullptr};
-    /// After so many failures and one more, the failure is told. -1: never, it is tried for ever.
+    /// A batch is sent again after each failure, up to `RETRY_NO` + 1 times; then the player is told. -1 would retry
+    /// forever.
     static constexpr int RETRY_NO = 1;
     inline static Static<std::vector<int>> RETRY_DELAYS{{0, 1, 1, 2, 3, 5, 10}}; // seconds
     inline static Static<int> INTERNET_CONNECTION_TIMEOUT{15};                   // seconds between endless retries
-    /// The ids of players who have no account yet hold this word.
+    /// The ids of players without an account contain this word.
     static constexpr std::string_view REGISTERED_GUEST_PREFIX = "GUEST";
 
-    static constexpr size_t LONGEST_BATCH = 500; // calls
+    static constexpr size_t LONGEST_BATCH = 500; // the largest number of calls in a batch
 
     using OnAnswer = std::function<void(const Value& answer)>;
     using OnError = std::function<void()>;
 
-    /// While the test says so, the queue only grows.
+    /// While `isDisabled` returns true, calls are only queued.
     ServiceCaller(StorageManager& storage, std::function<bool()> isDisabled, EventSender& dispatcher);
 
-    /// The player's present token of the social network. It stands in no file: calls that need it get it when they go.
+    /// Sets the player's current access token for the social network. The token is never stored: it is inserted into
+    /// the calls that need it when they are sent.
     void setToken(const std::string& token) { _token = token; }
 
-    /// Asks at once, whatever the state of the queue. An answer that is no JSON, or none, false, 0 or "", is an error,
-    /// and so is one that tells of an `error`, or would come when somebody else plays.
+    /// Sends a request immediately, even if calls are queued. `onError` is called if there is no answer, if it is no
+    /// JSON, empty, 0 or false, or contains an `error`, or if another player signs in before it arrives.
     void callAPI(const Owner& owner, const std::string& endpoint, const Value& params = {}, OnAnswer onAnswer = {},
                  OnError onError = {});
-    /// Hears what the server says, `false` for no, unless another player begins before.
+    /// Sends a request again and again until the server answers. `onAnswer` gets `false` if the server refuses, and is
+    /// not called if another player signs in before.
     void askUntilAnswered(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer)
     {
         _openQuestions.ask(owner, endpoint, params, std::move(onAnswer));
     }
 
     struct Answer {
-        Value value;    // none when the server said nothing that can be read
-        int status = 0; // 0 when it said nothing at all
+        Value value;    // empty if there is no answer or it can't be read
+        int status = 0; // the HTTP status, or 0 if there is no answer
 
         bool isGood() const { return value && !value["error"]; }
-        /// The server has understood and will never do it: asking again would be in vain.
+        /// The server has rejected the request and would do so again.
         bool isRefused() const { return status == 400 && value["error"]; }
-        /// Yes or no.
+        /// The server has either done what was asked or refused it, so the request need not be sent again.
         bool isFinal() const { return isRefused() || (!value.isNone() && !value["error"]); }
-        /// From somebody whom the server does not know.
+        /// The server doesn't know the player, or the player's secret is wrong.
         bool isOfStranger() const { return (status == 403 || status == 404) && value["error"]; }
-        /// For the server, or for something on the way there.
+        /// The request was too large for the server or for a proxy on the way.
         bool isTooLarge() const { return status == 413; }
     };
-    /// Asks in the name of any player, and hears all that there is to hear.
+    /// Sends a request for any player, not only the active one. `onEnd` is also called after an error.
     void ask(const Owner& owner, const std::string& userId, const std::string& endpoint, const Value& params,
              std::function<void(const Answer&)> onEnd);
 
-    /// "" without one.
+    /// The player's secret, or "" if there is none.
     std::string secretOf(const std::string& userId) const;
 
-    /// Reports a change; with `postponeCall` it goes out with the next batch.
+    /// Adds a call to the queue and sends the queue. With `postponeCall`, the call waits until the queue is sent for
+    /// another one.
     void postAPI(const std::string& endpoint, const Value& params = {}, bool postponeCall = false);
-    /// Reports a change whose answer somebody waits for, however long the call does.
+    /// Adds a call whose answer is needed, even if the call waits in the queue for a long time.
     void postAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer);
-    /// What is reported from now on belongs to the next batch.
+    /// Completes the current batch. Later calls belong to the next one.
     void closeBatch() { _room = 0; }
-    /// Sends what waits, unless that is under way.
+    /// Sends the queued calls, unless a batch is already being sent.
     void executePostCalls();
-    /// Begins anew with all that the active player has to report, before the server is asked what depends on it;
-    /// answers when it has arrived.
+    /// Sends all calls of the active player now, even if a retry was planned for later. `onAnswer` is called when the
+    /// queue is empty. Use this before a request whose answer depends on those calls.
     void executePostsFromDisk(const Owner& owner, OnAnswer onAnswer, OnError onError = {});
     bool hasCallsInQueue() const { return _queue.size() > 0; }
-    /// How much the server was told and asked so far, and has answered. What it said of the player before is out of
-    /// date.
+    /// A number that rises with each request, each queued call and each answer. If it has changed since the player's
+    /// record was requested, the received record may be out of date.
     int requests() const { return _requests; }
-    /// Somebody else waits for an answer. The server may have counted already what the game takes from it.
+    /// Whether another owner is waiting for an answer. The server may already have changed the player's record for that
+    /// request, while the game has not.
     bool isAskedBesides(const Owner& owner) const;
 
-    /// While somebody's account changes, calls only wait.
+    /// Stops or continues sending queued calls. They have to wait while the player signs in.
     void hold(bool isHeld);
-    /// Makes what one player has reported the calls of another.
+    /// Moves all queued calls of one player to the queue of another.
     void moveCalls(const std::string& from, const std::string& to);
-    /// The server hears in another way what this player has to report.
+    /// Deletes the player's queued calls. For when the server learns of these changes in another way.
     void forgetCalls(const std::string& user);
-    /// Of all that the device has of him, only that stays by which the server knows him.
+    /// Deletes the player's calls and record from the device, except for the secret, without which the server wouldn't
+    /// accept his requests.
     void forgetPlayer(const std::string& user);
 
-    /// Any request, to any server.
+    /// Sends a request to any server, without the player's id and signature.
     void call(const Owner& owner, HttpRequest request, std::function<void(const std::string& body)> onComplete = {},
               OnError onError = {});
 
 private:
     enum class State { IDLE, IN_FLIGHT, WAITING, FAILED };
-    /// Not answered yet.
+    /// A request that has not been answered yet.
     struct Question {
         Lifetime owner;
-        std::string player; // who asked for himself; "" in the name of another
+        std::string player; // the active player who sent the request; "" if it was sent for another player
         std::function<void(const Answer&)> onEnd;
     };
-    /// Whoever waits for calls to arrive.
+    /// The callbacks of a caller who waits until the server has accepted one or all queued calls.
     struct Waiting {
         Lifetime owner;
         OnAnswer onAnswer;
         OnError onError;
-        Value call = {};      // whose answer he waits for, however long that takes; none: all that there are
-        bool isTried = false; // a batch went out since he waits for all
+        Value call = {};      // the call whose answer is needed; empty if the caller waits for the whole queue
+        bool isTried = false; // the caller waits for the whole queue, and a batch has been sent since
 
         bool isForAll() const { return call.isNone(); }
         void answer(const Value& answer) const;
@@ -149,17 +152,17 @@ private:
     ServerClock _clock{_dispatcher};
     std::string _token;
 
-    std::string _queueUser; // in whose record the queue is stored
+    std::string _queueUser; // the player whose queue `_queue` is
     Value _queue = Value::list();
     State _state = State::IDLE;
     bool _isHeld = false;
     Value _sentFrom;          // the queue from which the batch in flight was made
-    std::vector<Value> _sent; // its calls
-    std::string _openBatch;   // of what is reported now
-    size_t _room = 0;         // calls that it still takes
-    int _failures = 0;        // since the last success
+    std::vector<Value> _sent; // the calls of the batch in flight
+    std::string _openBatch;   // the id of the batch to which new calls belong
+    size_t _room = 0;         // how many more calls can be added to that batch
+    int _failures = 0;        // how many batches have failed since the last success
     int _requests = 0;
-    std::map<int, Question> _questions; // by their numbers
+    std::map<int, Question> _questions; // by a running number
     int _lastQuestion = 0;
     Timer _retry;
     std::vector<Waiting> _waiting;

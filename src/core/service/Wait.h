@@ -5,17 +5,17 @@
 
 #include <utility>
 
-/// The player has to wait for something, or something waits for him, whether the game is open or not. The server tells
-/// how many seconds are left; the device keeps the moment.
+/// A countdown that also runs while the game is closed, such as for the next free life. The server sends the remaining
+/// seconds; the device stores the moment at which they end.
 class Wait {
 public:
     Wait() = default;
     explicit Wait(int64_t seconds) : _end(seconds > 0 ? ServerClock::current().now() + seconds : 0) {}
 
-    /// Until its end was heard of.
+    /// True until `ends` has reported the end.
     bool isOn() const { return _end != 0; }
     int64_t secondsLeft() const { return isOn() ? ServerClock::current().secondsTo(_end) : 0; }
-    /// Asked every second: true when it is over, once.
+    /// Call this every second. Returns true once, when the time is over.
     bool ends() { return isOn() && secondsLeft() == 0 && std::exchange(_end, 0); }
 
     static Wait read(const Value& value)

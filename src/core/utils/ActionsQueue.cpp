@@ -46,7 +46,7 @@ void ActionsQueue::executeAction(size_t index)
         return;
     const Entry entry = std::move(_entries[index]);
     _entries.erase(_entries.begin() + static_cast<ptrdiff_t>(index));
-    const Lifetime life = lifetime(); // the action may end the queue's holder
+    const Lifetime life = lifetime(); // the action may delete the queue
     if (entry.action)
         entry.action();
     if (life.isOver())

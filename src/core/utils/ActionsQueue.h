@@ -6,19 +6,19 @@
 #include <functional>
 #include <memory>
 
-/// Calls that wait for their turn: each runs when its holder says so, such as when the step before it has ended, by a
-/// timer or by an event.
+/// A queue of functions that are called one after the other: by `executeNext`, by a timer or by an event.
 class ActionsQueue : public Owner {
 public:
     using Action = std::function<void()>;
 
-    /// The handler is called each time that the queue has run empty. Every way to run the queue can bring another one.
+    /// `onExecutionComplete` is called whenever the queue has become empty. The functions that run the queue can
+    /// replace it.
     explicit ActionsQueue(Action onExecutionComplete = {}) : _onExecutionComplete(std::move(onExecutionComplete)) {}
 
-    /// With `automaticNext` the next action follows at once.
+    /// With `automaticNext`, the action after this one is called immediately after it.
     void pushAction(Action action, bool automaticNext = false);
     void unshiftAction(Action action, bool automaticNext = false);
-    /// Takes out the last or the first one without running it; none when there is none.
+    /// Removes the last or the first action without calling it. Returns an empty function if there is none.
     Action popAction();
     Action shiftAction();
     void reverseActions();
@@ -26,15 +26,15 @@ public:
 
     void executeAction(size_t index);
     void executeFirst() { executeAction(0); }
-    /// The same under the name that callers use who go through the queue step by step.
+    /// The same as `executeFirst`.
     void executeNext() { executeFirst(); }
     void executeLast() { executeAction(_entries.empty() ? 0 : _entries.size() - 1); }
 
-    /// All at once, those included that the actions add.
+    /// Calls all actions immediately, including those that are added meanwhile.
     void instantExecution(Action onExecutionComplete = {});
-    /// One after each pause, in seconds: as many as there are now.
+    /// Calls one action after each `delay` in seconds, but none that are added later.
     void delayedExecution(double delay, Action onExecutionComplete = {});
-    /// The first one now, each further one at the next such event, until the queue has run empty.
+    /// Calls the first action now and one more at each event of this type, until the queue is empty.
     template <class E>
     void eventExecution(EventSender& dispatcher, EventType<E> type, Action onExecutionComplete = {})
     {
@@ -46,7 +46,7 @@ public:
         executeFirst();
     }
 
-    /// From here on the queue does nothing; an action may call it.
+    /// Clears the queue and makes it ignore all later calls. Can be called by an action.
     void destroy();
 
     size_t actionsNo() const { return _entries.size(); }
@@ -58,7 +58,7 @@ private:
     };
     std::deque<Entry> _entries;
     Action _onExecutionComplete;
-    std::unique_ptr<Owner> _listening; // to the events that drive the queue; they may end before it
+    std::unique_ptr<Owner> _listening; // owns the listener of `eventExecution`
     bool _isDestroyed = false;
 
     void takeHandler(Action onExecutionComplete);

@@ -13,7 +13,8 @@ double rounded(double coordinate)
     return AlignUtil::ROUND_COORDINATES ? MathUtil::round(coordinate) : coordinate;
 }
 
-/// The target's bounds as they would be with the position 0, 0: what pivot, turn and children add to the position.
+/// The bounds that the target would have at the position 0, 0. They don't begin at 0, 0 if the target is rotated or has
+/// a pivot.
 Rect boundsAtOrigin(const DisplayObject& target)
 {
     Rect bounds = target.bounds();
@@ -22,7 +23,8 @@ Rect boundsAtOrigin(const DisplayObject& target)
     return bounds;
 }
 
-/// Puts the target's bounds at a part of the room that the source leaves: 0 is its beginning, 1 its end.
+/// Aligns the target horizontally within the source: `part` is 0 for the left edge, 0.5 for the middle and 1 for the
+/// right edge.
 void alignX(const AlignUtil::Source& source, DisplayObject* target, double part, double offset)
 {
     if (!source.isThere() || !target)
@@ -39,14 +41,15 @@ void alignY(const AlignUtil::Source& source, DisplayObject* target, double part,
     target->setY(rounded(source.rect().y + (source.rect().height - own.height) * part - own.y + offset));
 }
 
-/// The two halves of a paired align word; a single word is the first.
+/// Returns the two words of "alignLeft-alignTop"; the second one is empty for a single word.
 std::pair<std::string_view, std::string_view> split(std::string_view word)
 {
     const size_t hyphen = std::min(word.find('-'), word.size());
     return {word.substr(0, hyphen), word.substr(std::min(hyphen + 1, word.size()))};
 }
 
-/// The nearest place at which the object is seen whole, with half its width to spare for the bend.
+/// Returns the nearest position at which the whole object is on the stage, with half its width as a margin, since the
+/// curve through the points can go beyond them.
 Point inSight(const DisplayObject& object, Point place)
 {
     const Stage* stage = object.stage();
@@ -220,7 +223,7 @@ void AlignUtil::pivotCenter(DisplayObject* target, bool keepLocation)
         target->setPosition(place);
 }
 
-/// A side without a length has no say; when neither has one, the scale stays 1.
+/// If the target's width or height is 0, only the other one counts.
 void AlignUtil::fit(const Source& source, DisplayObject* target, const Fit& how)
 {
     if (!source.isThere() || !target)

@@ -9,17 +9,17 @@
 #include <string_view>
 #include <vector>
 
-/// Places things: against the stage, against each other, on a curved way. Source and target lie in the same space; a
-/// source is a display object or a rectangle.
+/// Positions and scales display objects relative to the stage or to each other, and lets them fly along a curve. The
+/// target is changed; the source is a display object or a rectangle in the coordinates of the target's parent.
 struct AlignUtil {
-    /// The size of the stage in its own units, kept up to date by the application.
+    /// The size of the display stage in its own units. The application updates it when the window changes.
     inline static Static<double> STAGE_WIDTH{760};
     inline static Static<double> STAGE_HEIGHT{700};
     static constexpr double FLY_PATH_DURATION = 2; // seconds
-    /// Whether aligned places are whole numbers.
+    /// Whether the positions of aligned objects are rounded to whole numbers.
     inline static Static<bool> ROUND_COORDINATES{false};
 
-    // The align words, as layouts name them.
+    // ---- align words, which layouts also use
     static constexpr std::string_view ALIGN_NONE = "alignNone";
     static constexpr std::string_view ALIGN_LEFT = "alignLeft", ALIGN_CENTER = "alignCenter",
                                       ALIGN_RIGHT = "alignRight";
@@ -36,10 +36,10 @@ struct AlignUtil {
     static constexpr std::string_view ALIGN_RIGHT_BOTTOM = "alignRight-alignBottom";
     static constexpr std::string_view FLIP_HORIZONTAL = "flipHorizontal", FLIP_VERTICAL = "flipVertical";
 
-    /// Left for right, top for bottom.
+    /// Returns "alignRight" for "alignLeft", "alignTop" for "alignBottom" and so on.
     static std::string oppositeDirection(std::string_view alignType);
 
-    /// What a target is placed against.
+    /// The object or rectangle to which a target is aligned.
     class Source {
     public:
         Source(const Rect& rect) : _rect(rect) {}
@@ -62,9 +62,9 @@ struct AlignUtil {
         const DisplayObject* _object = nullptr;
     };
 
-    /// Around all of them; none for an empty list.
+    /// The bounds of all elements together, or nothing for an empty list.
     static std::optional<Rect> getMultiBounds(const std::vector<DisplayObject*>& elements);
-    /// The way, in whole units, that would put the target into the source's middle.
+    /// How far the target would have to move to be in the middle of the source, in whole units.
     static Point getCenterMiddle(const Source& source, const DisplayObject* target, Point offsets = {});
 
     static void center(const Source& source, DisplayObject* target, double offset = 0);
@@ -106,9 +106,9 @@ struct AlignUtil {
     {
         align(source, target, ALIGN_RIGHT_BOTTOM, offsets);
     }
-    /// Aligns by one of the words above; any other word changes nothing.
+    /// Aligns by one of the align words. Does nothing for any other word.
     static void align(const Source& source, DisplayObject* target, std::string_view alignType, Point offsets = {});
-    /// Aligns the elements to each other, by one of the single words.
+    /// Aligns the elements to each other. `alignType` is one of the align words without a hyphen.
     static void multiAlign(const std::vector<DisplayObject*>& elements, std::string_view alignType);
 
     static void matchWidth(const DisplayObject* source, DisplayObject* target, double difference = 0);
@@ -116,56 +116,60 @@ struct AlignUtil {
     static void matchSize(const DisplayObject* source, DisplayObject* target, Point difference = {});
     static void samePosition(const DisplayObject* source, DisplayObject* target, Point offset = {});
     static void position(DisplayObject& target, double x, double y, bool roundCoordinates = true);
-    /// A second scale of 0 takes the first.
+    /// `scaleY` 0 stands for `scaleX`.
     static void scale(DisplayObject& target, double scaleX, double scaleY = 0);
 
-    /// Puts the pivot into the middle; the object stays where it is seen.
+    /// Moves the pivot to the middle of the object. With `keepLocation`, the object stays where it is on the display.
     static void pivotCenter(DisplayObject* target, bool keepLocation = true);
 
     struct Fit {
         bool shrinkOnly = true;
-        double differencePercentage = 1; // of the source's size
-        bool invertFit = false;          // covers the source instead of lying within it
+        double differencePercentage = 1; // the part of the source's size that the target may fill
+        bool invertFit = false;          // the target covers the whole source instead of lying within it
         double maxScale = 10;
         Point offsets = {};
     };
-    /// Scales the target evenly into the source and centres it there.
+    /// Scales the target so that it fits into the source, without distorting it, and centres it there.
     static void fit(const Source& source, DisplayObject* target, const Fit& how);
     static void fit(const Source& source, DisplayObject* target) { fit(source, target, Fit()); }
-    /// The same for a part of the target, in its own units; gives the place of the part.
+    /// Scales and moves the target so that a part of it, `rect` in the target's own coordinates, fits into the source.
+    /// Returns the new bounds of that part.
     static Rect fitRect(const Source& source, DisplayObject* target, Rect rect, double differencePercentage = 1);
 
-    /// Puts the target beside the source, where the stage has room, and tells on which side.
+    /// Moves the target to a side of the source where the stage has enough room, and returns the align word of that
+    /// side.
     static std::string_view placeAround(const Source& source, DisplayObject* target, Point distance = {},
                                         Point screenPadding = {10, 10});
-    /// Moves the target back onto the stage and tells how far.
+    /// Moves the target so that it is completely on the stage, and returns how far it was moved.
     static Point keepOnScreen(DisplayObject& target, Point padding = {});
-    /// To the place that the layout has for the key.
+    /// Moves the view to its position in the layout.
     static void fixPosition(DisplayObject& view, std::string_view key);
-    /// Mirrors in place.
+    /// Mirrors the object. `orientation` is `FLIP_HORIZONTAL` or `FLIP_VERTICAL`.
     static void flip(DisplayObject& object, std::string_view orientation);
 
-    /// How something flies. What is 0 or empty is chosen: the usual time, the present scale, a curve to one side.
+    /// How an object flies. If `scale` is 0 it doesn't change, if `duration` is 0 it is `FLY_PATH_DURATION`, and if
+    /// there are no points, the object flies in a curve to a random side.
     struct Flight {
         double scale = 0;
         double duration = 0;
         double delay = 0;
-        std::vector<Point> points = {}; // on the way
-        bool from = false;              // comes from the destination instead
-        double curvatureFactor = 0.3;   // how far aside, as a part of the way
-        bool ballistic = false;         // never bends downwards
+        std::vector<Point> points = {}; // points between start and destination
+        bool from = false;              // flies from the destination to the present position
+        double curvatureFactor = 0.3;   // how far the curve leaves the straight line, as a part of the distance
+        bool ballistic = false;         // the curve never goes below the straight line
         std::optional<Ease> ease = {};
     };
-    /// Flies along a curve. Owned by whoever outlives the flight; `then` of the tween tells when it lands.
+    /// Moves the target along a curve to the destination. `owner` has to live until the end of the flight. Use `then`
+    /// of the returned tween to do something when the target lands.
     static Tween flyPath(Owner& owner, DisplayObject& target, Point destination, Flight flight);
     static Tween flyPath(Owner& owner, DisplayObject& target, Point destination)
     {
         return flyPath(owner, target, destination, Flight());
     }
-    /// Flies in an arc, thrown to the left of its way as seen on the screen: rightwards flights bend up.
+    /// Like `flyPath`, but always with the same curve, to the left as seen in the direction of flight. So a flight to
+    /// the right has an arc upwards.
     static Tween flyBalisticPath(Owner& owner, DisplayObject& target, Point destination, Flight flight);
 
-    /// How the device is held.
     static bool isLandscape() { return STAGE_WIDTH >= STAGE_HEIGHT; }
     static Point screenCenter() { return {STAGE_WIDTH / 2, STAGE_HEIGHT / 2}; }
     static Point screenSize() { return {STAGE_WIDTH, STAGE_HEIGHT}; }

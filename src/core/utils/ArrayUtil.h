@@ -8,9 +8,9 @@
 #include <optional>
 #include <vector>
 
-/// What the standard library leaves open about lists. Copying, comparing and emptying them are its own.
+/// Functions for lists that the standard library doesn't have.
 struct ArrayUtil {
-    /// A shuffled copy, by the game's one source of chance.
+    /// Returns a shuffled copy, with the random numbers of `Random`.
     template <class T>
     static std::vector<T> shuffle(std::vector<T> list)
     {
@@ -24,7 +24,7 @@ struct ArrayUtil {
     {
         return list.empty() ? std::nullopt : std::optional<T>(list[randomIndex(list.size())]);
     }
-    /// The same, and takes it out.
+    /// Removes a random element from the list and returns it.
     template <class T>
     static std::optional<T> takeRandomElement(std::vector<T>& list)
     {
@@ -41,7 +41,7 @@ struct ArrayUtil {
     {
         return std::ranges::find(list, value) != list.end();
     }
-    /// Each value once, in the order of its first place.
+    /// Returns a copy without duplicates. The first of equal values stays.
     template <class T>
     static std::vector<T> createUniqueCopy(const std::vector<T>& list)
     {
@@ -51,14 +51,14 @@ struct ArrayUtil {
                 unique.push_back(value);
         return unique;
     }
-    /// Those of the first list that the second one holds too.
+    /// Returns the elements of the first list that the second one also contains.
     template <class T>
     static std::vector<T> intersect(std::vector<T> a, const std::vector<T>& b)
     {
         std::erase_if(a, [&b](const T& value) { return !arrayContainsValue(b, value); });
         return a;
     }
-    /// Both, each value once. ("union" is a word of the language.)
+    /// Returns the elements of both lists without duplicates. (`union` is a keyword of C++.)
     template <class T>
     static std::vector<T> unite(std::vector<T> a, const std::vector<T>& b)
     {
@@ -66,7 +66,7 @@ struct ArrayUtil {
         return createUniqueCopy(a);
     }
 
-    /// Removes the last one that equals the value; whether there was one.
+    /// Removes the last element that equals the value. Returns false if there is none.
     template <class T>
     static bool removeValueFromArray(std::vector<T>& list, const T& value)
     {
@@ -91,8 +91,8 @@ struct ArrayUtil {
         return counts;
     }
 
-    /// The first element of the greatest value, which may be a member: `getMaxElement(tiles, &Tile::layer)`. Elements
-    /// without a number are passed over; none when there is no other.
+    /// The element with the greatest value, the first of several. The value can be a member: `getMaxElement(tiles,
+    /// &Tile::layer)`. Elements whose value is not a number are ignored. Returns null if no element is left.
     template <class T, class Value = std::identity>
     static const T* getMaxElement(const std::vector<T>& list, Value value = {})
     {
@@ -103,7 +103,7 @@ struct ArrayUtil {
     {
         return getFirstElement(list, value, std::ranges::less());
     }
-    /// Not-a-number for an empty list.
+    /// Returns NaN for an empty list.
     template <class T, class Value = std::identity>
     static double getAvgValue(const std::vector<T>& list, Value value = {})
     {

@@ -12,7 +12,7 @@ namespace {
 #ifdef NDEBUG
 constexpr const char* RUNTIME = "native";
 #else
-constexpr const char* RUNTIME = "native Debug"; // a developer's: reports from players come without it
+constexpr const char* RUNTIME = "native Debug"; // marks error reports of developers
 #endif
 
 std::string lower(std::string text)
@@ -64,7 +64,7 @@ DeviceUtil::PlatformInfo DeviceUtil::getPlatformInfo()
         info.model = device.model;
         return info;
     }
-    // "iPhone OS 14.4 iPhone12,1": the version follows the word OS, the model stands last
+    // In "iPhone OS 14.4 iPhone12,1" the version follows the word OS, and the model is the last word.
     std::istringstream words(device.systemText);
     std::string before;
     for (std::string word; words >> word; before = word) {

@@ -6,15 +6,15 @@
 
 #include <string>
 
-/// What the game has to know of the device it runs on: whose it is, how large, whether its screen has a notch.
+/// The kind of device on which the game runs: its system, its size, and whether its display has a notch.
 struct DeviceUtil {
     static constexpr const char *PHONE = "phone", *TABLET = "tablet";
     static constexpr const char *IOS_SYSTEM = "iOS", *ANDROID_SYSTEM = "Android";
     static constexpr const char *AMAZON_SYSTEM = "Amazon", *FACEBOOK_SYSTEM = "FB", *OTHER_SYSTEM = "OtherOS";
-    static constexpr const char* IPHONE_X = "iPhone X"; // the label of every phone with a notch
+    static constexpr const char* IPHONE_X = "iPhone X"; // `getIPhoneModel` returns this for every phone with a notch
     static constexpr double PHONE_DIAGONAL_THRESHOLD_INCHES = 6;
-    // How far below the edge of a screen with a notch things begin, in units of the stage: bars and words, and what
-    // lies below them, the board or the logo.
+    // How much lower views are on a display with a notch, in units of the stage: X for bars and texts at the top, Y for
+    // the board or the logo below them.
     static constexpr double IPHONE_X_OFFSET = 54, IPHONE_Y_OFFSET_N = 58;
 
     inline static Static<bool> IS_AMAZON{false};
@@ -22,7 +22,7 @@ struct DeviceUtil {
     /// "iOS" or "Android".
     static std::string getPlatform();
     static std::string getMobileDeviceType(double fullScreenWidth, double fullScreenHeight);
-    /// Empty when the device tells nothing of itself.
+    /// Empty if nothing is known about the device.
     static DeviceRecord getMobileDeviceInfo();
 
     struct PlatformInfo {
@@ -40,11 +40,12 @@ struct DeviceUtil {
     };
     static PlatformInfo getPlatformInfo();
 
-    /// A label by the size of the screen.
+    /// The name of the iPhone or iPad with this size of display.
     static std::string getIPhoneModel();
-    /// By the form of the screen, and by the model's name.
+    /// Whether the display has the aspect ratio of displays with a notch.
     static bool isNotches();
+    /// Whether the model's name is that of a phone with a notch.
     static bool isModelWithNotch();
-    /// `offset` on a screen with a notch that is held upright, else 0: held wide, it has the notch at a side.
+    /// Returns `offset` if the display has a notch at the top, otherwise 0. In landscape the notch is at a side.
     static double belowNotch(double offset = IPHONE_X_OFFSET);
 };

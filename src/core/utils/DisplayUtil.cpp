@@ -17,7 +17,7 @@
 
 namespace {
 
-/// Ends what moved the object, and turns it about its middle from here on.
+/// Stops the object's animations and moves its pivot to its middle.
 void beginEffect(DisplayObject& target)
 {
     Tweens::current().stop(target);
@@ -48,7 +48,7 @@ Ref<ColorFilter> newColors(DisplayObject& target)
     return colors;
 }
 
-/// Sets a number of a new colour filter, at once or little by little.
+/// Gives the object a new colour filter and sets one of its values, animated if `time` is not 0.
 void changeColors(DisplayObject& target, void (ColorFilter::*set)(double), double from, double value, double time,
                   double delay, std::function<void()> callBack)
 {
@@ -175,7 +175,7 @@ void DisplayUtil::tint(DisplayObject& target, Color color, double value)
     newColors(target)->setTint(color, value);
 }
 
-/// Of one object.
+/// The present touch of an object with touch actions.
 struct DisplayUtil::Press {
     enum Look { UP, OVER, DOWN };
     Look look = UP;
@@ -204,7 +204,7 @@ void DisplayUtil::addTouchAction(DisplayObject& target, const TouchActions& acti
         clearTouchActions(target);
     const auto press = std::make_shared<Press>();
     target.addListener<TouchEvent>(TouchEvent::TOUCH, target, [&target, actions, press](const TouchEvent& event) {
-        const std::shared_ptr<Press> kept = press; // an action may clear them
+        const std::shared_ptr<Press> kept = press; // an action may call `clearTouchActions`
         onTouch(target, TouchActions(actions), *kept, event);
     });
 }
@@ -214,7 +214,7 @@ void DisplayUtil::clearTouchActions(DisplayObject& target)
     target.removeListeners(TouchEvent::TOUCH);
 }
 
-/// Presses count for all objects together: a second tap within the pause is none, wherever it falls.
+/// The time since the last press counts for all objects together, so that two fingers can't press two objects at once.
 void DisplayUtil::onTouch(DisplayObject& target, const TouchActions& actions, Press& press, const TouchEvent& event)
 {
     if (actions.isEnable && !actions.isEnable())
@@ -271,8 +271,8 @@ Ref<Image> DisplayUtil::showArrow(Ref<Texture> texture, Point place, const Arrow
     image->setRotation(arrow.angle);
     image->setPosition(place);
     image->setTouchable(false);
-    constexpr double COMES = 0.3;
-    Tweens::current().tweenFrom(*image, *image, COMES, {.alpha = 0});
+    constexpr double FADE_IN_TIME = 0.3;
+    Tweens::current().tweenFrom(*image, *image, FADE_IN_TIME, {.alpha = 0});
     if (arrow.displacement != 0 && arrow.duration != 0) {
         const double sine = std::sin(arrow.angle), cosine = std::cos(arrow.angle);
         const Point end = place + (isLying ? Point{cosine, sine} : Point{sine, -cosine}) * arrow.displacement;

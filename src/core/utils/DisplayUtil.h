@@ -16,34 +16,33 @@ class Clip;
 class Texture;
 class Timer;
 
-/// Small things that every view does: write a text, let something vanish or dance, colour it, react to a finger. (What
-/// it knows of the device stands in `DeviceUtil`.)
+/// Functions that many views need: text fields, animations, colour filters and reactions to touches.
 struct DisplayUtil : DeviceUtil {
-    /// Untouchable, with the style's box.
+    /// Returns a text field with the style's size, which can't be touched.
     static Ref<TextField> createTextFieldFromStyle(const TextStyle& style);
-    /// Dots that come and go behind the text, until the timer is stopped.
+    /// Animates up to three dots after the text until the returned timer is stopped.
     static Timer loadingPoints(TextField& field);
 
-    // Effects. `fade`, `shrink`, `jiggle` and `flicker` stop whatever moves the object when they begin.
+    // ---- animations. `fade`, `shrink`, `jiggle` and `flicker` stop all other animations of the object.
 
-    /// Fades away; then it is disposed, or hidden and opaque again.
+    /// Fades the object out. Then disposes it or, without `destroy`, hides it and makes it opaque again.
     static Tween fade(DisplayObject& target, double duration = 0.3, bool destroy = true);
     static Tween shrink(DisplayObject& target, double duration = 0.3, bool destroy = true);
     struct Shake {
-        std::function<void()> callBack = {}; // after the only time
+        std::function<void()> callBack = {}; // called at the end, but not if the animation is repeated
         double speed = 1;
-        int steps = 3;
-        bool toUp = false; // rises first
-        int repeat = -1;   // further times
-        double repeatDelay = 1;
+        int steps = 3;          // how often the object swings or flickers
+        bool toUp = false;      // the object is lifted first
+        int repeat = -1;        // how often the whole animation is repeated; only values above 1 count
+        double repeatDelay = 1; // seconds
     };
     static Timeline jiggle(DisplayObject& target, const Shake& shake);
     static Timeline flicker(DisplayObject& target, const Shake& shake);
     static void playAndDispose(Clip& clip, std::function<void()> callBack = {});
-    /// As if it had just been made.
+    /// Resets position, pivot, scale, rotation and opacity.
     static void reset(DisplayObject& target);
 
-    // Colours; each takes the place of the object's filter.
+    // ---- colour filters. Each replaces the object's current filter.
 
     static void greyOut(DisplayObject& target, double time = 0, double value = -1, double delay = 0,
                         std::function<void()> callBack = {});
@@ -53,37 +52,37 @@ struct DisplayUtil : DeviceUtil {
     static void tint(DisplayObject& target, Color color = 0, double value = 1);
     static void clearFilter(DisplayObject& target) { target.setFilter(nullptr); }
 
-    // Touches.
+    // ---- touches
 
-    /// What happens when a finger plays with an object; each gets the place on the stage. Presses mean what they mean
-    /// on a `Button`.
+    /// Callbacks for touches of an object. Each gets the position on the stage. A press counts under the same
+    /// conditions as on a `Button`.
     struct TouchActions {
         using Action = std::function<void(Point)>;
         Action onPress = {};
         Action onRelease = {};
-        Action onReleaseOutSide = {}; // the finger had moved away, or the press did not count
+        Action onReleaseOutSide = {}; // called if the finger had moved away or the press did not count
         Action onMove = {};
         Action onRollOver = {};
         std::function<void()> onRollOut = {};
-        bool noCanDo = false;                // also while a tooltip shows
-        int delay = 300;                     // milliseconds between two presses, on whatever object
-        DisplayObject* viewObject = nullptr; // shows that it is pressed
+        bool noCanDo = false;                // `onRelease` is also called while a tooltip is shown
+        int delay = 300;                     // the shortest time between presses of any objects, in milliseconds
+        DisplayObject* viewObject = nullptr; // gets brighter and moves down a little while the object is pressed
         std::function<bool()> isEnable = {};
     };
     static void addTouchAction(DisplayObject& target, const TouchActions& actions, bool clearPreviousActions = true);
     static void clearTouchActions(DisplayObject& target);
 
-    /// An arrow that bounces towards what it points at; the angle is in radians, 0 is up for one that stands.
+    /// An arrow that moves to and fro in the direction in which it points.
     struct Arrow {
-        double angle = 0;
+        double angle = 0; // in radians; 0 leaves the picture as it is
         double scale = 1;
-        double duration = 0.3;
-        double displacement = 20;
-        std::optional<Point> pivot = {};
-        double delay = 0;
+        double duration = 0.3;           // of a movement in one direction, in seconds
+        double displacement = 20;        // how far the arrow moves
+        std::optional<Point> pivot = {}; // the point of the picture at `place`; if empty, the tip
+        double delay = 0;                // seconds before the arrow starts to move
     };
     static Ref<Image> showArrow(Ref<Texture> texture, Point place, const Arrow& arrow);
-    /// Fills the stage's height with a clip that is made for it.
+    /// Scales a clip to the height of the stage if it is smaller, and centres it.
     static void fixAnimationPlace(DisplayObject& clip);
 
 private:

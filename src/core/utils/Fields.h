@@ -9,8 +9,8 @@
 #include <type_traits>
 #include <vector>
 
-/// Names a member of a record as it is called in game data, stored files and the server's answers. Each record has one
-/// table of its fields, which serves for reading, writing and copying:
+/// A struct with a static function `fields`, which lists its members and their names in game data, stored files and the
+/// server's answers. `readFields` and `writeFields` use this list:
 ///
 ///     struct TaskVO {
 ///         std::string type;
@@ -24,10 +24,10 @@
 template <class T>
 concept HasFields = requires
 {
-    &T::template fields<int>; // only asks whether there is one
+    &T::template fields<int>; // any type will do: this only checks that there is such a template
 };
 
-/// A member that has a form of its own, told by `static T read(const Value&)` and `Value write() const`.
+/// A type with its own conversion from and to a `Value`: `static T read(const Value&)` and `Value write() const`.
 template <class T>
 concept HasForm = requires(const T& member, const Value& value)
 {
@@ -40,7 +40,8 @@ void readFields(T& record, const Value& source);
 template <HasFields T>
 Value writeFields(const T& record);
 
-/// A value as a member of this type holds it. A whole number loses its fraction; none is 0, not-a-number, false or "".
+/// Converts a value to the type of a member. An integer loses its fraction. An empty value becomes 0, NaN (for floating
+/// point numbers), false or "".
 template <class T>
 T fromValue(const Value& value)
 {
@@ -92,7 +93,7 @@ Value toValue(const T& member)
     }
 }
 
-/// Takes over every member of the source that the record declares; all others are passed over.
+/// Reads all members of `source` that the record declares. Members that are missing in `source` keep their values.
 template <HasFields T>
 void readFields(T& record, const Value& source)
 {
@@ -104,7 +105,7 @@ void readFields(T& record, const Value& source)
     });
 }
 
-/// A new record with every declared member, in the order of the table.
+/// Returns a `Value` with all declared members, in the order of `fields`.
 template <HasFields T>
 Value writeFields(const T& record)
 {

@@ -12,7 +12,8 @@
 
 namespace {
 
-/// The next name of a dotted key; nothing at its end or where two points follow each other.
+/// Removes the first name from a key and returns it. Returns nothing at the end of the key or if two points follow each
+/// other.
 std::optional<std::string_view> takeStep(std::string_view& key)
 {
     const size_t point = std::min(key.find('.'), key.size());
@@ -36,7 +37,7 @@ Value LayoutManager::ask(std::string_view id)
         value = value ? value[*step] : Value();
     if (value.isNone() && !LAYOUT_DATA->isNone())
         Missing::report("layout", std::string(id));
-    if (value["font"] == "MergePro-Bold") // the name of its file
+    if (value["font"] == "MergePro-Bold") // some entries contain the name of the font's file
         value.set("font", "Merge Pro Bold");
     return value;
 }

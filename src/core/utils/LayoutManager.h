@@ -10,26 +10,27 @@ class Container;
 class DisplayObject;
 struct TextStyle;
 
-/// Finds places, sizes and text styles in the layout tree of the game data, by dotted keys: the view, then the child,
-/// then what is wanted of it ("MapScreen.topBar.x"). What is not there changes nothing.
+/// Finds positions, sizes and text styles in the layout, a tree in the game data. A key has the names of the view, the
+/// child and the property: "MapScreen.topBar.x". Functions that change an object do nothing if the entry is missing.
 struct LayoutManager {
     static constexpr const char* LAYOUT_SIZE_TAG = "LayoutSize";
 
     inline static Static<Value> LAYOUT_DATA;
-    /// The locale's letters are not in the game's fonts.
+    /// The game's fonts don't contain the characters of the current language, so a font of the device is used.
     inline static Static<bool> USE_CHINESE{false};
 
-    /// None when a step is missing.
+    /// Returns the entry, or an empty value if it is missing, which is also reported.
     static Value ask(std::string_view id);
-    /// Whether the key leads to something other than 0, "" or none.
+    /// False if the entry is missing, 0, "" or false.
     static bool has(std::string_view id);
-    /// 0, 0 without a record.
+    /// Returns 0, 0 if the entry is missing.
     static Point askPoint(std::string_view id);
     static Rect askRectangle(std::string_view id);
-    /// The record wins over the additions, these over the usual style.
+    /// Returns the text style of an entry. Fields that the entry doesn't have come from `additions`, all others from
+    /// `TextStyle`.
     static TextStyle askStyle(std::string_view id, const Value& additions = {});
 
-    /// A key, or the record itself.
+    /// A key of the layout, or an entry that was already found.
     class Source {
     public:
         Source(std::string_view key) : _record(ask(key)) {}
@@ -42,21 +43,24 @@ struct LayoutManager {
         Value _record;
     };
 
-    /// Place, size or scale, turn and alpha; what is 0 in the record stays as it is.
+    /// Sets position, size or scale, rotation and opacity. Properties that are missing or 0 in the entry are not
+    /// changed.
     static void apply(DisplayObject* target, const Source& source);
-    /// The place alone, 0 included.
+    /// Sets only the position. Unlike in `apply`, a coordinate of 0 counts.
     static void position(DisplayObject* target, const Source& source, Point offset = {});
     static void scale(DisplayObject* target, const Source& source);
     static void rotation(DisplayObject* target, const Source& source);
     static void dimension(DisplayObject* target, const Source& source, Point offset = {});
-    /// Rounds place and size to whole numbers.
+    /// Rounds position and size to whole numbers.
     static void roundParameters(DisplayObject& target);
 
-    /// The layout of a view for the way in which the device is held: upright it is "LevelEndPanel_Portrait".
+    /// The key of a view's layout for the present orientation, in portrait for example "LevelEndPanel_Portrait".
     static std::string held(std::string_view view);
-    /// Puts each child of a view, by its name, to its place in a layout; what the layout does not know stays.
+    /// Moves each child of a view to the position that the layout has for the child's name. Children without an entry
+    /// are not changed.
     static void arrange(const Container& view, const std::string& layout);
 
-    /// The size that the layouts are made for; views keep their distance to the right and lower edge by it.
+    /// The size of the stage for which the layouts were made. Views use it to keep their distance from the right and
+    /// lower edge on a stage of another size.
     static Point getDefaultLayoutSize(bool isLandscape = true);
 };

@@ -6,25 +6,25 @@
 #include <string>
 #include <vector>
 
-/// Lines for the developer, and reports of errors that reach us from players' devices.
+/// Writes messages for developers to the console, and sends error reports from players' devices to the server.
 struct LogUtil {
     static constexpr bool DEBUG_CONSOLE_LOGGING = true;
-    /// Named by the server; nothing is sent before.
+    /// The address for error reports, which the server sends. Until then, no reports are sent.
     inline static Static<std::string> REMOTE_LOGGING_ENDPOINT;
-    /// A report that holds one of these texts is not sent.
+    /// A report that contains one of these texts is not sent.
     inline static Static<std::vector<std::string>> REMOTE_ERRORS_FILTER;
     inline static Static<bool> isFirstRun{false};
     inline static Static<std::string> ver;
 
-    /// One line: `log("level", 3)` writes "level,3".
+    /// Writes a line: `log("level", 3)` writes "level,3".
     template <class... Values>
     static void log(const Values&... values)
     {
         write({Value(values)...});
     }
-    /// Sends a record that tells what went wrong; its `type` says of which kind it is.
+    /// Sends an error report. `logObj` is a record with a `type`, such as "Refused call", and any other fields.
     static void logRemotely(const Value& logObj);
-    /// A record over several lines, to be read.
+    /// Returns a readable text with a line for each member.
     static std::string dump(const Value& value, int indent = 0);
 
 private:

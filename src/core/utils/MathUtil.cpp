@@ -52,8 +52,8 @@ bool MathUtil::flipCoin(double trueChance)
     return Random::current().next() <= trueChance;
 }
 
-/// The running sum is cut to a whole number at each step, as the makers of levels know it: 33.3, 33.3 and 33.4 have
-/// equal chances.
+/// The sum of the chances is truncated to an integer after each addition. The game data relies on that: 33.3, 33.3
+/// and 33.4 stand for equal chances.
 size_t MathUtil::chanceQuantityFrom(std::span<const double> chances, Rndm* generator)
 {
     double total = 0;

@@ -22,7 +22,8 @@ bool ObjectUtil::toBoolean(const Value& value, bool defaultValue)
 double ObjectUtil::toNumber(const Value& value, double defaultValue)
 {
     std::string text = value.text();
-    text.resize(std::min(text.find_first_not_of(" \t\n+-.0123456789eE"), text.size())); // "nancy" is no number
+    // Cuts off all that can't belong to a number: `strtod` would read "nancy" as NaN.
+    text.resize(std::min(text.find_first_not_of(" \t\n+-.0123456789eE"), text.size()));
     char* end = nullptr;
     const double number = std::strtod(text.c_str(), &end);
     return end == text.c_str() ? defaultValue : number;

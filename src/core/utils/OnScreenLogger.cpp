@@ -35,13 +35,14 @@ void OnScreenLogger::createDebugWindow(EventSender& bus)
     constexpr int LARGEST = 900;
     if (*_field)
         _field->get()->dispose();
-    const int size = std::min({LARGEST, Window::current().width(), Window::current().height()}); // also when turned
+    // The field is square, so that it also fits after the device was rotated.
+    const int size = std::min({LARGEST, Window::current().width(), Window::current().height()});
     const Ref<TextField> field = make<TextField>(size, size);
     field->setX(10);
     field->setFont("Verdana");
     field->setSize(32);
     field->setAlign(TextField::Align::LEFT);
-    field->setVerticalAlign(TextField::VerticalAlign::BOTTOM); // the newest lines are always seen
+    field->setVerticalAlign(TextField::VerticalAlign::BOTTOM); // the newest lines are always visible
     field->setShrinks(false);
     field->setEffects({TextEffect::glow(0xFFFFFF, 1, 2, 10)});
     field->setTouchable(false);

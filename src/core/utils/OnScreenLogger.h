@@ -7,12 +7,12 @@
 #include <deque>
 #include <string>
 
-/// Lines for devices without a console: the last fifty, above the game.
+/// Shows the last 50 debug messages on top of the game, for devices without a console.
 struct OnScreenLogger {
-    /// On top of the window's overlay; each call begins with an empty one. It stays, and notes by itself what the
-    /// store, the consent to adverts and the panels do, of which the bus tells.
+    /// Shows the messages, beginning with an empty list. Events of the store, of the consent to ads and of panels are
+    /// logged automatically.
     static void createDebugWindow(EventSender& bus);
-    /// Nothing without a window.
+    /// Does nothing before `createDebugWindow` is called.
     template <class... Values>
     static void log(const Values&... values)
     {

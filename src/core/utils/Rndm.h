@@ -8,22 +8,22 @@
 #include <utility>
 #include <vector>
 
-/// Chance that comes out the same again: the same seed gives the same draws, on every device (Park and Miller's
-/// generator). Levels that are made by the program and live events are drawn with it.
+/// A random number generator with a seed (Park and Miller's). The same seed gives the same numbers on every device.
+/// Used for generated levels and for live events.
 class Rndm {
 public:
     explicit Rndm(uint32_t seed = 1) : _seed(seed), _currentSeed(seed) {}
 
-    /// One for all who need no own: set or reset it right before drawing.
+    /// A shared generator. Set its seed immediately before you use it, since others use it as well.
     static Rndm& instance() { return _instance.change(); }
 
     uint32_t seed() const { return _seed; }
     void setSeed(uint32_t seed) { _seed = _currentSeed = seed; }
     uint32_t currentSeed() const { return _currentSeed; }
-    /// Back to the first draw.
+    /// Starts again with the first number of the seed.
     void reset() { _currentSeed = _seed; }
 
-    /// Above 0 and below 1.
+    /// Returns a number above 0 and below 1.
     double random()
     {
         _currentSeed = static_cast<uint32_t>(uint64_t{_currentSeed} * 16807 % 2147483647);
@@ -33,18 +33,18 @@ public:
     bool boolean(double chance = 0.5) { return random() < chance; }
     int sign(double chance = 0.5) { return boolean(chance) ? 1 : -1; }
     int bit(double chance = 0.5) { return boolean(chance) ? 1 : 0; }
-    /// From min to max - 1.
+    /// Returns an integer from `min` to `max` - 1.
     int integer(int min, int max) { return static_cast<int>(std::floor(real(min, max))); }
     int integer(int count) { return integer(0, count); }
 
-    /// Every place takes one draw, so that equal lengths take equally many.
+    /// Uses one random number for each element, so that lists of the same length leave the generator in the same state.
     template <class T>
     void shuffle(std::vector<T>& list)
     {
         for (size_t i = 0; i < list.size(); ++i)
             std::swap(list[i], list[index(list.size())]);
     }
-    /// None for an empty list, which takes a draw all the same.
+    /// Returns a random element, or nothing if the list is empty. Uses one random number in both cases.
     template <class T>
     std::optional<T> item(const std::vector<T>& list)
     {

@@ -27,20 +27,20 @@ std::string upper(std::string_view text)
     return result;
 }
 
-/// The number at the beginning of a text; 0 if there is none.
+/// Returns the number at the beginning of a text, or 0.
 double leadingNumber(const std::string& text)
 {
     return std::strtod(text.c_str(), nullptr);
 }
 
-/// How the digits of a price are to be read.
+/// The amount in a price.
 struct Amount {
-    std::string text; // without thousands' separators, a point before the cents
+    std::string text; // without thousands separators and with a decimal point: "1234.56"
     char decimalPoint = '.';
 };
 
-/// One or two characters after the only or last kind of separator are cents; everything else separates thousands. A
-/// point that belongs to the currency ("12,00 kr.", "Rs.99") is none.
+/// Reads the amount of a price in any format. A separator with one or two digits behind it is the decimal point; all
+/// others separate thousands. Points that belong to the currency are ignored, as in "12,00 kr." or "Rs.99".
 Amount readAmount(std::string_view price)
 {
     std::string digits;
@@ -64,9 +64,9 @@ Amount readAmount(std::string_view price)
     return {StringUtil::remove(StringUtil::remove(digits, "."), ","), '.'};
 }
 
-/// How a store writes its prices.
+/// The format of a store's prices.
 struct PriceForm {
-    std::string before, behind; // the digits
+    std::string before, behind; // the texts before and behind the digits
     std::string separator, decimalPoint;
 
     explicit PriceForm(std::string_view price)
@@ -75,7 +75,7 @@ struct PriceForm {
         const size_t end = price.find_last_of(DIGITS) + 1;
         before = price.substr(0, first);
         behind = price.substr(std::max(first, end));
-        size_t digits = 0; // since the last separator
+        size_t digits = 0; // how many there are since the last separator
         for (size_t at = first; at < end;) {
             const size_t next = std::min(price.find_first_of(DIGITS, at), end);
             if (next > at) {
@@ -90,7 +90,7 @@ struct PriceForm {
         if (digits != CENTS)
             separator = std::exchange(decimalPoint, "");
         const bool isShort = end - first <= GROUP + (decimalPoint.empty() ? 0 : decimalPoint.size() + CENTS);
-        if (isShort && *StringUtil::DIGIT_SEPARATOR != decimalPoint) // the price doesn't tell
+        if (isShort && *StringUtil::DIGIT_SEPARATOR != decimalPoint) // the price is too small to have a separator
             separator = *StringUtil::DIGIT_SEPARATOR;
     }
     std::string write(double amount) const
@@ -142,7 +142,8 @@ std::string StringUtil::addLeadingZero(int n)
     return (n >= 0 && n < 10 ? "0" : "") + std::to_string(n);
 }
 
-/// The server knows calls by such names. So they never repeat, also when the game's chance does.
+/// The server recognises repeated calls by such texts, so they must never repeat. `Random` can't be used, since it may
+/// be seeded.
 std::string StringUtil::getRandomString(size_t length)
 {
     std::random_device chance;
@@ -285,7 +286,7 @@ bool StringUtil::isCurrencyBeforeAmount(std::string_view price)
 
 std::string StringUtil::writeLikePrice(double amount, std::string_view price)
 {
-    constexpr double MOST = 1e15; // nobody pays so much in any currency
+    constexpr double MOST = 1e15; // no real price is higher; keeps the text short enough for the buffer
     const PriceForm form(price);
     const double known = extractAmount(price);
     return std::max(amount, known) < MOST && form.write(known) == price ? form.write(amount) : "";

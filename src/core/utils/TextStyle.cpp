@@ -6,7 +6,7 @@
 
 namespace {
 
-/// What a fine screen adds; nothing is added to what is off.
+/// Adds an offset, but not to an effect that is switched off.
 double raised(double value, int offset)
 {
     return value > 0 ? value + offset : 0;

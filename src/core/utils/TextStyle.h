@@ -6,9 +6,9 @@
 
 class TextField;
 
-/// One look of a text, as the layout tree describes it.
+/// Font, size, colour, effects and position of a text, with the same fields as in the layout.
 struct TextStyle {
-    /// Added to the softness of every glow and shadow, on fine screens.
+    /// Added to the blur of every glow and shadow on displays with a high resolution.
     inline static Static<int> BLUR_OFFSET{0};
     static constexpr int STRENGTH_OFFSET = 0;
 
@@ -31,7 +31,7 @@ struct TextStyle {
     int width = 0;
     int height = 0;
     double rotation = 0;
-    Value offsets; // x and y, added to the place
+    Value offsets; // a record with x and y, which are added to the position
     Color glowColor = 0xFFFFFF;
     double glowAlpha = 1;
     double glowBlur = 3;
@@ -46,7 +46,7 @@ struct TextStyle {
     int shadowQuality = 1;
 
     TextStyle() = default;
-    /// The additions stand in for what the record does not say.
+    /// Fields that are missing in `record` are read from `additions`.
     explicit TextStyle(const Value& record, const Value& additions = {});
 
     static void applyStyle(TextField& field, const TextStyle& style);
