@@ -123,7 +123,7 @@ void PopUpManager::openPanel(Panel& panel)
     if (std::exchange(panel._isClosing, false))
         track(panel);
     if (panel.lockBackground) {
-        std::erase(_holders, &panel); // `holdBackground` adds the panel again
+        std::erase(_holders, &panel); // `addBackgroundUser` adds the panel again
         panel.parent()->raise(panel);
         holdBackground(&panel);
     }

@@ -87,7 +87,7 @@ public:
     std::function<void(const std::string& id, const SoundChannel& channel)> onPlay;
 
 private:
-    static constexpr double LONG_AGO = -1; // for `begun`: the sound may be started again immediately
+    static constexpr double LONG_AGO = -1; // for `startTime`: the sound may be started again immediately
     struct GameSound {
         Ref<Sound> sound;
         Ref<SoundChannel> channel;

@@ -9,7 +9,9 @@
 
 /// Stores data on the device: a record for each player who has played here, and some data of the device itself. The
 /// functions return the stored records, not copies: change them and then call `flushData`. This base class keeps
-/// everything in memory only; `MobileStorageManager` writes files. All changes within one frame are written together.
+/// everything in memory only; `MobileStorageManager` writes files.
+///
+/// All changes within one frame are written together.
 /// So if the game is killed, related changes, such as a price that was paid and what was bought for it, are stored
 /// either both or not at all.
 class StorageManager : public Owner, public EventSender, public Current<StorageManager> {
@@ -25,8 +27,8 @@ public:
         Value answer = {}; // the player's record as the server has just sent it; if empty, use the one on the device
     };
 
-    /// The version of the stored data's format; the oldest format has no version. When you change the format, `update`
-    /// has to convert all earlier ones, since players don't install every version of the game.
+    /// The version of the stored data's format; the oldest format has no version. When you change the format,
+    /// `upgradeData` has to convert all earlier ones, since players don't install every version of the game.
     static constexpr int VERSION = 2;
 
     /// The id of a player before the server has given him one.
@@ -46,7 +48,8 @@ public:
     /// The record of any player, which is created if it is missing.
     Value getUserData(const std::string& userId);
     std::string activeUser();
-    /// Changes the active player and sends `Player::BEGINS`. `answer` is the player's record if the server has sent it.
+    /// Changes the active player and sends `PlayerEvent::ACTIVATED`. `answer` is the player's record if the server has
+    /// sent it.
     void setActiveUser(const std::string& userId, const Value& answer = {});
 
     // ---- more data of the active player

@@ -40,7 +40,7 @@ struct ToolTipManager::Tip : Owner {
     Options options;
     DelayedCall showing;          // shows the tooltip if the finger rests on the target long enough
     DelayedCall ending;           // hides a tooltip that appeared after a tap
-    std::optional<Point> pressed; // where the target was pressed; empty if `Button::isSeen` was false
+    std::optional<Point> pressed; // where the target was pressed; empty if `Button::isPressable` was false
     bool isLeaving = false;       // the tooltip is fading out
 
     using Owner::later;
@@ -59,13 +59,13 @@ Container& ToolTipManager::parentOf(const Tip& tip) const
     return tip.options.parent ? *tip.options.parent.get() : topLayer();
 }
 
-void ToolTipManager::assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Look& look,
+void ToolTipManager::assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Look& appearance,
                                    const Options& options)
 {
     if (auto* present = dynamic_cast<ToolTip*>(getToolTip(target)))
-        present->setParameters(std::move(text), look);
+        present->setParameters(std::move(text), appearance);
     else
-        assignCustomToolTip(make<ToolTip>(std::move(text), look), target, options);
+        assignCustomToolTip(make<ToolTip>(std::move(text), appearance), target, options);
 }
 
 void ToolTipManager::assignCustomToolTip(Ref<DisplayObject> tooltip, DisplayObject& target, const Options& options)

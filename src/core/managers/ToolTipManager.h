@@ -26,7 +26,8 @@ public:
         double showDelay = ToolTip::TOOLTIP_DELAY; // seconds
         bool isForTaps = false;                    // also appears after a tap, as it always does for a disabled button
     };
-    void assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Look& look, const Options& options);
+    void assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Look& appearance,
+                       const Options& options);
     void assignToolTip(ToolTip::Text text, DisplayObject& target) { assignToolTip(std::move(text), target, {}, {}); }
     void assignCustomToolTip(Ref<DisplayObject> tooltip, DisplayObject& target, const Options& options);
     DisplayObject* getToolTip(const DisplayObject& target) const;

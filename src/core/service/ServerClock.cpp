@@ -28,10 +28,10 @@ int64_t ServerClock::secondsTo(int64_t moment) const
     return std::max<int64_t>(0, moment - now());
 }
 
-void ServerClock::tell(int64_t now, int64_t onItsWay)
+void ServerClock::tell(int64_t now, int64_t travelTime)
 {
     const int64_t late = this->now() - now;
-    const bool isKnown = _isTold && late >= 0 && 1000 * late < onItsWay + 1000;
+    const bool isKnown = _isTold && late >= 0 && 1000 * late < travelTime + 1000;
     _isTold = true;
     _isSetBack = false;
     _lastTold = now;

@@ -26,9 +26,9 @@ public:
     /// The device's clock shows a time before `lastSyncTime`. So it was set back, and the present time is unknown.
     bool isSetBack() const { return _isSetBack; }
 
-    /// Sets the clock to the time in an answer of the server. `onItsWay` is the time between request and answer in
+    /// Sets the clock to the time in an answer of the server. `travelTime` is the time between request and answer in
     /// milliseconds. If the clock differs by less than that, it is not changed, since it may be the more exact one.
-    void tell(int64_t now, int64_t onItsWay = 0);
+    void tell(int64_t now, int64_t travelTime = 0);
     /// Stores in a player's record what the clock needs after a restart of the game.
     void store(const Value& player) const;
     /// Sets the clock from a player's record, unless another record has a later time of the server.

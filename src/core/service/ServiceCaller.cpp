@@ -567,7 +567,7 @@ void ServiceCaller::onBatchRefused()
 
 void ServiceCaller::onBatchFailure(const Answer& answer)
 {
-    const std::vector<Waiting> disappointed = takeThose(&Waiting::isTried);
+    const std::vector<Waiting> failed = takeThose(&Waiting::isTried);
     if (std::ranges::any_of(_waiting, &Waiting::isForAll))
         sendNext(); // `executePostsFromDisk` was called while the batch was being sent
     else if (const int failures = _failures++; RETRY_NO == -1 || failures <= RETRY_NO) {
@@ -587,7 +587,7 @@ void ServiceCaller::onBatchFailure(const Answer& answer)
                                                                              },
                                                                          .isStranger = answer.isOfStranger()});
     }
-    for (const Waiting& one : disappointed)
+    for (const Waiting& one : failed)
         one.fail();
 }
 

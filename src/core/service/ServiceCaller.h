@@ -19,10 +19,16 @@ class StorageManager;
 /// Sends requests to the game server. If the game needs an answer, the request is sent immediately, either once
 /// (`callAPI`) or again until there is an answer (`askUntilAnswered`). Changes that the game only reports (`postAPI`)
 /// wait in the call queue, which is stored on the device until the server has accepted them. So no change is lost
-/// without a network, at a restart or when another player signs in. Queued calls are sent in batches. Each call is
+/// without a network, at a restart or when another player signs in.
+///
+/// Queued calls are sent in batches. Each call is
 /// stored together with the id of its batch. A batch that has to be sent again, because the answer was lost or the game
-/// was killed, has the same id, so that the server doesn't count it twice. Each call contains its age, so that the
-/// server knows when the change was made, however late the call arrives. A player's id is not secret: other players can
+/// was killed, has the same id, so that the server doesn't count it twice.
+///
+/// Each call contains the time at which it was made, by the server's clock, so that the server can treat it correctly
+/// however late it arrives.
+///
+/// A player's id is not secret: other players can
 /// see it. So the server gives each player a secret, which is stored in the player's record and sent with every
 /// request.
 class ServiceCaller : public Owner, public Current<ServiceCaller> {

@@ -12,7 +12,7 @@ public:
     Wait() = default;
     explicit Wait(int64_t seconds) : _end(seconds > 0 ? ServerClock::current().now() + seconds : 0) {}
 
-    /// True until `ends` has reported the end.
+    /// True until `hasJustEnded` has reported the end.
     bool isOn() const { return _end != 0; }
     int64_t secondsLeft() const { return isOn() ? ServerClock::current().secondsTo(_end) : 0; }
     /// Call this every second. Returns true once, when the time is over.

@@ -280,10 +280,10 @@ void Button::drag(const Touch& touch)
 {
     if ((_state != DOWN_STATE && _state != SELECTED_DOWN_STATE) || keepDownOnRollOut || !stage())
         return;
-    const Rect near = bounds(*stage());
-    const double far = MAX_DRAG_DIST;
-    if (touch.place.x < near.x - far || touch.place.x > near.right() + far || touch.place.y < near.y - far ||
-        touch.place.y > near.bottom() + far)
+    const Rect area = bounds(*stage());
+    const double margin = MAX_DRAG_DIST;
+    if (touch.place.x < area.x - margin || touch.place.x > area.right() + margin || touch.place.y < area.y - margin ||
+        touch.place.y > area.bottom() + margin)
         changeState(restingState());
 }
 

@@ -56,20 +56,20 @@ void CircularProgress::show(double value)
     constexpr int SIDES = 4;
     constexpr double FULL_CIRCLE = 2 * std::numbers::pi, TWELVE_O_CLOCK = -std::numbers::pi / 2;
     _current = MathUtil::clampNumber(value, _min, _max);
-    const double full = _max == _min ? 0 : (_current - _min) / (_max - _min);
-    const double part = invertDirection ? 1 - full : full;
+    const double ratio = _max == _min ? 0 : (_current - _min) / (_max - _min);
+    const double visiblePart = invertDirection ? 1 - ratio : ratio;
 
     const Rect own = _meter->ownBounds();
     const double radius = 1.2 * std::hypot(own.width, own.height) / 2 / std::cos(std::numbers::pi / SIDES);
     std::vector<Point> corners{{0, 0}};
     const auto add = [&](double angle) { corners.push_back({radius * std::cos(angle), radius * std::sin(angle)}); };
-    for (int i = 0; i <= std::floor(part * SIDES); ++i)
+    for (int i = 0; i <= std::floor(visiblePart * SIDES); ++i)
         add(TWELVE_O_CLOCK + i * FULL_CIRCLE / SIDES);
-    if (part * SIDES != std::floor(part * SIDES))
-        add(TWELVE_O_CLOCK + part * FULL_CIRCLE);
+    if (visiblePart * SIDES != std::floor(visiblePart * SIDES))
+        add(TWELVE_O_CLOCK + visiblePart * FULL_CIRCLE);
 
     _pie->clear();
-    if (part > 0)
+    if (visiblePart > 0)
         _pie->polygon(std::move(corners), 0);
     _pie->setPosition(own.center());
     _pie->setScaleX(invertDirection ? -1 : 1);

@@ -15,27 +15,29 @@ Ref<GenericAlert> GenericAlert::createAlert(const std::string& message, int butt
         {.offsets = offsets.value_or(Point()), .sounds = std::vector<std::string>()});
 }
 
-GenericAlert::GenericAlert(const Look& look, const std::string& message, int buttonFlags, const std::string& title)
+GenericAlert::GenericAlert(const Look& appearance, const std::string& message, int buttonFlags,
+                           const std::string& title)
 {
-    supportTexture = look.supportTexture;
-    supportGrid = look.supportGrid;
-    supportLayout = look.supportLayout;
+    supportTexture = appearance.supportTexture;
+    supportGrid = appearance.supportGrid;
+    supportLayout = appearance.supportLayout;
     this->title = title;
-    titleStyle = look.titleStyle;
+    titleStyle = appearance.titleStyle;
     this->message = message;
-    messageStyle = look.messageStyle;
-    buttonsGap = look.buttonsGap;
-    buttonsOffset = look.buttonsOffset;
+    messageStyle = appearance.messageStyle;
+    buttonsGap = appearance.buttonsGap;
+    buttonsOffset = appearance.buttonsOffset;
     const auto addButton = [&](int flag, const std::string& label, EventType<AlertEvent> answer) {
         const auto press = [this, answer] {
             send(answer);
             close();
         };
         if (buttonFlags & flag)
-            buttons.push_back(Button::createButton(look.buttonTexture, press, label, look.buttonLabelStyle));
+            buttons.push_back(
+                Button::createButton(appearance.buttonTexture, press, label, appearance.buttonLabelStyle));
     };
-    addButton(OK, look.okButton, AlertEvent::ON_OK);
-    addButton(CANCEL, look.cancelButton, AlertEvent::ON_CANCEL);
-    addButton(YES, look.yesButton, AlertEvent::ON_YES);
-    addButton(NO, look.noButton, AlertEvent::ON_NO);
+    addButton(OK, appearance.okButton, AlertEvent::ON_OK);
+    addButton(CANCEL, appearance.cancelButton, AlertEvent::ON_CANCEL);
+    addButton(YES, appearance.yesButton, AlertEvent::ON_YES);
+    addButton(NO, appearance.noButton, AlertEvent::ON_NO);
 }

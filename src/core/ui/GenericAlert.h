@@ -23,5 +23,5 @@ public:
     static Ref<GenericAlert> createAlert(const std::string& message, int buttonFlags, const std::string& title = "",
                                          std::optional<Point> offsets = {});
 
-    GenericAlert(const Look& look, const std::string& message, int buttonFlags, const std::string& title);
+    GenericAlert(const Look& appearance, const std::string& message, int buttonFlags, const std::string& title);
 };

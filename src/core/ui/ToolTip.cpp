@@ -21,7 +21,7 @@ TextStyle firstStyle()
 
 Static<TextStyle> ToolTip::DEFAULT_STYLE{firstStyle()};
 
-ToolTip::ToolTip(Text text, const Look& look) : _text(std::move(text)), _look(look)
+ToolTip::ToolTip(Text text, const Look& appearance) : _text(std::move(text)), _look(appearance)
 {
     setTouchable(false);
     const Ref<Texture> plate = AssetsManager::exists() ? AssetsManager::current().getTexture("toolTip") : nullptr;
@@ -32,10 +32,10 @@ ToolTip::ToolTip(Text text, const Look& look) : _text(std::move(text)), _look(lo
     update();
 }
 
-void ToolTip::setParameters(Text text, const Look& look)
+void ToolTip::setParameters(Text text, const Look& appearance)
 {
     _text = std::move(text);
-    _look = look;
+    _look = appearance;
     update();
 }
 

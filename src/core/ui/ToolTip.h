@@ -38,10 +38,10 @@ public:
     static constexpr double TOOLTIP_DELAY = 0.7;     // seconds
     static constexpr double TOOLTIP_FADE_TIME = 0.2; // seconds
 
-    explicit ToolTip(Text text, const Look& look);
+    explicit ToolTip(Text text, const Look& appearance);
     explicit ToolTip(Text text) : ToolTip(std::move(text), {}) {}
 
-    void setParameters(Text text, const Look& look);
+    void setParameters(Text text, const Look& appearance);
     /// Reads the text again and fits the box to it.
     void update();
 

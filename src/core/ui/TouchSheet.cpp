@@ -245,10 +245,10 @@ void TouchSheet::release(const Touch& touch)
     const Rect clamped = clamp(bounds, scrollerTolerance);
     const Point target{clamped.x + _contents->pivotX() * _contents->scaleX(),
                        clamped.y + _contents->pivotY() * _contents->scaleY()};
-    const Point way = target - _contents->position();
-    if (way.length() > GLIDE)
+    const Point distance = target - _contents->position();
+    if (distance.length() > GLIDE)
         moveContents(target, THROW_INERTIA_DELAY);
-    else if (std::abs(way.x) > JUMP || std::abs(way.y) > JUMP)
+    else if (std::abs(distance.x) > JUMP || std::abs(distance.y) > JUMP)
         _contents->setPosition(floored(target));
     callLaterOnce(_dragEndCall, dragEnd);
 }

@@ -90,10 +90,10 @@ std::string DeviceUtil::getIPhoneModel()
 
 bool DeviceUtil::isNotches()
 {
-    constexpr double NOTCHED = 896.0 / 414;
+    constexpr double NOTCHED_ASPECT_RATIO = 896.0 / 414;
     const DeviceRecord device = getMobileDeviceInfo();
     const double ratio = double(longerSide()) / std::min(device.width, device.height);
-    return std::abs(ratio - NOTCHED) / NOTCHED < 0.005;
+    return std::abs(ratio - NOTCHED_ASPECT_RATIO) / NOTCHED_ASPECT_RATIO < 0.005;
 }
 
 bool DeviceUtil::isModelWithNotch()

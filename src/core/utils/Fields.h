@@ -29,7 +29,7 @@ concept HasFields = requires
 
 /// A type with its own conversion from and to a `Value`: `static T read(const Value&)` and `Value write() const`.
 template <class T>
-concept HasForm = requires(const T& member, const Value& value)
+concept HasConversion = requires(const T& member, const Value& value)
 {
     T(T::read(value));
     Value(member.write());
@@ -55,7 +55,7 @@ T fromValue(const Value& value)
         return value.isNone() ? std::numeric_limits<T>::quiet_NaN() : static_cast<T>(value.number());
     else if constexpr (std::is_same_v<T, std::string>)
         return value.text();
-    else if constexpr (HasForm<T>)
+    else if constexpr (HasConversion<T>)
         return T::read(value);
     else if constexpr (HasFields<T>) {
         T record;
@@ -77,7 +77,7 @@ T fromValue(const Value& value)
 template <class T>
 Value toValue(const T& member)
 {
-    if constexpr (HasForm<T>)
+    if constexpr (HasConversion<T>)
         return member.write();
     else if constexpr (HasFields<T>)
         return writeFields(member);

@@ -12,11 +12,11 @@
 
 namespace {
 
-std::string textOf(const PanelEvent& event)
+std::string detailsOf(const PanelEvent& event)
 {
     return event.panel->name;
 }
-std::string textOf(const auto& event)
+std::string detailsOf(const auto& event)
 {
     return event.errorText;
 }
@@ -25,7 +25,8 @@ template <class E>
 void hear(EventSender& sender, const Owner& owner, std::initializer_list<EventType<E>> types)
 {
     for (const EventType<E> type : types)
-        sender.addListener<E>(type, owner, [type](const E& event) { OnScreenLogger::log(type.name, textOf(event)); });
+        sender.addListener<E>(type, owner,
+                              [type](const E& event) { OnScreenLogger::log(type.name, detailsOf(event)); });
 }
 
 } // namespace

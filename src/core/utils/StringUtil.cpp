@@ -53,13 +53,13 @@ Amount readAmount(std::string_view price)
     digits = sign + digits.substr(first, last - first + 1);
 
     const auto length = static_cast<ptrdiff_t>(digits.size());
-    const auto marksCents = [&](char separator) {
+    const auto isDecimalPoint = [&](char separator) {
         const auto place = static_cast<ptrdiff_t>(digits.find(separator));
         return place >= 0 && place >= length - 3 && place < length - 1;
     };
-    if (marksCents('.'))
+    if (isDecimalPoint('.'))
         return {StringUtil::remove(digits, ","), '.'};
-    if (marksCents(','))
+    if (isDecimalPoint(','))
         return {StringUtil::replace(StringUtil::remove(digits, "."), ",", "."), ','};
     return {StringUtil::remove(StringUtil::remove(digits, "."), ","), '.'};
 }
