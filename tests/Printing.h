@@ -4,5 +4,5 @@
 
 class Value;
 
-/// A failing test shows JSON instead of bytes.
+/// Lets failed tests print values as JSON.
 void PrintTo(const Value& value, std::ostream* out);

@@ -5,14 +5,14 @@
 #include <fstream>
 #include <iterator>
 
-/// None when there is no such file.
+/// Returns an empty value if there is no such file.
 inline Value readJson(const std::string& path)
 {
     std::ifstream file(path);
     return Json::read(std::string(std::istreambuf_iterator(file), {})).value_or(Value());
 }
 
-/// The game's tables as they are shipped; none without the content.
+/// The game data as it is delivered with the game; empty if the content was not built.
 inline Value shippedTables()
 {
     return readJson("build/content/assets/mobileData.json");

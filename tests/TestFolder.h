@@ -4,7 +4,7 @@
 #include <string>
 #include <unistd.h>
 
-/// An empty folder that goes with the test.
+/// A new empty folder, which is deleted with this object.
 class TestFolder {
 public:
     TestFolder()
@@ -12,12 +12,12 @@ public:
         static int count = 0;
         _path = std::filesystem::temp_directory_path() /
                 ("kelmara-test-" + std::to_string(getpid()) + "-" + std::to_string(++count));
-        std::filesystem::remove_all(_path); // left by a killed test whose process had the same number
+        std::filesystem::remove_all(_path); // may be left over from a killed process with the same id
         std::filesystem::create_directories(_path);
     }
     ~TestFolder() { std::filesystem::remove_all(_path); }
     std::string path() const { return _path.string(); }
-    /// Holds from now on what the other one does.
+    /// Replaces the content by that of another folder.
     void copy(const TestFolder& from) const
     {
         std::filesystem::remove_all(_path);

@@ -16,8 +16,9 @@
 #include <algorithm>
 #include <gtest/gtest.h>
 
-/// One run of a program with a stage of 400 × 300, layers, pop-ups and a finger, on a held clock and with the same
-/// chance each time. What it leaves in the folder, the next run finds.
+/// One run of a program with a stage of 400 × 300 units, layers, panels and tooltips. The clock only moves in `play`,
+/// and random numbers are the same in each run. Two runs with the same folder are like two starts of the game on one
+/// device.
 struct StageRun : Owner {
     Application application;
     Ref<Container> root = make<Container>();
@@ -47,10 +48,10 @@ struct StageRun : Owner {
 
     void play(double seconds) { application.play(seconds); }
 
-    void press(Point place, int finger = 1) { tell(&Touches::begin, place, finger); }
-    void move(Point place, int finger = 1) { tell(&Touches::move, place, finger); }
-    void lift(Point place, int finger = 1) { tell(&Touches::end, place, finger); }
-    /// As a person who has seen what is there.
+    void press(Point place, int finger = 1) { sendTouch(&Touches::begin, place, finger); }
+    void move(Point place, int finger = 1) { sendTouch(&Touches::move, place, finger); }
+    void lift(Point place, int finger = 1) { sendTouch(&Touches::end, place, finger); }
+    /// Waits until a press at this point counts (see `Button::isPressable`), then taps.
     void tap(Point place)
     {
         const DisplayObject* hit = root->hitTest(place);
@@ -60,9 +61,9 @@ struct StageRun : Owner {
     void tapAtOnce(Point place) { press(place), lift(place); }
 
 private:
-    void tell(void (Touches::*what)(int, Point, double), Point place, int finger)
+    void sendTouch(void (Touches::*function)(int, Point, double), Point place, int finger)
     {
-        (Touches::current().*what)(finger, place, Clock::current().seconds());
+        (Touches::current().*function)(finger, place, Clock::current().seconds());
         play(0.017);
     }
 };

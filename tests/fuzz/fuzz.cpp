@@ -1,11 +1,9 @@
-// Looks for damaged input that a reader of outside data does not survive. It watches which code an input reaches, and
-// so gets deep:
+// Looks for damaged input with which a parser crashes. The fuzzer varies inputs and prefers those that reach new code:
 //
 //     cmake --preset fuzz && cmake --build --preset fuzz --target fuzz
 //     FORMAT=json build/fuzz/tests/fuzz/fuzz -max_total_time=60
-//
-// It begins with good input: the format's samples and the game's own small files. What it finds on the way is kept for
-// the next time, in build/fuzz/found.
+// It starts with valid input: the samples of the format and small files of the game. Inputs that reach new code are
+// stored in build/fuzz/found and used again the next time.
 #include "platform/codec/Formats.h"
 
 #include <cstdint>
@@ -32,8 +30,8 @@ const Format* findFormat(std::string_view name)
     return nullptr;
 }
 
-/// The one that the environment names.
-const Format& chosen()
+/// The format in the environment variable FORMAT.
+const Format& chosenFormat()
 {
     const char* name = std::getenv("FORMAT");
     static const Format* format = findFormat(name ? name : "");
@@ -42,41 +40,42 @@ const Format& chosen()
     return *format;
 }
 
-bool isOfFormat(const fs::path& file)
+bool hasFormat(const fs::path& file)
 {
-    const std::string &format = chosen().name, ending = file.extension().string();
+    const std::string &format = chosenFormat().name, ending = file.extension().string();
     return format == "picture" ? ending == ".png" || ending == ".jpg"
            : format == "amf3"  ? file.string().find("earlier") != std::string::npos && ending == ".ViriverUZ"
                                : ending == "." + format;
 }
 
-void collect(const fs::path& samples)
+void collectSamples(const fs::path& samples)
 {
-    constexpr uintmax_t LARGEST = 60'000; // bytes
+    constexpr uintmax_t MAX_SAMPLE_BYTES = 60'000; // bytes
     fs::remove_all(samples);
     fs::create_directories(samples);
     int number = 0;
-    for (const std::string& sample : chosen().samples)
+    for (const std::string& sample : chosenFormat().samples)
         std::ofstream(samples / std::to_string(++number), std::ios::binary) << sample;
     for (const char* own : {"build/content", "tests"})
         if (fs::exists(own))
             for (const fs::directory_entry& file : fs::recursive_directory_iterator(own))
-                if (file.is_regular_file() && file.file_size() <= LARGEST && isOfFormat(file))
+                if (file.is_regular_file() && file.file_size() <= MAX_SAMPLE_BYTES && hasFormat(file))
                     fs::copy(file, samples / std::to_string(++number));
 }
 
 } // namespace
 
-/// Whoever names files or folders wants those alone.
+/// Adds the folders with inputs to the arguments, unless the caller has passed files or folders.
 extern "C" int LLVMFuzzerInitialize(int* count, char*** arguments)
 {
     static std::vector<char*> all(*arguments, *arguments + *count);
     for (size_t i = 1; i < all.size(); ++i)
         if (all[i][0] != '-')
             return 0;
-    static std::string found = "build/fuzz/found/" + chosen().name, samples = "build/fuzz/samples/" + chosen().name;
+    static std::string found = "build/fuzz/found/" + chosenFormat().name,
+                       samples = "build/fuzz/samples/" + chosenFormat().name;
     fs::create_directories(found);
-    collect(samples);
+    collectSamples(samples);
     all.insert(all.end(), {found.data(), samples.data(), nullptr});
     *count = static_cast<int>(all.size()) - 1;
     *arguments = all.data();
@@ -85,6 +84,6 @@ extern "C" int LLVMFuzzerInitialize(int* count, char*** arguments)
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size)
 {
-    chosen().use({reinterpret_cast<const char*>(bytes), size});
+    chosenFormat().use({reinterpret_cast<const char*>(bytes), size});
     return 0;
 }

@@ -17,8 +17,9 @@ struct AssetsManagerTest : testing::Test, Owner {
     TestFolder folder;
     Application application{{.isHeld = true, .packagedFolder = folder.path(), .privateFolder = folder.path()}};
     AssetsManager assets;
-    std::string told; // p for each progress, c for a completion, e for an error
-    double part = 0;
+    std::string
+        events; // "p" for each call of `onProgress`, "c" for `onComplete`, "e:" and the file's name for `onError`
+    double lastProgress = 0;
 
     void SetUp() override
     {
@@ -37,133 +38,133 @@ struct AssetsManagerTest : testing::Test, Owner {
     bool load(const std::vector<std::string>& paths)
     {
         return assets.loadAssets(
-            *this, paths, [this] { told += "c"; },
+            *this, paths, [this] { events += "c"; },
             [this](double now) {
-                EXPECT_GE(now, part);
-                part = now;
-                told += "p";
+                EXPECT_GE(now, lastProgress);
+                lastProgress = now;
+                events += "p";
             },
-            [this](const AssetError& error) { told += "e:" + error.name + " "; });
+            [this](const AssetError& error) { events += "e:" + error.name + " "; });
     }
 };
 
-TEST_F(AssetsManagerTest, an_atlas_answers_by_its_regions)
+TEST_F(AssetsManagerTest, finds_textures_by_the_names_of_atlas_regions)
 {
     EXPECT_TRUE(load({"/page.xml", "/page.png", "/single.png"}));
     application.play(0.25);
-    EXPECT_EQ(part, 1);
-    EXPECT_EQ(told.find('c'), told.npos) << "the end comes 300 ms later";
+    EXPECT_EQ(lastProgress, 1);
+    EXPECT_EQ(events.find('c'), events.npos) << "the end comes 300 ms later";
     application.play(0.3);
-    EXPECT_EQ(told.back(), 'c');
+    EXPECT_EQ(events.back(), 'c');
     EXPECT_EQ(assets.getTexture("panels/b")->width(), 4);
     EXPECT_EQ(assets.getTexture("single")->height(), 3);
     EXPECT_EQ(assets.getTextures("panels/").size(), 2u);
 
-    told.clear(), part = 0;
+    events.clear(), lastProgress = 0;
     EXPECT_FALSE(load({"/page.xml", "/page.png", "/readme", "/tune.ogg"})) << "there, or of no kind that is loaded";
-    EXPECT_EQ(told, "p");
+    EXPECT_EQ(events, "p");
     application.play(0.35);
-    EXPECT_EQ(told, "pc");
+    EXPECT_EQ(events, "pc");
     assets.removeAssets({"/page.xml", "/page.png", "/never.png"});
     EXPECT_FALSE(assets.hasTexture("panels/b"));
     EXPECT_TRUE(assets.hasTexture("single"));
 }
 
-TEST_F(AssetsManagerTest, every_call_gets_its_own_end)
+TEST_F(AssetsManagerTest, calls_onComplete_for_every_load)
 {
     int first = 0;
     assets.loadAssets(*this, {"/page.xml", "/page.png"}, [&first] { ++first; });
     load({"/page.png", "/single.png"});
     application.play(1);
     EXPECT_EQ(first, 1);
-    EXPECT_EQ(std::ranges::count(told, 'c'), 1);
+    EXPECT_EQ(std::ranges::count(events, 'c'), 1);
 }
 
-TEST_F(AssetsManagerTest, whoever_has_gone_hears_nothing)
+TEST_F(AssetsManagerTest, calls_no_callback_of_a_deleted_owner)
 {
     auto panel = std::make_unique<Owner>();
-    const auto mind = [](const auto&...) { FAIL() << "after the panel's end"; };
-    assets.loadAssets(*panel, {"/single.png", "/missing.png"}, mind, mind, mind);
-    assets.loadPhoto(*panel, "/page.png", nullptr, mind, mind);
+    const auto failIfCalled = [](const auto&...) { FAIL() << "after the panel's end"; };
+    assets.loadAssets(*panel, {"/single.png", "/missing.png"}, failIfCalled, failIfCalled, failIfCalled);
+    assets.loadPhoto(*panel, "/page.png", nullptr, failIfCalled, failIfCalled);
     panel.reset();
     application.play(1);
     EXPECT_TRUE(assets.hasTexture("single"));
 }
 
-TEST_F(AssetsManagerTest, a_file_that_fails_is_told_and_holds_nothing_up)
+TEST_F(AssetsManagerTest, reports_files_that_cannot_be_loaded_and_loads_the_others)
 {
     load({"/broken.png", "/missing.png", "/broken.zip", "/single.png"});
     application.play(1);
     for (const char* error : {"e:broken ", "e:missing "})
-        EXPECT_NE(told.find(error), told.npos) << told;
-    EXPECT_EQ(told.back(), 'c');
+        EXPECT_NE(events.find(error), events.npos) << events;
+    EXPECT_EQ(events.back(), 'c');
     EXPECT_TRUE(assets.hasTexture("single"));
     EXPECT_FALSE(assets.hasBundleAnimation("broken"));
     EXPECT_FALSE(assets.createBundleAnimation("broken"));
 }
 
-TEST_F(AssetsManagerTest, an_atlas_can_be_loaded_after_half_of_it_was)
+TEST_F(AssetsManagerTest, an_atlas_can_be_loaded_again_after_its_description_was_broken)
 {
     const std::string description = *Folder(folder.path()).read("page.xml");
     write("page.xml", "broken");
-    load({"/page.png"}); // the picture alone
+    load({"/page.png"}); // without the atlas's description
     application.play(1);
-    part = 0;
+    lastProgress = 0;
     load({"/page.png", "/page.xml"});
     application.play(1);
     EXPECT_FALSE(assets.hasTexture("panels/a"));
-    EXPECT_NE(told.find("e:page"), told.npos);
+    EXPECT_NE(events.find("e:page"), events.npos);
     write("page.xml", description);
-    told.clear(), part = 0;
+    events.clear(), lastProgress = 0;
     load({"/page.png", "/page.xml"});
     application.play(1);
     EXPECT_TRUE(assets.hasTexture("panels/a"));
     EXPECT_FALSE(assets.hasTexture("page"));
-    EXPECT_EQ(told.find('e'), told.npos);
+    EXPECT_EQ(events.find('e'), events.npos);
 }
 
-TEST_F(AssetsManagerTest, a_bundle_that_is_let_go_while_it_is_read_holds_nobody_up)
+TEST_F(AssetsManagerTest, a_bundle_that_is_removed_while_it_is_decoded_does_not_block_loading)
 {
     load({"/broken.zip"});
-    while (told.empty())
+    while (events.empty())
         application.play(0.001);
     assets.removeAssets({"/broken.zip"});
-    part = 0;
+    lastProgress = 0;
     load({"/broken.zip", "/single.png"});
     application.play(1);
-    EXPECT_EQ(std::ranges::count(told, 'c'), 2);
+    EXPECT_EQ(std::ranges::count(events, 'c'), 2);
 }
 
-TEST_F(AssetsManagerTest, a_purge_forgets_whoever_waits)
+TEST_F(AssetsManagerTest, purgeQueue_cancels_all_callbacks)
 {
     load({"/broken.zip", "/single.png"});
-    application.play(0.005); // the conversion is under way
+    application.play(0.005); // the bundle is now being decoded
     assets.purgeQueue();
-    told.clear();
+    events.clear();
     application.play(1);
-    EXPECT_EQ(told, "");
-    part = 0;
+    EXPECT_EQ(events, "");
+    lastProgress = 0;
     load({"/single.png"});
     application.play(1);
-    EXPECT_EQ(told.back(), 'c');
+    EXPECT_EQ(events.back(), 'c');
 }
 
-TEST_F(AssetsManagerTest, a_photo_fills_the_box_of_its_frame_unless_that_has_gone)
+TEST_F(AssetsManagerTest, a_photo_is_scaled_to_its_frame_if_that_still_exists)
 {
     const Ref<Image> frame = make<Image>(Texture::ofColor(40, 60, 0));
-    Ref<Image> gone = make<Image>(Texture::ofColor(40, 60, 0));
+    Ref<Image> deletedFrame = make<Image>(Texture::ofColor(40, 60, 0));
     int shown = 0;
     assets.loadPhoto(*this, "/single.png", frame.get(), [&shown](const auto&) { ++shown; });
     application.play(0.1);
-    assets.loadPhoto(*this, "/page.png", gone.get(), [&shown](const auto&) { ++shown; });
-    gone = nullptr;
+    assets.loadPhoto(*this, "/page.png", deletedFrame.get(), [&shown](const auto&) { ++shown; });
+    deletedFrame = nullptr;
     application.play(0.1);
     EXPECT_EQ(shown, 1);
     EXPECT_EQ(frame->texture()->height(), 3);
     EXPECT_EQ(frame->height(), 60);
 }
 
-TEST_F(AssetsManagerTest, draws_an_object_into_a_texture_once)
+TEST_F(AssetsManagerTest, rasterize_returns_the_same_texture_for_the_same_name)
 {
     const Ref<Quad> quad = make<Quad>(20, 10);
     quad->setPosition(5, 5);
@@ -173,7 +174,7 @@ TEST_F(AssetsManagerTest, draws_an_object_into_a_texture_once)
     EXPECT_FALSE(assets.rasterize("", quad.get()));
 }
 
-TEST(AssetsManagerPaths, are_completed_by_kind)
+TEST(AssetsManagerStatics, completes_paths_with_base_path_and_revision)
 {
     const ProgramRun run;
     AssetsManager::EXTERNAL_PATH = "https://events";

@@ -11,7 +11,7 @@
 
 namespace {
 
-TEST(LangManager, fills_texts_and_shows_the_key_of_a_missing_one)
+TEST(LangManager, inserts_arguments_and_returns_the_key_of_a_missing_text)
 {
     const ProgramRun run;
     LangManager texts;
@@ -38,7 +38,7 @@ TEST(LangManager, fills_texts_and_shows_the_key_of_a_missing_one)
     EXPECT_TRUE(LayoutManager::USE_CHINESE);
 }
 
-TEST(LangManager, reads_texts_from_a_file)
+TEST(LangManager, loads_texts_from_a_json_file)
 {
     const TestFolder folder;
     Application application{{.isHeld = true, .packagedFolder = folder.path()}};

@@ -12,7 +12,7 @@ struct LayersManagerTest : testing::Test {
     Ref<Container> root = make<Container>();
     Ref<Quad> tile = make<Quad>(10, 10), other = make<Quad>(10, 10);
 
-    /// The layers that the root holds, from below.
+    /// The indexes of the layers in the root, the lowest first.
     std::string order(const LayersManager& layers)
     {
         std::string text;
@@ -22,7 +22,7 @@ struct LayersManagerTest : testing::Test {
     }
 };
 
-TEST_F(LayersManagerTest, adding_puts_the_lower_layers_back_in_their_order)
+TEST_F(LayersManagerTest, adding_an_object_restores_the_order_of_the_layers)
 {
     LayersManager layers(root);
     layers.getLayer(0)->removeFromParent();
@@ -34,10 +34,10 @@ TEST_F(LayersManagerTest, adding_puts_the_lower_layers_back_in_their_order)
     EXPECT_EQ(layers.getChildIndex(*tile, 9), -2);
 }
 
-TEST_F(LayersManagerTest, game_mode_keeps_only_layers_with_something_in_them)
+TEST_F(LayersManagerTest, game_mode_removes_empty_layers)
 {
     LayersManager layers(root, 2, true);
-    layers.addLayer(6, {-12, -12}); // a tile stands high; there is nothing between
+    layers.addLayer(6, {-12, -12}); // layers 2 to 5 don't exist
     layers.addChild(other, 6);
     EXPECT_EQ(order(layers), "6");
     layers.addChild(tile, 0);
@@ -49,7 +49,7 @@ TEST_F(LayersManagerTest, game_mode_keeps_only_layers_with_something_in_them)
     EXPECT_EQ(order(layers), "06");
 }
 
-TEST_F(LayersManagerTest, children_change_places_only_where_there_are_others)
+TEST_F(LayersManagerTest, children_can_be_moved_within_their_layer)
 {
     LayersManager layers(root);
     layers.addChild(tile);
@@ -64,7 +64,7 @@ TEST_F(LayersManagerTest, children_change_places_only_where_there_are_others)
     EXPECT_EQ(layers.getChildIndex(*tile), 0);
 }
 
-TEST_F(LayersManagerTest, what_rises_above_all_stays_where_it_is_seen)
+TEST_F(LayersManagerTest, objects_keep_their_position_on_the_display_in_the_max_layer)
 {
     LayersManager layers(root);
     const Ref<Container> board = make<Container>();

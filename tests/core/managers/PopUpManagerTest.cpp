@@ -10,35 +10,35 @@
 
 namespace {
 
-struct Card : Panel {
-    std::function<void(Card&)> whenMade;
+struct TestPanel : Panel {
+    std::function<void(TestPanel&)> onCreated;
 
     void createChildren() override
     {
         addChild(make<Quad>(100, 60));
         offsets = Point();
         announceContentReady();
-        if (whenMade)
-            whenMade(*this);
+        if (onCreated)
+            onCreated(*this);
     }
 };
 
 struct PopUpManagerTest : StageTest {
-    std::string heard; // o for each panel that opened, c for each that closed
+    std::string events; // "o" for each panel that was opened, "c" for each that was closed
 
     void SetUp() override
     {
         listen(dispatcher, PanelEvent::PANEL_OPENED, &PopUpManagerTest::onOpened);
         listen(dispatcher, PanelEvent::PANEL_CLOSED, &PopUpManagerTest::onClosed);
     }
-    void onOpened() { heard += "o"; }
-    void onClosed() { heard += "c"; }
+    void onOpened() { events += "o"; }
+    void onClosed() { events += "c"; }
 
-    Ref<Card> open(PanelTransition transition = PopUpManager::panelFade(), bool isModal = true)
+    Ref<TestPanel> open(PanelTransition transition = PopUpManager::panelFade(), bool isModal = true)
     {
-        return popUps.createPanel(make<Card>(), {.transition = transition, .lockBackground = isModal});
+        return popUps.createPanel(make<TestPanel>(), {.transition = transition, .lockBackground = isModal});
     }
-    /// What takes touches in the panels' layer, from below; _ is the background.
+    /// The touchable objects in the layer for panels, the lowest first. "_" is the background.
     std::string order(const std::map<const DisplayObject*, char>& names)
     {
         std::string text;
@@ -49,9 +49,9 @@ struct PopUpManagerTest : StageTest {
     }
 };
 
-TEST_F(PopUpManagerTest, modal_panels_share_one_background_below_the_topmost)
+TEST_F(PopUpManagerTest, modal_panels_share_one_background_directly_below_the_topmost)
 {
-    const Ref<Card> a = open(), b = open(), c = open(PopUpManager::panelFade(), false);
+    const Ref<TestPanel> a = open(), b = open(), c = open(PopUpManager::panelFade(), false);
     const std::map<const DisplayObject*, char> names{{a.get(), 'a'}, {b.get(), 'b'}, {c.get(), 'c'}};
     EXPECT_EQ(order(names), "a_bc");
     popUps.closePanel(b.get());
@@ -61,110 +61,110 @@ TEST_F(PopUpManagerTest, modal_panels_share_one_background_below_the_topmost)
     popUps.closePanel(a.get());
     play(1);
     EXPECT_EQ(order(names), "c");
-    EXPECT_EQ(heard, "ooocc");
+    EXPECT_EQ(events, "ooocc");
     EXPECT_TRUE(a->isDisposed());
 }
 
-/// In each frame, on the ground and on a panel below another.
-TEST_F(PopUpManagerTest, it_grows_dark_and_bright_softly_and_stays_dark_while_another_panel_comes)
+/// Measures the brightness in each frame, beside all panels and on a panel that lies below another one.
+TEST_F(PopUpManagerTest, the_background_fades_smoothly_and_stays_dark_between_two_panels)
 {
     layers.addChild(make<Quad>(400, 300, 0xffffff), 0);
-    Ref<Card> below = open();
+    Ref<TestPanel> below = open();
     below->setX(20); // beside the other one
-    double ground = 1, card = 1;
-    const auto pass = [&](double seconds) {
-        constexpr double FRAME = 1.0 / 60, MOST = 0.1;
+    double stageBrightness = 1, panelBrightness = 1;
+    const auto playFrames = [&](double seconds) {
+        constexpr double FRAME = 1.0 / 60, MAX_CHANGE = 0.1;
         for (; seconds > 0; seconds -= FRAME) {
             play(FRAME);
             const Pixels picture = application.picture();
-            const auto lightAt = [&picture](size_t x, size_t y) {
+            const auto brightnessAt = [&picture](size_t x, size_t y) {
                 return picture.rgba[4 * (y * static_cast<size_t>(picture.width) + x)] / 255.0;
             };
-            EXPECT_NEAR(std::exchange(ground, lightAt(5, 5)), ground, MOST);
-            EXPECT_NEAR(std::exchange(card, lightAt(30, 150)), card, MOST);
+            EXPECT_NEAR(std::exchange(stageBrightness, brightnessAt(5, 5)), stageBrightness, MAX_CHANGE);
+            EXPECT_NEAR(std::exchange(panelBrightness, brightnessAt(30, 150)), panelBrightness, MAX_CHANGE);
         }
     };
-    constexpr double DARK = 0.5, EXACT = 0.01;
-    pass(0.5);
-    EXPECT_NEAR(ground, DARK, EXACT);
-    const Ref<Card> above = open(PopUpManager::panelSlideBottom());
-    for (const double end : {DARK, 1.0}) {
+    constexpr double HALF = 0.5, TOLERANCE = 0.01;
+    playFrames(0.5);
+    EXPECT_NEAR(stageBrightness, HALF, TOLERANCE);
+    const Ref<TestPanel> above = open(PopUpManager::panelSlideBottom());
+    for (const double end : {HALF, 1.0}) {
         for (int moment = 0; moment < 6; ++moment) {
-            pass(0.05);
-            EXPECT_NEAR(ground, DARK, EXACT);
+            playFrames(0.05);
+            EXPECT_NEAR(stageBrightness, HALF, TOLERANCE);
         }
-        EXPECT_NEAR(card, end, EXACT);
+        EXPECT_NEAR(panelBrightness, end, TOLERANCE);
         above->close();
     }
-    for (int panel = 0; panel < 2; ++panel) { // one that takes another's place
-        const Ref<Card> brief = open(PanelTransition());
-        pass(0.3);
-        EXPECT_NEAR(card, DARK, EXACT);
+    for (int panel = 0; panel < 2; ++panel) { // the second panel replaces the first one
+        const Ref<TestPanel> brief = open(PanelTransition());
+        playFrames(0.3);
+        EXPECT_NEAR(panelBrightness, HALF, TOLERANCE);
         brief->close();
     }
     below->close();
-    pass(0.1);
-    EXPECT_NEAR(ground, DARK, 0.04);
-    struct Late : Card {
+    playFrames(0.1);
+    EXPECT_NEAR(stageBrightness, HALF, 0.04);
+    struct LatePanel : TestPanel {
         void createChildren() override
         {
-            later(1, [this] { Card::createChildren(); });
+            later(1, [this] { TestPanel::createChildren(); });
         }
     };
-    below = popUps.createPanel(make<Late>(), {.transition = PopUpManager::panelFade()});
-    pass(0.9);
-    EXPECT_NEAR(ground, DARK, 0.04);
-    pass(0.5);
-    EXPECT_NEAR(ground, DARK, EXACT);
+    below = popUps.createPanel(make<LatePanel>(), {.transition = PopUpManager::panelFade()});
+    playFrames(0.9);
+    EXPECT_NEAR(stageBrightness, HALF, 0.04);
+    playFrames(0.5);
+    EXPECT_NEAR(stageBrightness, HALF, TOLERANCE);
     below->close();
-    pass(0.6);
-    EXPECT_EQ(ground, 1);
+    playFrames(0.6);
+    EXPECT_EQ(stageBrightness, 1);
 }
 
-TEST_F(PopUpManagerTest, below_a_message_above_all_layers_nothing_is_open_to_touches)
+TEST_F(PopUpManagerTest, a_panel_above_all_layers_blocks_touches_of_all_other_panels)
 {
-    const Ref<Card> a = open(), b = open(), message = make<Card>();
+    const Ref<TestPanel> a = open(), b = open(), message = make<TestPanel>();
     const std::map<const DisplayObject*, char> names{{a.get(), 'a'}, {b.get(), 'b'}, {message.get(), 'm'}};
     popUps.createPanel(message, {.holder = root.get()});
     EXPECT_EQ(order(names), "ab_");
     b->close();
     play(1);
     EXPECT_EQ(order(names), "a_") << "though another panel has closed";
-    const Ref<Card> c = open();
+    const Ref<TestPanel> c = open();
     EXPECT_EQ(order({{a.get(), 'a'}, {c.get(), 'c'}}), "ac_") << "or has come";
     message->close();
     play(1);
     EXPECT_EQ(order({{a.get(), 'a'}, {c.get(), 'c'}}), "a_c");
 }
 
-TEST_F(PopUpManagerTest, a_panel_closes_once_however_often_it_is_asked)
+TEST_F(PopUpManagerTest, closing_a_panel_several_times_has_no_effect)
 {
-    for (const PanelTransition& way : {PanelTransition(), PopUpManager::panelFade(), PopUpManager::panelNoSlide(),
-                                       PopUpManager::panelSlideBottom()}) {
-        heard.clear();
+    for (const PanelTransition& transition : {PanelTransition(), PopUpManager::panelFade(),
+                                              PopUpManager::panelNoSlide(), PopUpManager::panelSlideBottom()}) {
+        events.clear();
         int ends = 0;
-        const Ref<Card> card = open(way);
-        play(0.1); // on its way
-        card->close([&ends] { ++ends; });
-        card->close();
-        popUps.closePanel(card.get());
+        const Ref<TestPanel> panel = open(transition);
+        play(0.1); // the panel is still being opened
+        panel->close([&ends] { ++ends; });
+        panel->close();
+        popUps.closePanel(panel.get());
         play(1);
-        card->close();
-        EXPECT_EQ(heard, "oc");
+        panel->close();
+        EXPECT_EQ(events, "oc");
         EXPECT_EQ(ends, 1);
         EXPECT_EQ(popUps.panelsNo(), 0);
         EXPECT_EQ(popUps.displayRoot().childCount(), 0u) << "the background has gone with it";
     }
 }
 
-TEST_F(PopUpManagerTest, a_view_that_closes_itself_stays_in_memory_until_the_turn_ends)
+TEST_F(PopUpManagerTest, a_panel_that_closes_itself_is_not_deleted_before_the_end_of_the_frame)
 {
-    struct Leaver : Panel {
+    struct SelfClosingPanel : Panel {
         bool& isGone;
-        explicit Leaver(bool& isGone) : isGone(isGone) {}
-        ~Leaver() override { isGone = true; }
-        void createChildren() override { later(0.01, &Leaver::leave); }
-        void leave()
+        explicit SelfClosingPanel(bool& isGone) : isGone(isGone) {}
+        ~SelfClosingPanel() override { isGone = true; }
+        void createChildren() override { later(0.01, &SelfClosingPanel::closeItself); }
+        void closeItself()
         {
             bool& hasGone = isGone;
             close();
@@ -173,72 +173,72 @@ TEST_F(PopUpManagerTest, a_view_that_closes_itself_stays_in_memory_until_the_tur
         }
     };
     bool isGone = false;
-    popUps.createPanel(make<Leaver>(isGone), {});
+    popUps.createPanel(make<SelfClosingPanel>(isGone), {});
     play(0.05);
     EXPECT_TRUE(isGone);
 }
 
-TEST_F(PopUpManagerTest, a_panel_may_close_while_it_is_made)
+TEST_F(PopUpManagerTest, a_panel_can_close_while_it_is_created)
 {
-    const Ref<Card> card = make<Card>();
-    card->whenMade = [](Card& own) { own.close(); };
-    popUps.createPanel(card, {});
+    const Ref<TestPanel> panel = make<TestPanel>();
+    panel->onCreated = [](TestPanel& own) { own.close(); };
+    popUps.createPanel(panel, {});
     play(1);
-    EXPECT_EQ(heard, "oc");
+    EXPECT_EQ(events, "oc");
     EXPECT_EQ(popUps.panelsNo(), 0);
     EXPECT_EQ(popUps.displayRoot().childCount(), 0u);
 }
 
-TEST_F(PopUpManagerTest, a_panel_that_was_kept_opens_again_even_while_it_closes)
+TEST_F(PopUpManagerTest, a_panel_that_is_not_removed_can_be_opened_again_even_while_it_closes)
 {
-    const Ref<Card> card = open();
+    const Ref<TestPanel> panel = open();
     play(1);
-    popUps.closePanel(card.get(), false);
+    popUps.closePanel(panel.get(), false);
     play(0.1);
-    popUps.openPanel(*card);
+    popUps.openPanel(*panel);
     play(1);
-    EXPECT_TRUE(card->isVisible());
-    EXPECT_EQ(card->alpha(), 1);
+    EXPECT_TRUE(panel->isVisible());
+    EXPECT_EQ(panel->alpha(), 1);
     EXPECT_EQ(popUps.lockingPanelsNo(), 1);
-    popUps.closePanel(card.get(), false);
+    popUps.closePanel(panel.get(), false);
     play(1);
-    EXPECT_FALSE(card->isVisible());
-    EXPECT_FALSE(card->isDisposed());
+    EXPECT_FALSE(panel->isVisible());
+    EXPECT_FALSE(panel->isDisposed());
 }
 
-TEST_F(PopUpManagerTest, panels_stay_in_the_middle_when_the_stage_changes)
+TEST_F(PopUpManagerTest, panels_stay_centred_when_the_stage_changes_its_size)
 {
-    const Ref<Card> card = open();
+    const Ref<TestPanel> panel = open();
     play(1);
-    EXPECT_EQ(card->position(), (Point{150, 120}));
+    EXPECT_EQ(panel->position(), (Point{150, 120}));
     AlignUtil::STAGE_WIDTH = 300;
     AlignUtil::STAGE_HEIGHT = 400;
     dispatcher.send(ScreenEvent::RESIZE);
-    EXPECT_EQ(card->position(), (Point{100, 170}));
+    EXPECT_EQ(panel->position(), (Point{100, 170}));
     const Rect background = popUps.displayRoot().childAt(0)->bounds();
     EXPECT_EQ(background.width, 300);
     EXPECT_EQ(background.height, 400);
 }
 
-struct CloseableCard : Card {
+struct PanelWithCloseButton : TestPanel {
     using Panel::closeButton;
     int presses = 0;
 
     void createChildren() override
     {
-        Card::createChildren();
+        TestPanel::createChildren();
         closeButton = addChild(Button::createButton(Texture::ofColor(10, 10, 0), [this] { ++presses; }));
     }
 };
 
-TEST_F(PopUpManagerTest, the_back_key_presses_a_close_button_that_can_be_pressed)
+TEST_F(PopUpManagerTest, the_back_key_closes_a_panel_only_if_its_close_button_can_be_pressed)
 {
-    const auto card = popUps.createPanel(make<CloseableCard>(), {});
-    Button& button = *card->closeButton;
-    const std::function<void(bool)> ways[] = {
+    const auto panel = popUps.createPanel(make<PanelWithCloseButton>(), {});
+    Button& button = *panel->closeButton;
+    const std::function<void(bool)> pressableSetters[] = {
         [&](bool is) { button.setVisible(is); }, [&](bool is) { button.setAlpha(is); },
         [&](bool is) { button.setEnabled(is); }, [&](bool is) { button.setTouchable(is); }};
-    for (const auto& setPressable : ways) {
+    for (const auto& setPressable : pressableSetters) {
         setPressable(false);
         dispatcher.send(AppUIEvent::PRESS_BACK_BUTTON);
         EXPECT_EQ(popUps.panelsNo(), 1);
@@ -248,14 +248,15 @@ TEST_F(PopUpManagerTest, the_back_key_presses_a_close_button_that_can_be_pressed
     EXPECT_EQ(popUps.panelsNo(), 0);
 }
 
-TEST_F(PopUpManagerTest, the_back_key_closes_the_topmost_panel_alone_and_without_one_leaves_the_screen)
+TEST_F(PopUpManagerTest, the_back_key_closes_the_topmost_panel_or_leaves_the_screen)
 {
     int left = 0;
     dispatcher.addListener<AppUIEvent>(AppUIEvent::LEAVE_SCREEN, *root, [&](const AppUIEvent&) { ++left; });
-    const auto store = popUps.createPanel(make<CloseableCard>(), {.transition = PopUpManager::panelFade()});
-    popUps.createPanel(make<CloseableCard>(), {.transition = PopUpManager::panelFade(), .lockBackground = false});
+    const auto store = popUps.createPanel(make<PanelWithCloseButton>(), {.transition = PopUpManager::panelFade()});
+    popUps.createPanel(make<PanelWithCloseButton>(),
+                       {.transition = PopUpManager::panelFade(), .lockBackground = false});
     play(1);
-    for (int tap = 0; tap < 2; ++tap) // many people tap everything twice
+    for (int tap = 0; tap < 2; ++tap) // the second press comes while the panel is closing
         dispatcher.send(AppUIEvent::PRESS_BACK_BUTTON);
     play(1);
     EXPECT_FALSE(store->isDisposed());
@@ -267,30 +268,30 @@ TEST_F(PopUpManagerTest, the_back_key_closes_the_topmost_panel_alone_and_without
     EXPECT_EQ(left, 1);
 }
 
-TEST_F(PopUpManagerTest, nothing_on_a_panel_that_leaves_can_be_pressed)
+TEST_F(PopUpManagerTest, buttons_on_a_closing_panel_cannot_be_pressed)
 {
-    const auto card = popUps.createPanel(make<CloseableCard>(), {.transition = PopUpManager::panelFade()});
+    const auto panel = popUps.createPanel(make<PanelWithCloseButton>(), {.transition = PopUpManager::panelFade()});
     play(1);
-    const Point button = card->closeButton->bounds(*root).center();
+    const Point button = panel->closeButton->bounds(*root).center();
     press(button, 1);
-    popUps.closePanel(card.get(), false);
+    popUps.closePanel(panel.get(), false);
     lift(button, 1);
     tap(button);
-    EXPECT_EQ(card->presses, 0);
+    EXPECT_EQ(panel->presses, 0);
     play(1);
-    popUps.openPanel(*card);
+    popUps.openPanel(*panel);
     play(1);
     tap(button);
-    EXPECT_EQ(card->presses, 1) << "it came back";
+    EXPECT_EQ(panel->presses, 1) << "it came back";
 }
 
-TEST_F(PopUpManagerTest, what_another_finger_holds_is_not_pressed_below_a_panel)
+TEST_F(PopUpManagerTest, opening_a_panel_cancels_presses_of_buttons_below_it)
 {
-    const auto below = popUps.createPanel(make<CloseableCard>(), {.transition = PopUpManager::panelFade()});
+    const auto below = popUps.createPanel(make<PanelWithCloseButton>(), {.transition = PopUpManager::panelFade()});
     play(1);
     const Point button = below->closeButton->bounds(*root).center();
     press(button, 2);
-    const Ref<Card> above = open();
+    const Ref<TestPanel> above = open();
     lift(button, 2);
     EXPECT_EQ(below->presses, 0);
     popUps.removePanel(*above);
@@ -298,11 +299,11 @@ TEST_F(PopUpManagerTest, what_another_finger_holds_is_not_pressed_below_a_panel)
     EXPECT_EQ(below->presses, 1);
 }
 
-/// The cross of one lies above that of the other.
-TEST_F(PopUpManagerTest, a_double_tap_presses_nothing_on_the_panel_that_it_uncovers)
+/// The close buttons of the two panels are at the same position.
+TEST_F(PopUpManagerTest, a_double_tap_on_the_close_button_does_not_close_the_panel_below)
 {
-    const auto below = popUps.createPanel(make<CloseableCard>(), {.transition = PopUpManager::panelFade()});
-    const auto above = popUps.createPanel(make<CloseableCard>(), {.transition = PopUpManager::panelFade()});
+    const auto below = popUps.createPanel(make<PanelWithCloseButton>(), {.transition = PopUpManager::panelFade()});
+    const auto above = popUps.createPanel(make<PanelWithCloseButton>(), {.transition = PopUpManager::panelFade()});
     play(1);
     const Point button = above->closeButton->bounds(*root).center();
     popUps.closePanel(above.get());
@@ -313,22 +314,22 @@ TEST_F(PopUpManagerTest, a_double_tap_presses_nothing_on_the_panel_that_it_uncov
     EXPECT_EQ(below->presses, 1);
 }
 
-/// It slides in under the finger that has just asked for it.
-TEST_F(PopUpManagerTest, a_double_tap_presses_nothing_on_the_panel_that_it_opens)
+/// The panel opens below the finger that has just opened it.
+TEST_F(PopUpManagerTest, a_double_tap_does_not_press_buttons_of_the_panel_that_it_opens)
 {
-    for (const PanelTransition& way : {PopUpManager::panelFade(), PopUpManager::panelSlideBottom()}) {
-        const auto card = popUps.createPanel(make<CloseableCard>(), {.transition = way});
-        const auto button = [&] { return card->closeButton->bounds(*root).center(); };
+    for (const PanelTransition& transition : {PopUpManager::panelFade(), PopUpManager::panelSlideBottom()}) {
+        const auto panel = popUps.createPanel(make<PanelWithCloseButton>(), {.transition = transition});
+        const auto button = [&] { return panel->closeButton->bounds(*root).center(); };
         for (int i = 0; i < 5; ++i, play(0.02))
             tapAtOnce(button());
-        EXPECT_EQ(card->presses, 0);
+        EXPECT_EQ(panel->presses, 0);
         tap(button());
-        EXPECT_EQ(card->presses, 1);
-        popUps.removePanel(*card);
+        EXPECT_EQ(panel->presses, 1);
+        popUps.removePanel(*panel);
     }
 }
 
-TEST_F(PopUpManagerTest, an_alert_answers_with_its_button_and_closes)
+TEST_F(PopUpManagerTest, an_alert_sends_the_event_of_the_pressed_button_and_closes)
 {
     GenericAlert::GENERIC_ALERT = GenericAlert::Look{.supportTexture = Texture::ofColor(200, 100, 0x808080),
                                                      .buttonTexture = Texture::ofColor(60, 20, 0xffffff),
@@ -347,36 +348,36 @@ TEST_F(PopUpManagerTest, an_alert_answers_with_its_button_and_closes)
     EXPECT_EQ(popUps.panelsNo(), 0);
 }
 
-TEST_F(PopUpManagerTest, a_panel_that_closes_before_its_content_came_stays_away)
+TEST_F(PopUpManagerTest, a_panel_that_closes_before_its_content_is_ready_is_never_shown)
 {
-    struct Slow : Panel {
+    struct SlowPanel : Panel {
         using Panel::announceContentReady;
     };
-    const auto slow = popUps.createPanel(make<Slow>(), {.transition = PopUpManager::panelFade()});
+    const auto slow = popUps.createPanel(make<SlowPanel>(), {.transition = PopUpManager::panelFade()});
     popUps.closePanel(slow.get());
     slow->announceContentReady();
     play(1);
     EXPECT_TRUE(slow->isDisposed());
-    EXPECT_EQ(heard, "c");
+    EXPECT_EQ(events, "c");
     EXPECT_EQ(popUps.lockingPanelsNo(), 0);
 }
 
-TEST_F(PopUpManagerTest, ways_of_no_time_open_and_close_at_once)
+TEST_F(PopUpManagerTest, transitions_with_duration_0_end_immediately)
 {
-    for (const PanelTransition& way : {PopUpManager::panelFade(), PopUpManager::panelNoSlide()}) {
-        heard.clear();
-        const auto card = popUps.createPanel(make<Card>(), {.transition = way, .durations = {0, 0}});
-        EXPECT_EQ(card->alpha(), 1);
-        popUps.closePanel(card.get());
+    for (const PanelTransition& transition : {PopUpManager::panelFade(), PopUpManager::panelNoSlide()}) {
+        events.clear();
+        const auto panel = popUps.createPanel(make<TestPanel>(), {.transition = transition, .durations = {0, 0}});
+        EXPECT_EQ(panel->alpha(), 1);
+        popUps.closePanel(panel.get());
         play(1);
-        EXPECT_EQ(heard, "oc");
-        EXPECT_TRUE(card->isDisposed());
+        EXPECT_EQ(events, "oc");
+        EXPECT_TRUE(panel->isDisposed());
     }
 }
 
-TEST_F(PopUpManagerTest, a_panel_leaves_from_where_the_turned_stage_has_put_it)
+TEST_F(PopUpManagerTest, an_animated_panel_moves_to_its_new_position_when_the_device_is_rotated)
 {
-    const Ref<Card> opening = open(PopUpManager::panelSlideBottom());
+    const Ref<TestPanel> opening = open(PopUpManager::panelSlideBottom());
     play(0.1);
     AlignUtil::STAGE_WIDTH = 300;
     AlignUtil::STAGE_HEIGHT = 400;
@@ -392,9 +393,9 @@ TEST_F(PopUpManagerTest, a_panel_leaves_from_where_the_turned_stage_has_put_it)
     EXPECT_NEAR(opening->y(), 270, 5) << "no jump to its old place";
 }
 
-TEST_F(PopUpManagerTest, the_back_key_leaves_a_hidden_panel_alone)
+TEST_F(PopUpManagerTest, the_back_key_ignores_hidden_panels)
 {
-    const auto settings = popUps.createPanel(make<CloseableCard>(), {.lockBackground = false});
+    const auto settings = popUps.createPanel(make<PanelWithCloseButton>(), {.lockBackground = false});
     popUps.closePanel(settings.get(), false);
     dispatcher.send(AppUIEvent::PRESS_BACK_BUTTON);
     ASSERT_FALSE(settings->isDisposed());
@@ -402,38 +403,38 @@ TEST_F(PopUpManagerTest, the_back_key_leaves_a_hidden_panel_alone)
     EXPECT_TRUE(settings->isVisible());
 }
 
-TEST_F(PopUpManagerTest, a_panel_within_another_opens_when_it_is_told)
+TEST_F(PopUpManagerTest, a_panel_inside_another_one_is_not_opened_by_the_events_of_that_one)
 {
-    const Ref<Card> outer = open();
+    const Ref<TestPanel> outer = open();
     const auto inner =
-        popUps.createPanel(make<Card>(), {.lockBackground = false, .holder = outer.get(), .autoOpen = false});
-    EXPECT_EQ(heard, "o");
+        popUps.createPanel(make<TestPanel>(), {.lockBackground = false, .holder = outer.get(), .autoOpen = false});
+    EXPECT_EQ(events, "o");
     EXPECT_FALSE(inner->isVisible());
     popUps.openPanel(*inner);
-    EXPECT_EQ(heard, "oo");
+    EXPECT_EQ(events, "oo");
 }
 
-TEST_F(PopUpManagerTest, a_panel_that_closes_as_it_opens_is_gone)
+TEST_F(PopUpManagerTest, a_panel_can_close_in_a_listener_of_its_opening_events)
 {
     for (const auto& type : {PanelEvent::ON_OPEN_TRANSITION_START, PanelEvent::ON_OPEN_TRANSITION_COMPLETE})
-        for (const PanelTransition& way : {PanelTransition(), PopUpManager::panelFade()}) {
-            const Ref<Card> card = make<Card>();
-            card->addListener<PanelEvent>(type, *this, [own = card.get()](const PanelEvent&) { own->close(); });
-            popUps.createPanel(card, {.transition = way});
+        for (const PanelTransition& transition : {PanelTransition(), PopUpManager::panelFade()}) {
+            const Ref<TestPanel> panel = make<TestPanel>();
+            panel->addListener<PanelEvent>(type, *this, [own = panel.get()](const PanelEvent&) { own->close(); });
+            popUps.createPanel(panel, {.transition = transition});
             play(1);
-            EXPECT_TRUE(card->isDisposed());
+            EXPECT_TRUE(panel->isDisposed());
             EXPECT_EQ(popUps.panelsNo(), 0);
             EXPECT_EQ(popUps.displayRoot().childCount(), 0u);
         }
 }
 
-TEST_F(PopUpManagerTest, a_background_removed_by_force_is_not_given_back_again)
+TEST_F(PopUpManagerTest, closing_panels_after_the_background_was_removed_by_force_does_not_affect_later_panels)
 {
-    const Ref<Card> below = open(), above = open();
+    const Ref<TestPanel> below = open(), above = open();
     popUps.removeBackgroundScreenForced();
     play(1);
     EXPECT_EQ(order({{below.get(), 'a'}, {above.get(), 'b'}}), "ab");
-    const Ref<Card> later = open();
+    const Ref<TestPanel> later = open();
     popUps.closePanel(above.get());
     popUps.closePanel(below.get());
     play(1);
@@ -441,13 +442,13 @@ TEST_F(PopUpManagerTest, a_background_removed_by_force_is_not_given_back_again)
     EXPECT_EQ(order({{later.get(), 'c'}}), "_c");
 }
 
-TEST_F(PopUpManagerTest, a_panel_that_is_not_modal_never_counts)
+TEST_F(PopUpManagerTest, panels_that_are_not_modal_are_not_counted)
 {
-    const Ref<Card> settings = open(PopUpManager::panelFade(), false);
+    const Ref<TestPanel> settings = open(PopUpManager::panelFade(), false);
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(popUps.panelsNo() + popUps.lockingPanelsNo(), 0);
         popUps.closePanel(settings.get(), false);
-        play(0.1 + i); // while it leaves, and when it has gone
+        play(0.1 + i); // first while the panel is closing, then when it is closed
         popUps.openPanel(*settings);
     }
     popUps.closeAllPanels();
@@ -455,34 +456,34 @@ TEST_F(PopUpManagerTest, a_panel_that_is_not_modal_never_counts)
     EXPECT_FALSE(settings->isDisposed());
 }
 
-TEST_F(PopUpManagerTest, a_panel_that_others_dispose_gives_the_game_free)
+TEST_F(PopUpManagerTest, a_disposed_panel_removes_its_background)
 {
-    const Ref<Card> below = open(), card = open();
-    card->dispose();
+    const Ref<TestPanel> below = open(), panel = open();
+    panel->dispose();
     EXPECT_EQ(popUps.panelsNo(), 1);
     EXPECT_EQ(popUps.lockingPanelsNo(), 1);
     EXPECT_EQ(order({{below.get(), 'a'}}), "_a");
-    popUps.removePanel(*card);
+    popUps.removePanel(*panel);
     EXPECT_EQ(popUps.lockingPanelsNo(), 1);
-    EXPECT_EQ(heard, "oo");
+    EXPECT_EQ(events, "oo");
 }
 
-TEST_F(PopUpManagerTest, a_modal_panel_that_comes_back_while_it_leaves_counts_again)
+TEST_F(PopUpManagerTest, a_modal_panel_that_is_opened_again_while_it_closes_is_counted_again)
 {
-    const Ref<Card> card = open();
+    const Ref<TestPanel> panel = open();
     play(1);
-    popUps.closePanel(card.get());
+    popUps.closePanel(panel.get());
     play(0.1);
-    popUps.openPanel(*card);
+    popUps.openPanel(*panel);
     play(1);
     EXPECT_EQ(popUps.panelsNo(), 1);
-    card->close();
+    panel->close();
     play(1);
     EXPECT_EQ(popUps.panelsNo(), 0);
-    EXPECT_TRUE(card->isDisposed());
+    EXPECT_TRUE(panel->isDisposed());
 }
 
-TEST_F(PopUpManagerTest, a_panel_that_takes_anothers_place_is_heard_once)
+TEST_F(PopUpManagerTest, a_panel_that_replaces_another_one_plays_only_the_opening_sound)
 {
     SoundsManager sounds;
     for (const char* name : {"come", "go"})
@@ -492,13 +493,13 @@ TEST_F(PopUpManagerTest, a_panel_that_takes_anothers_place_is_heard_once)
     PopUpManager::PANEL_OPEN_SOUND = "come";
     PopUpManager::PANEL_CLOSE_SOUND = "go";
 
-    Ref<Card> card = open();
+    Ref<TestPanel> panel = open();
     play(1);
-    card->close();
-    card = open();
+    panel->close();
+    panel = open();
     play(1);
-    const Ref<Card> next = open();
-    card->close();
+    const Ref<TestPanel> next = open();
+    panel->close();
     play(1);
     EXPECT_EQ(played, "come come come ");
     next->close();

@@ -8,15 +8,15 @@
 
 namespace {
 
-struct Place : Screen {
+struct TestScreen : Screen {
     std::vector<std::string> pictures;
     int ticks = 0;
-    Place() { listen(*this, TICK, &Place::tick); }
+    TestScreen() { listen(*this, TICK, &TestScreen::tick); }
     void show(const InitObject& init) override
     {
         Screen::show(init);
         addChild(make<Container>());
-        repeat(100ms, &Place::tick);
+        repeat(100ms, &TestScreen::tick);
     }
     void tick() { ++ticks; }
     struct Event {};
@@ -26,8 +26,8 @@ struct Place : Screen {
 
 struct ScreensManagerTest : StageTest {
     ScreensManager screens{layers, dispatcher, assets, LayersManager::SCREENS_LAYER};
-    Ref<Place> map = make<Place>(), shop = make<Place>();
-    std::string heard;
+    Ref<TestScreen> map = make<TestScreen>(), shop = make<TestScreen>();
+    std::string events;
 
     void SetUp() override
     {
@@ -37,98 +37,98 @@ struct ScreensManagerTest : StageTest {
         listen(dispatcher, ScreenEvent::ON_SHOW, &ScreensManagerTest::onShow);
         listen(dispatcher, ScreenEvent::ON_HIDE, &ScreensManagerTest::onHide);
     }
-    void onLoad(const ScreenEvent& event) { heard += "load " + event.screenName + ", "; }
-    void onShow(const ScreenEvent& event) { heard += "show " + event.screenName + ", "; }
-    void onHide(const ScreenEvent& event) { heard += "hide " + event.screenName + ", "; }
+    void onLoad(const ScreenEvent& event) { events += "load " + event.screenName + ", "; }
+    void onShow(const ScreenEvent& event) { events += "show " + event.screenName + ", "; }
+    void onHide(const ScreenEvent& event) { events += "hide " + event.screenName + ", "; }
     void write(const std::string& picture) const
     {
         std::ofstream(path() + "/" + picture, std::ios::binary)
             << Picture::writePng({2, 2, std::vector<uint8_t>(16, 255)});
     }
-    void go(const std::string& name) { dispatcher.send(ScreenEvent::CHANGE_SCREEN, {name}); }
+    void changeScreen(const std::string& name) { dispatcher.send(ScreenEvent::CHANGE_SCREEN, {name}); }
 };
 
-TEST_F(ScreensManagerTest, the_old_screen_goes_before_the_new_one_comes)
+TEST_F(ScreensManagerTest, hides_the_old_screen_before_it_shows_the_new_one)
 {
-    go("map");
+    changeScreen("map");
     play(2);
-    go("shop");
+    changeScreen("shop");
     play(2);
-    EXPECT_EQ(heard, "load map, show map, load shop, hide map, show shop, ");
+    EXPECT_EQ(events, "load map, show map, load shop, hide map, show shop, ");
     EXPECT_FALSE(map->parent());
     EXPECT_TRUE(shop->stage());
 }
 
-TEST_F(ScreensManagerTest, a_quick_second_wish_wins)
+TEST_F(ScreensManagerTest, shows_only_the_screen_that_was_requested_last)
 {
-    go("map");
+    changeScreen("map");
     play(0.3);
-    go("shop");
+    changeScreen("shop");
     play(2);
     EXPECT_FALSE(map->isShow());
     EXPECT_TRUE(shop->isShow());
     EXPECT_EQ(screens.currentScreenName(), "shop");
 }
 
-TEST_F(ScreensManagerTest, what_a_screen_begins_goes_when_it_is_hidden_and_nothing_else)
+TEST_F(ScreensManagerTest, hiding_a_screen_removes_all_that_was_created_since_it_was_shown)
 {
     for (int showing = 1; showing <= 3; ++showing) {
-        go("map");
+        changeScreen("map");
         play(1.5);
         map->ticks = 0;
         play(1);
         EXPECT_EQ(map->ticks, 10);
         EXPECT_EQ(map->childCount(), 1u);
-        go("shop");
+        changeScreen("shop");
         play(1.5);
         map->ticks = 0;
         play(1);
         EXPECT_EQ(map->ticks, 0);
         EXPECT_EQ(map->childCount(), 0u);
     }
-    map->send(Place::TICK);
+    map->send(TestScreen::TICK);
     EXPECT_EQ(map->ticks, 1) << "it listened before it was ever shown";
 }
 
-TEST_F(ScreensManagerTest, a_screen_is_shown_with_its_own_pictures_whatever_was_asked_for_before)
+TEST_F(ScreensManagerTest, waits_for_the_assets_of_the_screen_that_was_requested_last)
 {
     write("hills.png"), write("goods.png");
     map->pictures = {"/hills.png"};
     shop->pictures = {"/goods.png"};
-    go("map");
-    play(0.05); // its pictures are on their way
-    go("shop");
+    changeScreen("map");
+    play(0.05); // the map's pictures are still being loaded
+    changeScreen("shop");
     play(0.5);
     EXPECT_FALSE(shop->isShow());
     play(1);
-    EXPECT_EQ(heard, "load map, load shop, show shop, ");
+    EXPECT_EQ(events, "load map, load shop, show shop, ");
     EXPECT_TRUE(assets.hasTexture("goods"));
 }
 
 TEST_F(ScreensManagerTest, an_unknown_screen_shows_nothing)
 {
-    go("map");
+    changeScreen("map");
     play(2);
-    go("nowhere");
+    changeScreen("nowhere");
     play(2);
-    EXPECT_EQ(heard, "load map, show map, hide map, ");
+    EXPECT_EQ(events, "load map, show map, hide map, ");
     EXPECT_EQ(screens.currentScreen(), nullptr);
 }
 
-TEST_F(ScreensManagerTest, missing_pictures_are_told_and_loaded_again_on_request)
+TEST_F(ScreensManagerTest, reports_missing_assets_and_loads_them_again_on_request)
 {
-    std::function<void()> again;
+    std::function<void()> retry;
     dispatcher.addListener<ScreenEvent>(ScreenEvent::NETWORK_ASSETS_ERROR, *this, [&](const ScreenEvent& event) {
-        again = event.initObj.as<NetworkAssetsError>().callback;
+        retry = event.initObj.as<NetworkAssetsError>().callback;
     });
     map->pictures = {"/sea.png"};
-    go("map");
+    changeScreen("map");
     play(2);
-    ASSERT_TRUE(again);
+    ASSERT_TRUE(retry);
     EXPECT_FALSE(map->isShow());
     write("sea.png");
-    again();
-    again(); // an impatient player
+    retry();
+    retry(); // a second call must do nothing
     play(2);
     EXPECT_TRUE(map->isShow());
     EXPECT_TRUE(assets.hasTexture("sea"));

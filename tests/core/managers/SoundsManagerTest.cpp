@@ -26,7 +26,7 @@ struct SoundsManagerTest : testing::Test {
     }
 };
 
-TEST_F(SoundsManagerTest, a_synchronised_sound_plays_once_at_a_time)
+TEST_F(SoundsManagerTest, a_synchronised_sound_cannot_be_started_while_it_is_playing)
 {
     const Ref<SoundChannel> first = sounds.playSound("song", 0.5);
     EXPECT_EQ(sounds.playSound("song", 1), first);
@@ -36,24 +36,24 @@ TEST_F(SoundsManagerTest, a_synchronised_sound_plays_once_at_a_time)
     EXPECT_EQ(sounds.getVolume("song"), -1);
 }
 
-TEST_F(SoundsManagerTest, asked_for_again_within_a_blink_a_sound_is_one)
+TEST_F(SoundsManagerTest, a_sound_cannot_be_started_again_within_40_ms)
 {
-    int begun = 0;
-    sounds.onPlay = [&begun](const auto&, const auto&) { ++begun; };
+    int started = 0;
+    sounds.onPlay = [&started](const auto&, const auto&) { ++started; };
     const Ref<SoundChannel> first = sounds.playSound("tap");
     application.play(0.02);
     EXPECT_EQ(sounds.playSound("tap"), first);
-    EXPECT_EQ(begun, 1);
+    EXPECT_EQ(started, 1);
     application.play(0.03);
     EXPECT_NE(sounds.playSound("tap"), first) << "coins land as quickly";
     sounds.stopSound("tap");
     EXPECT_TRUE(sounds.playSound("tap")) << "somebody wants it anew";
     sounds.stopAllSounds();
     EXPECT_TRUE(sounds.playSound("tap"));
-    EXPECT_EQ(begun, 4);
+    EXPECT_EQ(started, 4);
 }
 
-TEST_F(SoundsManagerTest, a_fade_ends_in_a_stop_and_leaves_the_volume_for_the_next_play)
+TEST_F(SoundsManagerTest, a_faded_sound_stops_and_has_its_own_volume_when_it_is_played_again)
 {
     sounds.playSound("song", 0.8, 0, 0);
     application.play(5);
@@ -66,7 +66,7 @@ TEST_F(SoundsManagerTest, a_fade_ends_in_a_stop_and_leaves_the_volume_for_the_ne
     EXPECT_EQ(sounds.playSound("song")->volume(), 0.8);
 }
 
-TEST_F(SoundsManagerTest, however_often_it_is_asked_to_fade_it_is_silent_after_a_second)
+TEST_F(SoundsManagerTest, repeated_calls_of_fadeSound_do_not_make_the_fade_longer)
 {
     sounds.playSound("song", 0.8, 0, 0);
     for (int i = 0; i < 11; ++i) {
@@ -76,7 +76,7 @@ TEST_F(SoundsManagerTest, however_often_it_is_asked_to_fade_it_is_silent_after_a
     EXPECT_FALSE(sounds.isPlaying("song"));
 }
 
-TEST_F(SoundsManagerTest, what_fades_can_swell_again)
+TEST_F(SoundsManagerTest, a_fading_sound_can_be_made_loud_again)
 {
     sounds.playSound("song", 0.8, 0, 0);
     sounds.fadeSound("song");
@@ -87,7 +87,7 @@ TEST_F(SoundsManagerTest, what_fades_can_swell_again)
     EXPECT_EQ(sounds.getVolume("song"), 0.8);
 }
 
-TEST_F(SoundsManagerTest, a_range_is_played_as_often_as_asked)
+TEST_F(SoundsManagerTest, playSoundRange_repeats_the_range)
 {
     sounds.playSoundRange("tap", 0, 500, 1000, 3);
     application.play(1.4);
@@ -96,7 +96,7 @@ TEST_F(SoundsManagerTest, a_range_is_played_as_often_as_asked)
     EXPECT_FALSE(sounds.isPlaying("tap"));
 }
 
-TEST_F(SoundsManagerTest, muting_reaches_one_sound_a_category_or_all)
+TEST_F(SoundsManagerTest, mutes_a_sound_a_category_or_all_sounds)
 {
     sounds.playSound("song", 0.7, 0, 0);
     sounds.muteSound(true, SoundsManager::MUSIC_CATEGORY);
@@ -113,7 +113,7 @@ TEST_F(SoundsManagerTest, muting_reaches_one_sound_a_category_or_all)
     EXPECT_TRUE(sounds.isMute());
 }
 
-TEST_F(SoundsManagerTest, music_that_is_wanted_again_is_not_stopped)
+TEST_F(SoundsManagerTest, stopAllMusicExcept_cancels_an_earlier_stop_of_that_music)
 {
     sounds.playSound("song", 0, 0, 0);
     sounds.playSound("other", 0, 0, 0);
@@ -125,7 +125,7 @@ TEST_F(SoundsManagerTest, music_that_is_wanted_again_is_not_stopped)
     EXPECT_FALSE(sounds.isPlaying("other"));
 }
 
-TEST_F(SoundsManagerTest, a_range_up_to_the_end_of_the_sound_is_repeated_too)
+TEST_F(SoundsManagerTest, playSoundRange_repeats_a_range_at_the_end_of_the_sound)
 {
     sounds.playSoundRange("tap", 0, 1500, 2000, 3);
     application.play(1.4);
@@ -134,7 +134,7 @@ TEST_F(SoundsManagerTest, a_range_up_to_the_end_of_the_sound_is_repeated_too)
     EXPECT_FALSE(sounds.isPlaying("tap"));
 }
 
-TEST_F(SoundsManagerTest, a_fading_range_does_not_grow_loud_again_when_it_repeats)
+TEST_F(SoundsManagerTest, a_fading_range_keeps_its_volume_when_it_is_repeated)
 {
     sounds.playSoundRange("tap", 1, 0, 300, 0);
     sounds.fadeSound("tap");
@@ -144,7 +144,7 @@ TEST_F(SoundsManagerTest, a_fading_range_does_not_grow_loud_again_when_it_repeat
     EXPECT_FALSE(sounds.isPlaying("tap"));
 }
 
-TEST_F(SoundsManagerTest, what_faded_while_it_was_muted_does_not_come_back)
+TEST_F(SoundsManagerTest, a_muted_sound_that_was_faded_out_does_not_play_after_unmuting)
 {
     sounds.playSound("song", 0.7, 0, 0);
     sounds.muteSound(true, "song");
@@ -164,7 +164,7 @@ TEST_F(SoundsManagerTest, a_muted_sound_stays_silent_when_its_volume_is_set)
     EXPECT_EQ(sounds.getVolume("song"), 0.4);
 }
 
-TEST_F(SoundsManagerTest, a_paused_sound_goes_on_where_it_was)
+TEST_F(SoundsManagerTest, resumeSound_continues_at_the_paused_position)
 {
     sounds.playSound("song", 0.7);
     application.play(0.5);
@@ -175,7 +175,7 @@ TEST_F(SoundsManagerTest, a_paused_sound_goes_on_where_it_was)
     EXPECT_EQ(sounds.getVolume("song"), 0.7);
 }
 
-TEST_F(SoundsManagerTest, nothing_plays_on_without_its_manager)
+TEST_F(SoundsManagerTest, sounds_stop_when_the_manager_is_deleted)
 {
     Ref<SoundChannel> channel;
     {
@@ -186,7 +186,7 @@ TEST_F(SoundsManagerTest, nothing_plays_on_without_its_manager)
     EXPECT_FALSE(channel->isPlaying());
 }
 
-TEST_F(SoundsManagerTest, takes_from_a_library_what_the_catalogue_names)
+TEST_F(SoundsManagerTest, loads_only_the_sounds_in_the_catalogue)
 {
     const std::string tone = tones::wav(tones::sine(441, 4410));
     ASSERT_TRUE(Folder(folder.path())
@@ -212,7 +212,7 @@ TEST_F(SoundsManagerTest, takes_from_a_library_what_the_catalogue_names)
     EXPECT_TRUE(sounds.hasSound("coinFly")) << "without a catalogue, all";
 }
 
-TEST_F(SoundsManagerTest, music_is_played_while_it_loads)
+TEST_F(SoundsManagerTest, music_can_be_played_while_it_is_loading)
 {
     ASSERT_TRUE(
         Folder(folder.path()).write("assets/sounds/music/mapMusic1.mp3", tones::mp3(tones::sine(441, 2 * 44'100))));
@@ -227,7 +227,7 @@ TEST_F(SoundsManagerTest, music_is_played_while_it_loads)
     EXPECT_GT(sounds.getPosition("mapMusic1"), 300);
 }
 
-TEST_F(SoundsManagerTest, music_that_the_network_does_not_bring_comes_from_the_package)
+TEST_F(SoundsManagerTest, music_that_cannot_be_downloaded_is_read_from_the_packaged_files)
 {
     ASSERT_TRUE(
         Folder(folder.path()).write("assets/sounds/music/mapMusic1.mp3", tones::mp3(tones::sine(441, 2 * 44'100))));

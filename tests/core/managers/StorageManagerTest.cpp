@@ -15,7 +15,7 @@ struct StorageManagerTest : testing::Test {
     Application application{{.isHeld = true, .privateFolder = folder.path()}};
 };
 
-TEST_F(StorageManagerTest, remembers_what_the_last_run_knew)
+TEST_F(StorageManagerTest, data_is_still_there_after_a_restart)
 {
     std::string device;
     {
@@ -35,14 +35,14 @@ TEST_F(StorageManagerTest, remembers_what_the_last_run_knew)
     EXPECT_TRUE(device.starts_with("GUDID"));
 }
 
-TEST_F(StorageManagerTest, a_record_that_was_handed_out_is_the_stored_one)
+TEST_F(StorageManagerTest, getUserData_returns_the_stored_record_and_no_copy)
 {
     MobileStorageManager storage("store");
     storage.getUserData().set("music", false);
     EXPECT_TRUE(storage.getUserData().has("music"));
 }
 
-TEST_F(StorageManagerTest, what_changes_together_is_written_together)
+TEST_F(StorageManagerTest, data_is_written_at_the_end_of_the_frame)
 {
     MobileStorageManager storage("store");
     storage.setActiveUser("mara");
@@ -53,16 +53,16 @@ TEST_F(StorageManagerTest, what_changes_together_is_written_together)
     EXPECT_TRUE(Files::current().own.has("store"));
 }
 
-/// The device was full for a moment.
+/// A folder with the name of the file makes the first write fail.
 TEST_F(StorageManagerTest, tries_a_failed_write_again)
 {
     MobileStorageManager storage("store");
-    const std::filesystem::path place = folder.path() + "/store";
-    std::filesystem::create_directories(place / "in the way");
+    const std::filesystem::path file = folder.path() + "/store";
+    std::filesystem::create_directories(file / "in the way");
     storage.getUserData().set("coins", 20);
     storage.flushData();
     application.play(1);
-    std::filesystem::remove_all(place);
+    std::filesystem::remove_all(file);
     application.play(5);
     EXPECT_TRUE(Files::current().own.has("store"));
 }
@@ -81,7 +81,7 @@ TEST_F(StorageManagerTest, keeps_game_data_until_its_revision_or_version_changes
     EXPECT_EQ(MobileStorageManager("store").gameData().text(), "c");
 }
 
-TEST_F(StorageManagerTest, begins_anew_after_a_damaged_file)
+TEST_F(StorageManagerTest, a_damaged_file_counts_as_missing)
 {
     std::ofstream(folder.path() + "/store") << "no store at all";
     MobileStorageManager storage("store");
@@ -89,12 +89,12 @@ TEST_F(StorageManagerTest, begins_anew_after_a_damaged_file)
     EXPECT_EQ(MobileStorageManager("store").activeUser(), "unidentified");
 }
 
-TEST_F(StorageManagerTest, survives_a_kill_at_any_moment)
+TEST_F(StorageManagerTest, the_file_is_complete_after_the_game_was_killed_at_any_moment)
 {
     MobileStorageManager("store").setActiveUser("mara");
     for (int round = 0; round < 30; ++round) {
         const pid_t child = fork();
-        if (child == 0) { // writes without end
+        if (child == 0) { // the child process writes until it is killed
             MobileStorageManager storage("store");
             const Value record = storage.getUserData();
             for (int i = 0;; ++i) {

@@ -14,7 +14,7 @@ struct ToolTipManagerTest : StageTest {
     DisplayObject* tip() { return toolTips.getToolTip(*coin); }
 };
 
-TEST_F(ToolTipManagerTest, shows_under_a_finger_that_rests_and_makes_its_end_no_tap)
+TEST_F(ToolTipManagerTest, appears_under_a_resting_finger_whose_release_is_no_tap)
 {
     press({380, 30});
     play(0.8);
@@ -31,7 +31,7 @@ TEST_F(ToolTipManagerTest, shows_under_a_finger_that_rests_and_makes_its_end_no_
     EXPECT_TRUE(ToolTipManager::canDo());
 }
 
-TEST_F(ToolTipManagerTest, a_quick_tap_shows_none)
+TEST_F(ToolTipManagerTest, does_not_appear_after_a_quick_tap)
 {
     tap({380, 30});
     play(0.5);
@@ -39,37 +39,35 @@ TEST_F(ToolTipManagerTest, a_quick_tap_shows_none)
     EXPECT_TRUE(ToolTipManager::canDo());
 }
 
-/// Nobody rests his finger on what does nothing.
-TEST_F(ToolTipManagerTest, a_tap_on_a_button_that_is_off_tells_why)
+TEST_F(ToolTipManagerTest, appears_after_a_tap_on_a_disabled_button)
 {
     const Ref<Button> button = root->addChild(Button::createButton(Texture::ofColor(40, 40, 0xffffff)));
     button->setPosition(200, 200);
     toolTips.assignToolTip("Opens at level 10", *button);
-    const DisplayObject& why = *toolTips.getToolTip(*button);
+    const DisplayObject& tooltip = *toolTips.getToolTip(*button);
     const Point place{220, 220};
     tap(place);
     play(0.3);
-    EXPECT_FALSE(why.parent());
+    EXPECT_FALSE(tooltip.parent());
     button->setEnabled(false);
     for (int taps = 0; taps < 2; ++taps) {
         tap(place);
         play(0.3);
-        EXPECT_TRUE(why.parent() && why.alpha() == 1) << taps;
+        EXPECT_TRUE(tooltip.parent() && tooltip.alpha() == 1) << taps;
     }
     EXPECT_TRUE(ToolTipManager::canDo()) << "the next tap counts";
     play(3);
-    EXPECT_FALSE(why.parent());
+    EXPECT_FALSE(tooltip.parent());
 
-    press(place); // and drags the ground along, as on a map
+    press(place); // the button moves with the finger, as on a map that is dragged
     button->setPosition(200, 300);
     lift({220, 320});
     play(0.3);
-    EXPECT_FALSE(why.parent());
+    EXPECT_FALSE(tooltip.parent());
 }
 
-/// The second of two quick taps meets a panel that still comes up, and would leave the answer hanging over another
-/// part.
-TEST_F(ToolTipManagerTest, a_tap_on_what_has_only_just_come_is_not_answered)
+/// For example, the second of two quick taps on a button hits the panel that the first one has opened.
+TEST_F(ToolTipManagerTest, does_not_appear_after_a_tap_on_an_object_that_was_just_shown)
 {
     const Ref<Quad> card = root->addChild(make<Quad>(40, 40));
     card->setPosition(200, 200);
@@ -82,7 +80,7 @@ TEST_F(ToolTipManagerTest, a_tap_on_what_has_only_just_come_is_not_answered)
     }
 }
 
-TEST_F(ToolTipManagerTest, goes_with_its_target)
+TEST_F(ToolTipManagerTest, disappears_with_its_target)
 {
     const Ref<DisplayObject> shown = tip();
     press({380, 30});
@@ -94,7 +92,7 @@ TEST_F(ToolTipManagerTest, goes_with_its_target)
     EXPECT_TRUE(ToolTipManager::canDo());
 }
 
-TEST_F(ToolTipManagerTest, comes_whatever_becomes_of_other_targets)
+TEST_F(ToolTipManagerTest, changes_of_other_tooltips_do_not_stop_a_tooltip_from_appearing)
 {
     const Ref<Quad> star = root->addChild(make<Quad>(10, 10));
     toolTips.assignToolTip("A star", *star);
@@ -108,7 +106,7 @@ TEST_F(ToolTipManagerTest, comes_whatever_becomes_of_other_targets)
     lift({380, 30});
 }
 
-TEST_F(ToolTipManagerTest, fades_while_the_finger_moves_on_and_comes_again_when_it_returns)
+TEST_F(ToolTipManagerTest, fades_out_when_the_finger_leaves_the_target_and_appears_again_when_it_returns)
 {
     press({380, 30});
     play(1.5);

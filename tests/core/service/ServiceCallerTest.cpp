@@ -20,7 +20,7 @@ namespace {
 
 const std::string KEY = "0123456789abcdef0123456789abcdef";
 
-/// One run of the game on a device: what it leaves in the folder, the next run finds.
+/// One run of the game. Two sessions with the same folder are like two starts of the game on one device.
 struct Session : Owner {
     Application application;
     MobileStorageManager storage{"store"};
@@ -59,7 +59,7 @@ struct ServiceCallerTest : testing::Test {
             server.makePlayer(player);
     }
     int64_t coins(const std::string& player) const { return server.player(player)["userData"]["coins"].whole(); }
-    /// What the server got, "user:endpoint " each.
+    /// The calls that the server has received, each as "user:endpoint ".
     std::string received() const
     {
         std::string text;
@@ -69,11 +69,11 @@ struct ServiceCallerTest : testing::Test {
     }
 };
 
-TEST_F(ServiceCallerTest, reports_arrive_in_order_and_once)
+TEST_F(ServiceCallerTest, queued_calls_arrive_once_and_in_order)
 {
     Session session(server, folder, "mara");
     session.caller.postAPI("a", Value::record({{"coins", 5}}));
-    session.caller.postAPI("b"); // while the first is on its way
+    session.caller.postAPI("b"); // while the first call is being sent
     session.caller.postAPI("c", {}, true);
     session.application.play(1);
     EXPECT_EQ(received(), "mara:a mara:b mara:c ");
@@ -82,7 +82,7 @@ TEST_F(ServiceCallerTest, reports_arrive_in_order_and_once)
     EXPECT_EQ(session.outcomes, "close close ");
 }
 
-TEST_F(ServiceCallerTest, nothing_is_lost_without_a_network_or_by_a_restart)
+TEST_F(ServiceCallerTest, queued_calls_survive_a_restart_without_a_network)
 {
     {
         Session session(server, folder, "mara");
@@ -101,12 +101,12 @@ TEST_F(ServiceCallerTest, nothing_is_lost_without_a_network_or_by_a_restart)
     EXPECT_EQ(answers, 1);
 }
 
-/// Somebody has played for months without a network: each call is written again with all that he does.
-TEST_F(ServiceCallerTest, thousands_of_calls_are_a_small_store_and_arrive_in_order)
+/// For a player who has been offline for months. The whole queue is written to the device after each new call.
+TEST_F(ServiceCallerTest, thousands_of_queued_calls_need_little_space_and_arrive_in_order)
 {
-    constexpr int STARTS = 4, CALLS = 800;
+    constexpr int RUNS = 4, CALLS = 800;
     std::string expected;
-    for (int start = 0; start < STARTS; ++start) {
+    for (int start = 0; start < RUNS; ++start) {
         Session session(server, folder, "mara");
         Session::network("off");
         for (int i = 0; i < CALLS; ++i) {
@@ -123,14 +123,14 @@ TEST_F(ServiceCallerTest, thousands_of_calls_are_a_small_store_and_arrive_in_ord
     queue.add(Value::record({{"packed", Value::bytes("damaged")}}));
     session.caller.executePostsFromDisk(session, {});
     session.application.play(1);
-    std::string told;
+    std::string receivedParams;
     for (const GameServer::Call& call : server.calls())
-        told += call.params;
-    EXPECT_EQ(told, expected);
+        receivedParams += call.params;
+    EXPECT_EQ(receivedParams, expected);
     EXPECT_FALSE(session.caller.hasCallsInQueue());
 }
 
-TEST_F(ServiceCallerTest, all_that_waits_is_dated_when_the_server_tells_the_time)
+TEST_F(ServiceCallerTest, queued_calls_get_their_exact_time_as_soon_as_the_server_sends_its_time)
 {
     Session session(server, folder, "mara");
     Session::network("off");
@@ -139,18 +139,18 @@ TEST_F(ServiceCallerTest, all_that_waits_is_dated_when_the_server_tells_the_time
     session.application.play(5);
     session.caller.hold(true);
     const Value queue = session.storage.getUserData()["callsQueue"];
-    const auto isGuessed = [](const Value& place) { return place.has("boot"); };
-    ASSERT_TRUE(std::ranges::all_of(queue.items(), isGuessed));
+    const auto hasEstimatedTime = [](const Value& place) { return place.has("boot"); };
+    ASSERT_TRUE(std::ranges::all_of(queue.items(), hasEstimatedTime));
     Session::network("on");
     session.caller.callAPI(session, "single/initGame");
     session.application.play(1);
-    EXPECT_TRUE(std::ranges::none_of(queue.items(), isGuessed));
+    EXPECT_TRUE(std::ranges::none_of(queue.items(), hasEstimatedTime));
     session.caller.hold(false);
     session.application.play(1);
     EXPECT_EQ(coins("mara"), 500 + 2 * static_cast<int64_t>(ServiceCaller::LONGEST_BATCH));
 }
 
-TEST_F(ServiceCallerTest, a_failed_batch_is_tried_three_times_and_can_be_sent_again)
+TEST_F(ServiceCallerTest, a_batch_is_tried_three_times_and_can_then_be_sent_again)
 {
     Session session(server, folder, "mara");
     Session::network("off");
@@ -172,7 +172,7 @@ TEST_F(ServiceCallerTest, calls_stay_with_the_player_who_made_them)
         Session session(server, TestFolder(), before);
         Session::network("off");
         session.caller.postAPI("old");
-        session.application.play(0.5); // a retry waits
+        session.application.play(0.5); // a retry is planned
         session.signIn("mara");
         Session::network("on");
         session.application.play(3);
@@ -186,21 +186,21 @@ TEST_F(ServiceCallerTest, calls_stay_with_the_player_who_made_them)
     }
 }
 
-TEST_F(ServiceCallerTest, what_happened_before_there_was_an_account_belongs_to_the_first_one)
+TEST_F(ServiceCallerTest, calls_made_before_there_is_an_account_belong_to_the_first_account)
 {
     {
         Session session(server, folder, "unidentified");
         session.isDisabled = true;
         session.caller.postAPI("old");
         session.signIn("mara");
-    } // killed
+    } // the game is killed
     Session session(server, folder, "mara");
     session.caller.postAPI("new");
     session.application.play(1);
     EXPECT_EQ(received(), "mara:old mara:new ");
 }
 
-TEST_F(ServiceCallerTest, an_account_takes_over_the_calls_that_are_moved)
+TEST_F(ServiceCallerTest, moveCalls_moves_the_queue_to_another_player)
 {
     Session session(server, folder, "GUEST-7");
     session.caller.hold(true);
@@ -214,29 +214,29 @@ TEST_F(ServiceCallerTest, an_account_takes_over_the_calls_that_are_moved)
     EXPECT_EQ(received(), "mara:old ");
 }
 
-/// The server has taken a batch, and the device never hears of it.
-TEST_F(ServiceCallerTest, calls_count_once_when_the_game_is_killed_before_it_knows)
+/// The server has accepted a batch, but the game is killed before it gets the answer.
+TEST_F(ServiceCallerTest, a_batch_counts_once_if_the_game_is_killed_before_the_answer_arrives)
 {
     const Value coins = Value::record({{"amount", 70}});
-    const TestFolder killed;
+    const TestFolder folderWhenKilled;
     {
         Session session(server, folder, "mara");
         session.caller.postAPI("addCoins", coins);
         while (received().empty())
             session.application.play(0.01);
-        killed.copy(folder);
+        folderWhenKilled.copy(folder);
     }
-    Session session(server, killed, "mara");
+    Session session(server, folderWhenKilled, "mara");
     ASSERT_FALSE(session.storage.getUserData()["callsQueue"].items().empty());
-    session.caller.postAPI("addCoins", coins, true); // follows as a batch of its own
+    session.caller.postAPI("addCoins", coins, true); // belongs to the next batch
     session.caller.executePostsFromDisk(session, {});
     session.application.play(1);
     EXPECT_EQ(this->coins("mara"), 640);
     EXPECT_FALSE(session.caller.hasCallsInQueue());
 }
 
-/// What was delivered can't be forgotten there, and waits again at each start.
-TEST_F(ServiceCallerTest, calls_count_once_on_a_full_device)
+/// If nothing can be written, calls that were already sent are in the queue again after each restart.
+TEST_F(ServiceCallerTest, a_batch_counts_once_if_the_device_is_full)
 {
     const std::filesystem::path store = folder.path() + "/store", kept = folder.path() + "/kept";
     const Value one = Value::record({{"amount", 1}});
@@ -245,7 +245,7 @@ TEST_F(ServiceCallerTest, calls_count_once_on_a_full_device)
         session.isDisabled = true;
         for (int i = 0; i < 3; ++i)
             session.caller.postAPI("addCoins", one);
-        session.caller.postAPI(std::string(300, 'x'), {}); // a bad one: the others go in smaller batches
+        session.caller.postAPI(std::string(300, 'x'), {}); // an invalid call, so that the batch is divided
         session.caller.postAPI("addCoins", one);
     }
     for (int starts = 1; starts <= 3; ++starts) {
@@ -253,7 +253,7 @@ TEST_F(ServiceCallerTest, calls_count_once_on_a_full_device)
             Session session(server, folder, "mara");
             std::filesystem::rename(store, kept);
             std::filesystem::create_directories(store / "in the way");
-            session.caller.postAPI("addCoins", one, true); // of which the next start knows nothing
+            session.caller.postAPI("addCoins", one, true); // this call can't be stored and is lost at the next start
             session.caller.executePostsFromDisk(session, {});
             session.application.play(3);
             EXPECT_FALSE(session.caller.hasCallsInQueue());
@@ -264,10 +264,10 @@ TEST_F(ServiceCallerTest, calls_count_once_on_a_full_device)
     }
 }
 
-TEST_F(ServiceCallerTest, a_bad_call_holds_up_no_others)
+TEST_F(ServiceCallerTest, an_invalid_call_does_not_block_the_queue)
 {
     Session session(server, folder, "mara");
-    const int before = 700, after = 1300; // several batches
+    const int before = 700, after = 1300; // enough calls for several batches
     const Value one = Value::record({{"amount", 1}});
     for (int i = 0; i < before; ++i)
         session.caller.postAPI("addCoins", one, true);
@@ -284,23 +284,23 @@ TEST_F(ServiceCallerTest, a_bad_call_holds_up_no_others)
     EXPECT_EQ(coins("mara"), 500 + before + after);
 }
 
-/// By the device's clock it was yesterday. The server has not told the time in this run.
-TEST_F(ServiceCallerTest, what_a_wrong_clock_has_guessed_counts_when_it_was_done_however_it_is_sent)
+/// The device's clock is a day behind, and the server has not yet sent its time.
+TEST_F(ServiceCallerTest, calls_have_the_right_age_even_if_the_clock_of_the_device_is_wrong)
 {
-    GameServer tomorrow({.signingKey = KEY, .now = [] { return std::time(nullptr) + 86'400; }});
-    tomorrow.makePlayer("mara");
-    Session session(tomorrow, folder, "mara");
+    GameServer serverOfTomorrow({.signingKey = KEY, .now = [] { return std::time(nullptr) + 86'400; }});
+    serverOfTomorrow.makePlayer("mara");
+    Session session(serverOfTomorrow, folder, "mara");
     const Value hour = Value::record({{"awards_data", Value::record({{"lives", 3600}})}});
     session.caller.postAPI("universalAward", hour, true);
-    session.caller.postAPI(std::string(300, 'x'), {}, true); // a bad one: the others go in smaller batches
+    session.caller.postAPI(std::string(300, 'x'), {}, true); // an invalid call, so that the batch is divided
     session.caller.postAPI("universalAward", hour, true);
     session.caller.executePostsFromDisk(session, {});
     session.application.play(5);
-    EXPECT_NEAR(static_cast<double>(tomorrow.player("mara")["lives"]["freeLives"].whole()), 7200, 60);
+    EXPECT_NEAR(static_cast<double>(serverOfTomorrow.player("mara")["lives"]["freeLives"].whole()), 7200, 60);
 }
 
-/// It may be the player's progress: the device's own state counts until the server takes it.
-TEST_F(ServiceCallerTest, what_is_too_large_is_kept)
+/// The call may contain the player's progress, so it must not be deleted.
+TEST_F(ServiceCallerTest, a_call_that_is_too_large_stays_in_the_queue)
 {
     Session session(server, folder, "mara");
     const Value one = Value::record({{"amount", 1}});
@@ -312,7 +312,7 @@ TEST_F(ServiceCallerTest, what_is_too_large_is_kept)
     EXPECT_EQ(session.storage.getUserData()["callsQueue"].size(), 1u);
 }
 
-TEST_F(ServiceCallerTest, a_players_secret_goes_with_all_that_is_asked_and_reported)
+TEST_F(ServiceCallerTest, sends_the_secret_of_the_player_with_every_request)
 {
     const Value one = Value::record({{"amount", 1}});
     std::string guest;
@@ -335,8 +335,8 @@ TEST_F(ServiceCallerTest, a_players_secret_goes_with_all_that_is_asked_and_repor
     EXPECT_EQ(coins(guest), 501) << "it is another one";
 }
 
-/// None of these has taken the calls, whatever it says; the game keeps them.
-TEST_F(ServiceCallerTest, a_server_that_takes_nothing_gets_the_calls_again)
+/// None of these answers means that the game server has accepted the calls.
+TEST_F(ServiceCallerTest, calls_stay_in_the_queue_until_the_game_server_has_accepted_them)
 {
     const std::pair<int, std::string> answers[] = {{200, R"({"error": "maintenance"})"},
                                                    {200, ""},
@@ -362,7 +362,7 @@ TEST_F(ServiceCallerTest, a_server_that_takes_nothing_gets_the_calls_again)
             EXPECT_TRUE(session.caller.hasCallsInQueue()) << body;
             EXPECT_EQ(session.outcomes, "smartError ") << body;
             ServiceCaller::API_PATH = server.address();
-            session.caller.postAPI("b"); // tries again
+            session.caller.postAPI("b"); // also sends the first call again
             session.application.play(2);
             EXPECT_FALSE(session.caller.hasCallsInQueue()) << body;
         }
@@ -372,7 +372,7 @@ TEST_F(ServiceCallerTest, a_server_that_takes_nothing_gets_the_calls_again)
     EXPECT_EQ(server.calls().size(), 2 * std::size(answers));
 }
 
-TEST_F(ServiceCallerTest, a_reload_waits_for_the_batch_in_flight)
+TEST_F(ServiceCallerTest, executePostsFromDisk_waits_for_the_batch_in_flight)
 {
     Session session(server, folder, "mara");
     session.caller.postAPI("a");
@@ -384,20 +384,20 @@ TEST_F(ServiceCallerTest, a_reload_waits_for_the_batch_in_flight)
     EXPECT_EQ(received(), "mara:a ");
 }
 
-TEST_F(ServiceCallerTest, a_reload_takes_the_place_of_a_retry)
+TEST_F(ServiceCallerTest, executePostsFromDisk_replaces_a_planned_retry)
 {
     Session session(server, folder, "mara");
     Session::network("off");
     session.caller.postAPI("a");
-    session.application.play(0.5); // the second retry waits
+    session.application.play(0.5); // the second retry is planned
     Session::network("on");
     session.caller.executePostsFromDisk(session, {});
     session.application.play(3);
     EXPECT_EQ(received(), "mara:a ");
 }
 
-/// Nobody may say no instead of a network that is gone, and nobody asks without a pause.
-TEST_F(ServiceCallerTest, a_question_is_asked_until_the_server_says_yes_or_no)
+/// Without a network there must be no answer at all, and not too many requests.
+TEST_F(ServiceCallerTest, askUntilAnswered_repeats_the_request_until_the_server_answers)
 {
     Session session(server, folder, "mara");
     std::string answers;
@@ -406,7 +406,7 @@ TEST_F(ServiceCallerTest, a_question_is_asked_until_the_server_says_yes_or_no)
                                         [&](const Value& answer) { answers += answer ? "yes " : "no "; });
     };
     Session::network("deaf");
-    session.caller.postAPI("a"); // fails as well
+    session.caller.postAPI("a"); // a queued call, which fails as well
     for (int i = 0; i < 3; ++i)
         ask("single/getLives", "");
     ask("single/buyLives", "none such");
@@ -418,7 +418,7 @@ TEST_F(ServiceCallerTest, a_question_is_asked_until_the_server_says_yes_or_no)
     EXPECT_EQ(answers, "yes no ");
 }
 
-TEST_F(ServiceCallerTest, an_open_question_ends_with_whoever_asked_and_with_his_turn_to_play)
+TEST_F(ServiceCallerTest, askUntilAnswered_stops_when_the_owner_is_deleted_or_another_player_signs_in)
 {
     Session session(server, folder, "mara");
     int answers = 0;
@@ -438,8 +438,8 @@ TEST_F(ServiceCallerTest, an_open_question_ends_with_whoever_asked_and_with_his_
     EXPECT_EQ(answers, 0);
 }
 
-/// Others are reported before and after it, and it is sent as often as it takes.
-TEST_F(ServiceCallerTest, who_waits_for_the_answer_to_a_report_gets_it)
+/// There are other calls before and after this one, and it may be sent several times.
+TEST_F(ServiceCallerTest, postAPI_returns_the_answer_to_its_own_call)
 {
     for (const char* network : {"on", "off", "deaf"}) {
         Session session(server, folder, "mara");
@@ -457,8 +457,9 @@ TEST_F(ServiceCallerTest, who_waits_for_the_answer_to_a_report_gets_it)
     }
 }
 
-/// It tells how late it was then. A long answer is read beside the game.
-TEST_F(ServiceCallerTest, an_answer_over_which_the_device_has_slept_is_lost)
+/// The server's time in such an answer is too old. Long answers are tested separately, since they are read on another
+/// thread.
+TEST_F(ServiceCallerTest, an_answer_counts_as_lost_if_the_device_was_asleep)
 {
     constexpr size_t LONG = 100'000;
     constexpr double NIGHT = 8 * 3600;
@@ -481,7 +482,7 @@ TEST_F(ServiceCallerTest, an_answer_over_which_the_device_has_slept_is_lost)
     }
 }
 
-TEST_F(ServiceCallerTest, the_token_stands_in_no_file)
+TEST_F(ServiceCallerTest, the_access_token_is_not_stored)
 {
     Session session(server, folder, "mara");
     session.caller.setToken("stand-in-kim");
@@ -496,7 +497,7 @@ TEST_F(ServiceCallerTest, the_token_stands_in_no_file)
     EXPECT_EQ(coins("mara"), 500) << "it came along: the server sees that it is another's";
 }
 
-TEST_F(ServiceCallerTest, who_signs_with_another_key_is_turned_away)
+TEST_F(ServiceCallerTest, the_server_rejects_a_wrong_signature)
 {
     Session session(server, folder, "mara");
     ServiceCaller::KEY = "ffffffffffffffffffffffffffffffff";

@@ -7,7 +7,7 @@ namespace {
 
 struct ButtonTest : StageTest {
     int pressed = 0;
-    std::function<void()> whenPressed;
+    std::function<void()> onPressed;
     Ref<Button> button = add({100, 100});
 
     void SetUp() override { play(1); }
@@ -16,39 +16,39 @@ struct ButtonTest : StageTest {
     {
         const Ref<Button> made = root->addChild(Button::createButton(Texture::ofColor(60, 30, 0xffffff), [this] {
             ++pressed;
-            if (whenPressed)
-                whenPressed();
+            if (onPressed)
+                onPressed();
         }));
         made->setPosition(place);
         return made;
     }
 };
 
-TEST_F(ButtonTest, acts_when_the_finger_is_lifted_on_it_or_near_it)
+TEST_F(ButtonTest, is_triggered_when_the_finger_is_lifted_on_it_or_near_it)
 {
     const struct {
-        std::vector<Point> way;
+        std::vector<Point> path;
         int presses;
     } cases[] = {
         {{{110, 110}}, 1},
-        {{{110, 110}, {205, 110}}, 1},             // 45 beside it
-        {{{110, 110}, {220, 110}}, 0},             // 60 beside it
-        {{{110, 110}, {220, 110}, {110, 110}}, 0}, // it had let go
-        {{{90, 110}, {110, 110}}, 0},              // came down elsewhere
+        {{{110, 110}, {205, 110}}, 1},             // lifted 45 units beside the button
+        {{{110, 110}, {220, 110}}, 0},             // lifted 60 units beside the button
+        {{{110, 110}, {220, 110}, {110, 110}}, 0}, // returned after the press was cancelled
+        {{{90, 110}, {110, 110}}, 0},              // the touch began beside the button
     };
-    for (const auto& [way, presses] : cases) {
+    for (const auto& [path, presses] : cases) {
         pressed = 0;
-        press(way.front());
-        for (const Point place : way)
+        press(path.front());
+        for (const Point place : path)
             move(place);
-        lift(way.back());
+        lift(path.back());
         play(0.2);
-        EXPECT_EQ(pressed, presses) << way.back().x << " after " << way.size() << " steps";
+        EXPECT_EQ(pressed, presses) << path.back().x << " after " << path.size() << " steps";
         EXPECT_EQ(button->currentState(), Button::UP_STATE);
     }
 }
 
-TEST_F(ButtonTest, two_fingers_press_one_button_only)
+TEST_F(ButtonTest, two_fingers_cannot_press_two_buttons_at_once)
 {
     add({200, 100});
     play(0.5);
@@ -62,7 +62,7 @@ TEST_F(ButtonTest, two_fingers_press_one_button_only)
     EXPECT_EQ(pressed, 2);
 }
 
-TEST_F(ButtonTest, a_disabled_one_does_nothing)
+TEST_F(ButtonTest, a_disabled_button_does_nothing)
 {
     button->setEnabled(false);
     tap({110, 110});
@@ -72,7 +72,7 @@ TEST_F(ButtonTest, a_disabled_one_does_nothing)
     EXPECT_EQ(button->container().alpha(), 0.5);
 }
 
-TEST_F(ButtonTest, a_touch_that_the_system_takes_away_is_no_press)
+TEST_F(ButtonTest, a_cancelled_touch_is_no_press)
 {
     press({110, 110});
     Touches::current().cancelAll();
@@ -81,9 +81,9 @@ TEST_F(ButtonTest, a_touch_that_the_system_takes_away_is_no_press)
     EXPECT_EQ(button->currentState(), Button::UP_STATE);
 }
 
-TEST_F(ButtonTest, may_dispose_itself_in_its_action)
+TEST_F(ButtonTest, can_be_disposed_by_its_own_action)
 {
-    whenPressed = [this] {
+    onPressed = [this] {
         button->dispose();
         button = nullptr;
     };
@@ -92,16 +92,16 @@ TEST_F(ButtonTest, may_dispose_itself_in_its_action)
     EXPECT_EQ(pressed, 1);
 }
 
-/// Whoever taps before he can have seen it means what was there before.
-TEST_F(ButtonTest, a_tap_means_what_the_button_was_when_there_was_time_to_see_it)
+/// A player who taps earlier can only have meant what was there before.
+TEST_F(ButtonTest, ignores_taps_until_the_player_had_time_to_see_it)
 {
     const Ref<Container> panel = root->addChild(make<Container>());
     const Ref<Button> inside = add({100, 200});
     panel->addChild(inside);
     const struct {
-        const char* what;
+        const char* description;
         std::function<void()> change;
-        double look; // seconds that it needs
+        double minVisibleTime; // seconds after the change during which taps are ignored
     } cases[] = {
         {"it was there", [] {}, 0},
         {"another label", [&] { inside->setLabel("0:59"); }, 0},
@@ -136,22 +136,22 @@ TEST_F(ButtonTest, a_tap_means_what_the_button_was_when_there_was_time_to_see_it
         EXPECT_EQ(isDown, pressed == 1) << "what it looks like is true";
         return pressed == 1;
     };
-    for (const auto& [what, change, look] : cases) {
-        SCOPED_TRACE(what);
+    for (const auto& [description, change, minVisibleTime] : cases) {
+        SCOPED_TRACE(description);
         play(2);
         change();
-        EXPECT_EQ(tapAfter(0.1), look == 0);
-        EXPECT_EQ(tapAfter(0.5), look < 1);
+        EXPECT_EQ(tapAfter(0.1), minVisibleTime == 0);
+        EXPECT_EQ(tapAfter(0.5), minVisibleTime < 1);
         EXPECT_TRUE(tapAfter(1));
     }
-    for (const auto& [what, change, look] : cases) {
+    for (const auto& [description, change, minVisibleTime] : cases) {
         play(2);
-        EXPECT_EQ(tapDuring(change), look == 0 && what != std::string("switched on again")) << what;
+        EXPECT_EQ(tapDuring(change), minVisibleTime == 0 && description != std::string("switched on again"))
+            << description;
     }
 }
 
-/// Three quick taps are one, as two are.
-TEST_F(ButtonTest, who_goes_on_tapping_has_not_looked)
+TEST_F(ButtonTest, every_early_tap_postpones_the_time_from_which_taps_count)
 {
     const struct {
         double pause; // between two taps, in seconds
@@ -170,7 +170,7 @@ TEST_F(ButtonTest, who_goes_on_tapping_has_not_looked)
     }
 }
 
-TEST_F(ButtonTest, one_of_a_radio_group_is_always_chosen)
+TEST_F(ButtonTest, one_button_of_a_radio_group_is_always_selected)
 {
     std::vector<Ref<Button>> buttons;
     for (int i = 0; i < 3; ++i) {

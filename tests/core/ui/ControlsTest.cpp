@@ -8,7 +8,7 @@ namespace {
 
 struct ControlsTest : StageTest {};
 
-TEST_F(ControlsTest, a_group_closes_the_gap_when_a_child_leaves)
+TEST_F(ControlsTest, a_group_closes_the_gap_when_a_child_is_removed)
 {
     const Ref<Group> row = make<Group>(Group::HORIZONTAL_LAYOUT, 5);
     std::vector<Ref<Quad>> cards;
@@ -18,7 +18,7 @@ TEST_F(ControlsTest, a_group_closes_the_gap_when_a_child_leaves)
     row->removeChild(*cards[0]);
     EXPECT_EQ(cards[1]->x(), 0);
     EXPECT_EQ(cards[2]->x(), 25);
-    cards[1]->dispose(); // by itself
+    cards[1]->dispose(); // without `removeChild`
     EXPECT_EQ(cards[2]->x(), 0);
 }
 
@@ -31,7 +31,7 @@ TEST_F(ControlsTest, a_grid_centres_its_last_row)
     EXPECT_EQ(grid->childAt(3)->position(), (Point{30, 30}));
 }
 
-TEST_F(ControlsTest, a_bar_fills_to_its_value_and_no_further)
+TEST_F(ControlsTest, a_progress_bar_shows_values_within_its_limits)
 {
     const Ref<LinearProgress> bar =
         make<LinearProgress>(Texture::ofColor(100, 10, 0), Texture::ofColor(100, 10, 0xffffff));
@@ -46,7 +46,7 @@ TEST_F(ControlsTest, a_bar_fills_to_its_value_and_no_further)
     bar->setLimits(0, 50);
     bar->tweened = true;
     bar->setValue(10);
-    bar->setValue(40); // the newest wins
+    bar->setValue(40); // replaces the first animation
     play(2);
     EXPECT_EQ(bar->value(), 40);
     bar->setValue(10);
@@ -56,7 +56,7 @@ TEST_F(ControlsTest, a_bar_fills_to_its_value_and_no_further)
     EXPECT_EQ(bar->value(), 5) << "new limits end what was under way";
 }
 
-TEST_F(ControlsTest, a_number_counts_to_its_end_and_can_be_sent_elsewhere_on_the_way)
+TEST_F(ControlsTest, a_counting_number_can_get_another_target)
 {
     int ends = 0;
     const Ref<TextField> field = make<TextField>(100, 20);
@@ -73,28 +73,27 @@ TEST_F(ControlsTest, a_number_counts_to_its_end_and_can_be_sent_elsewhere_on_the
     EXPECT_EQ(ends, 2) << "nothing to count is done at once";
 }
 
-TEST_F(ControlsTest, a_touch_action_knows_where_the_finger_was_lifted)
+TEST_F(ControlsTest, touch_actions_tell_a_release_inside_from_one_outside)
 {
-    std::string heard;
+    std::string events;
     const Ref<Quad> sign = root->addChild(make<Quad>(50, 50));
-    DisplayUtil::addTouchAction(*sign, {.onPress = [&](Point) { heard += "p"; },
-                                        .onRelease = [&](Point) { heard += "r"; },
-                                        .onReleaseOutSide = [&](Point) { heard += "o"; }});
+    DisplayUtil::addTouchAction(*sign, {.onPress = [&](Point) { events += "p"; },
+                                        .onRelease = [&](Point) { events += "r"; },
+                                        .onReleaseOutSide = [&](Point) { events += "o"; }});
     tap({20, 20});
-    EXPECT_EQ(heard, "pr");
+    EXPECT_EQ(events, "pr");
     play(0.5);
     press({20, 20});
     move({200, 200});
     lift({200, 200});
-    EXPECT_EQ(heard, "prpo");
+    EXPECT_EQ(events, "prpo");
     play(0.5);
     DisplayUtil::clearTouchActions(*sign);
     tap({20, 20});
-    EXPECT_EQ(heard, "prpo");
+    EXPECT_EQ(events, "prpo");
 }
 
-/// Every effect is under way when its object goes.
-TEST_F(ControlsTest, effects_survive_the_end_of_their_objects)
+TEST_F(ControlsTest, objects_can_be_disposed_or_removed_during_their_animations)
 {
     const std::vector<std::function<void(DisplayObject&)>> effects = {
         [](DisplayObject& target) { DisplayUtil::fade(target); },

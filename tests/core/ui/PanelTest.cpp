@@ -32,7 +32,7 @@ struct PanelTest : StageTest {
     }
 };
 
-TEST_F(PanelTest, the_frame_has_what_the_layout_names)
+TEST_F(PanelTest, creates_the_parts_of_the_frame_that_are_in_the_layout)
 {
     const auto panel = make<FramedPanel>();
     FramedPanel::CommonElements elements;
@@ -47,13 +47,13 @@ TEST_F(PanelTest, the_frame_has_what_the_layout_names)
     EXPECT_EQ(*panel->offsets, (Point{5, 20})) << "its own win over the layout's";
     EXPECT_TRUE(Missing::all().empty()) << *Missing::all().begin();
 
-    const auto placed = make<FramedPanel>();
-    placed->offsets = {};
-    placed->createCommonChildren("ShorePanel");
-    EXPECT_EQ(*placed->offsets, (Point{30, 40}));
+    const auto panelWithoutOffsets = make<FramedPanel>();
+    panelWithoutOffsets->offsets = {};
+    panelWithoutOffsets->createCommonChildren("ShorePanel");
+    EXPECT_EQ(*panelWithoutOffsets->offsets, (Point{30, 40}));
 }
 
-TEST_F(PanelTest, an_alert_arranges_its_buttons_on_its_own_plate)
+TEST_F(PanelTest, an_alert_arranges_its_buttons_on_a_background_of_its_own)
 {
     struct Alert : OAlert {
         using OAlert::buttonsContainer, OAlert::contentRect, OAlert::txtTitle;

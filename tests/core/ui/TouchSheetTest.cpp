@@ -9,7 +9,7 @@
 
 namespace {
 
-/// A map of 2000 × 1500 in the whole stage.
+/// A sheet with a map of 2000 × 1500 units, which fills the whole stage.
 struct TouchSheetTest : StageTest {
     Ref<Quad> map = make<Quad>(2000, 1500);
     Ref<TouchSheet> sheet = root->addChild(make<TouchSheet>(map, Rect{0, 0, 400, 300}));
@@ -22,7 +22,7 @@ struct TouchSheetTest : StageTest {
         return {seen.x, seen.y};
     }
     Point middle() const { return map->matrix().inverse() * sheet->viewport().center(); }
-    void expectCovered()
+    void expectViewportCovered()
     {
         constexpr double ROUNDING = 1e-6;
         const Rect seen = map->bounds(*root), window = sheet->viewport();
@@ -33,7 +33,7 @@ struct TouchSheetTest : StageTest {
     }
 };
 
-TEST_F(TouchSheetTest, a_finger_moves_the_map_once_it_means_it)
+TEST_F(TouchSheetTest, dragging_starts_only_after_a_minimum_distance)
 {
     const Point start = corner();
     press({200, 150});
@@ -42,13 +42,13 @@ TEST_F(TouchSheetTest, a_finger_moves_the_map_once_it_means_it)
     move({230, 150});
     move({260, 170});
     EXPECT_EQ(corner(), (start + Point{30, 20}));
-    play(0.2); // it holds still, so that nothing is thrown
+    play(0.2); // the finger rests, so that the map doesn't scroll on
     lift({260, 170});
     play(1);
     EXPECT_EQ(corner(), (start + Point{30, 20}));
 }
 
-TEST_F(TouchSheetTest, the_window_stays_covered_whatever_is_thrown)
+TEST_F(TouchSheetTest, the_viewport_stays_covered_after_fast_swipes)
 {
     for (const Point to : {Point{390, 290}, Point{10, 10}, Point{390, 10}, Point{10, 290}})
         for (int times = 0; times < 12; ++times) {
@@ -57,7 +57,7 @@ TEST_F(TouchSheetTest, the_window_stays_covered_whatever_is_thrown)
             move(to);
             lift(to);
             play(0.6);
-            expectCovered();
+            expectViewportCovered();
         }
 }
 
@@ -76,14 +76,14 @@ TEST_F(TouchSheetTest, two_fingers_zoom_in_and_out_within_limits)
     EXPECT_LE(grown, 1) << "never beyond its own size";
     sheet->onZoom(-0.9);
     EXPECT_LT(map->scaleX(), std::max(start, grown));
-    expectCovered();
+    expectViewportCovered();
 }
 
-TEST_F(TouchSheetTest, a_tap_after_a_pinch_leaves_the_map_where_it_is)
+TEST_F(TouchSheetTest, a_tap_after_a_pinch_does_not_move_the_map)
 {
     press({200, 150}, 1);
     move({240, 150}, 1);
-    move({270, 150}, 1); // a drag
+    move({270, 150}, 1); // now the map is being dragged
     press({100, 150}, 2);
     play(0.5);
     move({90, 150}, 2);
@@ -96,35 +96,35 @@ TEST_F(TouchSheetTest, a_tap_after_a_pinch_leaves_the_map_where_it_is)
     EXPECT_EQ(corner(), before);
 }
 
-TEST_F(TouchSheetTest, a_double_tap_brings_the_ground_closer_and_presses_what_stands_on_it)
+TEST_F(TouchSheetTest, a_double_tap_zooms_in_unless_it_hits_a_button)
 {
     TouchSheet::DOUBLE_TAP_TO_ZOOM = true;
-    const auto ground = make<Container>();
-    ground->addChild(make<Quad>(2000, 1500));
-    sheet->setContents(ground);
-    const Ref<Button> house = ground->addChild(Button::createButton(Texture::ofColor(60, 60, 0xffffff)));
+    const auto content = make<Container>();
+    content->addChild(make<Quad>(2000, 1500));
+    sheet->setContents(content);
+    const Ref<Button> house = content->addChild(Button::createButton(Texture::ofColor(60, 60, 0xffffff)));
     house->setPosition(1000, 750);
     sheet->defaultZoom = 0.5;
     sheet->autoZoom({1030, 780});
     for (const auto& [place, isCloser] : {std::pair(Point{200, 150}, false), std::pair(Point{100, 100}, true)}) {
-        const double before = ground->scaleX();
+        const double before = content->scaleX();
         tap(place);
         tap(place);
         play(1);
-        EXPECT_EQ(ground->scaleX() > before, isCloser);
+        EXPECT_EQ(content->scaleX() > before, isCloser);
     }
 }
 
-/// From wherever they came down. A tap still does.
-TEST_F(TouchSheetTest, fingers_that_move_or_zoom_the_map_press_nothing_on_it)
+/// Not even buttons on which the fingers came down. A tap still presses them.
+TEST_F(TouchSheetTest, dragging_and_zooming_does_not_press_buttons_on_the_map)
 {
-    const auto ground = make<Container>();
-    ground->addChild(make<Quad>(2000, 1500));
-    sheet->setContents(ground);
+    const auto content = make<Container>();
+    content->addChild(make<Quad>(2000, 1500));
+    sheet->setContents(content);
     int pressed = 0;
     for (const double x : {900, 1050}) {
         const Ref<Button> house =
-            ground->addChild(Button::createButton(Texture::ofColor(100, 100, 0xffffff), [&pressed] { ++pressed; }));
+            content->addChild(Button::createButton(Texture::ofColor(100, 100, 0xffffff), [&pressed] { ++pressed; }));
         house->setPosition(x, 700);
     }
     const auto show = [&] {
@@ -158,21 +158,21 @@ TEST_F(TouchSheetTest, fingers_that_move_or_zoom_the_map_press_nothing_on_it)
     EXPECT_EQ(pressed, 1);
 }
 
-/// They tell of themselves 120 times a second. A frame may take longer, and not each as long.
-TEST_F(TouchSheetTest, fingers_throw_and_zoom_the_map_as_far_whatever_the_frames)
+/// The device reports touches 120 times a second, while frames can be longer and of different lengths.
+TEST_F(TouchSheetTest, swipes_and_pinches_have_the_same_effect_at_every_frame_rate)
 {
     constexpr double PAUSE = 1.0 / 120;
-    const auto ground = make<Container>();
-    ground->addChild(make<Quad>(2000, 1500));
-    sheet->setContents(ground);
+    const auto content = make<Container>();
+    content->addChild(make<Quad>(2000, 1500));
+    sheet->setContents(content);
     int pressed = 0;
     const Ref<Button> arrow =
-        ground->addChild(Button::createButton(Texture::ofColor(100, 100, 0xffffff), [&pressed] { ++pressed; }));
+        content->addChild(Button::createButton(Texture::ofColor(100, 100, 0xffffff), [&pressed] { ++pressed; }));
     arrow->setPosition(950, 700);
-    struct Figures {
+    struct Results {
         double thrown, zoomed, zoomedQuickly;
     };
-    std::optional<Figures> usual;
+    std::optional<Results> expected;
     for (const std::vector<double>& frames : std::vector<std::vector<double>>{
              {1.0 / 60}, {1.0 / 120}, {1.0 / 20}, {1.0 / 12}, {1.0 / 12, 1.0 / 60, 1.0 / 30}})
         for (int phase = 0; phase < 10; ++phase) {
@@ -184,7 +184,7 @@ TEST_F(TouchSheetTest, fingers_throw_and_zoom_the_map_as_far_whatever_the_frames
                 application.setFrame(frames.front());
                 play(phase * PAUSE);
             };
-            const auto glide = [&](Point from, Point way, int reports) {
+            const auto swipe = [&](Point from, Point way, int reports) {
                 Touches::current().begin(1, from);
                 for (int report = 1; report <= reports; ++report) {
                     application.setFrame(frames[static_cast<size_t>(report) % frames.size()]);
@@ -195,33 +195,33 @@ TEST_F(TouchSheetTest, fingers_throw_and_zoom_the_map_as_far_whatever_the_frames
             };
             const auto pinch = [&](int reports) {
                 begin(0.4);
-                const double before = ground->scaleX();
+                const double before = content->scaleX();
                 Touches::current().begin(2, {100, 150});
-                glide({120, 150}, {150, 0}, reports);
+                swipe({120, 150}, {150, 0}, reports);
                 Touches::current().end(2, {100, 150});
                 play(1);
-                return ground->scaleX() / before;
+                return content->scaleX() / before;
             };
             begin(1);
-            const Point before = ground->position();
-            glide({200, 150}, {80, 40}, 12); // from the arrow
+            const Point before = content->position();
+            swipe({200, 150}, {80, 40}, 12); // begins on the arrow
             play(1);
-            const Figures now{(ground->position() - before).length(), pinch(72), pinch(24)};
-            usual = usual.value_or(now);
+            const Results now{(content->position() - before).length(), pinch(72), pinch(24)};
+            expected = expected.value_or(now);
             SCOPED_TRACE(testing::Message() << frames.front() << " s a frame, phase " << phase);
-            EXPECT_NEAR(now.thrown, usual->thrown, 0.05 * usual->thrown);
-            EXPECT_NEAR(now.zoomed, usual->zoomed, 0.05);
-            EXPECT_NEAR(now.zoomedQuickly, usual->zoomedQuickly, 0.05);
+            EXPECT_NEAR(now.thrown, expected->thrown, 0.05 * expected->thrown);
+            EXPECT_NEAR(now.zoomed, expected->zoomed, 0.05);
+            EXPECT_NEAR(now.zoomedQuickly, expected->zoomedQuickly, 0.05);
             EXPECT_EQ(pressed, 0);
         }
-    EXPECT_GT(usual->thrown, 150);
-    EXPECT_GT(usual->zoomed, 1.5);
+    EXPECT_GT(expected->thrown, 150);
+    EXPECT_GT(expected->zoomed, 1.5);
 }
 
-TEST_F(TouchSheetTest, quick_pinches_of_the_same_way_zoom_alike_however_they_end)
+TEST_F(TouchSheetTest, quick_pinches_zoom_equally_even_if_a_finger_trembles_at_the_end)
 {
     std::vector<double> zooms;
-    for (const double last : {0.0, 4.0, -1.0}) { // on which the finger trembles or not
+    for (const double last : {0.0, 4.0, -1.0}) { // how far the finger moves when it is lifted
         sheet->defaultZoom = 0.5;
         sheet->autoZoom({1000, 750});
         press({190, 150}, 1);
@@ -238,7 +238,7 @@ TEST_F(TouchSheetTest, quick_pinches_of_the_same_way_zoom_alike_however_they_end
     EXPECT_NEAR(zooms[2], zooms[0], 1e-6);
 }
 
-TEST_F(TouchSheetTest, a_finger_that_stays_down_after_a_double_tap_drags_from_there)
+TEST_F(TouchSheetTest, a_finger_that_stays_down_after_a_double_tap_can_drag)
 {
     TouchSheet::DOUBLE_TAP_TO_ZOOM = true;
     sheet->defaultZoom = 0.5;
@@ -252,7 +252,7 @@ TEST_F(TouchSheetTest, a_finger_that_stays_down_after_a_double_tap_drags_from_th
     EXPECT_LT((corner() - before).length(), 41);
 }
 
-TEST_F(TouchSheetTest, the_second_finger_drags_on_when_the_first_one_lifts)
+TEST_F(TouchSheetTest, the_second_finger_can_drag_after_the_first_one_was_lifted)
 {
     sheet->lockZoom = true;
     press({100, 150}, 1);
@@ -260,13 +260,13 @@ TEST_F(TouchSheetTest, the_second_finger_drags_on_when_the_first_one_lifts)
     lift({100, 150}, 1);
     const Point before = corner();
     move({300, 160}, 2);
-    move({300, 200}, 2); // proves that it means it
+    move({300, 200}, 2); // far enough to start a drag
     EXPECT_EQ(corner(), before);
     move({300, 220}, 2);
     EXPECT_EQ(corner(), (before + Point{0, 20}));
 }
 
-TEST_F(TouchSheetTest, a_turned_window_shows_the_same_place)
+TEST_F(TouchSheetTest, shows_the_same_point_after_the_device_was_rotated)
 {
     const double zoom = map->scaleX();
     for (const bool isGliding : {false, true}) {
@@ -281,12 +281,12 @@ TEST_F(TouchSheetTest, a_turned_window_shows_the_same_place)
         EXPECT_NEAR(middle().x, 900, 2) << "nothing glides on";
     }
     sheet->setViewport({0, 0, 300, 400});
-    sheet->autoZoom({900, 1400}); // as near to the middle as the map's edge lets it
+    sheet->autoZoom({900, 1400}); // so near the map's edge that it can't be in the centre
     sheet->setViewport({0, 0, 400, 200});
     EXPECT_LT(map->bounds().y + 1400 * map->scaleX(), 200) << "what was looked at is still there";
 }
 
-TEST_F(TouchSheetTest, whoever_sets_the_place_ends_what_was_thrown)
+TEST_F(TouchSheetTest, autoZoom_stops_scrolling_after_a_swipe)
 {
     press({200, 150});
     move({240, 150});
@@ -299,7 +299,7 @@ TEST_F(TouchSheetTest, whoever_sets_the_place_ends_what_was_thrown)
     EXPECT_NEAR(middle().y, 500, 2);
 }
 
-TEST_F(TouchSheetTest, can_be_disposed_by_whoever_listens)
+TEST_F(TouchSheetTest, can_be_disposed_by_its_own_listeners)
 {
     const std::function<void(TouchSheet&)> uses[] = {[](TouchSheet& sheet) { sheet.onZoom(0.2, {}, true); },
                                                      [](TouchSheet& sheet) {
@@ -330,8 +330,8 @@ TEST_F(TouchSheetTest, can_be_disposed_by_whoever_listens)
         }
 }
 
-/// One of them taps once more while the map still shrinks.
-TEST_F(TouchSheetTest, the_window_stays_covered_after_a_drag_and_quick_pinches)
+/// One of the fingers taps once more while the map is still being zoomed out.
+TEST_F(TouchSheetTest, the_viewport_stays_covered_after_a_drag_and_quick_pinches)
 {
     sheet->scrollerTolerance = -2; // room for rounding
     for (const double pause : {0.0, 0.1, 0.2, 0.35})
@@ -349,12 +349,12 @@ TEST_F(TouchSheetTest, the_window_stays_covered_after_a_drag_and_quick_pinches)
             lift(last == 2 ? Point{250, 150} : Point{100, 150}, last);
             play(1);
             SCOPED_TRACE(testing::Message() << pause << " " << last);
-            expectCovered();
+            expectViewportCovered();
         }
 }
 
-/// The second one begins as a double tap does, and perhaps in the frame in which the first one ends.
-TEST_F(TouchSheetTest, the_window_stays_covered_after_two_quick_swipes_on_a_slow_device)
+/// The second swipe can begin in the frame in which the first one ends, and looks like the second tap of a double tap.
+TEST_F(TouchSheetTest, the_viewport_stays_covered_after_two_quick_swipes_at_a_low_frame_rate)
 {
     TouchSheet::DOUBLE_TAP_TO_ZOOM = true;
     sheet->zoomTolerance = 0.5;
@@ -373,12 +373,11 @@ TEST_F(TouchSheetTest, the_window_stays_covered_after_two_quick_swipes_on_a_slow
                     Touches::current().end(1, {200 + way, 150});
                 }
                 play(1);
-                expectCovered();
+                expectViewportCovered();
             }
 }
 
-/// Whatever two hands do, the map covers its window in every frame.
-TEST_F(TouchSheetTest, stays_whole_under_wild_fingers)
+TEST_F(TouchSheetTest, the_viewport_stays_covered_during_random_touches)
 {
     TouchSheet::DOUBLE_TAP_TO_ZOOM = true;
     sheet->zoomTolerance = 0.5;
@@ -404,10 +403,10 @@ TEST_F(TouchSheetTest, stays_whole_under_wild_fingers)
                 tap(place);
             else
                 move(place, finger);
-            expectCovered();
+            expectViewportCovered();
             for (auto frames = draw(3) * draw(8); frames > 0; --frames) {
                 play(0.017);
-                expectCovered();
+                expectViewportCovered();
             }
         }
         lift({}, 0);

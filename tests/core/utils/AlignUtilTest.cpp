@@ -19,7 +19,7 @@ struct AlignUtilTest : testing::Test, Owner {
     Ref<Quad> quad(double width, double height) { return stage->addChild(make<Quad>(width, height)); }
 };
 
-TEST_F(AlignUtilTest, aligns_what_is_seen_and_not_the_pivot)
+TEST_F(AlignUtilTest, aligns_the_bounds_and_not_the_pivot)
 {
     AlignUtil::ROUND_COORDINATES = true;
     const Ref<Quad> target = quad(101, 50);
@@ -38,7 +38,7 @@ TEST_F(AlignUtilTest, aligns_what_is_seen_and_not_the_pivot)
     EXPECT_EQ(AlignUtil::oppositeDirection("alignRight-alignTop"), "alignLeft-alignBottom");
 }
 
-TEST_F(AlignUtilTest, fits_into_a_frame)
+TEST_F(AlignUtilTest, fits_an_object_into_a_rectangle)
 {
     const Rect frame{0, 0, 200, 100};
     const std::pair<AlignUtil::Fit, double> cases[] = {{{}, 1},
@@ -56,7 +56,7 @@ TEST_F(AlignUtilTest, fits_into_a_frame)
     EXPECT_EQ(empty->scaleX(), 1) << "what has no size has no ratio";
 }
 
-TEST_F(AlignUtilTest, what_turns_about_its_middle_stays_where_it_is_seen)
+TEST_F(AlignUtilTest, pivotCenter_does_not_move_the_object)
 {
     const Ref<Quad> target = quad(100, 60);
     target->setPosition(30, 40);
@@ -68,7 +68,7 @@ TEST_F(AlignUtilTest, what_turns_about_its_middle_stays_where_it_is_seen)
     EXPECT_EQ(target->position(), seen.center());
 }
 
-TEST_F(AlignUtilTest, finds_room_beside_a_region)
+TEST_F(AlignUtilTest, placeAround_finds_a_side_with_enough_room)
 {
     const std::pair<Rect, std::string_view> cases[] = {{{300, 300, 100, 100}, AlignUtil::ALIGN_LEFT},
                                                        {{0, 300, 100, 100}, AlignUtil::ALIGN_RIGHT},
@@ -82,7 +82,7 @@ TEST_F(AlignUtilTest, finds_room_beside_a_region)
     EXPECT_EQ(AlignUtil::keepOnScreen(*wide), (Point{-120, 0}));
 }
 
-TEST_F(AlignUtilTest, flies_to_the_destination_and_shows_itself_when_it_starts)
+TEST_F(AlignUtilTest, an_object_gets_visible_when_its_flight_starts_and_ends_at_the_destination)
 {
     const Ref<Quad> coin = quad(10, 10);
     coin->setPosition(300, 300);
@@ -99,9 +99,9 @@ TEST_F(AlignUtilTest, flies_to_the_destination_and_shows_itself_when_it_starts)
     EXPECT_EQ(coin->scaleX(), 2);
 }
 
-TEST_F(AlignUtilTest, what_flies_stays_on_the_stage)
+TEST_F(AlignUtilTest, flying_objects_stay_on_the_stage)
 {
-    const Ref<Container> map = stage->addChild(make<Container>()); // moved and scaled, as a map is
+    const Ref<Container> map = stage->addChild(make<Container>()); // moved and scaled like the world map
     map->setPosition(-300, -2000);
     map->setScale(0.5);
     std::vector<Ref<Quad>> coins;
@@ -119,7 +119,7 @@ TEST_F(AlignUtilTest, what_flies_stays_on_the_stage)
     }
 }
 
-TEST_F(AlignUtilTest, layouts_place_what_they_name)
+TEST_F(AlignUtilTest, applies_positions_sizes_and_styles_of_the_layout)
 {
     LayoutManager::LAYOUT_DATA = Value::record(
         {{"LayoutSize", Value::list({1366, 768})},
@@ -153,7 +153,7 @@ TEST_F(AlignUtilTest, layouts_place_what_they_name)
     EXPECT_EQ(text->font(), "Verdana");
 }
 
-TEST_F(AlignUtilTest, styles_survive_old_names_and_other_letters)
+TEST_F(AlignUtilTest, replaces_fonts_with_old_names_and_fonts_without_chinese_characters)
 {
     LayoutManager::LAYOUT_DATA = Value::record({{"title", Value::record({{"font", "MergePro-Bold"}})}});
     EXPECT_EQ(LayoutManager::askStyle("title").font, "Merge Pro Bold");
@@ -162,7 +162,7 @@ TEST_F(AlignUtilTest, styles_survive_old_names_and_other_letters)
     EXPECT_EQ(TextStyle().toObject()["offsets"]["x"], Value(0));
 }
 
-TEST_F(AlignUtilTest, glows_grow_on_fine_screens)
+TEST_F(AlignUtilTest, glows_are_larger_on_displays_with_a_high_resolution)
 {
     TextStyle::BLUR_OFFSET = 1;
     const Ref<TextField> text = stage->addChild(make<TextField>(100, 30));
@@ -174,7 +174,7 @@ TEST_F(AlignUtilTest, glows_grow_on_fine_screens)
     }
 }
 
-TEST_F(AlignUtilTest, comes_from_the_destination)
+TEST_F(AlignUtilTest, can_fly_from_the_destination_to_the_present_position)
 {
     const Ref<Quad> coin = quad(10, 10);
     coin->setPosition(300, 300);

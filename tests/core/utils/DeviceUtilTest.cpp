@@ -12,7 +12,7 @@ struct Device final : DeviceInfo {
     DeviceRecord read() const override { return record; }
 };
 
-TEST(DeviceUtil, tells_the_platform)
+TEST(DeviceUtil, reads_system_and_model_from_the_description_of_the_device)
 {
     const Device phone({.systemText = "iPhone OS 14.4 iPhone12,1"});
     const DeviceUtil::PlatformInfo info = DeviceUtil::getPlatformInfo();
@@ -27,21 +27,21 @@ TEST(DeviceUtil, tells_the_platform)
     EXPECT_EQ(DeviceUtil::getPlatformInfo().model, "Pixel 7");
 }
 
-TEST(DeviceUtil, goes_without_a_device_that_tells)
+TEST(DeviceUtil, works_without_information_about_the_device)
 {
     EXPECT_EQ(DeviceUtil::getPlatform(), "iOS");
     EXPECT_EQ(DeviceUtil::getMobileDeviceInfo().model, "");
     EXPECT_FALSE(DeviceUtil::isNotches());
 }
 
-TEST(DeviceUtil, tells_a_phone_from_a_tablet)
+TEST(DeviceUtil, distinguishes_phones_from_tablets_by_size)
 {
     const Device device({.dotsPerInch = 100});
     EXPECT_STREQ(DeviceUtil::getMobileDeviceType(354, 472).c_str(), DeviceUtil::PHONE); // 5.9 inches
     EXPECT_STREQ(DeviceUtil::getMobileDeviceType(360, 480).c_str(), DeviceUtil::TABLET);
 }
 
-TEST(DeviceUtil, knows_screens_with_a_notch)
+TEST(DeviceUtil, recognises_displays_with_a_notch)
 {
     const ProgramRun run;
     const struct {
@@ -56,7 +56,7 @@ TEST(DeviceUtil, knows_screens_with_a_notch)
         const Device device({.model = model, .width = width, .height = height});
         EXPECT_EQ(DeviceUtil::getIPhoneModel(), label) << model << width << "x" << height;
         AlignUtil::STAGE_WIDTH = 400;
-        for (const double high : {300, 800}) { // held wide, it has the notch at a side
+        for (const double high : {300, 800}) { // landscape, where the notch is at a side, and portrait
             AlignUtil::STAGE_HEIGHT = high;
             EXPECT_EQ(DeviceUtil::belowNotch(20), label == std::string("iPhone X") && high > 400 ? 20 : 0) << label;
         }

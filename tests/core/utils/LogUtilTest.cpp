@@ -13,23 +13,23 @@
 
 namespace {
 
-/// Takes the place of the console.
-struct Console {
+/// Captures what is written to `std::clog`.
+struct ConsoleCapture {
     std::ostringstream text;
     std::streambuf* before = std::clog.rdbuf(text.rdbuf());
-    ~Console() { std::clog.rdbuf(before); }
+    ~ConsoleCapture() { std::clog.rdbuf(before); }
 };
 
-TEST(LogUtil, writes_any_values_in_a_line)
+TEST(LogUtil, log_writes_all_values_in_one_line)
 {
-    const Console console;
+    const ConsoleCapture console;
     LogUtil::log("a", 1, Value());
     LogUtil::log(Value::list({Value(), 1.5, true}), "b");
     LogUtil::log();
     EXPECT_EQ(console.text.str(), "a,1,\n,1.5,true,b\n\n");
 }
 
-TEST(LogUtil, writes_records_to_be_read)
+TEST(LogUtil, dump_writes_a_line_for_each_member)
 {
     const Value level = Value::record({{"no", 3}, {"dump", 1}, {"task", Value::record({{"type", "gem"}, {"by", {}}})}});
     EXPECT_EQ(LogUtil::dump(level), "object {\n"
@@ -41,7 +41,7 @@ TEST(LogUtil, writes_records_to_be_read)
                                     "}\n");
 }
 
-/// Keeps the reports that reach it.
+/// A server that stores the error reports that it receives.
 struct LogServer {
     httplib::Server http;
     std::mutex mutex;
@@ -66,7 +66,7 @@ struct LogServer {
     }
 };
 
-TEST(LogUtil, reports_errors_once_the_server_has_named_the_place)
+TEST(LogUtil, sends_error_reports_as_soon_as_the_address_is_known)
 {
     LogServer server;
     Application application{{.isHeld = true}};
@@ -91,7 +91,7 @@ TEST(LogUtil, reports_errors_once_the_server_has_named_the_place)
     EXPECT_EQ(Json::read(field("platformInfo")).value_or(Value())["os"], "Android");
 }
 
-TEST(OnScreenLogger, shows_the_last_fifty_lines)
+TEST(OnScreenLogger, shows_the_last_50_lines)
 {
     Application application{{.isHeld = true}};
     EventSender bus;

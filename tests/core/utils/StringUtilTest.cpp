@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(StringUtil, writes_times)
+TEST(StringUtil, formats_times)
 {
     const std::pair<double, const char*> cases[] = {{0, "0:00"},         {59.9, "0:59"},    {60, "1:00"},
                                                     {3599, "59:59"},     {3661, "1:01:01"}, {36000, "10:00:00"},
@@ -15,7 +15,7 @@ TEST(StringUtil, writes_times)
         EXPECT_EQ(StringUtil::formatTime(seconds), text) << seconds;
 }
 
-TEST(StringUtil, writes_numbers)
+TEST(StringUtil, formats_numbers)
 {
     EXPECT_EQ(StringUtil::addDigitSeparators(999), "999");
     EXPECT_EQ(StringUtil::addDigitSeparators(1000), "1,000");
@@ -28,7 +28,7 @@ TEST(StringUtil, writes_numbers)
         EXPECT_EQ(StringUtil::compressNumber(number), text) << number;
 }
 
-TEST(StringUtil, reads_the_prices_of_every_store)
+TEST(StringUtil, parses_prices_in_all_formats)
 {
     const struct {
         const char* price;
@@ -52,7 +52,7 @@ TEST(StringUtil, reads_the_prices_of_every_store)
     EXPECT_EQ(StringUtil::getCurrencyCode("US$"), "US$");
 }
 
-TEST(StringUtil, writes_another_amount_like_a_price)
+TEST(StringUtil, writeLikePrice_formats_another_amount_like_the_price)
 {
     EXPECT_EQ(StringUtil::writeLikePrice(5000, "25.000 ₫"), "5.000 ₫");
     for (const std::string& price : {std::string("free"), std::string(), "$" + std::string(40, '9') + ".99"})
@@ -68,7 +68,7 @@ TEST(StringUtil, compares_versions)
     EXPECT_EQ(StringUtil::getMajorVersion("v15.0.22"), "v15.0");
 }
 
-TEST(StringUtil, cleans_texts)
+TEST(StringUtil, trims_replaces_and_escapes_texts)
 {
     EXPECT_EQ(StringUtil::trim(" \t "), "");
     EXPECT_EQ(StringUtil::trim("\u00a0a "), "\u00a0a") << "a no-break space is no blank";
@@ -77,7 +77,7 @@ TEST(StringUtil, cleans_texts)
     EXPECT_EQ(StringUtil::stripHtml("a<b>c</b> 1 < 2"), "ac 1 < 2");
 }
 
-TEST(ObjectUtil, reads_settings_however_they_are_written)
+TEST(ObjectUtil, converts_texts_numbers_and_booleans)
 {
     EXPECT_TRUE(ObjectUtil::toBoolean("TRUE"));
     EXPECT_TRUE(ObjectUtil::toBoolean("yes", true));

@@ -22,7 +22,7 @@ struct Chest {
     }
 };
 
-TEST(Fields, are_converted_and_the_rest_keeps_its_value)
+TEST(Fields, readFields_converts_values_and_keeps_missing_ones)
 {
     Chest chest;
     readFields(chest, Value::record({{"coins", "12.9"}, {"odds", {}}, {"keys", Value::list({1, 2.7})}, {"lid", 3}}));
@@ -33,7 +33,7 @@ TEST(Fields, are_converted_and_the_rest_keeps_its_value)
     EXPECT_FALSE(chest.time);
 }
 
-TEST(Fields, written_and_read_again_are_the_same)
+TEST(Fields, writeFields_and_readFields_restore_the_same_record)
 {
     const Chest chest{.name = "gold", .coins = -3, .odds = 0.25, .isOpen = false, .keys = {7}, .time = 1.5};
     const Value stored = writeFields(chest);
@@ -47,7 +47,7 @@ TEST(Fields, written_and_read_again_are_the_same)
     EXPECT_EQ(again.time, 1.5);
 }
 
-TEST(InitObject, comes_as_a_record_or_as_data)
+TEST(InitObject, can_contain_a_record_or_a_value)
 {
     EXPECT_EQ(InitObject(Chest{.coins = 9}).as<Chest>().coins, 9);
     EXPECT_EQ(InitObject(Value::record({{"coins", 8}})).as<Chest>().coins, 8);

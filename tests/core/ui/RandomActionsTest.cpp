@@ -11,7 +11,8 @@
 
 namespace {
 
-/// Waits for all that a view can wait for, and minds every call that comes after its end.
+/// A panel with a tween, timers, listeners and a photo that is loading. The test fails if one of their callbacks is
+/// called after the panel was disposed.
 struct BusyPanel : Panel {
     using Panel::announceContentReady;
     bool isSlow = false;
@@ -22,20 +23,20 @@ struct BusyPanel : Panel {
         AssetsManager::current().loadPhoto(*this, "/photo.png", photo.get());
         closeButton = addChild(Button::createButton(Texture::ofColor(30, 30, 0), [this] { close(); }));
         ToolTipManager::current().assignToolTip("Closes it", *closeButton);
-        tween(*photo, 0.4, {.rotation = 1}).then(&BusyPanel::mind);
-        later(0.2, &BusyPanel::mind);
-        timer(150ms, &BusyPanel::mind);
-        listen(*dispatcher, ScreenEvent::RESIZE, &BusyPanel::mind);
+        tween(*photo, 0.4, {.rotation = 1}).then(&BusyPanel::expectNotDisposed);
+        later(0.2, &BusyPanel::expectNotDisposed);
+        timer(150ms, &BusyPanel::expectNotDisposed);
+        listen(*dispatcher, ScreenEvent::RESIZE, &BusyPanel::expectNotDisposed);
         for (const auto& type : {PanelEvent::ON_OPEN_TRANSITION_START, PanelEvent::ON_OPEN_TRANSITION_COMPLETE,
                                  PanelEvent::ON_CLOSE_TRANSITION_START})
-            listen(*this, type, &BusyPanel::mind);
+            listen(*this, type, &BusyPanel::expectNotDisposed);
         if (isSlow)
             later(0.15, &BusyPanel::announceContentReady);
         else
             announceContentReady();
     }
-    void onResize() override { mind(); }
-    void mind() { EXPECT_FALSE(isDisposed()); }
+    void onResize() override { expectNotDisposed(); }
+    void expectNotDisposed() { EXPECT_FALSE(isDisposed()); }
 };
 
 struct BusyScreen : Screen {
@@ -43,8 +44,8 @@ struct BusyScreen : Screen {
     std::vector<std::string> getAssetsToUnload() override { return {"/photo.png"}; }
 };
 
-/// What an impatient player, a turned phone and the game itself may do at any moment, in an order drawn by chance.
-struct ViewsUnderWay : StageTest {
+/// Opens, closes and touches panels, changes screens and rotates the device in a random order.
+struct RandomActionsTest : StageTest {
     ScreensManager screens{layers, dispatcher, assets, LayersManager::SCREENS_LAYER};
     std::mt19937 chance;
     std::vector<Ref<Panel>> panels;
@@ -61,28 +62,28 @@ struct ViewsUnderWay : StageTest {
     }
 
     int draw(int count) { return static_cast<int>(chance() % static_cast<unsigned>(count)); }
-    Panel& anyPanel() { return *panels[static_cast<size_t>(draw(static_cast<int>(panels.size())))]; }
-    /// Mostly where something can be pressed.
-    Point anywhere()
+    Panel& randomPanel() { return *panels[static_cast<size_t>(draw(static_cast<int>(panels.size())))]; }
+    /// In three of four cases on a button.
+    Point randomPoint()
     {
-        const DisplayObject* button = anyPanel().childAt(1);
+        const DisplayObject* button = randomPanel().childAt(1);
         return button && draw(4) != 0 ? button->bounds(*root).center() : Point{double(draw(400)), double(draw(300))};
     }
 
     void create()
     {
-        const PanelTransition ways[] = {
+        const PanelTransition transitions[] = {
             {}, PopUpManager::panelSlideBottom(), PopUpManager::panelNoSlide(), PopUpManager::panelFade()};
         const std::vector<double> durations[] = {{}, {0, 0}, {0.001, 0.3}};
         const Ref<BusyPanel> panel = make<BusyPanel>();
         panel->isSlow = draw(3) == 0;
-        panels.push_back(popUps.createPanel(panel, {.transition = ways[draw(4)],
+        panels.push_back(popUps.createPanel(panel, {.transition = transitions[draw(4)],
                                                     .lockBackground = draw(3) != 0,
                                                     .autoOpen = draw(4) != 0,
                                                     .durations = durations[draw(3)]}));
     }
 
-    void step()
+    void doRandomAction()
     {
         switch (draw(16)) {
         case 0:
@@ -92,13 +93,13 @@ struct ViewsUnderWay : StageTest {
             panels.push_back(GenericAlert::createAlert("Leave?", draw(16)));
             return;
         case 3:
-            return anyPanel().close();
+            return randomPanel().close();
         case 4:
-            return popUps.closePanel(&anyPanel(), draw(2) == 0);
+            return popUps.closePanel(&randomPanel(), draw(2) == 0);
         case 5:
-            return popUps.openPanel(anyPanel());
+            return popUps.openPanel(randomPanel());
         case 6:
-            return draw(2) == 0 ? anyPanel().dispose() : popUps.removePanel(anyPanel());
+            return draw(2) == 0 ? randomPanel().dispose() : popUps.removePanel(randomPanel());
         case 7:
             return dispatcher.send(AppUIEvent::PRESS_BACK_BUTTON);
         case 8:
@@ -107,15 +108,15 @@ struct ViewsUnderWay : StageTest {
         case 9:
             return dispatcher.send(ScreenEvent::CHANGE_SCREEN, {draw(2) == 0 ? "map" : "shop"});
         case 10:
-            if (DisplayObject* target = anyPanel().childAt(1))
+            if (DisplayObject* target = randomPanel().childAt(1))
                 toolTips.clearToolTip(*target);
             return;
         case 11:
-            return move(anywhere(), draw(2));
+            return move(randomPoint(), draw(2));
         case 12:
-            return lift(anywhere(), draw(2));
+            return lift(randomPoint(), draw(2));
         default:
-            return press(anywhere(), draw(2));
+            return press(randomPoint(), draw(2));
         }
     }
 
@@ -125,20 +126,20 @@ struct ViewsUnderWay : StageTest {
             lift({}, finger);
         popUps.closeAllPanels();
         play(1);
-        for (const Ref<Panel>& panel : panels) // those that were kept, and those that are not modal
+        for (const Ref<Panel>& panel : panels) // `closeAllPanels` only closes open modal panels
             popUps.closePanel(panel.get());
         play(2);
     }
 };
 
-TEST_F(ViewsUnderWay, end_without_a_trace)
+TEST_F(RandomActionsTest, all_panels_and_tooltips_can_be_closed_after_random_actions)
 {
     for (unsigned seed = 0; seed < 60 && !HasFailure(); ++seed) {
         SCOPED_TRACE(seed);
         chance.seed(seed);
         create();
         for (int i = 0; i < 80; ++i) {
-            step();
+            doRandomAction();
             play(draw(4) * 0.05);
             ASSERT_GE(popUps.lockingPanelsNo(), 0);
         }

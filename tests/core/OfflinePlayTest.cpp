@@ -14,8 +14,8 @@
 
 namespace {
 
-/// A screen that brings its own music and needs an atlas and a bundle of animations.
-struct Meadow : Screen {
+/// A screen with its own music, which needs an atlas and an animation bundle.
+struct MeadowScreen : Screen {
     Ref<Clip> bird;
 
     std::vector<std::string> getRequiredAssets(const InitObject&) override
@@ -37,7 +37,7 @@ struct GameRun : StageRun {
     MobileStorageManager storage{"store"};
     ServiceCaller caller{storage, [] { return false; }, dispatcher};
     ScreensManager screens{layers, dispatcher, assets, LayersManager::SCREENS_LAYER};
-    Ref<Meadow> meadow = make<Meadow>();
+    Ref<MeadowScreen> meadow = make<MeadowScreen>();
 
     GameRun(const TestFolder& folder, const GameServer& server, const std::string& key) : StageRun(folder)
     {
@@ -52,22 +52,22 @@ struct GameRun : StageRun {
     }
 };
 
-TEST(Story, a_player_plays_on_without_a_network_and_the_server_hears_of_it_later)
+TEST(OfflinePlay, calls_made_without_a_network_arrive_after_a_restart)
 {
     const std::string key = "0123456789abcdef0123456789abcdef";
     GameServer server({.signingKey = key});
     server.makePlayer("mara");
     const TestFolder folder;
-    const std::string page = Picture::writePng({8, 4, std::vector<uint8_t>(8 * 4 * 4, 255)});
+    const std::string picture = Picture::writePng({8, 4, std::vector<uint8_t>(8 * 4 * 4, 255)});
     const std::pair<const char*, std::string> files[] = {
-        {"meadow.png", page},
+        {"meadow.png", picture},
         {"meadow.xml",
          R"(<atlas image="meadow.png"><region name="meadow/grass" x="0" y="0" width="8" height="4"/></atlas>)"},
         {"Birds.zip",
          Zip::write({{"clips.json", R"({"scale": 1, "pages": ["0.png"], "pictures": {"wing": {"page": 0, "x": 0, "y": 0,
              "width": 8, "height": 4, "left": 0, "top": 0, "fullWidth": 8, "fullHeight": 4}},
              "timelines": {"fly": {"frames": 10, "frameRate": 10, "parts": []}}})"},
-                     {"0.png", page}})}};
+                     {"0.png", picture}})}};
     for (const auto& [name, bytes] : files)
         std::ofstream(folder.path() + "/" + name, std::ios::binary) << bytes;
 
@@ -87,17 +87,17 @@ TEST(Story, a_player_plays_on_without_a_network_and_the_server_hears_of_it_later
         for (int level = 1; level <= 3; ++level)
             run.caller.postAPI("completeLevel", Value::record({{"level", level}}));
         run.play(0.1);
-    } // killed while it still tries
+    } // the game is killed while it still tries to send the calls
     EXPECT_TRUE(server.calls().empty());
 
     GameRun run(folder, server, key);
     run.caller.executePostsFromDisk(run.caller, {});
     run.play(1);
-    std::string heard;
+    std::string received;
     for (const GameServer::Call& call : server.calls())
-        heard += call.user + " " + call.endpoint + " " + call.params + "; ";
-    EXPECT_EQ(heard, "mara completeLevel {\"level\":1}; mara completeLevel {\"level\":2}; "
-                     "mara completeLevel {\"level\":3}; ");
+        received += call.user + " " + call.endpoint + " " + call.params + "; ";
+    EXPECT_EQ(received, "mara completeLevel {\"level\":1}; mara completeLevel {\"level\":2}; "
+                        "mara completeLevel {\"level\":3}; ");
     run.play(5);
     EXPECT_EQ(server.calls().size(), 3u);
 }

@@ -1,4 +1,5 @@
-// Whoever plays without a network, by a clock that is wrong or was set, has what he would have had with both.
+// A player without a network and with a wrong clock must end up with the same lives and energy as a player who is
+// online.
 #include "GameServer.h"
 #include "TestFolder.h"
 #include "app/Application.h"
@@ -14,11 +15,13 @@ namespace {
 
 constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, YEAR = 365 * DAY;
 
-constexpr double LIVES = 2, ENERGY = 2.5, LEFT = 50 * MINUTE, SLOTS = 4; // what is there in the end
+// What a player of `playOffline` has in the end.
+constexpr double LIVES = 2, ENERGY = 2.5, FREE_LIVES_LEFT = 50 * MINUTE, MAX_LIVES = 4;
 
-/// One run of the game, as far as it talks to the server. The device's clock is `error` seconds ahead.
+/// One run of the game, reduced to the classes that send calls to the server. The device's clock is `error` seconds
+/// ahead.
 struct DeviceRun : Owner {
-    /// Set before anybody looks at it.
+    /// Sets the clock. A member of its own type, so that this happens before the next members read the clock.
     struct Clocks {
         Clocks(int64_t now, int64_t error, int boot)
         {
@@ -38,39 +41,39 @@ struct DeviceRun : Owner {
         ServiceCaller::API_PATH = server;
         ServiceCaller::USE_MESSAGE_ID = true;
     }
-    void begin(const std::string& player) { storage.setActiveUser(player); }
+    void signIn(const std::string& player) { storage.setActiveUser(player); }
 };
 
-enum Corrected { BEFORE_PLAY, WHILE_PLAYING, BEFORE_THE_NETWORK, NEVER };
+enum ClockCorrection { BEFORE_PLAY, WHILE_PLAYING, BEFORE_THE_NETWORK, NEVER };
 
 struct Case {
-    int64_t away, error;
-    Corrected corrected;
-    bool isRestarted;                // the device: before the player plays, and before there is a network
-    bool isOfEarlierVersion = false; // that played without a network
+    int64_t absence, error;
+    ClockCorrection corrected;
+    bool isRestarted;                // the device is rebooted before and after the offline run
+    bool isOfEarlierVersion = false; // the offline run stores calls as an earlier version of the game did
 
     std::string name() const
     {
         static const char* const WHEN[] = {"before", "meanwhile", "after", "never"};
-        return std::to_string(away / HOUR) + " h away, the clock " + std::to_string(error / MINUTE) +
+        return std::to_string(absence / HOUR) + " h away, the clock " + std::to_string(error / MINUTE) +
                " min ahead, corrected " + WHEN[corrected] + (isRestarted ? ", restarted" : "");
     }
 };
 
-struct ReportAgesTest : testing::Test {
+struct CallTimesTest : testing::Test {
     std::atomic<int64_t> now = 1'700'000'000;
     GameServer server{{.content = "build/content", .event = "training", .now = [this] { return now.load(); }}};
     int players = 0;
 
-    void pass(DeviceRun& run, int64_t seconds)
+    void advance(DeviceRun& run, int64_t seconds)
     {
         Clock::current().advance(static_cast<double>(seconds) - 0.1);
         run.application.play(0.1);
         now += seconds;
     }
-    /// What the player has in the end, who has lost all lives and all energy 40 minutes before he won an hour without
-    /// end of lives, 10 minutes before there is a network.
-    Value play(const Case& each)
+    /// The player goes online, is absent, and then plays offline: loses all lives and all energy, wins unlimited lives
+    /// for an hour 40 minutes later, and is online again after another 10 minutes. Returns what the player has then.
+    Value playOffline(const Case& each)
     {
         const TestFolder folder;
         const std::string player = "player" + std::to_string(++players);
@@ -80,34 +83,34 @@ struct ReportAgesTest : testing::Test {
         const auto ask = [&](DeviceRun& run, const char* endpoint, const Value& params) {
             Value answer;
             run.caller.callAPI(run, endpoint, params, [&answer](const Value& value) { answer = value; });
-            pass(run, 1);
+            advance(run, 1);
             return answer;
         };
         {
             DeviceRun online(server.address(), folder, now, each.corrected == BEFORE_PLAY ? each.error : 0, boot);
-            online.begin(player);
+            online.signIn(player);
             const Value offered = ask(online, "single/initGame", {})["userData"]["liveOps"];
             for (const Value& one : offered.items())
                 if (one["type"] == "training")
                     event = one["event_id"].whole();
             EXPECT_TRUE(ask(online, "liveOpsStartEvent", Value::record({{"eventId", event}})));
         }
-        now += each.away;
+        now += each.absence;
         boot += each.isRestarted;
         {
             DeviceRun offline(server.address(), folder, now, each.corrected == BEFORE_PLAY ? 0 : each.error, boot);
             DebugCommands::current().run("network off");
-            offline.begin(player);
+            offline.signIn(player);
             for (int i = 0; i < 5; ++i) {
                 offline.caller.postAPI("single/removeLife");
                 offline.caller.postAPI("LiveOpsStartLevel", Value::record({{"eventId", event}, {"eventStep", 1}}));
             }
-            pass(offline, 40 * MINUTE);
+            advance(offline, 40 * MINUTE);
             offline.caller.postAPI("universalAward",
                                    Value::record({{"awards_data", Value::record({{"lives", HOUR}})}}));
             if (each.corrected == WHILE_PLAYING)
                 Clock::current().setUnixTime(now * 1000);
-            pass(offline, 5 * MINUTE);
+            advance(offline, 5 * MINUTE);
             if (each.isOfEarlierVersion)
                 for (const Value& call : offline.storage.getUserData()["callsQueue"].items())
                     for (const char* unknown : {"told", "boot", "sinceBoot"})
@@ -117,87 +120,89 @@ struct ReportAgesTest : testing::Test {
         now += 5 * MINUTE;
         boot += each.isRestarted;
         DeviceRun online(server.address(), folder, now, each.corrected == NEVER ? each.error : 0, boot);
-        online.begin(player);
+        online.signIn(player);
         online.caller.executePostsFromDisk(online, {});
-        pass(online, 1);
+        advance(online, 1);
         EXPECT_FALSE(online.caller.hasCallsInQueue());
-        online.caller.postAPI("LiveOpsAddLife", Value::record({{"eventId", event}, {"amount", 0}})); // counts it anew
-        pass(online, 1);
-        const Value told = ask(online, "single/initGame", {}), lives = told["lives"];
+        // Makes the server update the energy.
+        online.caller.postAPI("LiveOpsAddLife", Value::record({{"eventId", event}, {"amount", 0}}));
+        advance(online, 1);
+        const Value record = ask(online, "single/initGame", {}), lives = record["lives"];
         return Value::record({{"lives", lives["lives"]},
                               {"freeLives", lives["freeLives"]},
-                              {"energy", told["userData"]["liveOps"][size_t{0}]["lives"][size_t{0}]}});
+                              {"energy", record["userData"]["liveOps"][size_t{0}]["lives"][size_t{0}]}});
     }
 };
 
-/// The device counts what passes since it was started, whatever date the player sets.
-TEST_F(ReportAgesTest, no_date_changes_what_happened_without_a_network)
+/// The device also counts the time since its boot, which does not depend on its clock.
+TEST_F(CallTimesTest, changing_the_clock_has_no_effect_on_offline_calls)
 {
     for (const int64_t error : {-YEAR, -HOUR, DAY})
-        for (const Corrected corrected : {BEFORE_PLAY, WHILE_PLAYING, BEFORE_THE_NETWORK, NEVER}) {
+        for (const ClockCorrection corrected : {BEFORE_PLAY, WHILE_PLAYING, BEFORE_THE_NETWORK, NEVER}) {
             const Case each{2 * DAY, error, corrected, false};
             SCOPED_TRACE(each.name());
-            const Value has = play(each);
+            const Value has = playOffline(each);
             EXPECT_NEAR(has["lives"].number(), LIVES, 0.01);
             EXPECT_NEAR(has["energy"].number(), ENERGY, 0.01);
-            EXPECT_NEAR(has["freeLives"].number(), LEFT, 10);
+            EXPECT_NEAR(has["freeLives"].number(), FREE_LIVES_LEFT, 10);
         }
 }
 
-/// What nobody knows is taken in the player's favour, but nothing comes twice.
-TEST_F(ReportAgesTest, a_device_that_was_started_anew_takes_nothing_either)
+/// After a reboot the exact time is unknown. The server then assumes what is best for the player, but gives nothing
+/// twice.
+TEST_F(CallTimesTest, a_player_loses_nothing_if_the_device_was_rebooted_while_offline)
 {
-    for (const int64_t away : {HOUR, 2 * DAY})
+    for (const int64_t absence : {HOUR, 2 * DAY})
         for (const int64_t error : {-YEAR, -HOUR, DAY})
-            for (const Corrected corrected : {BEFORE_PLAY, WHILE_PLAYING, BEFORE_THE_NETWORK, NEVER}) {
-                const Case each{away, error, corrected, true};
+            for (const ClockCorrection corrected : {BEFORE_PLAY, WHILE_PLAYING, BEFORE_THE_NETWORK, NEVER}) {
+                const Case each{absence, error, corrected, true};
                 SCOPED_TRACE(each.name());
-                const Value has = play(each);
+                const Value has = playOffline(each);
                 EXPECT_GE(has["lives"].number(), LIVES);
-                EXPECT_LE(has["lives"].number(), SLOTS);
+                EXPECT_LE(has["lives"].number(), MAX_LIVES);
                 EXPECT_GE(has["energy"].number(), ENERGY);
                 EXPECT_LE(has["freeLives"].number(), HOUR);
                 const bool isLikeARightClock =
                     error == -HOUR && (corrected == WHILE_PLAYING || corrected == BEFORE_THE_NETWORK);
-                if (!isLikeARightClock) // by all that is known, the hour was won an hour earlier
-                    EXPECT_GE(has["freeLives"].number(), LEFT - 10);
+                if (!isLikeARightClock) // in this case the hour seems to have been won an hour earlier
+                    EXPECT_GE(has["freeLives"].number(), FREE_LIVES_LEFT - 10);
             }
 }
 
-/// The time that one player has heard is the device's, and dates what the others have to report.
-TEST_F(ReportAgesTest, all_who_play_on_a_device_share_its_clock)
+/// The server's time in an answer to one player also corrects the times of the other players' calls.
+TEST_F(CallTimesTest, players_on_the_same_device_share_the_server_clock)
 {
     const TestFolder folder;
     for (const char* player : {"ada", "mara"})
         server.makePlayer(player);
-    const auto hear = [this](DeviceRun& run, const char* player) {
+    const auto syncTime = [this](DeviceRun& run, const char* player) {
         DebugCommands::current().run("network on");
-        run.begin(player);
+        run.signIn(player);
         run.caller.callAPI(run, "single/initGame");
-        pass(run, 1);
+        advance(run, 1);
     };
     {
         DeviceRun run(server.address(), folder, now, 0, 0);
-        hear(run, "mara");
+        syncTime(run, "mara");
     }
     now += DAY;
     int64_t lost = 0;
     {
         DeviceRun run(server.address(), folder, now, -YEAR, 1);
         DebugCommands::current().run("network off");
-        run.begin("mara");
-        pass(run, HOUR);
+        run.signIn("mara");
+        advance(run, HOUR);
         lost = now;
         run.caller.postAPI("single/removeLife");
-        pass(run, HOUR);
-        hear(run, "ada");
-        run.begin("mara");
-        pass(run, 1);
+        advance(run, HOUR);
+        syncTime(run, "ada");
+        run.signIn("mara");
+        advance(run, 1);
     }
     now += HOUR;
     {
         DeviceRun run(server.address(), folder, now, DAY, 1);
-        run.begin("mara");
+        run.signIn("mara");
         EXPECT_TRUE(ServerClock::current().isTold());
         EXPECT_NEAR(double(ServerClock::current().now()), double(now), 2) << "though it was told to Ada";
     }
@@ -207,11 +212,11 @@ TEST_F(ReportAgesTest, all_who_play_on_a_device_share_its_clock)
     EXPECT_FALSE(report.has("told")) << "nobody has to guess any more";
 }
 
-TEST_F(ReportAgesTest, what_an_earlier_version_has_to_report_is_as_old_as_its_clocks_say)
+TEST_F(CallTimesTest, calls_stored_by_an_earlier_version_are_dated_by_the_clock_of_the_device)
 {
-    const Value has = play({HOUR, DAY, BEFORE_PLAY, true, true});
+    const Value has = playOffline({HOUR, DAY, BEFORE_PLAY, true, true});
     EXPECT_NEAR(has["lives"].number(), LIVES, 0.01);
-    EXPECT_NEAR(has["freeLives"].number(), LEFT, 10);
+    EXPECT_NEAR(has["freeLives"].number(), FREE_LIVES_LEFT, 10);
 }
 
 } // namespace

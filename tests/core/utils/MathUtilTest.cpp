@@ -1,6 +1,7 @@
+#include "utils/MathUtil.h"
+
 #include "time/Random.h"
 #include "utils/ArrayUtil.h"
-#include "utils/MathUtil.h"
 #include "utils/Rndm.h"
 
 #include <array>
@@ -8,50 +9,50 @@
 
 namespace {
 
-TEST(Rndm, gives_the_same_draws_on_every_device)
+TEST(Rndm, the_same_seed_gives_the_same_numbers)
 {
-    Rndm chance(1);
-    EXPECT_DOUBLE_EQ(chance.random(), 7.826602259425612e-06);
-    chance.random(), chance.random();
-    EXPECT_EQ(chance.currentSeed(), 1622650073u);
-    chance.reset();
-    EXPECT_DOUBLE_EQ(chance.random(), 7.826602259425612e-06);
+    Rndm generator(1);
+    EXPECT_DOUBLE_EQ(generator.random(), 7.826602259425612e-06);
+    generator.random(), generator.random();
+    EXPECT_EQ(generator.currentSeed(), 1622650073u);
+    generator.reset();
+    EXPECT_DOUBLE_EQ(generator.random(), 7.826602259425612e-06);
 
     for (const uint32_t seed : {0u, 2147483647u, 4294967294u})
         EXPECT_EQ(Rndm(seed).random(), 2.33e-10) << seed;
     EXPECT_EQ(Rndm(4294967295u).random(), Rndm(4294967295u % 2147483647u).random());
 }
 
-TEST(Rndm, takes_one_draw_for_each_place_of_a_list)
+TEST(Rndm, uses_one_random_number_for_each_element)
 {
-    Rndm chance(5), other(5);
+    Rndm generator(5), other(5);
     std::vector one{1}, none = std::vector<int>{};
-    chance.shuffle(one);
-    chance.shuffle(none);
-    EXPECT_FALSE(chance.item(none));
+    generator.shuffle(one);
+    generator.shuffle(none);
+    EXPECT_FALSE(generator.item(none));
     other.random(), other.random();
-    EXPECT_EQ(chance.currentSeed(), other.currentSeed());
+    EXPECT_EQ(generator.currentSeed(), other.currentSeed());
 }
 
-TEST(MathUtil, picks_by_weight)
+TEST(MathUtil, chanceQuantityFrom_chooses_by_weight)
 {
     const Random random(1);
     EXPECT_EQ(MathUtil::chanceQuantityFrom(std::array{0.0, 0.0}), 2u);
     EXPECT_EQ(MathUtil::chanceQuantityFrom(std::array{0.0, 5.0, 0.0}), 1u);
     std::array<int, 3> picks{};
-    Rndm chance(7);
+    Rndm generator(7);
     for (int i = 0; i < 9900; ++i)
-        ++picks[MathUtil::chanceQuantityFrom(std::array{33.3, 33.3, 33.4}, &chance)];
+        ++picks[MathUtil::chanceQuantityFrom(std::array{33.3, 33.3, 33.4}, &generator)];
     for (const int count : picks)
         EXPECT_NEAR(count, 3300, 200);
 }
 
-TEST(MathUtil, draws_within_its_range)
+TEST(MathUtil, random_numbers_are_within_the_range)
 {
     const Random random(1);
-    constexpr int MOST = std::numeric_limits<int>::max();
+    constexpr int MAX_INT = std::numeric_limits<int>::max();
     for (int i = 0; i < 1000; ++i) {
-        EXPECT_GE(MathUtil::randomInt(0, MOST), 0);
+        EXPECT_GE(MathUtil::randomInt(0, MAX_INT), 0);
         EXPECT_TRUE(MathUtil::inFullRangeArray(MathUtil::randomIntFromRange(std::array{-2.0, 2.0}), {{-2.0, 2.0}}));
     }
     EXPECT_EQ(MathUtil::randomInt(3, 3), 3);
@@ -59,7 +60,7 @@ TEST(MathUtil, draws_within_its_range)
     EXPECT_FALSE(MathUtil::inRangeArray(5, std::array{1.0, 5.0}));
 }
 
-TEST(MathUtil, rounds_and_turns)
+TEST(MathUtil, rounds_numbers_and_converts_angles)
 {
     EXPECT_EQ(MathUtil::round(2.5), 3);
     EXPECT_EQ(MathUtil::round(-2.5), -2);
@@ -73,7 +74,7 @@ TEST(MathUtil, rounds_and_turns)
     EXPECT_EQ(MathUtil::toHex(-1, true), "ffffffff");
 }
 
-TEST(ArrayUtil, removes_from_the_end_and_finds_the_first)
+TEST(ArrayUtil, removes_the_last_and_finds_the_first_of_equal_values)
 {
     std::vector list{1, 2, 1};
     EXPECT_TRUE(ArrayUtil::removeValueFromArray(list, 1));
