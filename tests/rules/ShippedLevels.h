@@ -6,7 +6,7 @@
 #include <gtest/gtest.h>
 #include <map>
 
-/// The levels of the worlds that are shipped, by their numbers.
+/// Loads all levels that are delivered with the game, by their numbers.
 struct ShippedLevels : testing::Test {
     std::map<int, LevelVO> levels;
 

@@ -5,16 +5,17 @@
 
 namespace {
 
-struct Lamp : Current<Lamp> {};
+struct Service : Current<Service> {};
 
-TEST(Current, is_the_newest_that_is_still_there)
+TEST(Current, returns_the_newest_object_that_still_exists)
 {
-    auto first = std::make_unique<Lamp>();
-    auto second = std::make_unique<Lamp>(); // `member = make<Lamp>()` makes the new one before the old one goes
+    auto first = std::make_unique<Service>();
+    auto second = std::make_unique<Service>(); // as in `member = make<Service>()`, which creates the new object before
+                                               // it deletes the old one
     first.reset();
-    EXPECT_EQ(&Lamp::current(), second.get());
+    EXPECT_EQ(&Service::current(), second.get());
     second.reset();
-    EXPECT_FALSE(Lamp::exists());
+    EXPECT_FALSE(Service::exists());
 }
 
 } // namespace

@@ -12,45 +12,45 @@ struct Ping {
 };
 
 struct View : Counted, Owner {
-    int& ends;
-    explicit View(int& ends) : ends(ends) { showAround(); }
+    int& deletions;
+    explicit View(int& deletions) : deletions(deletions) { passReference(); }
     ~View() override
     {
-        showAround();
-        ++ends;
+        passReference();
+        ++deletions;
     }
-    void showAround() { const Ref<View> held = this; }
-    void hear() {}
+    void passReference() { const Ref<View> held = this; }
+    void onPing() {}
 };
 
 struct Other : Owner {
     using Owner::listen;
-    void hear() {}
+    void onPing() {}
 };
 
-TEST(Ref, holds_an_object_that_shows_itself_around_while_it_is_made_and_ends)
+TEST(Ref, an_object_can_pass_references_to_itself_in_constructor_and_destructor)
 {
-    int ends = 0;
-    Ref<View> view = make<View>(ends);
-    EXPECT_EQ(ends, 0);
+    int deletions = 0;
+    Ref<View> view = make<View>(deletions);
+    EXPECT_EQ(deletions, 0);
     view = nullptr;
-    EXPECT_EQ(ends, 1);
+    EXPECT_EQ(deletions, 1);
 }
 
-TEST(OwnerDeathTest, a_wrong_use_stops_the_program)
+TEST(OwnerDeathTest, a_wrong_use_aborts_the_program)
 {
-    int ends = 0;
+    int deletions = 0;
     EventSender dispatcher;
     Other other;
-    other.listen(dispatcher, Ping::PING, &Other::hear);
-    EXPECT_DEATH(other.listen(dispatcher, Ping::PING, &View::hear), "another class");
+    other.listen(dispatcher, Ping::PING, &Other::onPing);
+    EXPECT_DEATH(other.listen(dispatcher, Ping::PING, &View::onPing), "another class");
 
-    Ref<View> view = make<View>(ends);
+    Ref<View> view = make<View>(deletions);
     const Weak<View> weak = view.get();
-    weak->hear();
+    weak->onPing();
     view = nullptr;
     EXPECT_FALSE(weak);
-    EXPECT_DEATH(weak->hear(), "has gone");
+    EXPECT_DEATH(weak->onPing(), "has gone");
 }
 
 } // namespace

@@ -5,18 +5,18 @@
 
 namespace {
 
-struct Bell {
-    inline static Static<std::string> TONE{"high"};
+struct Settings {
+    inline static Static<std::string> VALUE{"high"};
 };
 
-TEST(Static, begins_afresh_with_each_run)
+TEST(Static, has_its_initial_value_in_each_run)
 {
     for (int run = 0; run < 2; ++run) {
         const ProgramRun one;
-        EXPECT_EQ(*Bell::TONE, "high");
-        Bell::TONE = "low";
-        Bell::TONE.change() += "er";
-        EXPECT_EQ(*Bell::TONE, "lower");
+        EXPECT_EQ(*Settings::VALUE, "high");
+        Settings::VALUE = "low";
+        Settings::VALUE.change() += "er";
+        EXPECT_EQ(*Settings::VALUE, "lower");
     }
 }
 

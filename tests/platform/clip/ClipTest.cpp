@@ -13,12 +13,13 @@
 
 namespace {
 
-/// Plays clips of bundles that are written in the test, on a page with a red picture of 10 × 10 and a green one.
+/// Plays clips of a bundle whose timelines are written in the test. The bundle has a red and a green picture of 10 × 10
+/// pixels.
 struct ClipTest : Canvas, Owner {
     Clock clock{Clock::Kind::HELD};
     Workers workers{1};
     std::string error;
-    std::string heard;
+    std::string events;
     Ref<Clip> clip;
 
     static std::string bundle(const std::string& timelines, const std::string& more = "")
@@ -50,7 +51,7 @@ struct ClipTest : Canvas, Owner {
         return loaded;
     }
 
-    /// One timeline of ten frames, ten a second, on the stage.
+    /// Shows a clip with ten frames and ten frames per second. `inside` is the rest of its timeline.
     void show(const std::string& inside, const std::string& others = "")
     {
         const auto loaded = load(bundle(R"("one": {"frames": 10, "frameRate": 10, )" + inside + "}" + others));
@@ -58,27 +59,27 @@ struct ClipTest : Canvas, Owner {
         clip = stage->addChild(loaded->clip("one"));
     }
 
-    void pass(double seconds)
+    void advance(double seconds)
     {
         for (double left = seconds; left > 1e-9; left -= 0.05) {
             clock.advance(0.05);
             stage->send(FrameEvent::FRAME, {0.05});
         }
     }
-    void hear(const char* event)
+    void recordEvent(const char* event)
     {
-        const auto note = [this, event](const ClipEvent&) { heard += event + std::to_string(clip->frame()) + ' '; };
+        const auto note = [this, event](const ClipEvent&) { events += event + std::to_string(clip->frame()) + ' '; };
         clip->addListener<ClipEvent>(ClipEvent::named(event), *this, note);
     }
-    std::string hearing(double seconds)
+    std::string eventsDuring(double seconds)
     {
-        heard.clear();
-        pass(seconds);
-        return heard;
+        events.clear();
+        advance(seconds);
+        return events;
     }
 };
 
-TEST_F(ClipTest, parts_move_between_their_keys_and_smoothly_between_frames)
+TEST_F(ClipTest, parts_move_smoothly_between_their_keys)
 {
     show(R"("parts": [{"name": "a", "picture": "red", "y": 5, "keys": [{"frame": 1, "x": 0}, {"frame": 3, "alpha": 0.5},
             {"frame": 5, "x": 40}, {"frame": 6, "x": 90, "ease": "jump"}, {"frame": 10, "x": 98, "ease": "quadOut"}]}])");
@@ -90,15 +91,15 @@ TEST_F(ClipTest, parts_move_between_their_keys_and_smoothly_between_frames)
         EXPECT_EQ(part.y(), 5);
     }
     clip->playFrom(1);
-    pass(0.15);
+    advance(0.15);
     EXPECT_NEAR(part.x(), 15, 1e-9);
     EXPECT_NEAR(part.alpha(), 0.625, 1e-9) << "from 1 to 0.5 in two frames";
     clip->playFrom(5);
-    pass(0.05);
+    advance(0.05);
     EXPECT_EQ(part.x(), 40) << "no way leads to a jump";
 }
 
-TEST_F(ClipTest, parts_turn_about_the_origin_of_their_drawing_and_follow_the_part_they_lie_in)
+TEST_F(ClipTest, parts_rotate_about_their_origin_and_move_with_their_parent)
 {
     show(R"("parts": [{"name": "arm", "picture": "green", "x": 50, "y": 50, "turn": 90},
             {"name": "hand", "picture": "red", "in": "arm", "x": 20, "y": 0, "on": [2, 9]}])");
@@ -115,30 +116,30 @@ TEST_F(ClipTest, parts_turn_about_the_origin_of_their_drawing_and_follow_the_par
     EXPECT_FALSE(clip->part("hand")->isVisible());
 }
 
-TEST_F(ClipTest, events_come_at_their_frames_and_the_end_of_every_pass)
+TEST_F(ClipTest, sends_events_at_their_frames_and_complete_after_each_repetition)
 {
     show(R"("events": {"tick": [1, 4, 10]}, "labels": {"loop": [3, 5], "late": 8})");
     for (const char* event : {"tick", "complete"})
-        hear(event);
-    EXPECT_EQ(hearing(1), "") << "stopped on its first frame";
+        recordEvent(event);
+    EXPECT_EQ(eventsDuring(1), "") << "stopped on its first frame";
     clip->play();
-    EXPECT_EQ(hearing(1.95), "tick4 tick10 complete10 tick1 tick4 tick10 complete10 ");
+    EXPECT_EQ(eventsDuring(1.95), "tick4 tick10 complete10 tick1 tick4 tick10 complete10 ");
     clip->setLooping(false);
     clip->playFrom("late");
-    EXPECT_EQ(hearing(2), "tick10 complete10 ");
+    EXPECT_EQ(eventsDuring(2), "tick10 complete10 ");
     EXPECT_FALSE(clip->isPlaying());
     EXPECT_EQ(clip->frame(), 10);
     clip->setLooping(true);
     clip->setFrameRate(20);
     clip->playFrom("loop");
-    EXPECT_EQ(hearing(0.4), "tick4 tick10 complete10 tick1 ");
+    EXPECT_EQ(eventsDuring(0.4), "tick4 tick10 complete10 tick1 ");
     clip->playFrom("nowhere");
     EXPECT_TRUE(clip->isPlaying());
     clip->removeListeners(*this);
-    EXPECT_EQ(hearing(1), "");
+    EXPECT_EQ(eventsDuring(1), "");
 }
 
-TEST_F(ClipTest, a_listener_may_stop_restart_and_dispose_it)
+TEST_F(ClipTest, can_be_stopped_restarted_and_disposed_by_its_listeners)
 {
     show(R"("events": {"stop": 3, "again": 5, "gone": 7}, "parts": [{"picture": "red", "x": 5}])");
     int passes = 0;
@@ -152,30 +153,30 @@ TEST_F(ClipTest, a_listener_may_stop_restart_and_dispose_it)
         clip = nullptr;
     });
     clip->play();
-    pass(1);
+    advance(1);
     EXPECT_EQ(clip->frame(), 3);
     clip->play();
-    pass(1);
+    advance(1);
     EXPECT_EQ(passes, 3);
     EXPECT_FALSE(clip);
 }
 
-TEST_F(ClipTest, nested_clips_run_on_their_own_unless_they_are_locked)
+TEST_F(ClipTest, nested_clips_play_independently_unless_they_are_locked)
 {
     show(R"("parts": [{"name": "free", "clip": "two"}, {"name": "locked", "clip": "two", "locked": true},
             {"name": "late", "clip": "two", "on": [4, 10]}, {"name": "place"}])",
          R"(, "two": {"frames": 20, "frameRate": 20, "parts": [{"name": "inner", "picture": "red"}]})");
     clip->play();
-    pass(0.5);
+    advance(0.5);
     EXPECT_EQ(clip->frame(), 6);
     EXPECT_EQ(clip->nested("free")->frame(), 11);
     EXPECT_EQ(clip->nested("locked")->frame(), 6);
     EXPECT_EQ(clip->nested("late")->frame(), 5) << "it began when it came up";
     clip->stop();
-    pass(0.1);
+    advance(0.1);
     EXPECT_EQ(clip->nested("free")->frame(), 13);
     clip->stop(true);
-    pass(0.1);
+    advance(0.1);
     EXPECT_EQ(clip->nested("free")->frame(), 13);
     EXPECT_TRUE(clip->part("inner"));
     const auto guest = make<Container>();
@@ -184,7 +185,7 @@ TEST_F(ClipTest, nested_clips_run_on_their_own_unless_they_are_locked)
     EXPECT_FALSE(clip->part("nobody"));
 }
 
-TEST_F(ClipTest, a_bundle_gives_a_new_clip_each_time_and_its_pictures)
+TEST_F(ClipTest, a_bundle_returns_new_clips_and_its_textures)
 {
     const auto loaded =
         load(bundle(R"("one": {"frames": 1, "parts": [{"name": "a", "picture": "green", "x": 20, "y": 20}]})"));
@@ -202,7 +203,7 @@ TEST_F(ClipTest, a_bundle_gives_a_new_clip_each_time_and_its_pictures)
     EXPECT_EQ(at(16, 16), 0xff0000u);
 }
 
-TEST_F(ClipTest, broken_bundles_are_an_error)
+TEST_F(ClipTest, reports_broken_bundles)
 {
     const std::string fine = bundle(R"("one": {"frames": 2})");
     const std::pair<const char*, std::string> broken[] = {
@@ -226,7 +227,7 @@ TEST_F(ClipTest, broken_bundles_are_an_error)
         EXPECT_FALSE(load(bytes)) << what;
         EXPECT_FALSE(error.empty()) << what;
     }
-    std::string growing = R"("c0": {"frames": 1, "parts": [{}]})"; // each holds the one before ten times
+    std::string growing = R"("c0": {"frames": 1, "parts": [{}]})"; // each clip contains the one before ten times
     for (int i = 1; i < 12; ++i) {
         growing += ", \"c" + std::to_string(i) + R"(": {"frames": 1, "parts": [)";
         for (int part = 0; part < 10; ++part)
@@ -237,7 +238,7 @@ TEST_F(ClipTest, broken_bundles_are_an_error)
     EXPECT_TRUE(load(fine)) << error;
 }
 
-TEST_F(ClipTest, whatever_a_damaged_description_says_does_no_harm)
+TEST_F(ClipTest, survives_random_damage_in_the_description)
 {
     const std::string written =
         R"({"scale": 1, "pages": ["0.png"], "pictures": {"red": {"page": 0, "x": 0, "y": 0, "width": 4, "height": 4,
@@ -260,7 +261,7 @@ TEST_F(ClipTest, whatever_a_damaged_description_says_does_no_harm)
             continue;
         ++fine;
         stage->addChild(one)->play();
-        pass(0.5);
+        advance(0.5);
         one->stopAt(99);
         one->dispose();
     }

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Amf3Test, reads_what_others_write)
+TEST(Amf3Test, reads_the_data_of_other_programs)
 {
     const std::pair<const char*, const char*> cases[] = {
         {"04 FFFFFFFF", "-1"},
@@ -35,7 +35,7 @@ TEST(Amf3Test, reads_what_others_write)
     }
 }
 
-TEST(Amf3Test, everything_comes_back_as_it_was)
+TEST(Amf3Test, reads_the_same_value_that_was_written)
 {
     const Value shared = Value::record({{"name", "Kiwi"}});
     const Value record = Value::record({{"numbers", Value::list({0, 127, 128, 16383, 16384, 2097151, 2097152, 268435455,
@@ -55,7 +55,7 @@ TEST(Amf3Test, everything_comes_back_as_it_was)
     EXPECT_TRUE((*read)["self"] == *read);
     EXPECT_TRUE((*read)["one"] == (*read)["two"]);
     read->set("self", Value());
-    EXPECT_EQ((*read)[""][""].text(), "empty names"); // written first, as part of the layout
+    EXPECT_EQ((*read)[""][""].text(), "empty names"); // empty names need a special form in this format
     for (const auto [key, value] : record.members()) {
         if (!key.empty() && key != "self") {
             EXPECT_EQ(Json::write((*read)[key]), Json::write(value)) << key;
@@ -64,7 +64,7 @@ TEST(Amf3Test, everything_comes_back_as_it_was)
     record.set("self", Value());
 }
 
-TEST(Amf3Test, a_sparse_list_takes_little_room)
+TEST(Amf3Test, writes_lists_with_gaps_in_a_short_form)
 {
     const Value list = Value::list({1});
     list.set(5000, "far");
@@ -76,7 +76,7 @@ TEST(Amf3Test, a_sparse_list_takes_little_room)
     EXPECT_EQ(Json::write(*read), Json::write(list));
 }
 
-TEST(Amf3Test, damage_is_told)
+TEST(Amf3Test, reports_damaged_data)
 {
     for (const char* bytes : {"", "04", "06 09 'abc'", "06 02", "09 02", "0A 05", "0A 07 01", "12 01",
                               "09 FF FF FF FF 01", "0A F3 01", "09 05 01 09 00"}) {

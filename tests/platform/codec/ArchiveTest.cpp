@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(ArchiveTest, zlib_unpacks_up_to_its_limit)
+TEST(ArchiveTest, zlib_decompresses_only_up_to_the_given_size)
 {
     const std::string bytes = "begin" + std::string(100000, '\0') + "end";
     const std::string packed = Zlib::pack(bytes);
@@ -16,7 +16,7 @@ TEST(ArchiveTest, zlib_unpacks_up_to_its_limit)
     EXPECT_EQ(Zlib::unpack(Zlib::pack("")), "");
 }
 
-TEST(ArchiveTest, zip_reads_archives_of_other_programs)
+TEST(ArchiveTest, zip_reads_the_archives_of_other_programs)
 {
     const auto zip = Zip::open(sampleZip());
     ASSERT_TRUE(zip);
@@ -26,7 +26,7 @@ TEST(ArchiveTest, zip_reads_archives_of_other_programs)
     EXPECT_FALSE(zip->read("c.txt"));
 }
 
-TEST(ArchiveTest, zip_finds_damage_in_a_file_and_still_reads_the_others)
+TEST(ArchiveTest, zip_detects_a_damaged_file_and_can_read_the_others)
 {
     std::string archive = Zip::write({{"a", std::string(1000, 'a')}, {"b", "bee"}, {"empty", ""}});
     archive[archive.find("a", 4) + 3] ^= 1;

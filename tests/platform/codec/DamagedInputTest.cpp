@@ -3,8 +3,8 @@
 #include <gtest/gtest.h>
 #include <random>
 
-/// Nothing is expected but to live on: a crash or an unsound access ends the program, most surely with sanitizers.
-TEST(DamagedInputTest, every_reader_survives_samples_cut_and_changed_anywhere)
+/// Has no expectations: a crash or, with sanitizers, an invalid memory access aborts the program.
+TEST(DamagedInputTest, no_parser_crashes_with_damaged_input)
 {
     std::mt19937 random(1);
     for (const Format& format : allFormats()) {

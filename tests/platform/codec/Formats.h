@@ -4,20 +4,20 @@
 #include <string_view>
 #include <vector>
 
-/// A format that outside data comes in, with small good samples, to be damaged by tests.
+/// A data format with small valid samples, which tests damage to check the format's parser.
 struct Format {
     std::string name;
     std::vector<std::string> samples;
-    /// Reads the bytes, and goes on to use what was read as the game would.
+    /// Parses the bytes and uses the result as the game would.
     void (*use)(std::string_view bytes);
 };
 
 const std::vector<Format>& allFormats();
 
-/// Bytes from text that is easier to write: "09 03 'abc'".
+/// Converts a text such as "09 03 'abc'" to bytes: hexadecimal numbers and quoted characters.
 std::string bytesOf(std::string_view notation);
 
-/// A JPEG of 16 x 8 pixels, red above and blue below.
+/// A JPEG of 16 × 8 pixels, whose upper half is red and whose lower half is blue.
 std::string sampleJpeg();
-/// Made by another program: "sub/", "sub/a.txt" (stored) and "b.txt" (deflated), with a comment.
+/// An archive made by another program, with "sub/", "sub/a.txt" (uncompressed), "b.txt" (compressed) and a comment.
 std::string sampleZip();

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
-TEST(JsonTest, a_text_comes_back_as_it_was)
+TEST(JsonTest, writes_the_same_text_that_was_read)
 {
     for (const std::string text : {
              R"({"z":1,"a":[2,0.1,-3e-7,1700000000000],"empty":{},"none":null,"yes":true})",
@@ -16,13 +16,13 @@ TEST(JsonTest, a_text_comes_back_as_it_was)
     }
 }
 
-TEST(JsonTest, escapes_become_the_characters_they_name)
+TEST(JsonTest, decodes_escape_sequences)
 {
     EXPECT_EQ(Json::read(R"("\u00e4\u20ac\ud83d\ude00\/")")->text(), "ä€😀/");
     EXPECT_EQ(Json::read(R"("\ud83d!\ude00\ud83d\u0041")")->text(), "\uFFFD!\uFFFD\uFFFDA");
 }
 
-TEST(JsonTest, an_error_tells_its_place)
+TEST(JsonTest, errors_contain_line_and_column)
 {
     const std::pair<const char*, const char*> cases[] = {
         {"", "line 1, column 1: expected a value"},
@@ -44,7 +44,7 @@ TEST(JsonTest, an_error_tells_its_place)
     EXPECT_FALSE(Json::read(std::string(1000000, '[')));
 }
 
-TEST(JsonTest, what_json_cannot_say)
+TEST(JsonTest, writes_values_that_json_does_not_have)
 {
     const Value list = Value::list({std::nan(""), Value::date(5), Value::bytes("abc")});
     list.set(4, 1);

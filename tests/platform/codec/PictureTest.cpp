@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(PictureTest, a_png_keeps_colours_and_alpha)
+TEST(PictureTest, reads_colours_and_alpha_of_a_png)
 {
     const Pixels pixels{2, 2, {255, 0, 0, 255, 64, 128, 0, 128, 0, 0, 0, 0, 10, 20, 30, 255}};
     const std::string png = Picture::writePng(pixels);
@@ -14,10 +14,10 @@ TEST(PictureTest, a_png_keeps_colours_and_alpha)
     EXPECT_EQ(multiplied->rgba, pixels.rgba);
     const auto apart = Picture::read(png, Picture::Alpha::APART);
     ASSERT_TRUE(apart);
-    EXPECT_EQ(apart->rgba[5], 255); // 128 of 255, half transparent, is full green
+    EXPECT_EQ(apart->rgba[5], 255); // 128 premultiplied by an alpha of 128 is 255 in the file
 }
 
-TEST(PictureTest, a_jpeg_is_read_whole_or_not_at_all)
+TEST(PictureTest, rejects_an_incomplete_jpeg)
 {
     const std::string jpeg = sampleJpeg();
     const auto pixels = Picture::read(jpeg);
@@ -30,21 +30,21 @@ TEST(PictureTest, a_jpeg_is_read_whole_or_not_at_all)
     EXPECT_FALSE(Picture::read(std::string_view(jpeg).substr(0, jpeg.size() - 12)));
 }
 
-TEST(PictureTest, for_a_texture_a_jpeg_keeps_its_light_and_colours_apart)
+TEST(PictureTest, keeps_brightness_and_colours_of_a_jpeg_separate_for_textures)
 {
     const std::string jpeg = sampleJpeg();
     const auto pixels = Picture::readForTexture(jpeg);
     ASSERT_TRUE(pixels && pixels->isWhole());
     EXPECT_TRUE(pixels->rgba.empty());
-    EXPECT_NEAR(pixels->light.front(), 76, 4); // of red
-    EXPECT_NEAR(pixels->light.back(), 29, 4);  // of blue
+    EXPECT_NEAR(pixels->light.front(), 76, 4); // the brightness of red
+    EXPECT_NEAR(pixels->light.back(), 29, 4);  // the brightness of blue
     EXPECT_GT(pixels->colors[1], 230);
     EXPECT_GT(pixels->colors[pixels->colors.size() - 2], 230);
     EXPECT_FALSE(Picture::readForTexture(std::string_view(jpeg).substr(0, jpeg.size() - 12)));
     EXPECT_EQ(Picture::readForTexture(Picture::writePng({1, 1, {1, 2, 3, 255}}))->rgba.size(), 4u);
 }
 
-TEST(PictureTest, a_size_is_checked_before_memory_is_taken)
+TEST(PictureTest, checks_the_size_before_it_allocates_memory)
 {
     std::string jpeg = sampleJpeg();
     const size_t frame = jpeg.find("\xFF\xC0");

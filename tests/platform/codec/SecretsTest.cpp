@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(SecretsTest, hashes_are_those_of_the_standards)
+TEST(SecretsTest, hashes_have_the_values_of_the_standards)
 {
     EXPECT_EQ(Hash::hex(Hash::md5("abc")), "900150983cd24fb0d6963f7d28e17f72");
     EXPECT_EQ(Hash::hex(Hash::hmacSha256("Jefe", "what do ya want for nothing?")),
@@ -12,7 +12,7 @@ TEST(SecretsTest, hashes_are_those_of_the_standards)
     EXPECT_EQ(Hash::hex(Hash::hmacSha256("", "")), "b613679a0814d9ec772f95d778c35fc5ff1697c493715653c6c712144292c5ad");
 }
 
-TEST(SecretsTest, base64_of_any_length)
+TEST(SecretsTest, encodes_and_decodes_base64_of_any_length)
 {
     const std::string bytes("\0\xFF any bytes \x80", 14);
     for (size_t length = 0; length <= bytes.size(); ++length)
@@ -22,7 +22,7 @@ TEST(SecretsTest, base64_of_any_length)
     EXPECT_FALSE(Base64::read("YWI"));
 }
 
-TEST(SecretsTest, the_cipher_repeats_its_key)
+TEST(SecretsTest, the_cipher_repeats_a_short_key)
 {
     const XorCipher cipher("key");
     EXPECT_EQ(cipher.encrypt("{\"a\":1}"), "EEcYSV9IFg==");

@@ -17,7 +17,7 @@ std::string keysOf(const Value& record)
 
 } // namespace
 
-TEST(ValueTest, numbers_and_texts_turn_into_each_other)
+TEST(ValueTest, converts_between_numbers_and_texts)
 {
     const std::pair<double, const char*> cases[] = {
         {2, "2"},
@@ -49,7 +49,7 @@ TEST(ValueTest, numbers_and_texts_turn_into_each_other)
     EXPECT_EQ(Value(-2.9).whole(), -2);
 }
 
-TEST(ValueTest, truth_and_equality_are_those_of_a_script)
+TEST(ValueTest, has_the_truth_values_and_comparisons_of_JavaScript)
 {
     for (const Value& value : {Value(), Value(false), Value(0), Value(std::nan("")), Value("")})
         EXPECT_FALSE(value);
@@ -66,12 +66,12 @@ TEST(ValueTest, truth_and_equality_are_those_of_a_script)
     EXPECT_FALSE(list == Value::list({1}));
 }
 
-TEST(ValueTest, a_failing_test_shows_what_is_in_it)
+TEST(ValueTest, failed_tests_print_a_value_as_json)
 {
     EXPECT_EQ(testing::PrintToString(Value::record({{"coins", 5}})), R"({"coins":5})");
 }
 
-TEST(ValueTest, what_is_missing_is_none_through_any_level)
+TEST(ValueTest, members_of_a_missing_value_are_missing_too)
 {
     const Value data = Value::record({{"CONFIG", Value::record({{"LIVES", 5}})}, {"LIST", Value::list({"a", "b"})}});
     EXPECT_EQ(data["CONFIG"]["LIVES"].number(), 5);
@@ -81,7 +81,7 @@ TEST(ValueTest, what_is_missing_is_none_through_any_level)
     EXPECT_TRUE(Value::record({{"7", "seven"}})[7] == "seven");
 }
 
-TEST(ValueTest, a_record_is_shared_until_it_is_copied)
+TEST(ValueTest, assignment_shares_a_record_and_copy_does_not)
 {
     const Value store = Value::record({{"users", Value::record()}});
     const Value copy = store.copy();
@@ -92,7 +92,7 @@ TEST(ValueTest, a_record_is_shared_until_it_is_copied)
     EXPECT_EQ(copy["users"].size(), 0u);
 }
 
-TEST(ValueTest, a_record_keeps_the_order_of_its_keys_however_large)
+TEST(ValueTest, keeps_the_order_of_keys_in_small_and_large_records)
 {
     for (const int count : {3, 16, 17, 500}) {
         const Value record = Value::record();
@@ -110,7 +110,7 @@ TEST(ValueTest, a_record_keeps_the_order_of_its_keys_however_large)
     }
 }
 
-TEST(ValueTest, a_list_can_have_gaps)
+TEST(ValueTest, lists_can_have_gaps)
 {
     const Value list = Value::list();
     EXPECT_TRUE(list.set(100, "hundred"));
@@ -120,7 +120,7 @@ TEST(ValueTest, a_list_can_have_gaps)
     EXPECT_FALSE(list.set("name", 1));
 }
 
-TEST(ValueTest, a_very_deep_or_circular_tree_is_copied_and_freed)
+TEST(ValueTest, copies_and_frees_very_deep_and_circular_values)
 {
     Value deep = Value::list();
     for (int i = 0; i < 300000; ++i)

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(XmlTest, elements_and_attributes)
+TEST(XmlTest, reads_elements_and_attributes)
 {
     const auto atlas = Xml::read(R"(<?xml version="1.0" encoding="UTF-8"?>
         <Atlas path="a&amp;b.png"><!-- two --><Region name="bird" x="12" y="1e1"/><Other/><Region name="tree"/>text</Atlas>)");
@@ -21,7 +21,7 @@ TEST(XmlTest, elements_and_attributes)
     EXPECT_FALSE(atlas->child("Missing"));
 }
 
-TEST(XmlTest, an_error_tells_its_line)
+TEST(XmlTest, errors_contain_the_line)
 {
     std::string error;
     EXPECT_FALSE(Xml::read("<a>\n<b></a>", &error));

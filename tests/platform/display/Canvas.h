@@ -7,7 +7,7 @@
 #include <array>
 #include <gtest/gtest.h>
 
-/// A small window without a display, whose pixels can be read.
+/// Draws a stage into a small invisible window and reads its pixels.
 class Canvas : public testing::Test {
 protected:
     std::unique_ptr<GpuWindow> window = GpuWindow::open("test", 64, 64);
@@ -15,7 +15,7 @@ protected:
     Painter painter;
     Pixels shown;
 
-    /// Draws the stage, when it changed, and reads what the window shows.
+    /// Draws the stage and reads the pixels. Returns false if nothing had changed, so that nothing was drawn.
     bool show()
     {
         const bool isDrawn = painter.show(std::array{Painter::Layer{*stage, {0, 0, 64, 64}}}, 64, 64);
@@ -23,7 +23,7 @@ protected:
             shown = window->read();
         return isDrawn;
     }
-    /// 0xRRGGBB
+    /// The colour of a pixel as 0xRRGGBB.
     uint32_t at(int x, int y) const { return colorOf(shown, x, y); }
     static uint32_t colorOf(const Pixels& pixels, int x, int y)
     {

@@ -11,7 +11,7 @@ namespace {
 constexpr double NOT_A_NUMBER = std::numeric_limits<double>::quiet_NaN();
 constexpr double QUARTER_TURN = std::numbers::pi / 2;
 
-/// A rectangle of a size, with nothing to see.
+/// An invisible object with a size.
 struct Box : DisplayObject {
     Rect rect;
     explicit Box(double width, double height) : rect{0, 0, width, height} {}
@@ -19,8 +19,8 @@ struct Box : DisplayObject {
     void draw(Painter&) override {}
 };
 
-struct Shout {
-    static constexpr EventType<Shout> SHOUT{"shout"};
+struct TestEvent {
+    static constexpr EventType<TestEvent> SENT{"shout"};
 };
 
 void expectNear(const Rect& a, const Rect& b)
@@ -31,7 +31,7 @@ void expectNear(const Rect& a, const Rect& b)
     EXPECT_NEAR(a.height, b.height, 1e-9);
 }
 
-TEST(DisplayTree, bounds_follow_pivot_scale_turn_and_skew)
+TEST(DisplayTree, bounds_depend_on_pivot_scale_rotation_and_skew)
 {
     const Ref<Box> box = make<Box>(100, 50);
     box->setPosition(10, 20);
@@ -49,7 +49,7 @@ TEST(DisplayTree, bounds_follow_pivot_scale_turn_and_skew)
     expectNear(box->bounds(), {10 - 50 * std::sqrt(0.5), 20, 100 + 50 * std::sqrt(0.5), 50 * std::sqrt(0.5)});
 }
 
-TEST(DisplayTree, writing_a_size_changes_the_scale)
+TEST(DisplayTree, setting_a_size_changes_the_scale)
 {
     const Ref<Box> box = make<Box>(100, 50);
     box->setWidth(250);
@@ -64,7 +64,7 @@ TEST(DisplayTree, writing_a_size_changes_the_scale)
     EXPECT_EQ(empty->scaleX(), 1);
 }
 
-TEST(DisplayTree, a_value_that_is_no_number_changes_nothing)
+TEST(DisplayTree, ignores_NaN)
 {
     const Ref<Box> box = make<Box>(10, 10);
     box->setPosition(3, 4);
@@ -76,7 +76,7 @@ TEST(DisplayTree, a_value_that_is_no_number_changes_nothing)
     EXPECT_EQ(box->scaleX(), 1);
 }
 
-TEST(DisplayTree, a_matrix_is_read_and_written)
+TEST(DisplayTree, can_be_set_by_a_matrix)
 {
     const Ref<Box> box = make<Box>(10, 10);
     box->setPivot(5, 5);
@@ -89,7 +89,7 @@ TEST(DisplayTree, a_matrix_is_read_and_written)
     }
 }
 
-TEST(DisplayTree, points_and_bounds_in_other_spaces)
+TEST(DisplayTree, converts_bounds_to_other_coordinate_systems)
 {
     const Ref<Container> root = make<Container>();
     const Ref<Container> left = root->addChild(make<Container>()), right = root->addChild(make<Container>());
@@ -103,7 +103,7 @@ TEST(DisplayTree, points_and_bounds_in_other_spaces)
     expectNear(root->bounds(), {100, 0, 20, 40});
 }
 
-TEST(DisplayTree, a_child_has_one_parent_and_no_child_holds_its_parent)
+TEST(DisplayTree, a_child_has_one_parent_and_cannot_contain_it)
 {
     const Ref<Container> a = make<Container>(), b = make<Container>();
     const Ref<Box> first = a->addChild(make<Box>(1, 1)), second = a->addChild(make<Box>(1, 1));
@@ -122,17 +122,17 @@ TEST(DisplayTree, a_child_has_one_parent_and_no_child_holds_its_parent)
     EXPECT_EQ(a->childAt(3), nullptr);
 }
 
-TEST(DisplayTree, tells_when_it_comes_on_the_stage_and_leaves_it)
+TEST(DisplayTree, sends_events_when_it_is_added_to_the_stage_or_removed)
 {
     struct View : Container {
         int onStage = 0;
         View()
         {
-            listen(*this, DisplayEvent::ADDED_TO_STAGE, &View::come);
-            listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &View::go);
+            listen(*this, DisplayEvent::ADDED_TO_STAGE, &View::onAdded);
+            listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &View::onRemoved);
         }
-        void come() { ++onStage; }
-        void go() { --onStage; }
+        void onAdded() { ++onStage; }
+        void onRemoved() { --onStage; }
     };
     const Ref<Stage> stage = make<Stage>(768, 1366);
     const Ref<Container> group = make<Container>();
@@ -145,7 +145,7 @@ TEST(DisplayTree, tells_when_it_comes_on_the_stage_and_leaves_it)
     EXPECT_EQ(view->onStage, 0);
 }
 
-TEST(DisplayTree, a_hit_is_the_topmost_visible_touchable_object)
+TEST(DisplayTree, hitTest_finds_the_topmost_touchable_object)
 {
     const Ref<Container> root = make<Container>(), group = root->addChild(make<Container>());
     const Ref<Box> low = root->addChildAt(make<Box>(100, 100), 0), high = group->addChild(make<Box>(50, 50));
@@ -166,7 +166,7 @@ TEST(DisplayTree, a_hit_is_the_topmost_visible_touchable_object)
     EXPECT_EQ(root->hitTest({10, 10}), low.get());
 }
 
-TEST(DisplayTree, a_disposed_object_leaves_and_stays_askable)
+TEST(DisplayTree, a_disposed_object_is_removed_and_can_still_be_used)
 {
     const Ref<Container> root = make<Container>(), group = root->addChild(make<Container>());
     const Ref<Box> box = group->addChild(make<Box>(10, 10));
@@ -179,21 +179,21 @@ TEST(DisplayTree, a_disposed_object_leaves_and_stays_askable)
     EXPECT_EQ(root->childCount(), 0u);
 }
 
-TEST(DisplayTree, an_event_bubbles_even_when_a_listener_takes_the_tree_apart)
+TEST(DisplayTree, an_event_bubbles_even_if_a_listener_removes_its_target)
 {
     struct Parent : Container {
-        int heard = 0;
-        Parent() { listen(*this, Shout::SHOUT, &Parent::hear); }
-        void hear()
+        int events = 0;
+        Parent() { listen(*this, TestEvent::SENT, &Parent::onTestEvent); }
+        void onTestEvent()
         {
-            ++heard;
+            ++events;
             removeChildren();
         }
     };
     const Ref<Parent> parent = make<Parent>();
     Ref<Box> box = parent->addChild(make<Box>(1, 1));
-    box->bubble(Shout::SHOUT);
-    EXPECT_EQ(parent->heard, 1);
+    box->bubble(TestEvent::SENT);
+    EXPECT_EQ(parent->events, 1);
     EXPECT_EQ(parent->childCount(), 0u);
 }
 

@@ -21,7 +21,7 @@ namespace {
 
 constexpr Color RED = 0xff0000, GREEN = 0x00ff00, BLUE = 0x0000ff, WHITE = 0xffffff;
 
-/// One colour a pixel, from the top left.
+/// Creates a picture from the colours of its pixels, row by row.
 Pixels pixelsOf(int width, std::initializer_list<Color> colors)
 {
     Pixels pixels{width, static_cast<int>(colors.size()) / width, {}};
@@ -31,7 +31,7 @@ Pixels pixelsOf(int width, std::initializer_list<Color> colors)
     return pixels;
 }
 
-TEST_F(Canvas, objects_lie_above_each_other_at_their_places)
+TEST_F(Canvas, draws_objects_at_their_positions_and_in_their_order)
 {
     stage->setColor(0x102030);
     const Ref<Quad> low = stage->addChild(make<Quad>(20, 20, RED)), high = stage->addChild(make<Quad>(20, 20, GREEN));
@@ -49,7 +49,7 @@ TEST_F(Canvas, objects_lie_above_each_other_at_their_places)
     EXPECT_EQ(at(20, 20), RED);
 }
 
-TEST_F(Canvas, the_stage_fills_its_part_of_the_window_whatever_its_size)
+TEST_F(Canvas, scales_the_stage_to_its_viewport)
 {
     const Ref<Quad> quad = stage->addChild(make<Container>())->addChild(make<Quad>(8, 8, RED));
     quad->setPosition(8, 8);
@@ -70,7 +70,7 @@ TEST_F(Canvas, the_stage_fills_its_part_of_the_window_whatever_its_size)
     EXPECT_EQ(at(30, 30), RED);
 }
 
-TEST_F(Canvas, alpha_counts_through_all_parents)
+TEST_F(Canvas, multiplies_the_alpha_of_all_parents)
 {
     const Ref<Container> group = stage->addChild(make<Container>());
     group->addChild(make<Quad>(10, 10, WHITE))->setAlpha(0.5);
@@ -79,7 +79,7 @@ TEST_F(Canvas, alpha_counts_through_all_parents)
     EXPECT_NEAR(at(5, 5) & 255, 64, 1);
 }
 
-TEST_F(Canvas, a_texture_shows_its_pixels_exactly)
+TEST_F(Canvas, draws_the_exact_pixels_of_a_texture)
 {
     const Ref<Image> image =
         stage->addChild(make<Image>(Texture::fromPixels(pixelsOf(2, {RED, GREEN, BLUE, WHITE}), {.isSmooth = false})));
@@ -99,7 +99,7 @@ TEST_F(Canvas, a_texture_shows_its_pixels_exactly)
     EXPECT_EQ(at(12, 4), 0u) << "red through a green tint";
 }
 
-TEST_F(Canvas, between_pixels_edges_fade_without_a_dark_rim)
+TEST_F(Canvas, transparent_edges_have_no_dark_border)
 {
     stage->setColor(WHITE);
     Pixels pixels = pixelsOf(3, {0, 0, 0, 0, WHITE, 0, 0, 0, 0});
@@ -112,7 +112,7 @@ TEST_F(Canvas, between_pixels_edges_fade_without_a_dark_rim)
             EXPECT_GE(at(x, y) & 255, 254u) << "white on white";
 }
 
-TEST_F(Canvas, neighbours_on_one_page_go_out_in_one_call)
+TEST_F(Canvas, draws_objects_with_the_same_texture_page_in_one_call)
 {
     const Ref<Texture> page = Texture::fromPixels(pixelsOf(2, {RED, GREEN, BLUE, WHITE}));
     const auto draws = [&] {
@@ -133,7 +133,7 @@ TEST_F(Canvas, neighbours_on_one_page_go_out_in_one_call)
     EXPECT_EQ(draws(), 1) << "it lies beside the screen";
 }
 
-TEST_F(Canvas, a_region_lies_in_its_full_size_and_at_its_scale)
+TEST_F(Canvas, draws_a_region_with_its_margins_and_scale)
 {
     const Ref<Texture> page =
         Texture::fromPixels(pixelsOf(4, {RED, GREEN, BLUE, WHITE}), {.scale = 0.5, .isSmooth = false});
@@ -149,7 +149,7 @@ TEST_F(Canvas, a_region_lies_in_its_full_size_and_at_its_scale)
     EXPECT_EQ(at(6, 3), 0u);
 }
 
-TEST_F(Canvas, a_background_may_fade_and_get_holes)
+TEST_F(Canvas, a_background_can_become_transparent)
 {
     Pixels pixels{512, 512, std::vector<uint8_t>(512 * 512 * 4, 255)};
     const Ref<Texture> texture = Texture::fromPixels(pixels);
@@ -170,7 +170,7 @@ TEST_F(Canvas, a_background_may_fade_and_get_holes)
     EXPECT_EQ(at(21, 20), WHITE);
 }
 
-TEST_F(Canvas, a_missing_or_disposed_texture_draws_nothing)
+TEST_F(Canvas, draws_nothing_for_a_missing_or_disposed_texture)
 {
     const Ref<Image> image = stage->addChild(make<Image>());
     EXPECT_EQ(image->width(), 0);
@@ -185,18 +185,18 @@ TEST_F(Canvas, a_missing_or_disposed_texture_draws_nothing)
     EXPECT_EQ(at(31, 1), RED);
 }
 
-TEST_F(Canvas, a_changed_part_of_a_texture_is_seen_at_once)
+TEST_F(Canvas, draws_again_when_a_part_of_a_texture_was_changed)
 {
     const Ref<Texture> texture = Texture::empty(4, 4, {.isSmooth = false});
     stage->addChild(make<Image>(texture));
     show();
-    texture->update(3, 3, pixelsOf(2, {RED, GREEN, BLUE, WHITE})); // three of them lie outside
+    texture->update(3, 3, pixelsOf(2, {RED, GREEN, BLUE, WHITE})); // three of the pixels are outside the texture
     EXPECT_TRUE(show());
     EXPECT_EQ(at(3, 3), RED);
     EXPECT_EQ(at(2, 2), 0u);
 }
 
-TEST_F(Canvas, clips_and_masks_cut_to_the_pixel_also_within_each_other)
+TEST_F(Canvas, nested_clips_and_masks_are_exact_to_the_pixel)
 {
     const Ref<Container> outer = stage->addChild(make<Container>()), inner = outer->addChild(make<Container>());
     inner->addChild(make<Quad>(64, 64, RED));
@@ -222,9 +222,9 @@ TEST_F(Canvas, clips_and_masks_cut_to_the_pixel_also_within_each_other)
                                inner->setRotation(std::numbers::pi / 2);
                                inner->childAt(0)->setY(-64);
                            }}};
-    for (const Case& one : cases) {
-        SCOPED_TRACE(one.name);
-        one.set();
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.name);
+        each.set();
         show();
         EXPECT_EQ(at(9, 15), 0u);
         EXPECT_EQ(at(10, 10), RED);
@@ -235,7 +235,7 @@ TEST_F(Canvas, clips_and_masks_cut_to_the_pixel_also_within_each_other)
     }
 }
 
-TEST_F(Canvas, a_changed_mask_is_seen)
+TEST_F(Canvas, draws_again_when_a_mask_was_changed)
 {
     const Ref<Quad> quad = stage->addChild(make<Quad>(40, 40, RED));
     const Ref<Shape> mask = make<Shape>();
@@ -251,7 +251,7 @@ TEST_F(Canvas, a_changed_mask_is_seen)
     EXPECT_EQ(at(30, 10), RED);
 }
 
-TEST_F(Canvas, corners_of_a_stretched_picture_keep_their_size)
+TEST_F(Canvas, does_not_stretch_the_corners_of_a_nine_slice)
 {
     const Ref<Texture> texture =
         Texture::fromPixels(pixelsOf(3, {RED, GREEN, RED, GREEN, BLUE, GREEN, RED, GREEN, RED}), {.isSmooth = false});
@@ -270,7 +270,7 @@ TEST_F(Canvas, corners_of_a_stretched_picture_keep_their_size)
     EXPECT_EQ(panel->bounds(), (Rect{30, 0, 10, 20}));
 }
 
-TEST_F(Canvas, drawn_textures_keep_their_content_and_can_be_erased)
+TEST_F(Canvas, a_render_texture_keeps_its_content_and_can_be_erased)
 {
     const Ref<RenderTexture> texture = make<RenderTexture>(40, 40);
     const Ref<Quad> brush = make<Quad>(20, 20, RED);
@@ -290,7 +290,7 @@ TEST_F(Canvas, drawn_textures_keep_their_content_and_can_be_erased)
     EXPECT_EQ(at(15, 15), GREEN);
 }
 
-TEST_F(Canvas, a_flattened_container_stands_still_until_it_is_flattened_again)
+TEST_F(Canvas, a_flattened_container_does_not_change_until_it_is_flattened_again)
 {
     const Ref<Container> group = stage->addChild(make<Container>());
     const Ref<Quad> quad = group->addChild(make<Quad>(10, 10, RED));
@@ -313,7 +313,7 @@ TEST_F(Canvas, a_flattened_container_stands_still_until_it_is_flattened_again)
     EXPECT_EQ(at(8, 8), BLUE);
 }
 
-TEST_F(Canvas, colour_filters_reach_all_children_and_add_up)
+TEST_F(Canvas, colour_filters_of_parents_and_children_are_combined)
 {
     const Ref<Container> group = stage->addChild(make<Container>());
     const Ref<Quad> quad = group->addChild(make<Quad>(10, 10, RED));
@@ -332,7 +332,7 @@ TEST_F(Canvas, colour_filters_reach_all_children_and_add_up)
     EXPECT_EQ(at(5, 5), RED);
 }
 
-TEST_F(Canvas, soft_filters_follow_their_object)
+TEST_F(Canvas, glow_and_shadow_follow_changes_of_their_object)
 {
     const Ref<Container> group = stage->addChild(make<Container>());
     group->setPosition(20, 20);
@@ -352,15 +352,15 @@ TEST_F(Canvas, soft_filters_follow_their_object)
     EXPECT_EQ(at(20, 35), RED);
 }
 
-TEST_F(Canvas, a_sequence_plays_its_pictures_in_time)
+TEST_F(Canvas, a_frame_sequence_shows_its_pictures_at_its_frame_rate)
 {
     struct Listener : Owner {
         int passes = 0;
-        void hear() { ++passes; }
+        void onComplete() { ++passes; }
     } listener;
     const Ref<FrameSequence> sequence = make<FrameSequence>(
         std::vector{Texture::ofColor(8, 8, RED), Texture::ofColor(8, 8, GREEN), Texture::ofColor(8, 8, BLUE)}, 10);
-    sequence->addListener(FrameSequence::Event::COMPLETE, listener, &Listener::hear);
+    sequence->addListener(FrameSequence::Event::COMPLETE, listener, &Listener::onComplete);
     stage->addChild(sequence);
     stage->send(FrameEvent::FRAME, {.seconds = 0.11});
     EXPECT_EQ(sequence->frame(), 1u);
@@ -379,7 +379,7 @@ TEST_F(Canvas, a_sequence_plays_its_pictures_in_time)
     EXPECT_EQ(sequence->frame(), 0u);
 }
 
-TEST_F(Canvas, an_atlas_gives_its_regions_by_name)
+TEST_F(Canvas, an_atlas_finds_its_regions_by_name)
 {
     constexpr std::string_view XML = R"(<atlas image="a.png" scale="1">
         <region name="b/2" x="1" y="0" width="1" height="1"/><region name="b/1" x="0" y="0" width="1" height="1"
@@ -397,15 +397,15 @@ TEST_F(Canvas, an_atlas_gives_its_regions_by_name)
     EXPECT_FALSE(TextureAtlas::read("<atlas", pixelsOf(1, {RED})));
 }
 
-TEST_F(Canvas, everything_comes_back_after_the_device_took_the_graphics_card)
+TEST_F(Canvas, restores_everything_after_the_graphics_context_was_lost)
 {
     struct Listener : Owner {
-        std::string heard;
-        void renewed() { heard += "renewed "; }
-        void back() { heard += "back"; }
+        std::string events;
+        void onRenewed() { events += "renewed "; }
+        void onRestored() { events += "back"; }
     } listener;
-    Gpu::current().addListener(GpuEvent::CONTEXT_RENEWED, listener, &Listener::renewed);
-    Gpu::current().addListener(GpuEvent::TEXTURES_BACK, listener, &Listener::back);
+    Gpu::current().addListener(GpuEvent::CONTEXT_RENEWED, listener, &Listener::onRenewed);
+    Gpu::current().addListener(GpuEvent::TEXTURES_BACK, listener, &Listener::onRestored);
     int asked = 0;
     const auto again = [&asked] { return ++asked, pixelsOf(1, {GREEN}); };
     stage->addChild(make<Image>(Texture::ofColor(20, 20, RED)))->setFilter(make<ShadowFilter>(20, 0, BLUE, 1, 0, 1));
@@ -417,13 +417,13 @@ TEST_F(Canvas, everything_comes_back_after_the_device_took_the_graphics_card)
     show();
     const Pixels before = shown;
     ASSERT_TRUE(window->renewContext());
-    EXPECT_EQ(listener.heard, "renewed back");
+    EXPECT_EQ(listener.events, "renewed back");
     EXPECT_EQ(asked, 1);
     EXPECT_TRUE(show());
     EXPECT_EQ(shown.rgba, before.rgba);
 }
 
-TEST_F(Canvas, a_picture_may_be_read_when_it_is_first_drawn)
+TEST_F(Canvas, a_texture_can_load_its_pixels_when_it_is_first_drawn)
 {
     int asked = 0;
     const auto read = [&asked] { return ++asked, pixelsOf(2, {RED, GREEN}); };
@@ -440,21 +440,21 @@ TEST_F(Canvas, a_picture_may_be_read_when_it_is_first_drawn)
     EXPECT_EQ(asked, 1);
 }
 
-TEST_F(Canvas, a_photograph_looks_the_same_with_its_colours_apart)
+TEST_F(Canvas, a_jpeg_with_separate_colours_looks_the_same)
 {
     const std::string jpeg = sampleJpeg();
     const int before = Gpu::current().textureMemory();
-    const Ref<Texture> apart = Texture::fromPixels(*Picture::readForTexture(jpeg), {.scale = 0.5});
+    const Ref<Texture> separate = Texture::fromPixels(*Picture::readForTexture(jpeg), {.scale = 0.5});
     EXPECT_EQ(Gpu::current().textureMemory() - before, 16 * 8 * 3 / 2);
     const Ref<Image> image = stage->addChild(make<Image>(Texture::fromPixels(*Picture::read(jpeg), {.scale = 0.5})));
-    const auto look = [&](const Ref<Texture>& texture) {
+    const auto draw = [&](const Ref<Texture>& texture) {
         image->setTexture(texture);
         show();
         return shown;
     };
     const auto compare = [&] {
-        const Pixels whole = look(Texture::fromPixels(*Picture::read(jpeg), {.scale = 0.5}));
-        const Pixels other = look(apart);
+        const Pixels whole = draw(Texture::fromPixels(*Picture::read(jpeg), {.scale = 0.5}));
+        const Pixels other = draw(separate);
         for (size_t i = 0; i < whole.rgba.size(); ++i)
             ASSERT_NEAR(whole.rgba[i], other.rgba[i], 6) << i;
     };
@@ -469,8 +469,8 @@ TEST_F(Canvas, a_photograph_looks_the_same_with_its_colours_apart)
     compare();
 }
 
-/// Objects of all kinds that change at random.
-struct Scene {
+/// Twenty objects of different types, which can be changed randomly.
+struct RandomScene {
     std::mt19937 random;
     std::vector<Ref<DisplayObject>> all;
     std::vector<Ref<Container>> groups;
@@ -479,7 +479,7 @@ struct Scene {
         Texture::ofColor(12, 12, 0x808000)};
     const std::vector<Ref<Filter>> filters{nullptr, make<ColorFilter>(), make<GlowFilter>(), make<BlurFilter>(3)};
 
-    Scene(Stage& stage, unsigned seed) : random(seed), groups{&stage}
+    RandomScene(Stage& stage, unsigned seed) : random(seed), groups{&stage}
     {
         static_cast<ColorFilter&>(*filters[1]).setSaturation(-1);
         stage.removeChildren();
@@ -488,66 +488,67 @@ struct Scene {
             if (i % 4 == 0)
                 made = groups.emplace_back(make<Container>());
             else if (i % 4 == 1)
-                made = make<Quad>(10, 8, color());
+                made = make<Quad>(10, 8, randomColor());
             else
-                made = make<Image>(one(textures));
-            one(i % 4 ? groups : std::vector{groups[0], groups[groups.size() / 2]})->addChild(made);
-            made->setPosition(number(20), number(20));
+                made = make<Image>(pick(textures));
+            pick(i % 4 ? groups : std::vector{groups[0], groups[groups.size() / 2]})->addChild(made);
+            made->setPosition(randomNumber(20), randomNumber(20));
             all.push_back(made);
         }
     }
-    size_t upTo(size_t count) { return random() % count; }
-    double number(size_t most) { return static_cast<double>(upTo(most)); }
-    Color color() { return static_cast<Color>(upTo(0x1000000)); }
+    size_t randomBelow(size_t count) { return random() % count; }
+    double randomNumber(size_t most) { return static_cast<double>(randomBelow(most)); }
+    Color randomColor() { return static_cast<Color>(randomBelow(0x1000000)); }
     template <class T>
-    T one(const std::vector<T>& list)
+    T pick(const std::vector<T>& list)
     {
-        return list[upTo(list.size())];
+        return list[randomBelow(list.size())];
     }
 
-    void change()
+    void changeRandomObject()
     {
-        DisplayObject& object = *one(all);
-        switch (upTo(12)) {
+        DisplayObject& object = *pick(all);
+        switch (randomBelow(12)) {
         case 0:
-            return object.setVisible(upTo(3) > 0);
+            return object.setVisible(randomBelow(3) > 0);
         case 1:
-            return object.setAlpha(one(std::vector{0.0, 0.3, 0.6, 1.0}));
+            return object.setAlpha(pick(std::vector{0.0, 0.3, 0.6, 1.0}));
         case 2:
-            return object.setScaleX(one(std::vector{-1.0, 0.0, 1.0, 1.5}));
+            return object.setScaleX(pick(std::vector{-1.0, 0.0, 1.0, 1.5}));
         case 3:
-            return object.setX(number(90) - 20); // also off the screen
+            return object.setX(randomNumber(90) - 20); // may be outside the stage
         case 4:
-            return object.setRotation(number(8) * std::numbers::pi / 4);
+            return object.setRotation(randomNumber(8) * std::numbers::pi / 4);
         case 5:
-            return void(one(groups)->addChild(one(all)));
+            return void(pick(groups)->addChild(pick(all)));
         case 6:
-            return upTo(4) ? object.setY(number(40)) : object.removeFromParent();
+            return randomBelow(4) ? object.setY(randomNumber(40)) : object.removeFromParent();
         case 7:
-            return one(groups)->setClip(upTo(3) ? std::nullopt : std::optional(Rect{2, 2, number(40), 20}));
+            return pick(groups)->setClip(randomBelow(3) ? std::nullopt
+                                                        : std::optional(Rect{2, 2, randomNumber(40), 20}));
         case 8:
-            return object.setMask(upTo(3) ? nullptr : make<Quad>(14, 14));
+            return object.setMask(randomBelow(3) ? nullptr : make<Quad>(14, 14));
         case 9:
-            static_cast<ColorFilter&>(*filters[1]).setSaturation(number(3) - 1);
-            return object.setFilter(one(filters));
+            static_cast<ColorFilter&>(*filters[1]).setSaturation(randomNumber(3) - 1);
+            return object.setFilter(pick(filters));
         case 10:
             if (auto* quad = dynamic_cast<Quad*>(&object))
-                quad->setColor(color());
+                quad->setColor(randomColor());
             return;
         default:
             if (auto* image = dynamic_cast<Image*>(&object))
-                image->setTexture(one(textures));
+                image->setTexture(pick(textures));
         }
     }
 };
 
-/// What the painter keeps from frame to frame must never show.
-TEST_F(Canvas, kept_frames_equal_fresh_ones)
+/// The painter reuses parts of the last frame. The result must be the same as if it had drawn everything again.
+TEST_F(Canvas, frames_that_reuse_earlier_ones_are_identical_to_new_ones)
 {
     for (unsigned seed = 0; seed < 20; ++seed) {
-        Scene scene(*stage, seed);
+        RandomScene scene(*stage, seed);
         for (int frame = 0; frame < 40; ++frame) {
-            scene.change();
+            scene.changeRandomObject();
             show();
             const Pixels kept = window->read();
             painter.forget();

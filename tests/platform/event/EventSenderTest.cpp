@@ -7,97 +7,97 @@
 
 namespace {
 
-struct Note {
-    static constexpr EventType<Note> PLAYED{"played"};
-    static constexpr EventType<Note> MISSED{"missed"};
-    int pitch = 0;
+struct TestEvent {
+    static constexpr EventType<TestEvent> SENT{"played"};
+    static constexpr EventType<TestEvent> OTHER{"missed"};
+    int number = 0;
 };
 
-/// Writes down in which order listeners hear what.
+/// Records its name and the event's number for each event.
 struct Listener : Owner {
     std::string name;
-    std::string& heard;
+    std::string& events;
     EventSender* sender = nullptr;
-    std::function<void()> whileHearing;
+    std::function<void()> duringCall;
 
-    Listener(std::string name, std::string& heard, EventSender& sender) : name(name), heard(heard), sender(&sender)
+    Listener(std::string name, std::string& events, EventSender& sender) : name(name), events(events), sender(&sender)
     {
-        listen(sender, Note::PLAYED, &Listener::hear);
+        listen(sender, TestEvent::SENT, &Listener::onEvent);
     }
-    void hear(const Note& note)
+    void onEvent(const TestEvent& note)
     {
-        heard += name + std::to_string(note.pitch) + " ";
-        if (auto action = std::exchange(whileHearing, nullptr))
+        events += name + std::to_string(note.number) + " ";
+        if (auto action = std::exchange(duringCall, nullptr))
             action();
     }
-    void stop() { unlisten(*sender, Note::PLAYED, &Listener::hear); }
-    void again() { listen(*sender, Note::PLAYED, &Listener::hear); }
-    void leave() { endOwnership(); }
+    void stop() { unlisten(*sender, TestEvent::SENT, &Listener::onEvent); }
+    void listenAgain() { listen(*sender, TestEvent::SENT, &Listener::onEvent); }
+    void endOwner() { endOwnership(); }
 };
 
 struct EventSenderTest : testing::Test {
-    std::string heard;
+    std::string events;
     std::unique_ptr<EventSender> sender = std::make_unique<EventSender>();
-    Listener a{"a", heard, *sender};
-    Listener b{"b", heard, *sender};
+    Listener a{"a", events, *sender};
+    Listener b{"b", events, *sender};
 
-    std::string send(int pitch)
+    std::string send(int number)
     {
-        heard.clear();
-        sender->send(Note::PLAYED, {pitch});
-        return heard;
+        events.clear();
+        sender->send(TestEvent::SENT, {number});
+        return events;
     }
 };
 
 TEST_F(EventSenderTest, calls_each_listener_once_in_order)
 {
-    a.again();
+    a.listenAgain();
     EXPECT_EQ(send(1), "a1 b1 ");
-    sender->send(Note::MISSED, {2});
-    EXPECT_EQ(heard, "a1 b1 ");
+    sender->send(TestEvent::OTHER, {2});
+    EXPECT_EQ(events, "a1 b1 ");
 }
 
-TEST_F(EventSenderTest, reaches_those_who_were_there_when_it_was_sent)
+TEST_F(EventSenderTest, does_not_call_listeners_that_are_added_during_the_event)
 {
     std::unique_ptr<Listener> late;
-    a.whileHearing = [&] { late = std::make_unique<Listener>("c", heard, *sender); };
+    a.duringCall = [&] { late = std::make_unique<Listener>("c", events, *sender); };
     EXPECT_EQ(send(1), "a1 b1 ");
     EXPECT_EQ(send(2), "a2 b2 c2 ");
 }
 
-TEST_F(EventSenderTest, does_not_reach_those_removed_meanwhile)
+TEST_F(EventSenderTest, does_not_call_listeners_that_are_removed_during_the_event)
 {
-    a.whileHearing = [&] { b.stop(); };
+    a.duringCall = [&] { b.stop(); };
     EXPECT_EQ(send(1), "a1 ");
-    a.whileHearing = [&] { a.stop(), a.again(), b.again(); };
+    a.duringCall = [&] { a.stop(), a.listenAgain(), b.listenAgain(); };
     EXPECT_EQ(send(2), "a2 ") << "who leaves and comes back stands at the end, and hears the next one";
     EXPECT_EQ(send(3), "a3 b3 ");
 }
 
-TEST_F(EventSenderTest, ends_with_the_owner_of_the_listener)
+TEST_F(EventSenderTest, does_not_call_listeners_of_a_deleted_owner)
 {
-    a.whileHearing = [&] { b.leave(); };
+    a.duringCall = [&] { b.endOwner(); };
     EXPECT_EQ(send(1), "a1 ");
-    b.again();
+    b.listenAgain();
     EXPECT_EQ(send(2), "a2 ") << "an owner that has ended registers nothing any more";
-    a.leave();
-    EXPECT_FALSE(sender->hasListener(Note::PLAYED));
+    a.endOwner();
+    EXPECT_FALSE(sender->hasListener(TestEvent::SENT));
 }
 
-TEST_F(EventSenderTest, may_be_destroyed_by_a_listener)
+TEST_F(EventSenderTest, can_be_deleted_by_a_listener)
 {
-    a.whileHearing = [&] { sender.reset(); };
-    sender->send(Note::PLAYED, {1});
-    EXPECT_EQ(heard, "a1 ");
+    a.duringCall = [&] { sender.reset(); };
+    sender->send(TestEvent::SENT, {1});
+    EXPECT_EQ(events, "a1 ");
 }
 
-TEST_F(EventSenderTest, sends_the_next_event_from_within_one)
+TEST_F(EventSenderTest, a_listener_can_send_another_event)
 {
-    a.whileHearing = [&] { sender->send(Note::PLAYED, {2}); };
+    a.duringCall = [&] { sender->send(TestEvent::SENT, {2}); };
     EXPECT_EQ(send(1), "a1 a2 b2 b1 ");
 }
 
-TEST(Weak, is_empty_once_the_object_is_gone_or_disposed)
+TEST(Weak, is_empty_after_the_object_was_deleted_or_disposed)
 {
     struct View : Counted, Owner {
         void dispose() { endOwnership(); }

@@ -17,7 +17,7 @@ struct FolderTest : testing::Test {
     Folder folder{temporary.path() + "/game"};
 };
 
-TEST_F(FolderTest, keeps_whole_files_for_their_owner_only)
+TEST_F(FolderTest, files_can_only_be_read_by_their_owner)
 {
     const std::string bytes = "a\0b\r\n\xff"s;
     EXPECT_EQ(folder.read("users/7.bin"), std::nullopt);
@@ -36,7 +36,7 @@ TEST_F(FolderTest, keeps_whole_files_for_their_owner_only)
     EXPECT_FALSE(folder.has("users/7.bin"));
 }
 
-TEST_F(FolderTest, shows_nothing_outside_its_root)
+TEST_F(FolderTest, gives_no_access_to_files_outside_the_folder)
 {
     std::ofstream(temporary.path() + "/secret") << "outside";
     ASSERT_TRUE(folder.write("in/file", "inside"));
@@ -54,7 +54,7 @@ TEST_F(FolderTest, shows_nothing_outside_its_root)
     EXPECT_EQ(folder.read(""), std::nullopt);
 }
 
-TEST_F(FolderTest, keeps_the_old_file_when_the_new_one_cannot_be_written)
+TEST_F(FolderTest, keeps_the_old_file_if_the_new_one_cannot_be_written)
 {
     ASSERT_TRUE(folder.write("taken/file", "old"));
     EXPECT_FALSE(folder.write("taken", "a file where a folder is"));
@@ -63,8 +63,8 @@ TEST_F(FolderTest, keeps_the_old_file_when_the_new_one_cannot_be_written)
     EXPECT_TRUE(folder.names().empty());
 }
 
-/// A process that was killed while it wrote, and a later one with the same number.
-TEST_F(FolderTest, writes_over_what_a_killed_process_left_behind)
+/// The temporary files have the id of this process, as if they were left by a killed process with the same id.
+TEST_F(FolderTest, ignores_and_removes_temporary_files_of_killed_processes)
 {
     ASSERT_TRUE(folder.write("file", "old"));
     std::vector<std::filesystem::path> leftovers;
@@ -84,7 +84,7 @@ TEST_F(FolderTest, writes_over_what_a_killed_process_left_behind)
     EXPECT_FALSE(exists(leftovers[1]));
 }
 
-TEST_F(FolderTest, gives_a_whole_file_while_another_thread_replaces_it)
+TEST_F(FolderTest, reads_a_complete_file_while_another_thread_replaces_it)
 {
     const std::string a(100'000, 'a');
     const std::string b(50'000, 'b');
@@ -100,11 +100,11 @@ TEST_F(FolderTest, gives_a_whole_file_while_another_thread_replaces_it)
     writer.join();
 }
 
-TEST_F(FolderTest, what_was_written_first_makes_room)
+TEST_F(FolderTest, limitSize_deletes_the_oldest_files)
 {
     for (const char* name : {"c", "a", "b"}) {
         ASSERT_TRUE(folder.write(name, "1234567890"));
-        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // as exactly as the device notes times
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // so that the files have different times
     }
     folder.keepWithin(29);
     EXPECT_EQ(folder.names(), (std::vector{"a"s, "b"s}));

@@ -18,32 +18,32 @@ namespace {
 struct NativeServicesTest : testing::Test, Owner {
     TestFolder folder;
     Application application{{.isHeld = true, .privateFolder = folder.path()}};
-    std::string heard;
+    std::string events;
 
     template <class E>
-    void note(EventSender& sender, EventType<E> type)
+    void recordEvent(EventSender& sender, EventType<E> type)
     {
-        sender.addListener<E>(type, *this, [this, type](const E&) { heard += std::string(type.name) + " "; });
+        sender.addListener<E>(type, *this, [this, type](const E&) { events += std::string(type.name) + " "; });
     }
-    std::string after(double seconds)
+    std::string eventsDuring(double seconds)
     {
-        heard.clear();
+        events.clear();
         application.play(seconds);
-        return heard;
+        return events;
     }
     static void command(const char* line) { EXPECT_TRUE(DebugCommands::current().run(line)) << line; }
 };
 
-TEST_F(NativeServicesTest, a_purchase_ends_as_the_command_says)
+TEST_F(NativeServicesTest, a_purchase_has_the_outcome_of_the_debug_command)
 {
     Billing& store = Billing::current();
     const char* states[] = {"purchasing", "deferred", "purchased", "cancelled", "failed"};
     store.addListener<Billing::Event>(Billing::Event::PURCHASES_UPDATED, *this, [&](const Billing::Event& event) {
         for (const Billing::Purchase& purchase : event.purchases)
-            heard += states[static_cast<size_t>(purchase.state)] + std::string(" ");
+            events += states[static_cast<size_t>(purchase.state)] + std::string(" ");
     });
     store.addListener<Billing::Event>(Billing::Event::PURCHASE_FAILED, *this,
-                                      [&](const Billing::Event& event) { heard += event.errorCode + " "; });
+                                      [&](const Billing::Event& event) { events += event.errorCode + " "; });
     const struct {
         const char *line, *android, *iOS;
     } cases[] = {{"purchase cancel", "1 ", "cancelled "},
@@ -58,87 +58,87 @@ TEST_F(NativeServicesTest, a_purchase_ends_as_the_command_says)
         for (const auto& [line, android, iOS] : cases) {
             command(line);
             store.purchase(std::string(system) + line);
-            EXPECT_EQ(after(1), isAndroid ? android : iOS) << system << ", " << line;
+            EXPECT_EQ(eventsDuring(1), isAndroid ? android : iOS) << system << ", " << line;
         }
         command("purchase ok");
-        EXPECT_EQ(after(1), "purchased ") << system << ": somebody has agreed";
+        EXPECT_EQ(eventsDuring(1), "purchased ") << system << ": somebody has agreed";
         store.purchase("coins1");
-        EXPECT_EQ(after(1), "purchased ") << system;
+        EXPECT_EQ(eventsDuring(1), "purchased ") << system;
     }
 }
 
-TEST_F(NativeServicesTest, a_store_knows_what_was_bought_until_the_game_has_taken_it)
+TEST_F(NativeServicesTest, purchases_are_owned_until_they_are_consumed)
 {
     Billing& store = Billing::current();
     std::vector<Billing::Purchase> owned;
     store.addListener<Billing::Event>(Billing::Event::OWNED, *this,
                                       [&](const Billing::Event& event) { owned = event.purchases; });
-    note(store, Billing::Event::CONSUMED);
-    note(store, Billing::Event::CONSUME_FAILED);
+    recordEvent(store, Billing::Event::CONSUMED);
+    recordEvent(store, Billing::Event::CONSUME_FAILED);
     store.purchase("coins1");
     store.purchase("coins2");
     command("store off");
     store.purchase("coins3");
     store.consume("coins1");
-    EXPECT_EQ(after(1), "consumeFailed ");
+    EXPECT_EQ(eventsDuring(1), "consumeFailed ");
     command("store on");
     store.requestOwned();
-    after(1);
+    eventsDuring(1);
     ASSERT_EQ(owned.size(), 2u);
     EXPECT_EQ(owned[0].productId, "coins1");
     EXPECT_NE(owned[0].transactionId, owned[1].transactionId);
 
     store.finish(owned[0]);
     store.requestOwned();
-    after(1);
+    eventsDuring(1);
     EXPECT_TRUE(owned[0].isFinished && !owned[1].isFinished);
     store.consume("coins1");
     store.consume("coins1");
-    EXPECT_EQ(after(1), "consumed consumeFailed ");
+    EXPECT_EQ(eventsDuring(1), "consumed consumeFailed ");
 }
 
-TEST_F(NativeServicesTest, an_advert_rewards_who_stays_to_the_end)
+TEST_F(NativeServicesTest, an_ad_is_completed_only_if_it_is_watched_to_the_end)
 {
     for (const auto type : {Ads::Event::READY, Ads::Event::FAILED, Ads::Event::COMPLETED, Ads::Event::DISMISSED})
-        note(Ads::current(), type);
+        recordEvent(Ads::current(), type);
     Ads::current().load(Ads::Kind::REWARDED);
-    EXPECT_EQ(after(1), "ready ");
+    EXPECT_EQ(eventsDuring(1), "ready ");
     Ads::current().show(Ads::Kind::REWARDED);
-    EXPECT_EQ(after(3), "completed dismissed ");
+    EXPECT_EQ(eventsDuring(3), "completed dismissed ");
     command("ad close");
     Ads::current().load(Ads::Kind::REWARDED);
     application.play(1);
     Ads::current().show(Ads::Kind::REWARDED);
-    EXPECT_EQ(after(3), "dismissed ");
+    EXPECT_EQ(eventsDuring(3), "dismissed ");
     command("ad none");
     Ads::current().load(Ads::Kind::REWARDED);
-    EXPECT_EQ(after(1), "failed ");
+    EXPECT_EQ(eventsDuring(1), "failed ");
 }
 
-TEST_F(NativeServicesTest, a_login_lasts_until_it_is_lost)
+TEST_F(NativeServicesTest, a_login_lasts_until_the_debug_command_ends_it)
 {
-    note(SocialLogin::current(), SocialLogin::Event::LOGIN);
-    note(SocialLogin::current(), SocialLogin::Event::LOGIN_CANCELLED);
-    note(SocialLogin::current(), SocialLogin::Event::PROFILE_CHANGED);
+    recordEvent(SocialLogin::current(), SocialLogin::Event::LOGIN);
+    recordEvent(SocialLogin::current(), SocialLogin::Event::LOGIN_CANCELLED);
+    recordEvent(SocialLogin::current(), SocialLogin::Event::PROFILE_CHANGED);
     command("login cancel");
     SocialLogin::current().logIn({});
-    EXPECT_EQ(after(1), "loginCancelled ");
+    EXPECT_EQ(eventsDuring(1), "loginCancelled ");
     EXPECT_FALSE(SocialLogin::current().accessToken());
     command("login ok");
     SocialLogin::current().logIn({});
-    EXPECT_EQ(after(1), "profileChanged login ");
+    EXPECT_EQ(eventsDuring(1), "profileChanged login ");
     EXPECT_TRUE(SocialLogin::current().accessToken());
     command("login lost");
-    EXPECT_EQ(after(1), "profileChanged ");
+    EXPECT_EQ(eventsDuring(1), "profileChanged ");
     EXPECT_EQ(SocialLogin::current().profile().id, "");
 }
 
-TEST_F(NativeServicesTest, a_lost_network_is_told_once_and_stops_every_request)
+TEST_F(NativeServicesTest, a_lost_network_is_reported_once_and_all_requests_fail)
 {
-    note(Reachability::current(), Reachability::Event::CHANGE);
+    recordEvent(Reachability::current(), Reachability::Event::CHANGE);
     command("network off");
     command("network off");
-    EXPECT_EQ(heard, "change ");
+    EXPECT_EQ(events, "change ");
     EXPECT_FALSE(Reachability::current().isReachable());
     std::string error;
     Http::current().send(*this, HttpRequest::get("http://127.0.0.1/"),
@@ -147,19 +147,19 @@ TEST_F(NativeServicesTest, a_lost_network_is_told_once_and_stops_every_request)
     EXPECT_EQ(error, "no network");
 }
 
-TEST_F(NativeServicesTest, a_planned_notification_comes_when_it_is_due)
+TEST_F(NativeServicesTest, a_scheduled_notification_is_received_at_its_time)
 {
     LocalNotifications& notifications = LocalNotifications::current();
-    note(notifications, Notifications::Event::RECEIVED);
+    recordEvent(notifications, Notifications::Event::RECEIVED);
     notifications.schedule({.id = 111, .body = "Lives are full", .delay = 60});
     notifications.schedule({.id = 111, .body = "Lives are full", .delay = 120});
     notifications.schedule({.id = 5, .delay = 60});
     notifications.cancel(5);
-    EXPECT_EQ(after(90), "");
-    EXPECT_EQ(after(60), "received ");
+    EXPECT_EQ(eventsDuring(90), "");
+    EXPECT_EQ(eventsDuring(60), "received ");
 }
 
-TEST_F(NativeServicesTest, addresses_that_could_start_something_are_not_opened)
+TEST_F(NativeServicesTest, the_browser_does_not_open_unsafe_addresses)
 {
     for (const char* address : {"https://kelmara.example", "mailto:kel@kelmara.example", "market://details?id=a"})
         EXPECT_TRUE(Browser::current().open(address)) << address;
@@ -167,7 +167,7 @@ TEST_F(NativeServicesTest, addresses_that_could_start_something_are_not_opened)
         EXPECT_FALSE(Browser::current().open(address)) << address;
 }
 
-TEST_F(NativeServicesTest, a_misspelt_command_or_argument_is_an_error)
+TEST_F(NativeServicesTest, a_misspelt_debug_command_or_argument_is_an_error)
 {
     for (const char* line : {"nonsense on", "purchase fial", "purchase", "network slow", "back twice"})
         EXPECT_THROW(DebugCommands::current().runAll(line), std::invalid_argument) << line;

@@ -14,7 +14,8 @@
 
 using namespace std::chrono_literals;
 
-/// The name "late" is this machine's. Of two who look it up at once, the first one knows it at once.
+/// Replaces the function that looks up host names. The name "late" stands for this machine. If it is looked up twice at
+/// the same time, one lookup returns immediately, and the other only after three seconds or the end of the test.
 static std::atomic<int> lookups;
 static std::promise<void> lastLookup;
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* hints, addrinfo** found)
@@ -32,13 +33,13 @@ extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo
 
 namespace {
 
-/// A server on this machine, in a thread of its own.
+/// A server on this machine, which runs in its own thread.
 struct Server {
     inline static const std::string LONG = std::string(100'000, 'x');
 
     httplib::Server http;
-    std::promise<void> silence; // the address /silent answers once this is set
-    std::shared_future<void> silenceOver = silence.get_future().share();
+    std::promise<void> silentAnswer; // the server responds to /silent when this is set
+    std::shared_future<void> silentAnswerDone = silentAnswer.get_future().share();
     int port = http.bind_to_any_port("127.0.0.1");
     std::thread thread;
 
@@ -56,7 +57,7 @@ struct Server {
             answer.status = 300;
             answer.set_content("here or there", "text/plain");
         });
-        http.Get("/silent", [this](const httplib::Request&, httplib::Response&) { silenceOver.wait(); });
+        http.Get("/silent", [this](const httplib::Request&, httplib::Response&) { silentAnswerDone.wait(); });
         http.Get("/cut", [](const httplib::Request&, httplib::Response& answer) {
             answer.set_content_provider(100, "text/plain", [](size_t, size_t, httplib::DataSink& sink) {
                 sink.write("half", 4);
@@ -68,15 +69,15 @@ struct Server {
         http.Post("/elsewhere", [this](const httplib::Request&, httplib::Response& answer) {
             answer.set_redirect("http://localhost:" + std::to_string(port) + "/echo", 307);
         });
-        // Of a type that the server doesn't pack: of packed text nothing leaves it until there is much of it.
-        const auto trickle = [](const httplib::Request&, httplib::Response& answer) {
+        // Audio, because the server compresses text, and would then not send it byte by byte.
+        const auto sendSlowly = [](const httplib::Request&, httplib::Response& answer) {
             answer.set_chunked_content_provider("audio/mpeg", [](size_t, httplib::DataSink& sink) {
                 std::this_thread::sleep_for(1ms);
                 return sink.write("x", 1);
             });
         };
-        http.Get("/trickle", trickle);
-        http.Post("/trickle", trickle);
+        http.Get("/trickle", sendSlowly);
+        http.Post("/trickle", sendSlowly);
         http.Post("/echo", [](const httplib::Request& request, httplib::Response& answer) {
             answer.set_content(request.get_param_value("data") + "|" + request.get_header_value("USERID") + "|" +
                                    request.body,
@@ -88,7 +89,7 @@ struct Server {
     }
     ~Server()
     {
-        silence.set_value();
+        silentAnswer.set_value();
         http.stop();
         thread.join();
     }
@@ -114,10 +115,10 @@ struct HttpTest : testing::Test, Owner {
         EXPECT_EQ(answers.size(), 1u);
         return answers.empty() ? HttpAnswer{} : answers.front();
     }
-    void leave() { endOwnership(); }
+    void endOwner() { endOwnership(); }
 };
 
-TEST_F(HttpTest, each_request_has_one_outcome)
+TEST_F(HttpTest, each_request_gets_one_response)
 {
     const struct {
         HttpRequest request;
@@ -145,7 +146,7 @@ TEST_F(HttpTest, each_request_has_one_outcome)
     EXPECT_FALSE(answerTo(HttpRequest::get(server.at("/cut"))).isGood());
 }
 
-TEST_F(HttpTest, pieces_come_of_good_answers_alone)
+TEST_F(HttpTest, calls_onData_only_for_successful_responses)
 {
     for (const auto& [path, expected] :
          {std::pair("/hello", "hi"), {"/away", "hi"}, {"/nowhere", ""}, {"/choice", ""}}) {
@@ -157,7 +158,7 @@ TEST_F(HttpTest, pieces_come_of_good_answers_alone)
     }
 }
 
-TEST_F(HttpTest, long_texts_come_packed)
+TEST_F(HttpTest, long_texts_are_transferred_compressed)
 {
     int64_t received = 0, expected = 0;
     HttpRequest request = HttpRequest::get(server.at("/long"));
@@ -170,14 +171,14 @@ TEST_F(HttpTest, long_texts_come_packed)
     EXPECT_EQ(received, expected);
 }
 
-TEST_F(HttpTest, a_form_arrives_as_it_was_written)
+TEST_F(HttpTest, sends_the_fields_of_a_form_correctly)
 {
     HttpRequest request = HttpRequest::form(server.at("/echo"), {{"data", "{\"a\": \"1 & 2 = 3 é\"}"}});
     request.headers.push_back({"USERID", "guest\r\nX-Other: 1"});
     EXPECT_THAT(answerTo(request).body, testing::StartsWith("{\"a\": \"1 & 2 = 3 é\"}|guestX-Other: 1|data="));
 }
 
-TEST_F(HttpTest, answers_keep_the_order_of_their_requests)
+TEST_F(HttpTest, responses_arrive_in_the_order_of_their_requests)
 {
     for (const char* path : {"/hello", "/nowhere", "/away"})
         ask(HttpRequest::get(server.at(path)));
@@ -186,22 +187,21 @@ TEST_F(HttpTest, answers_keep_the_order_of_their_requests)
     EXPECT_EQ(answers[1].status, 404);
 }
 
-TEST_F(HttpTest, is_given_up_with_its_owner)
+TEST_F(HttpTest, a_request_is_cancelled_when_its_owner_is_deleted)
 {
     ask(HttpRequest::get(server.at("/hello")));
-    leave();
+    endOwner();
     application.play(0.1);
     EXPECT_TRUE(answers.empty());
 }
 
-TEST_F(HttpTest, fails_without_a_network)
+TEST_F(HttpTest, requests_fail_without_a_network)
 {
     Http::current().setOnline(false);
     EXPECT_FALSE(answerTo(HttpRequest::get(server.at("/hello"))).isGood());
 }
 
-/// Seconds that answers take on their way, and when they are there.
-TEST_F(HttpTest, answers_can_come_late)
+TEST_F(HttpTest, responses_can_be_delayed_for_tests)
 {
     const struct {
         int delay;
@@ -225,35 +225,36 @@ TEST_F(HttpTest, answers_can_come_late)
     EXPECT_EQ(answers.size(), 2u) << "what was on its way is there at once";
 }
 
-TEST(HttpSilence, ends_a_request_after_30_seconds_of_the_game)
+TEST(HttpTimeout, a_request_without_a_response_fails_after_30_seconds)
 {
-    struct Asker : Owner {
+    struct Requester : Owner {
         std::string error;
-    } asker;
+    } requester;
     Server server;
     Clock clock(Clock::Kind::HELD);
     Http http(50ms);
-    http.send(asker, HttpRequest::get(server.at("/silent")), [&](HttpAnswer&& answer) { asker.error = answer.error; });
-    while (http.isBusy()) // until nothing has come for 50 ms
+    http.send(requester, HttpRequest::get(server.at("/silent")),
+              [&](HttpAnswer&& answer) { requester.error = answer.error; });
+    while (http.isBusy()) // ends when nothing has arrived for 50 ms
         http.update();
     clock.advance(29.9);
     http.update();
-    EXPECT_EQ(asker.error, "");
+    EXPECT_EQ(requester.error, "");
     clock.advance(0.2);
     http.update();
-    EXPECT_EQ(asker.error, "no answer");
+    EXPECT_EQ(requester.error, "no answer");
 }
 
-TEST(HttpNames, the_game_goes_on_while_one_is_looked_up)
+TEST(HttpLookup, the_game_does_not_wait_for_the_lookup_of_a_host_name)
 {
-    struct Asker : Owner {
-    } asker;
+    struct Requester : Owner {
+    } requester;
     Server server;
     Clock clock(Clock::Kind::HELD);
     Http http(1s);
     int answers = 0;
     for (int i = 0; i < 2; ++i)
-        http.send(asker, HttpRequest::get("http://late:" + std::to_string(server.port) + "/hello"),
+        http.send(requester, HttpRequest::get("http://late:" + std::to_string(server.port) + "/hello"),
                   [&answers](HttpAnswer&& answer) { answers += answer.isGood() ? 1 : 0; });
     while (http.isBusy())
         http.update();
@@ -263,32 +264,32 @@ TEST(HttpNames, the_game_goes_on_while_one_is_looked_up)
     lastLookup.set_value();
 }
 
-/// A byte every ten seconds.
-TEST(HttpSilence, an_answer_that_trickles_is_given_up)
+/// The server sends one byte every ten seconds.
+TEST(HttpTimeout, a_request_with_a_very_slow_response_fails)
 {
-    struct Asker : Owner {
+    struct Requester : Owner {
         std::string error;
     };
     for (const bool isCall : {false, true}) {
         Server server;
         Clock clock(Clock::Kind::HELD);
         Http http(0ms);
-        Asker asker;
+        Requester requester;
         int64_t received = 0;
         HttpRequest request =
             isCall ? HttpRequest::json(server.at("/trickle"), "{}") : HttpRequest::get(server.at("/trickle"));
         request.onProgress = [&](int64_t count, int64_t) { received = count; };
-        http.send(asker, request, [&](HttpAnswer&& answer) { asker.error = answer.error; });
+        http.send(requester, request, [&](HttpAnswer&& answer) { requester.error = answer.error; });
         int seconds = 0;
-        for (; asker.error.empty() && seconds < 200; seconds += 10, clock.advance(10))
-            for (const int64_t before = received; received == before && asker.error.empty();)
+        for (; requester.error.empty() && seconds < 200; seconds += 10, clock.advance(10))
+            for (const int64_t before = received; received == before && requester.error.empty();)
                 http.update();
-        EXPECT_EQ(asker.error, "too slow") << isCall;
+        EXPECT_EQ(requester.error, "too slow") << isCall;
         EXPECT_LE(seconds, 110) << isCall;
     }
 }
 
-TEST(DeviceCopies, of_another_revision_serve_until_their_successor_is_here)
+TEST(DownloadCacheTest, returns_an_earlier_revision_until_the_current_one_is_stored)
 {
     const std::filesystem::path root = std::filesystem::temp_directory_path() / ("copies" + std::to_string(getpid()));
     const DeviceCopies copies{Folder(root)};

@@ -13,27 +13,27 @@
 
 namespace {
 
-constexpr double TURN = 1.0 / 60;
-constexpr ptrdiff_t FADE_IN = 2000; // samples at the beginning of a stream
+constexpr double FRAME = 1.0 / 60;
+constexpr ptrdiff_t FADE_IN = 2000; // how many samples at the start of a stream are faded in
 
-/// Plays on a held clock and listens to what comes out.
+/// Records the mixer's output while the test moves the clock.
 struct MixerTest : testing::Test, Owner {
     Clock clock{Clock::Kind::HELD};
     Random random{1};
     Mixer mixer;
-    std::vector<double> completions; // seconds
+    std::vector<double> completions; // when the sounds have ended, in seconds
 
     MixerTest() { mixer.record(); }
 
-    std::vector<float> hear(double seconds)
+    std::vector<float> play(double seconds)
     {
         for (const double end = clock.seconds() + seconds; clock.seconds() < end - 1e-6;) {
-            clock.advance(std::min(TURN, end - clock.seconds()));
+            clock.advance(std::min(FRAME, end - clock.seconds()));
             mixer.update();
         }
         return mixer.takeRecord();
     }
-    Ref<SoundChannel> watch(const Ref<SoundChannel>& channel)
+    Ref<SoundChannel> recordCompletion(const Ref<SoundChannel>& channel)
     {
         listen(*channel, SoundChannel::COMPLETE, &MixerTest::onComplete);
         return channel;
@@ -49,75 +49,75 @@ Ref<SoundStream> stream(std::string_view file)
     return sound;
 }
 
-/// How far two sounds are apart, at most.
+/// The largest difference between two samples.
 double difference(const std::vector<float>& a, const std::vector<float>& b)
 {
     if (a.size() != b.size())
         return INFINITY;
-    double greatest = 0;
+    double largest = 0;
     for (size_t i = 0; i < a.size(); ++i)
-        greatest = std::max(greatest, std::abs(double{a[i]} - b[i]));
-    return greatest;
+        largest = std::max(largest, std::abs(double{a[i]} - b[i]));
+    return largest;
 }
 
-TEST_F(MixerTest, plays_a_clip_when_it_is_asked_for)
+TEST_F(MixerTest, starts_a_clip_immediately)
 {
     const auto tone = tones::sine(441, 4410);
-    hear(0.5);
-    clock.advance(0.1); // also when the mixer's turn has not come yet
-    const auto channel = watch(make<SoundClip>(tone)->play());
-    std::vector<float> heard = hear(0.05);
+    play(0.5);
+    clock.advance(0.1); // the mixer has not been updated for this time yet
+    const auto channel = recordCompletion(make<SoundClip>(tone)->play());
+    std::vector<float> output = play(0.05);
     EXPECT_NEAR(channel->position(), 50, 0.1);
-    EXPECT_EQ(tones::peak(heard, 0, 4410), 0);
-    heard.erase(heard.begin(), heard.begin() + 2 * 4410);
-    const auto rest = hear(0.2);
-    heard.insert(heard.end(), rest.begin(), rest.end());
-    EXPECT_LT(difference(std::vector(heard.begin(), heard.begin() + 2 * 4410), tone), 1e-4);
-    EXPECT_EQ(tones::peak(heard, 4410), 0);
-    EXPECT_NEAR(completions.at(0), 0.7, TURN + 1e-6);
+    EXPECT_EQ(tones::peak(output, 0, 4410), 0);
+    output.erase(output.begin(), output.begin() + 2 * 4410);
+    const auto rest = play(0.2);
+    output.insert(output.end(), rest.begin(), rest.end());
+    EXPECT_LT(difference(std::vector(output.begin(), output.begin() + 2 * 4410), tone), 1e-4);
+    EXPECT_EQ(tones::peak(output, 4410), 0);
+    EXPECT_NEAR(completions.at(0), 0.7, FRAME + 1e-6);
     EXPECT_EQ(completions.size(), 1u);
     EXPECT_FALSE(channel->isPlaying());
     EXPECT_NEAR(channel->position(), 100, 0.1);
 }
 
-TEST_F(MixerTest, repeats_without_a_seam)
+TEST_F(MixerTest, repeats_a_clip_without_a_click)
 {
     const auto tone = tones::sine(441, 4400);
-    const auto channel = watch(make<SoundClip>(tone)->play(1, 50, 3));
-    const auto heard = hear(0.3);
-    EXPECT_LT(tones::steepest(heard), 0.04) << "a seam clicks";
-    EXPECT_GT(tones::peak(heard, 10895, 10995), 0.45) << "two and a half times";
-    EXPECT_EQ(tones::peak(heard, 10995), 0);
+    const auto channel = recordCompletion(make<SoundClip>(tone)->play(1, 50, 3));
+    const auto output = play(0.3);
+    EXPECT_LT(tones::steepest(output), 0.04) << "a seam clicks";
+    EXPECT_GT(tones::peak(output, 10895, 10995), 0.45) << "two and a half times";
+    EXPECT_EQ(tones::peak(output, 10995), 0);
     EXPECT_EQ(completions.size(), 1u);
 }
 
-TEST_F(MixerTest, changes_volumes_and_stops_without_a_click)
+TEST_F(MixerTest, changes_the_volume_and_stops_without_a_click)
 {
     const auto sound = make<SoundClip>(tones::sine(100, 44100));
     const double smooth = tones::steepest(tones::sine(100, 44100));
-    const auto channel = watch(sound->play(0.8));
-    std::vector<float> heard;
-    const auto goOn = [&] {
-        const auto more = hear(0.1025); // up to a crest, where a cut is loudest
-        heard.insert(heard.end(), more.begin(), more.end());
+    const auto channel = recordCompletion(sound->play(0.8));
+    std::vector<float> output;
+    const auto playOn = [&] {
+        const auto more = play(0.1025); // ends at the highest point of a wave, where a click would be loudest
+        output.insert(output.end(), more.begin(), more.end());
         return tones::peak(more, more.size() / 4);
     };
-    EXPECT_NEAR(goOn(), 0.4, 0.01);
+    EXPECT_NEAR(playOn(), 0.4, 0.01);
     channel->setVolume(0.2);
-    EXPECT_NEAR(goOn(), 0.1, 0.01);
+    EXPECT_NEAR(playOn(), 0.1, 0.01);
     mixer.setVolume(0.5);
-    EXPECT_NEAR(goOn(), 0.05, 0.01);
+    EXPECT_NEAR(playOn(), 0.05, 0.01);
     mixer.setVolume(1);
     channel->setVolume(7);
-    EXPECT_NEAR(goOn(), 0.5, 0.01);
+    EXPECT_NEAR(playOn(), 0.5, 0.01);
     channel->stop();
     EXPECT_NEAR(channel->position(), 410, 0.1);
-    EXPECT_EQ(goOn(), 0);
-    EXPECT_LT(tones::steepest(heard), smooth + 0.002);
+    EXPECT_EQ(playOn(), 0);
+    EXPECT_LT(tones::steepest(output), smooth + 0.002);
     EXPECT_TRUE(completions.empty()) << "a stopped sound is not complete";
 }
 
-TEST_F(MixerTest, loses_nothing_when_forty_effects_play_at_once)
+TEST_F(MixerTest, plays_forty_sounds_at_once)
 {
     std::vector<float> sum(2 * 44100);
     for (int i = 0; i < 40; ++i) {
@@ -126,29 +126,29 @@ TEST_F(MixerTest, loses_nothing_when_forty_effects_play_at_once)
         for (size_t k = 0; k < tone.size(); ++k)
             sum[2 * start + k] += tone[k];
     }
-    std::vector<float> heard;
+    std::vector<float> output;
     for (int i = 0; i < 40; ++i) {
-        watch(make<SoundClip>(tones::sine(200 + 50 * i, 8820, 0.015))->play());
-        const auto more = hear(0.01);
-        heard.insert(heard.end(), more.begin(), more.end());
+        recordCompletion(make<SoundClip>(tones::sine(200 + 50 * i, 8820, 0.015))->play());
+        const auto more = play(0.01);
+        output.insert(output.end(), more.begin(), more.end());
     }
-    const auto rest = hear(0.6);
-    heard.insert(heard.end(), rest.begin(), rest.end());
-    EXPECT_LT(difference(heard, sum), 1e-3);
+    const auto rest = play(0.6);
+    output.insert(output.end(), rest.begin(), rest.end());
+    EXPECT_LT(difference(output, sum), 1e-3);
     EXPECT_EQ(completions.size(), 40u);
 }
 
-TEST_F(MixerTest, never_clips)
+TEST_F(MixerTest, loud_sounds_are_compressed_instead_of_clipped)
 {
     const auto sound = make<SoundClip>(tones::sine(441, 4410, 0.9));
     for (int i = 0; i < 20; ++i)
         sound->play();
-    const auto heard = hear(0.1);
-    EXPECT_LT(tones::peak(heard), 1);
-    EXPECT_GT(tones::peak(heard), 0.95);
+    const auto output = play(0.1);
+    EXPECT_LT(tones::peak(output), 1);
+    EXPECT_GT(tones::peak(output), 0.95);
 }
 
-TEST_F(MixerTest, picks_another_take_each_time)
+TEST_F(MixerTest, chooses_another_variant_each_time)
 {
     const auto sound = make<SoundClip>(std::vector<float>(200, 0.1f));
     sound->add(std::vector<float>(200, 0.2f));
@@ -156,15 +156,16 @@ TEST_F(MixerTest, picks_another_take_each_time)
     std::set<int> takes;
     for (int i = 0, last = 0; i < 40; ++i) {
         sound->play();
-        const int take = static_cast<int>(std::lround(10 * tones::peak(hear(0.01))));
+        const int take = static_cast<int>(std::lround(10 * tones::peak(play(0.01))));
         EXPECT_NE(take, last);
         takes.insert(last = take);
     }
     EXPECT_EQ(takes, (std::set{1, 2, 3}));
 }
 
-/// Music is made as a ring: what is heard is the same tone going on, without the silence that an encoder adds.
-TEST_F(MixerTest, repeats_a_stream_without_a_seam)
+/// The repeated music has to sound like one long tone. For that, the silence that an MP3 encoder adds at both ends must
+/// be removed.
+TEST_F(MixerTest, repeats_a_stream_without_a_gap)
 {
     struct Case {
         int rate;
@@ -176,56 +177,56 @@ TEST_F(MixerTest, repeats_a_stream_without_a_seam)
         completions.clear();
         const auto file = tones::mp3(tones::sine(440, rate, 0.5, rate), rate, options);
         ASSERT_FALSE(file.empty());
-        const auto channel = watch(stream(file)->play(1, 0, 3));
-        const auto heard = hear(2.5);
+        const auto channel = recordCompletion(stream(file)->play(1, 0, 3));
+        const auto output = play(2.5);
         EXPECT_NEAR(channel->position(), 500, 0.1);
         const auto expected = tones::sine(440, 110250);
-        EXPECT_LT(difference({heard.begin() + FADE_IN, heard.end()}, {expected.begin() + FADE_IN, expected.end()}),
+        EXPECT_LT(difference({output.begin() + FADE_IN, output.end()}, {expected.begin() + FADE_IN, expected.end()}),
                   0.03);
-        const auto end = hear(1);
+        const auto end = play(1);
         EXPECT_GT(tones::peak(end, 21950, 22050), 0.45);
         EXPECT_LT(tones::peak(end, 22070), 0.001);
         EXPECT_EQ(completions.size(), 1u);
     }
 }
 
-TEST_F(MixerTest, begins_a_stream_in_the_middle)
+TEST_F(MixerTest, starts_a_stream_at_an_offset)
 {
     auto song = tones::sine(440, 44100);
     const auto later = tones::sine(880, 44100);
     song.insert(song.end(), later.begin(), later.end());
-    const auto channel = watch(stream(tones::mp3(song))->play(1, 1500.3));
-    const auto heard = hear(0.4);
+    const auto channel = recordCompletion(stream(tones::mp3(song))->play(1, 1500.3));
+    const auto output = play(0.4);
     EXPECT_NEAR(channel->position(), 1900.3, 0.1);
     const std::vector<float> expected(later.begin() + 44126, later.begin() + 44126 + 2 * 17640);
-    EXPECT_LT(tones::steepest(heard), 0.07) << "it begins with a click";
-    EXPECT_LT(difference({heard.begin() + FADE_IN, heard.end()}, {expected.begin() + FADE_IN, expected.end()}), 0.03);
-    hear(0.2);
+    EXPECT_LT(tones::steepest(output), 0.07) << "it begins with a click";
+    EXPECT_LT(difference({output.begin() + FADE_IN, output.end()}, {expected.begin() + FADE_IN, expected.end()}), 0.03);
+    play(0.2);
     EXPECT_EQ(completions.size(), 1u);
 }
 
-TEST_F(MixerTest, plays_a_stream_while_it_arrives)
+TEST_F(MixerTest, plays_a_stream_while_it_is_loading)
 {
     const std::string file = tones::mp3(tones::sine(440, 20 * 44100));
     const auto sound = make<SoundStream>();
-    const auto channel = watch(sound->play());
-    EXPECT_EQ(tones::peak(hear(0.5)), 0);
+    const auto channel = recordCompletion(sound->play());
+    EXPECT_EQ(tones::peak(play(0.5)), 0);
     EXPECT_EQ(channel->position(), 0) << "it waits for the first piece";
     sound->append(std::string_view(file).substr(0, file.size() / 2));
-    EXPECT_GT(tones::peak(hear(0.5)), 0.45);
+    EXPECT_GT(tones::peak(play(0.5)), 0.45);
     EXPECT_NEAR(channel->position(), 500, 0.1);
-    hear(11);
+    play(11);
     EXPECT_NEAR(channel->position(), 10'000, 60) << "it waits for the rest";
     sound->append(std::string_view(file).substr(file.size() / 2));
     sound->finish();
-    hear(9.9);
+    play(9.9);
     EXPECT_TRUE(completions.empty());
-    hear(0.2);
+    play(0.2);
     EXPECT_EQ(completions.size(), 1u);
 }
 
-/// At half the pace at which it plays.
-TEST_F(MixerTest, music_from_a_weak_network_is_not_heard_in_scraps)
+/// The file arrives at half the speed at which it is played.
+TEST_F(MixerTest, a_slow_stream_pauses_seldom)
 {
     constexpr int SECONDS = 60;
     const std::string file = tones::mp3(tones::sine(440, SECONDS * 44100));
@@ -236,45 +237,45 @@ TEST_F(MixerTest, music_from_a_weak_network_is_not_heard_in_scraps)
         const size_t arrived = file.size() * tenth / (20 * SECONDS);
         sound->append(std::string_view(file).substr(sound->file().size(), arrived - sound->file().size()));
         const double before = channel->position();
-        const bool wasHeard = tones::peak(hear(0.1)) > 0;
+        const bool wasHeard = tones::peak(play(0.1)) > 0;
         breaks += wasHeard && channel->position() - before < 99;
     }
     EXPECT_GT(channel->position(), 30'000);
     EXPECT_LE(breaks, 4);
 }
 
-TEST_F(MixerTest, a_stream_begins_and_goes_on_without_a_click)
+TEST_F(MixerTest, a_stream_starts_and_continues_without_a_click)
 {
     auto song = tones::sine(100, 44100 * 21 / 2);
-    song.erase(song.begin(), song.begin() + 2 * 110); // it begins at a crest, and goes on near one
+    song.erase(song.begin(), song.begin() + 2 * 110); // the tone starts at the highest point of a wave
     const std::string file = tones::mp3(song);
     const size_t half = file.size() / 2;
     const auto sound = make<SoundStream>();
-    std::vector<float> heard = hear(0.1);
-    const auto goOn = [&](double seconds) {
-        const auto more = hear(seconds);
-        heard.insert(heard.end(), more.begin(), more.end());
-        return tones::steepest(heard);
+    std::vector<float> output = play(0.1);
+    const auto playOn = [&](double seconds) {
+        const auto more = play(seconds);
+        output.insert(output.end(), more.begin(), more.end());
+        return tones::steepest(output);
     };
     sound->append(std::string_view(file).substr(0, half));
     sound->play();
-    EXPECT_LT(goOn(1), 0.02);
-    hear(8);
-    heard = hear(0.1); // it has run dry
+    EXPECT_LT(playOn(1), 0.02);
+    play(8);
+    output = play(0.1); // silence: the first half has been played
     sound->append(std::string_view(file).substr(half));
     sound->finish();
-    EXPECT_LT(goOn(1), 0.02);
+    EXPECT_LT(playOn(1), 0.02);
 }
 
-TEST_F(MixerTest, ends_a_stream_that_fails)
+TEST_F(MixerTest, completes_a_stream_that_has_failed)
 {
     const std::string file = tones::mp3(tones::sine(440, 88200));
     const auto sound = make<SoundStream>();
     sound->append(std::string_view(file).substr(0, file.size() / 2));
-    watch(sound->play(1, 0, 99999));
-    hear(0.5);
+    recordCompletion(sound->play(1, 0, 99999));
+    play(0.5);
     sound->fail();
-    hear(0.7);
+    play(0.7);
     EXPECT_EQ(completions.size(), 1u);
     EXPECT_FALSE(sound->play());
 
@@ -282,22 +283,22 @@ TEST_F(MixerTest, ends_a_stream_that_fails)
     EXPECT_TRUE(page->hasFailed());
 }
 
-TEST_F(MixerTest, agrees_with_the_clock_for_ten_minutes)
+TEST_F(MixerTest, stays_synchronised_with_the_clock_for_ten_minutes)
 {
     const auto effect = make<SoundClip>(tones::sine(441, 44100));
     const auto music = stream(tones::mp3(tones::sine(440, 132300)))->play(1, 0, 99999);
     mixer.record();
     for (int second = 0; second < 600; second += 2) {
-        const auto channel = watch(effect->play());
-        hear(0.5);
+        const auto channel = recordCompletion(effect->play());
+        play(0.5);
         EXPECT_NEAR(channel->position(), 500, 1);
-        hear(1.5);
+        play(1.5);
         EXPECT_NEAR(std::remainder(music->position() - clock.seconds() * 1000, 3000), 0, 1);
     }
     EXPECT_EQ(completions.size(), 300u);
 }
 
-/// The one test with a device, which takes its sound on a thread of its own.
+/// The only test with a sound device, which requests the sound from its own thread.
 TEST(Mixer, plays_to_a_device)
 {
     struct Listener : Owner {

@@ -8,28 +8,29 @@
 
 namespace {
 
-/// How far the sound is from the tone it was made of, at most.
-double distance(const std::optional<SoundTake>& take, const std::vector<float>& tone)
+/// The largest difference between a sample of the sound and one of the tone.
+double maxDifference(const std::optional<SoundTake>& take, const std::vector<float>& tone)
 {
     const std::vector<float> sound = tones::pairs(take.value_or(SoundTake()));
     if (sound.size() != tone.size())
         return INFINITY;
-    double greatest = 0;
+    double largest = 0;
     for (size_t i = 0; i < tone.size(); ++i)
-        greatest = std::max(greatest, std::abs(double{sound[i]} - tone[i]));
-    return greatest;
+        largest = std::max(largest, std::abs(double{sound[i]} - tone[i]));
+    return largest;
 }
 
-TEST(SoundFile, decodes_what_was_recorded)
+TEST(SoundFile, decodes_wav_and_mp3_files)
 {
     const auto tone = tones::sine(441, 4400);
-    EXPECT_LT(distance(SoundFile::decode(tones::wav(tone)), tone), 1e-4);
-    EXPECT_LT(distance(SoundFile::decode(tones::wav(tone, 44100, 1)), tone), 1e-4) << "one channel plays on both sides";
-    EXPECT_LT(distance(SoundFile::decode(tones::mp3(tone)), tone), 0.05);
-    EXPECT_LT(distance(SoundFile::decode(tones::mp3(tone, 44100, "-m m -p")), tone), 0.05);
+    EXPECT_LT(maxDifference(SoundFile::decode(tones::wav(tone)), tone), 1e-4);
+    EXPECT_LT(maxDifference(SoundFile::decode(tones::wav(tone, 44100, 1)), tone), 1e-4)
+        << "one channel plays on both sides";
+    EXPECT_LT(maxDifference(SoundFile::decode(tones::mp3(tone)), tone), 0.05);
+    EXPECT_LT(maxDifference(SoundFile::decode(tones::mp3(tone, 44100, "-m m -p")), tone), 0.05);
 }
 
-TEST(SoundFile, converts_other_rates)
+TEST(SoundFile, converts_other_sample_rates)
 {
     for (const int rate : {8000, 22050, 24000, 32000, 48000, 96000}) {
         SCOPED_TRACE(rate);
@@ -42,14 +43,14 @@ TEST(SoundFile, converts_other_rates)
     }
 }
 
-TEST(SoundFile, leaves_out_what_the_lower_rate_cannot_hold)
+TEST(SoundFile, removes_frequencies_that_are_too_high_for_the_lower_sample_rate)
 {
     const auto sound = SoundFile::decode(tones::wav(tones::sine(30000, 9600, 0.5, 96000), 96000));
     ASSERT_TRUE(sound);
     EXPECT_LT(tones::peak(tones::pairs(*sound), 500, 3900), 0.001);
 }
 
-TEST(SoundFile, survives_broken_files)
+TEST(SoundFile, does_not_crash_with_broken_files)
 {
     const auto tone = tones::sine(441, 3000);
     std::minstd_rand random;

@@ -15,7 +15,7 @@
 namespace {
 
 struct SoundLibraryTest : testing::Test, Owner {
-    ProgramRun run; // in which the broken sound is reported
+    ProgramRun run; // records the report about the broken sound
     Clock clock{Clock::Kind::HELD};
     Random random{1};
     Mixer mixer;
@@ -59,24 +59,24 @@ TEST_F(SoundLibraryTest, finds_sounds_by_name)
     EXPECT_NEAR(tones::peak(mixer.takeRecord()), 0.75, 0.05);
 }
 
-/// What is packed is decoded on another thread. A play waits for it, unless it was prepared.
-TEST_F(SoundLibraryTest, packed_sounds_are_decoded_beside_the_game)
+/// A compressed sound starts when it has been decoded, or immediately if it was prepared before.
+TEST_F(SoundLibraryTest, compressed_sounds_are_decoded_on_another_thread)
 {
     const auto tone = tones::sine(441, 4410);
     const Ref<Sound> gong = load(Zip::write({{"gong.mp3", tones::mp3(tone)}}))->sound("gong");
     mixer.record();
-    const auto hear = [this](double seconds) {
+    const auto peakDuring = [this](double seconds) {
         clock.advance(seconds);
         mixer.update();
         return tones::peak(mixer.takeRecord());
     };
     const auto late = gong->play(), again = gong->play(), stopped = gong->play();
-    EXPECT_EQ(hear(0.05), 0);
+    EXPECT_EQ(peakDuring(0.05), 0);
     stopped->stop();
     finishWork();
-    EXPECT_NEAR(hear(0.05), 0.92, 0.05) << "both, bent a little";
+    EXPECT_NEAR(peakDuring(0.05), 0.92, 0.05) << "both, bent a little";
     EXPECT_TRUE(late->isPlaying());
-    hear(0.1);
+    peakDuring(0.1);
     EXPECT_FALSE(late->isPlaying());
     EXPECT_FALSE(again->isPlaying());
     EXPECT_NEAR(late->position(), 100, 0.1);
@@ -85,14 +85,14 @@ TEST_F(SoundLibraryTest, packed_sounds_are_decoded_beside_the_game)
     finishWork();
     gong->play();
     EXPECT_FALSE(workers.isBusy());
-    EXPECT_NEAR(hear(0.05), 0.5, 0.05);
+    EXPECT_NEAR(peakDuring(0.05), 0.5, 0.05);
     ready = nullptr;
-    hear(0.1);
+    peakDuring(0.1);
     gong->play();
     EXPECT_TRUE(workers.isBusy()) << "it is kept no longer than needed";
 }
 
-TEST_F(SoundLibraryTest, tells_when_there_is_none)
+TEST_F(SoundLibraryTest, returns_null_if_there_is_no_library)
 {
     EXPECT_FALSE(load("no zip"));
     EXPECT_FALSE(load(Zip::write({})));

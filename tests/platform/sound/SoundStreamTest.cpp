@@ -19,10 +19,10 @@ struct SoundStreamTest : testing::Test, Owner {
     Clock clock{Clock::Kind::HELD};
     Mixer mixer;
     Workers workers;
-    Http http{std::chrono::milliseconds(20)}; // hands pieces over soon, though the clock is held
+    Http http{std::chrono::milliseconds(20)}; // delivers data after 20 ms, although the game's clock doesn't move
     TestFolder folder;
     Files files{folder.path(), folder.path()};
-    std::string heard;
+    std::string events;
 
     Ref<SoundStream> load(const std::string& path, const std::string& server = "")
     {
@@ -31,8 +31,8 @@ struct SoundStreamTest : testing::Test, Owner {
         listen(*stream, SoundStream::FAILED, &SoundStreamTest::onFailed);
         return stream;
     }
-    void onLoaded() { heard += "loaded "; }
-    void onFailed() { heard += "failed "; }
+    void onLoaded() { events += "loaded "; }
+    void onFailed() { events += "failed "; }
 
     void waitFor(const std::function<bool()>& isDone)
     {
@@ -43,18 +43,18 @@ struct SoundStreamTest : testing::Test, Owner {
     }
 };
 
-TEST_F(SoundStreamTest, comes_from_a_packaged_file)
+TEST_F(SoundStreamTest, loads_a_packaged_file)
 {
     ASSERT_TRUE(files.own.write("music/song.mp3", tones::mp3(tones::sine(440, 4410))));
     const auto song = load("music/song.mp3");
     const auto missing = load("music/other.mp3");
     waitFor([&] { return song->isComplete() && missing->isComplete(); });
-    EXPECT_EQ(heard, "loaded failed ");
+    EXPECT_EQ(events, "loaded failed ");
     EXPECT_TRUE(song->play());
     EXPECT_FALSE(missing->play());
 }
 
-/// Sends the second half of a song only when it is told to.
+/// Sends the second half of /slow.mp3 only after `isPlaying` was set.
 struct MusicServer {
     const std::string file = tones::mp3(tones::sine(440, 44100));
     std::atomic<int> requests = 0;
@@ -66,7 +66,7 @@ struct MusicServer {
 
     MusicServer()
     {
-        http.set_keep_alive_max_count(1); // or it would wait for more requests before it stops
+        http.set_keep_alive_max_count(1); // otherwise the server would wait for more requests before it stops
         http.Get("/slow.mp3", [this](const httplib::Request&, httplib::Response& response) {
             response.set_content_provider(file.size(), "audio/mpeg", [&](size_t at, size_t, httplib::DataSink& sink) {
                 const size_t half = file.size() / 2;
@@ -98,7 +98,7 @@ struct MusicServer {
     }
 };
 
-TEST_F(SoundStreamTest, plays_while_it_comes_from_the_network)
+TEST_F(SoundStreamTest, plays_while_it_is_being_downloaded)
 {
     MusicServer server;
     mixer.record();
@@ -107,38 +107,38 @@ TEST_F(SoundStreamTest, plays_while_it_comes_from_the_network)
     song->play();
     clock.advance(0.4);
     EXPECT_GT(tones::peak(mixer.takeRecord()), 0.45);
-    EXPECT_EQ(heard, "");
+    EXPECT_EQ(events, "");
     server.isPlaying.set_value();
     waitFor([&] { return song->isComplete(); });
     const auto missing = load("/other.mp3", server.address);
     waitFor([&] { return missing->isComplete(); });
-    EXPECT_EQ(heard, "loaded failed ");
+    EXPECT_EQ(events, "loaded failed ");
 }
 
-/// Each row is the next start of the game.
-TEST_F(SoundStreamTest, nothing_is_fetched_that_the_device_has)
+TEST_F(SoundStreamTest, does_not_download_files_that_are_on_the_device)
 {
     MusicServer server;
-    Http whole; // waits for each answer, however busy the machine is
+    Http httpWithoutTimeout; // waits for each response, even on a busy machine
     ASSERT_TRUE(files.own.write("packaged.mp3", server.file));
     const struct {
         const char* path;
         bool isHeard;
         int requests;
     } starts[] = {
-        {"/packaged.mp3", true, 0},       {"/song.mp3", true, 1}, // missing
-        {"/song.mp3", true, 0},                                   // kept
-        {"/song.mp3?rev=2", true, 1},                             // while the earlier one plays
-        {"/song.mp3?rev=2", true, 0},                             // kept
-        {"/packaged.mp3?rev=2", true, 1},                         // of which the server has nothing
-        {"/packaged.mp3?rev=2", true, 1},                         // and still may have it later
-        {"/login.mp3", false, 1},                                 // a network that wants a login first
-        {"/login.mp3", false, 1},                                 // and is not kept
+        {"/packaged.mp3", true, 0},       // comes with the game
+        {"/song.mp3", true, 1},           // not on the device yet
+        {"/song.mp3", true, 0},           // stored by the last start
+        {"/song.mp3?rev=2", true, 1},     // a new revision, while the earlier one is playing
+        {"/song.mp3?rev=2", true, 0},     // stored by the last start
+        {"/packaged.mp3?rev=2", true, 1}, // the server has no new revision of this file
+        {"/packaged.mp3?rev=2", true, 1}, // but it is asked again, since it may have one later
+        {"/login.mp3", false, 1},         // a network that answers with its login page
+        {"/login.mp3", false, 1},         // the login page was not stored
     };
     for (const auto& [path, isHeard, requests] : starts) {
         server.requests = 0;
         const auto song = load(path, server.address);
-        waitFor([&] { return song->isComplete() && !whole.isBusy() && !workers.isBusy(); });
+        waitFor([&] { return song->isComplete() && !httpWithoutTimeout.isBusy() && !workers.isBusy(); });
         EXPECT_EQ(!song->hasFailed(), isHeard) << path;
         EXPECT_EQ(server.requests, requests) << path;
     }

@@ -11,7 +11,7 @@
 
 namespace {
 
-std::string number(uint32_t value, int bytes)
+std::string littleEndian(uint32_t value, int bytes)
 {
     std::string text;
     for (int i = 0; i < bytes; ++i)
@@ -35,10 +35,11 @@ std::string wav(const std::vector<float>& samples, int rate, int channels)
 {
     std::string data;
     for (size_t i = 0; i < samples.size(); i += channels == 2 ? 1 : 2)
-        data += number(static_cast<uint32_t>(std::lround(samples[i] * 32767)), 2);
-    return "RIFF" + number(static_cast<uint32_t>(36 + data.size()), 4) + "WAVEfmt " + number(16, 4) + number(1, 2) +
-           number(channels, 2) + number(rate, 4) + number(rate * channels * 2, 4) + number(channels * 2, 2) +
-           number(16, 2) + "data" + number(static_cast<uint32_t>(data.size()), 4) + data;
+        data += littleEndian(static_cast<uint32_t>(std::lround(samples[i] * 32767)), 2);
+    return "RIFF" + littleEndian(static_cast<uint32_t>(36 + data.size()), 4) + "WAVEfmt " + littleEndian(16, 4) +
+           littleEndian(1, 2) + littleEndian(channels, 2) + littleEndian(rate, 4) +
+           littleEndian(rate * channels * 2, 4) + littleEndian(channels * 2, 2) + littleEndian(16, 2) + "data" +
+           littleEndian(static_cast<uint32_t>(data.size()), 4) + data;
 }
 
 std::string mp3(const std::vector<float>& samples, int rate, const std::string& options)

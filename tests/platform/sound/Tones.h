@@ -6,19 +6,19 @@
 #include <string>
 #include <vector>
 
-/// Sounds made for tests. Samples are pairs, left and right.
+/// Generates sounds for tests. A frame has two samples, left and right.
 namespace tones {
 
-/// A sine of the given number of frames, the same on both sides.
+/// A sine wave, the same on both sides.
 std::vector<float> sine(double frequency, size_t frames, double level = 0.5, int rate = 44100);
 std::string wav(const std::vector<float>& samples, int rate = 44100, int channels = 2);
-/// Encoded by the program that makes the game's music.
+/// Returns an MP3 file, made by the program that also encodes the game's music.
 std::string mp3(const std::vector<float>& samples, int rate = 44100, const std::string& options = "-b 128");
 
-/// What is heard of it, at full volume.
+/// The samples of a decoded sound as pairs of numbers from -1 to 1.
 std::vector<float> pairs(const SoundTake& take);
 
-/// The greatest step from one frame to the next: a click is a great one.
+/// The largest difference between two successive frames. It is large if there is a click.
 double steepest(const std::vector<float>& samples);
 /// The loudest sample between two frames.
 double peak(const std::vector<float>& samples, size_t from = 0, size_t to = SIZE_MAX);

@@ -17,7 +17,7 @@ std::vector<Letter> shape(Fonts& fonts, const char* font, std::u32string_view te
     return letters;
 }
 
-TEST_F(TextTest, each_character_comes_from_the_first_font_that_has_it)
+TEST_F(TextTest, uses_the_first_font_that_contains_the_character)
 {
     const auto letters = shape(fonts, "Plain", U"aşЖ");
     ASSERT_EQ(letters.size(), 3u);
@@ -27,8 +27,8 @@ TEST_F(TextTest, each_character_comes_from_the_first_font_that_has_it)
         EXPECT_GT(letter.glyph, 0u);
 }
 
-/// The lines as they are seen, from left to right.
-std::string seen(Fonts& fonts, const std::u32string& text, float width = TextLayout::ENDLESS)
+/// The visible characters from left to right, with a "|" after each line.
+std::string visibleText(Fonts& fonts, const std::u32string& text, float width = TextLayout::ENDLESS)
 {
     TextLayout layout;
     layout.setText(*fonts.find("Plain"), encodeUtf8(text), true);
@@ -42,10 +42,10 @@ std::string seen(Fonts& fonts, const std::u32string& text, float width = TextLay
     return encodeUtf8(all);
 }
 
-TEST_F(TextTest, hebrew_and_arabic_run_from_the_right_and_all_else_from_the_left)
+TEST_F(TextTest, orders_hebrew_and_arabic_from_right_to_left)
 {
     struct {
-        const char32_t *text, *seen;
+        const char32_t *text, *visibleText;
         float width = TextLayout::ENDLESS;
     } const CASES[] = {
         {U"אב גד", U"דג בא|"},
@@ -63,10 +63,10 @@ TEST_F(TextTest, hebrew_and_arabic_run_from_the_right_and_all_else_from_the_left
         {U"1,234.50 אב", U"בא 1,234.50|"},
     };
     for (const auto& [text, expected, width] : CASES)
-        EXPECT_EQ(seen(fonts, text, width), encodeUtf8(expected));
+        EXPECT_EQ(visibleText(fonts, text, width), encodeUtf8(expected));
 }
 
-TEST_F(TextTest, a_table_names_the_families)
+TEST_F(TextTest, loads_font_families_from_a_table)
 {
     const ProgramRun run;
     const std::string table = "build/fonts-test.json";
@@ -84,8 +84,8 @@ TEST_F(TextTest, a_table_names_the_families)
     std::filesystem::remove(table);
 }
 
-/// The device's letters are for the names of players.
-TEST_F(TextTest, the_games_own_fonts_write_its_texts)
+/// The fonts of the device are only needed for names of players.
+TEST_F(TextTest, the_fonts_of_the_game_contain_all_characters_of_its_texts)
 {
     const std::string folder = "build/content/assets/fonts/";
     const Value families = readJson(folder + "fonts.json")["families"], locales = shippedTables()["LOCALES"];
@@ -108,7 +108,7 @@ TEST_F(TextTest, the_games_own_fonts_write_its_texts)
     }
 }
 
-TEST_F(TextTest, a_damaged_font_file_is_an_error)
+TEST_F(TextTest, reports_a_damaged_font_file)
 {
     std::ifstream file(FILES + "baloo-2/files/baloo-2-latin-800-normal.woff", std::ios::binary);
     const std::string whole((std::istreambuf_iterator<char>(file)), {});
@@ -120,7 +120,7 @@ TEST_F(TextTest, a_damaged_font_file_is_an_error)
     std::filesystem::remove(path);
 }
 
-TEST_F(TextTest, a_bitmap_font_shows_its_picture)
+TEST_F(TextTest, draws_the_glyphs_of_a_bitmap_font)
 {
     std::vector<uint8_t> green(16 * 16 * 4);
     for (size_t i = 0; i < green.size(); ++i)
@@ -146,7 +146,7 @@ TEST_F(TextTest, a_bitmap_font_shows_its_picture)
     EXPECT_FALSE(fonts.hasBitmapFont("Bad"));
 }
 
-TEST(Utf8, reads_all_characters_and_marks_broken_ones)
+TEST(Utf8, decodes_all_characters_and_replaces_invalid_ones)
 {
     std::u32string characters;
     for (const std::u32string text : {U"aé€😀", U""}) {

@@ -5,7 +5,7 @@
 
 namespace {
 
-TEST_F(TextTest, letters_lie_where_the_text_is_aligned)
+TEST_F(TextTest, aligns_the_text_within_its_box)
 {
     const Ref<TextField> field = write(64, 64, "H", 20);
     EXPECT_TRUE(show());
@@ -21,7 +21,7 @@ TEST_F(TextTest, letters_lie_where_the_text_is_aligned)
     EXPECT_GT(ink().y, middle.y + 10);
 }
 
-TEST_F(TextTest, a_text_shrinks_until_it_fits)
+TEST_F(TextTest, shrinks_a_text_until_it_fits)
 {
     struct Case {
         const char* text;
@@ -44,7 +44,7 @@ TEST_F(TextTest, a_text_shrinks_until_it_fits)
     EXPECT_EQ(write(200, 40, "Short", 30)->fittedSize(), 30);
 }
 
-TEST_F(TextTest, no_line_is_left_with_a_single_short_word)
+TEST_F(TextTest, avoids_a_last_line_with_a_single_short_word)
 {
     const Ref<TextField> line = write(1000, 40, "You can update now or later. It's", 20);
     const double width = line->textBounds().width + 1;
@@ -56,7 +56,7 @@ TEST_F(TextTest, no_line_is_left_with_a_single_short_word)
     EXPECT_GT(field->textBounds().width, 0.9 * width) << "a line that the text itself begins stays where it is";
 }
 
-TEST_F(TextTest, a_text_without_room_is_missed)
+TEST_F(TextTest, reports_a_text_in_a_box_without_a_size)
 {
     const ProgramRun run;
     write(90, 40, "", 20)->setText("120");
@@ -68,7 +68,7 @@ TEST_F(TextTest, a_text_without_room_is_missed)
     EXPECT_EQ(Missing::all(), std::set<std::string>{"room for the text +120"});
 }
 
-TEST_F(TextTest, a_box_grows_with_its_text)
+TEST_F(TextTest, autoSize_fits_the_box_to_the_text)
 {
     const Ref<TextField> field = write(100, 5, "several words that need lines", 20);
     field->setAutoSize(TextField::AutoSize::HEIGHT);
@@ -85,7 +85,7 @@ TEST_F(TextTest, a_box_grows_with_its_text)
     EXPECT_GT(field->width(), width);
 }
 
-TEST_F(TextTest, a_written_size_is_the_size_of_the_box)
+TEST_F(TextTest, setWidth_changes_the_box_and_not_the_scale)
 {
     const Ref<TextField> field = write(100, 40, "text", 20);
     field->setScaleX(-2);
@@ -98,7 +98,7 @@ TEST_F(TextTest, a_written_size_is_the_size_of_the_box)
     EXPECT_EQ(field->width(), 300);
 }
 
-TEST_F(TextTest, kerning_moves_pairs_together)
+TEST_F(TextTest, kerning_reduces_the_distance_between_letters)
 {
     const Ref<TextField> field = write(0, 0, "AVAVAV", 40);
     field->setAutoSize(TextField::AutoSize::BOTH);
@@ -107,7 +107,7 @@ TEST_F(TextTest, kerning_moves_pairs_together)
     EXPECT_GT(field->width(), kerned + 8);
 }
 
-TEST_F(TextTest, effects_lie_below_the_letters)
+TEST_F(TextTest, draws_effects_below_the_letters)
 {
     const Ref<TextField> field = write(64, 64, "I", 40);
     show();
@@ -121,7 +121,7 @@ TEST_F(TextTest, effects_lie_below_the_letters)
     EXPECT_EQ(at(static_cast<int>(letter.x) - 6, y), 0xffffffu);
 }
 
-TEST_F(TextTest, a_text_that_grows_asks_for_few_sizes_and_is_sharp_at_its_end)
+TEST_F(TextTest, a_scaled_text_is_sharp_again_after_the_animation)
 {
     const Ref<Container> panel = stage->addChild(make<Container>());
     const Ref<TextField> field = write(40, 30, "ab", 20);
@@ -143,8 +143,8 @@ TEST_F(TextTest, a_text_that_grows_asks_for_few_sizes_and_is_sharp_at_its_end)
     EXPECT_FALSE(show()) << "at rest again";
 }
 
-/// A panel that opens would hold up its first frame for all of them.
-TEST_F(TextTest, many_new_letters_come_over_several_frames)
+/// Otherwise the first frame of a new panel would take too long.
+TEST_F(TextTest, draws_many_new_letters_over_several_frames)
 {
     const Ref<TextField> seen = write(64, 64, "I", 40);
     show();
@@ -166,7 +166,7 @@ TEST_F(TextTest, many_new_letters_come_over_several_frames)
     EXPECT_FALSE(show()) << "a picture that must be whole waits for them";
 }
 
-TEST_F(TextTest, texts_stay_right_when_the_pages_of_letters_are_full)
+TEST_F(TextTest, texts_are_correct_after_the_glyph_atlas_was_full)
 {
     const Ref<TextField> field = write(64, 64, "ag", 30);
     show();

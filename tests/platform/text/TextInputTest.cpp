@@ -15,7 +15,7 @@ protected:
     DeviceKeyboard keyboard;
     Touches touches{*stage};
     Ref<TextInput> input = stage->addChild(make<TextInput>(60, 20));
-    std::string heard;
+    std::string events;
 
     TextInputTest()
     {
@@ -25,9 +25,9 @@ protected:
         listen(*input, TextInputEvent::FOCUS_OUT, &TextInputTest::onFocusOut);
         listen(*input, TextInputEvent::CHANGE, &TextInputTest::onChange);
     }
-    void onFocusIn() { heard += "in "; }
-    void onFocusOut() { heard += "out "; }
-    void onChange() { heard += "\"" + input->text() + "\" "; }
+    void onFocusIn() { events += "in "; }
+    void onFocusOut() { events += "out "; }
+    void onChange() { events += "\"" + input->text() + "\" "; }
 
     void tap(Point place)
     {
@@ -38,7 +38,7 @@ protected:
     }
 };
 
-TEST_F(TextInputTest, a_player_writes_a_name)
+TEST_F(TextInputTest, edits_text_with_the_keyboard)
 {
     EXPECT_FALSE(keyboard.type("lost"));
     tap({5, 10});
@@ -49,10 +49,10 @@ TEST_F(TextInputTest, a_player_writes_a_name)
     keyboard.type("\n-");
     keyboard.press(TextKey::ENTER);
     EXPECT_FALSE(keyboard.isOpen);
-    EXPECT_EQ(heard, "in \"Zoé\" \"Zo\" \"-Zo\" out ");
+    EXPECT_EQ(events, "in \"Zoé\" \"Zo\" \"-Zo\" out ");
 }
 
-TEST_F(TextInputTest, what_is_selected_is_written_over)
+TEST_F(TextInputTest, typing_replaces_the_selection)
 {
     input->setText("one two");
     input->takeFocus();
@@ -66,7 +66,7 @@ TEST_F(TextInputTest, what_is_selected_is_written_over)
     EXPECT_EQ(input->text(), "");
 }
 
-TEST_F(TextInputTest, the_focus_goes_with_a_touch_elsewhere_and_with_the_input)
+TEST_F(TextInputTest, loses_the_focus_after_a_touch_elsewhere_or_when_it_is_disposed)
 {
     tap({5, 10});
     tap({5, 50});
@@ -77,7 +77,7 @@ TEST_F(TextInputTest, the_focus_goes_with_a_touch_elsewhere_and_with_the_input)
     EXPECT_FALSE(keyboard.type("a"));
 }
 
-TEST_F(TextInputTest, a_long_text_scrolls_with_the_caret)
+TEST_F(TextInputTest, scrolls_a_long_text_to_the_caret)
 {
     input->setText("IIIIIIIIIIIIIIIIIIIIIIIIIIIIIIII");
     input->takeFocus();

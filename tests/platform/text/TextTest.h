@@ -5,7 +5,7 @@
 #include "text/TextField.h"
 #include "time/Clock.h"
 
-/// The game's fonts, and a canvas on which texts can be seen.
+/// Draws texts on a white stage, with one of the game's fonts.
 class TextTest : public Canvas {
 protected:
     static inline const std::string FILES = "node_modules/@fontsource/";
@@ -29,7 +29,7 @@ protected:
         return field;
     }
 
-    /// Around all pixels that are not the background.
+    /// The bounds of all pixels that are not white.
     Rect ink() const
     {
         int left = shown.width, top = shown.height, right = 0, bottom = 0;

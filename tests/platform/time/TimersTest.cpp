@@ -10,12 +10,12 @@ namespace {
 struct TimersTest : testing::Test, Owner {
     Clock clock{Clock::Kind::HELD};
     Timers timers;
-    std::vector<int64_t> ticks; // when they came
-    Timer steered;
+    std::vector<int64_t> ticks; // when `tick` was called, in milliseconds
+    Timer limited;
 
     void tick() { ticks.push_back(clock.now()); }
 
-    void pass(double seconds, double frame = 1 / 60.0)
+    void advance(double seconds, double frame = 1 / 60.0)
     {
         for (const double end = clock.seconds() + seconds - 1e-6; clock.seconds() < end;) {
             clock.advance(std::min(frame, end + 1e-6 - clock.seconds()));
@@ -26,27 +26,27 @@ struct TimersTest : testing::Test, Owner {
 
 } // namespace
 
-TEST_F(TimersTest, keep_their_rhythm_whatever_the_frames_are)
+TEST_F(TimersTest, keep_their_interval_at_every_frame_rate)
 {
     for (const double frame : {1 / 240.0, 1 / 60.0, 1 / 30.0, 0.09}) {
         ticks.clear();
         Timer timer = repeat(20ms, &TimersTest::tick);
-        pass(1, frame);
+        advance(1, frame);
         EXPECT_EQ(ticks.size(), 50u) << frame;
         timer.stop();
     }
 }
 
-TEST_F(TimersTest, tick_once_after_a_stall_and_then_in_the_old_rhythm)
+TEST_F(TimersTest, are_called_only_once_after_a_long_frame)
 {
     repeat(100ms, &TimersTest::tick);
-    pass(0.25, 0.05);
-    pass(10, 10);
-    pass(0.1, 0.05);
+    advance(0.25, 0.05);
+    advance(10, 10);
+    advance(0.1, 0.05);
     EXPECT_EQ(ticks, (std::vector<int64_t>{100, 200, 10250, 10300}));
 }
 
-TEST_F(TimersTest, a_call_after_no_time_comes_after_the_running_event)
+TEST_F(TimersTest, a_delay_of_0_calls_in_the_next_update)
 {
     timer(0ms, [this] {
         tick();
@@ -58,11 +58,11 @@ TEST_F(TimersTest, a_call_after_no_time_comes_after_the_running_event)
     EXPECT_EQ(ticks.size(), 1u);
     timers.update();
     EXPECT_EQ(ticks.size(), 2u);
-    pass(1);
+    advance(1);
     EXPECT_EQ(ticks.size(), 2u);
 }
 
-TEST_F(TimersTest, are_called_in_the_order_in_which_they_are_due)
+TEST_F(TimersTest, are_called_in_the_order_of_their_times)
 {
     std::string order;
     const auto note = [&order](char which) { order += which; };
@@ -71,39 +71,39 @@ TEST_F(TimersTest, are_called_in_the_order_in_which_they_are_due)
     timer(20ms, note, 'b');
     timer(30ms, note, 'd');
     repeat(15ms, note, '.');
-    pass(0.031, 0.031);
+    advance(0.031, 0.031);
     EXPECT_EQ(order, "a.bcd.");
 }
 
-TEST_F(TimersTest, count_before_they_call_and_stop_at_their_limit)
+TEST_F(TimersTest, count_their_calls_and_stop_at_their_limit)
 {
     std::vector<int> counts;
-    steered = repeat(1s, [&] { counts.push_back(steered.count()); });
-    steered.setLimit(3);
-    pass(10);
+    limited = repeat(1s, [&] { counts.push_back(limited.count()); });
+    limited.setLimit(3);
+    advance(10);
     EXPECT_EQ(counts, (std::vector{1, 2, 3}));
-    EXPECT_FALSE(steered.isRunning());
+    EXPECT_FALSE(limited.isRunning());
 
-    steered.start(); // still at its limit
-    EXPECT_FALSE(steered.isRunning());
-    steered.setLimit(2'000'000'000);
-    EXPECT_EQ(steered.limit(), Timer::LARGEST_LIMIT);
-    steered.start();
-    pass(1.5);
-    steered.stop();
-    pass(5);
-    EXPECT_EQ(steered.count(), 4);
-    steered.start(); // a whole interval again
-    pass(0.9);
-    EXPECT_EQ(steered.count(), 4);
-    pass(0.2);
-    EXPECT_EQ(steered.count(), 5);
-    steered.reset();
-    EXPECT_EQ(steered.count(), 0);
-    EXPECT_FALSE(steered.isRunning());
+    limited.start(); // does nothing at the limit
+    EXPECT_FALSE(limited.isRunning());
+    limited.setLimit(2'000'000'000);
+    EXPECT_EQ(limited.limit(), Timer::LARGEST_LIMIT);
+    limited.start();
+    advance(1.5);
+    limited.stop();
+    advance(5);
+    EXPECT_EQ(limited.count(), 4);
+    limited.start(); // begins a new interval
+    advance(0.9);
+    EXPECT_EQ(limited.count(), 4);
+    advance(0.2);
+    EXPECT_EQ(limited.count(), 5);
+    limited.reset();
+    EXPECT_EQ(limited.count(), 0);
+    EXPECT_FALSE(limited.isRunning());
 }
 
-TEST_F(TimersTest, end_with_their_owner_and_may_end_it_themselves)
+TEST_F(TimersTest, stop_when_their_owner_is_deleted_even_by_themselves)
 {
     struct View : Owner {
         int& calls;
@@ -116,11 +116,11 @@ TEST_F(TimersTest, end_with_their_owner_and_may_end_it_themselves)
     };
     int calls = 0;
     new View(calls);
-    pass(1);
+    advance(1);
     EXPECT_EQ(calls, 1);
 }
 
-TEST(RandomTest, a_seed_gives_the_same_numbers_spread_from_0_to_1)
+TEST(RandomTest, the_same_seed_gives_the_same_numbers_from_0_to_1)
 {
     Random random(7);
     const double first = random.next();

@@ -10,12 +10,12 @@
 
 namespace {
 
-/// Twenty rows of 30 in a window of 100.
+/// A list with 20 rows of 30 units, of which 100 units are visible.
 struct ScrollContainerTest : testing::Test, Owner {
     Application application{{.title = "test", .width = 200, .height = 200, .isHeld = true}};
     Renderer renderer{[] { return make<Container>(); }, {0, 0, 200, 200}};
     Ref<ScrollContainer> list;
-    std::string heard; // by the first row
+    std::string phases; // the touch phases that the first row has received
 
     void SetUp() override
     {
@@ -30,7 +30,7 @@ struct ScrollContainerTest : testing::Test, Owner {
     void onRow(const TouchEvent& event)
     {
         const Touch* const touch = event.on(*list->content().childAt(0));
-        heard += touch ? "hbme"[static_cast<int>(touch->phase)] : '-';
+        phases += touch ? "hbme"[static_cast<int>(touch->phase)] : '-';
     }
     void touch(void (Touches::*what)(int, Point, double), double y)
     {
@@ -39,27 +39,27 @@ struct ScrollContainerTest : testing::Test, Owner {
     }
 };
 
-TEST_F(ScrollContainerTest, a_tap_reaches_the_row)
+TEST_F(ScrollContainerTest, a_row_receives_a_tap)
 {
-    touch(&Touches::begin, 20); // and the finger rolls
+    touch(&Touches::begin, 20); // the finger then moves a little, as in many taps
     touch(&Touches::move, 4);
     touch(&Touches::end, 4);
-    EXPECT_EQ(heard, "bme");
+    EXPECT_EQ(phases, "bme");
     EXPECT_EQ(list->scroll(), 0);
 }
 
-TEST_F(ScrollContainerTest, a_finger_that_scrolls_is_taken_from_the_row)
+TEST_F(ScrollContainerTest, a_row_loses_the_touch_when_the_list_scrolls)
 {
     touch(&Touches::begin, 29);
     touch(&Touches::move, 11);
     touch(&Touches::move, 1);
-    EXPECT_EQ(heard, "bm-");
+    EXPECT_EQ(phases, "bm-");
     EXPECT_EQ(list->scroll(), 10);
     touch(&Touches::end, 1);
-    EXPECT_EQ(heard, "bm-");
+    EXPECT_EQ(phases, "bm-");
 }
 
-TEST_F(ScrollContainerTest, a_throw_glides_on_and_stops_dead_at_the_end)
+TEST_F(ScrollContainerTest, scrolls_on_after_a_swipe_and_stops_at_its_ends)
 {
     touch(&Touches::begin, 90);
     touch(&Touches::move, 70);
@@ -75,7 +75,7 @@ TEST_F(ScrollContainerTest, a_throw_glides_on_and_stops_dead_at_the_end)
     EXPECT_EQ(list->scroll(), 0);
 }
 
-TEST_F(ScrollContainerTest, a_finger_that_rests_before_it_leaves_throws_nothing)
+TEST_F(ScrollContainerTest, does_not_scroll_on_if_the_finger_rests_before_it_is_lifted)
 {
     touch(&Touches::begin, 90);
     touch(&Touches::move, 70);
@@ -86,12 +86,12 @@ TEST_F(ScrollContainerTest, a_finger_that_rests_before_it_leaves_throws_nothing)
     EXPECT_EQ(list->scroll(), 50);
 }
 
-/// It tells of itself 120 times a second. A frame may take longer, and not each as long.
-TEST_F(ScrollContainerTest, a_finger_throws_the_list_as_far_whatever_the_frames)
+/// The device reports touches 120 times a second, while frames can be longer and of different lengths.
+TEST_F(ScrollContainerTest, a_swipe_scrolls_equally_far_at_every_frame_rate)
 {
     constexpr int REPORTS = 16;
     constexpr double PAUSE = 1.0 / 120, STEP = 4;
-    double usual = 0;
+    double expected = 0;
     for (const std::vector<double>& frames : std::vector<std::vector<double>>{
              {1.0 / 60}, {1.0 / 120}, {1.0 / 20}, {1.0 / 12}, {1.0 / 12, 1.0 / 60, 1.0 / 30}})
         for (int phase = 0; phase < 10; ++phase) {
@@ -108,13 +108,13 @@ TEST_F(ScrollContainerTest, a_finger_throws_the_list_as_far_whatever_the_frames)
             }
             Touches::current().end(1, {50, 90 - STEP * REPORTS});
             application.play(1);
-            usual = usual == 0 ? list->scroll() : usual;
-            EXPECT_NEAR(list->scroll(), usual, 0.1 * usual) << frames.front() << " s a frame, phase " << phase;
+            expected = expected == 0 ? list->scroll() : expected;
+            EXPECT_NEAR(list->scroll(), expected, 0.1 * expected) << frames.front() << " s a frame, phase " << phase;
         }
-    EXPECT_GT(usual, 120);
+    EXPECT_GT(expected, 120);
 }
 
-TEST_F(ScrollContainerTest, the_thumb_shows_as_long_as_the_list_moves)
+TEST_F(ScrollContainerTest, the_scroll_thumb_is_visible_while_the_list_moves)
 {
     const Ref<Quad> thumb = make<Quad>(5, 5);
     list->setThumb(thumb);
@@ -127,7 +127,7 @@ TEST_F(ScrollContainerTest, the_thumb_shows_as_long_as_the_list_moves)
     EXPECT_EQ(thumb->alpha(), 0);
 }
 
-TEST_F(ScrollContainerTest, content_that_fits_does_not_move)
+TEST_F(ScrollContainerTest, does_not_scroll_content_that_fits)
 {
     list->content().removeChildren();
     list->content().addChild(make<Quad>(100, 30));
@@ -136,7 +136,7 @@ TEST_F(ScrollContainerTest, content_that_fits_does_not_move)
     EXPECT_EQ(list->scroll(), 0);
 }
 
-TEST(HitAreaTest, takes_touches_only_where_the_picture_is_opaque)
+TEST(HitAreaTest, can_only_be_touched_where_the_picture_is_opaque)
 {
     Pixels shape{2, 1, {0, 0, 0, 255, 0, 0, 0, 20}};
     const std::string file = Picture::writePng(shape);
@@ -155,7 +155,7 @@ TEST(HitAreaTest, takes_touches_only_where_the_picture_is_opaque)
     EXPECT_EQ(damaged->hitTest({0, 0}), nullptr);
 }
 
-TEST(ContainerTest, an_adopted_object_stays_where_it_is_on_the_screen)
+TEST(ContainerTest, adopt_does_not_move_the_object_on_the_display)
 {
     const auto root = make<Container>(), from = root->addChild(make<Container>()),
                to = root->addChild(make<Container>());

@@ -6,13 +6,13 @@
 
 namespace {
 
-/// Takes touches and writes down what it hears: b(egan), m(oved), r(esting), e(nded), h(over), - for an event without a
-/// touch.
-struct Pad : Container {
-    std::string heard;
-    std::function<void()> whenTouched;
+/// Records the phases of the touches in each event: b(egan), m(oved), r(esting), e(nded), h(over), or "-" for an event
+/// without a touch.
+struct TouchLog : Container {
+    std::string phases;
+    std::function<void()> duringEvent;
 
-    explicit Pad(Rect place)
+    explicit TouchLog(Rect place)
     {
         struct Area : DisplayObject {
             Point size;
@@ -22,16 +22,16 @@ struct Pad : Container {
         };
         addChild(make<Area>(Point{place.width, place.height}));
         setPosition(place.x, place.y);
-        listen(*this, TouchEvent::TOUCH, &Pad::onTouch);
+        listen(*this, TouchEvent::TOUCH, &TouchLog::onTouch);
     }
     void onTouch(const TouchEvent& event)
     {
         const auto touches = event.allOn(*this);
         for (const Touch* touch : touches)
-            heard += "hbmer"[static_cast<int>(touch->phase)];
-        heard += touches.empty() ? "- " : " ";
-        if (whenTouched)
-            whenTouched();
+            phases += "hbmer"[static_cast<int>(touch->phase)];
+        phases += touches.empty() ? "- " : " ";
+        if (duringEvent)
+            duringEvent();
     }
 };
 
@@ -39,11 +39,11 @@ struct TouchesTest : testing::Test {
     Clock clock{Clock::Kind::HELD};
     Ref<Stage> stage = make<Stage>(100, 100);
     Touches touches{*stage};
-    Ref<Pad> left = stage->addChild(make<Pad>(Rect{0, 0, 50, 100}));
-    Ref<Pad> right = stage->addChild(make<Pad>(Rect{50, 0, 50, 100}));
+    Ref<TouchLog> left = stage->addChild(make<TouchLog>(Rect{0, 0, 50, 100}));
+    Ref<TouchLog> right = stage->addChild(make<TouchLog>(Rect{50, 0, 50, 100}));
 };
 
-TEST_F(TouchesTest, a_touch_stays_with_what_it_came_down_on)
+TEST_F(TouchesTest, a_touch_belongs_to_the_object_on_which_it_began)
 {
     touches.begin(1, {10, 10});
     touches.update();
@@ -51,22 +51,22 @@ TEST_F(TouchesTest, a_touch_stays_with_what_it_came_down_on)
     touches.update();
     touches.end(1, {80, 10});
     touches.update();
-    EXPECT_EQ(left->heard, "b m e ");
-    EXPECT_EQ(right->heard, "");
+    EXPECT_EQ(left->phases, "b m e ");
+    EXPECT_EQ(right->phases, "");
     EXPECT_TRUE(touches.present().empty());
 }
 
-TEST_F(TouchesTest, a_quick_tap_within_one_turn_is_whole)
+TEST_F(TouchesTest, a_tap_within_one_frame_sends_all_its_phases)
 {
     touches.begin(1, {10, 10});
     touches.move(1, {11, 10});
     touches.move(1, {12, 10});
     touches.end(1, {12, 10});
     touches.update();
-    EXPECT_EQ(left->heard, "b m e ");
+    EXPECT_EQ(left->phases, "b m e ");
 }
 
-TEST_F(TouchesTest, two_fingers_come_in_one_event)
+TEST_F(TouchesTest, touches_of_two_fingers_are_sent_in_one_event)
 {
     touches.begin(1, {10, 10});
     touches.begin(2, {20, 20});
@@ -74,10 +74,10 @@ TEST_F(TouchesTest, two_fingers_come_in_one_event)
     touches.move(1, {5, 10});
     touches.move(2, {30, 20});
     touches.update();
-    EXPECT_EQ(left->heard, "bb mm ");
+    EXPECT_EQ(left->phases, "bb mm ");
 }
 
-TEST_F(TouchesTest, a_finger_that_rests_begins_once)
+TEST_F(TouchesTest, a_resting_finger_has_its_own_phase)
 {
     touches.begin(1, {10, 10});
     touches.update();
@@ -88,12 +88,12 @@ TEST_F(TouchesTest, a_finger_that_rests_begins_once)
     touches.update();
     touches.end(1, {10, 10});
     touches.update();
-    EXPECT_EQ(left->heard, "b rb rm re e ");
+    EXPECT_EQ(left->phases, "b rb rm re e ");
 }
 
-TEST_F(TouchesTest, an_object_that_is_let_go_hears_that_its_touches_are_gone)
+TEST_F(TouchesTest, release_ends_all_touches_of_an_object)
 {
-    const Ref<Pad> inner = left->addChild(make<Pad>(Rect{0, 0, 50, 100}));
+    const Ref<TouchLog> inner = left->addChild(make<TouchLog>(Rect{0, 0, 50, 100}));
     touches.begin(1, {10, 10});
     touches.begin(2, {60, 10});
     touches.update();
@@ -101,22 +101,22 @@ TEST_F(TouchesTest, an_object_that_is_let_go_hears_that_its_touches_are_gone)
     touches.end(1, {10, 10});
     touches.end(2, {60, 10});
     touches.update();
-    EXPECT_EQ(inner->heard, "b - ");
-    EXPECT_EQ(left->heard, "b - ");
-    EXPECT_EQ(right->heard, "b e ");
+    EXPECT_EQ(inner->phases, "b - ");
+    EXPECT_EQ(left->phases, "b - ");
+    EXPECT_EQ(right->phases, "b e ");
 }
 
-TEST_F(TouchesTest, a_cancelled_touch_never_ends)
+TEST_F(TouchesTest, a_cancelled_touch_has_no_end_phase)
 {
     touches.begin(1, {10, 10});
     touches.update();
     touches.cancelAll();
     touches.end(1, {10, 10});
     touches.update();
-    EXPECT_EQ(left->heard, "b - ");
+    EXPECT_EQ(left->phases, "b - ");
 }
 
-TEST_F(TouchesTest, a_pointer_hovers_and_leaves)
+TEST_F(TouchesTest, sends_an_event_when_the_pointer_leaves_an_object)
 {
     touches.hover({10, 10});
     touches.update();
@@ -124,20 +124,20 @@ TEST_F(TouchesTest, a_pointer_hovers_and_leaves)
     touches.update();
     touches.leave();
     touches.update();
-    EXPECT_EQ(left->heard, "h - ");
-    EXPECT_EQ(right->heard, "h - ");
+    EXPECT_EQ(left->phases, "h - ");
+    EXPECT_EQ(right->phases, "h - ");
 }
 
-TEST_F(TouchesTest, parents_hear_the_end_though_the_target_was_taken_away)
+TEST_F(TouchesTest, parents_receive_the_end_of_a_touch_whose_target_was_removed)
 {
-    left->whenTouched = [&] { left->removeChildren(); };
+    left->duringEvent = [&] { left->removeChildren(); };
     touches.begin(1, {10, 10});
     touches.end(1, {10, 10});
     touches.update();
-    EXPECT_EQ(left->heard, "b e ");
+    EXPECT_EQ(left->phases, "b e ");
 }
 
-TEST_F(TouchesTest, the_stage_sees_every_touch_and_places_are_told_in_any_space)
+TEST_F(TouchesTest, the_stage_receives_all_touches_and_positions_can_be_converted)
 {
     struct Watcher : Owner {
         Point place, before;

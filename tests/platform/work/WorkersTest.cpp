@@ -12,7 +12,7 @@ namespace {
 struct WorkersTest : testing::Test {
     Workers workers;
     Owner owner;
-    std::string ended;
+    std::string results;
 
     void finish()
     {
@@ -23,7 +23,7 @@ struct WorkersTest : testing::Test {
     }
 };
 
-TEST_F(WorkersTest, hand_results_over_on_the_threads_own_turn_in_the_order_given)
+TEST_F(WorkersTest, deliver_results_on_the_main_thread_in_the_order_of_the_jobs)
 {
     const auto gameThread = std::this_thread::get_id();
     std::atomic<bool> isSecondDone = false;
@@ -36,9 +36,9 @@ TEST_F(WorkersTest, hand_results_over_on_the_threads_own_turn_in_the_order_given
         [&](std::unique_ptr<std::thread::id> worker) {
             EXPECT_NE(*worker, gameThread);
             EXPECT_EQ(std::this_thread::get_id(), gameThread);
-            ended += "1";
+            results += "1";
             workers.run(
-                owner, [] {}, [&] { ended += "3"; });
+                owner, [] {}, [&] { results += "3"; });
         });
     workers.run(
         owner,
@@ -46,25 +46,25 @@ TEST_F(WorkersTest, hand_results_over_on_the_threads_own_turn_in_the_order_given
             isSecondDone = true;
             isSecondDone.notify_all();
         },
-        [&] { ended += "2"; });
-    EXPECT_EQ(ended, "");
+        [&] { results += "2"; });
+    EXPECT_EQ(results, "");
     finish();
-    EXPECT_EQ(ended, "123");
+    EXPECT_EQ(results, "123");
 }
 
-TEST_F(WorkersTest, call_nobody_who_has_ended)
+TEST_F(WorkersTest, do_not_call_deleted_owners)
 {
     auto view = std::make_unique<Owner>();
     workers.run(
-        *view, [] { return 1; }, [&](int) { ended += "view"; });
+        *view, [] { return 1; }, [&](int) { results += "view"; });
     workers.run(
-        owner, [] { return 2; }, [&](int) { ended += "owner"; });
+        owner, [] { return 2; }, [&](int) { results += "owner"; });
     view.reset();
     finish();
-    EXPECT_EQ(ended, "owner");
+    EXPECT_EQ(results, "owner");
 }
 
-TEST(Workers, may_end_with_work_in_flight)
+TEST(Workers, can_be_deleted_while_jobs_are_running)
 {
     std::atomic<int> done = 0;
     Owner owner;
@@ -79,8 +79,9 @@ TEST(Workers, may_end_with_work_in_flight)
     EXPECT_EQ(done, atTheEnd);
 }
 
-/// Values count their holders without care for threads. The thread sanitizer sees if two threads have the same one.
-TEST_F(WorkersTest, whatever_they_decode_is_the_game_threads_alone)
+/// The reference count of a `Value` is not thread-safe. The thread sanitizer reports it if two threads use the same
+/// value.
+TEST_F(WorkersTest, values_decoded_by_a_worker_are_not_shared_between_threads)
 {
     const std::string json = R"({"levels": [1, 2, {"name": "bay"}], "name": "bay"})";
     const std::string packed = Amf3::write(Json::read(json).value());

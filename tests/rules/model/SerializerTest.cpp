@@ -25,8 +25,7 @@ TEST(Serializer, knows_the_zone_of_every_level)
         EXPECT_EQ(WorldPlan::zoneOf(level), zone) << level;
 }
 
-/// Whatever stands in a row, only places on the board come out.
-TEST(Serializer, reads_boards_and_leaves_out_what_is_no_place)
+TEST(Serializer, skips_invalid_positions)
 {
     const auto layers = Serializer::deserializeLayout("1.1,3.1,1.1||2.2,23.1,-1.4,x.1,5,7.7.7,1.99999999999");
     ASSERT_EQ(layers.size(), 3u);

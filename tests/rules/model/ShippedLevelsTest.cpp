@@ -2,7 +2,7 @@
 
 namespace {
 
-int tilesOf(const LevelVO::Symbols& symbols)
+int tileCount(const LevelVO::Symbols& symbols)
 {
     int tiles = 0;
     for (size_t i = 0; i < symbols.size(); ++i)
@@ -10,7 +10,7 @@ int tilesOf(const LevelVO::Symbols& symbols)
     return tiles;
 }
 
-int fixedTiles(const LevelVO& level)
+int fixedTileCount(const LevelVO& level)
 {
     int tiles = 0;
     for (const FixedTiles& fixed : level.pairs)
@@ -18,17 +18,17 @@ int fixedTiles(const LevelVO& level)
     return tiles;
 }
 
-TEST_F(ShippedLevels, every_tile_gets_a_symbol_whatever_the_deal)
+TEST_F(ShippedLevels, symbols_and_tiles_of_every_level_have_the_same_number)
 {
     for (const auto& [number, level] : levels) {
-        const int loose = level.totalTiles() - fixedTiles(level);
-        EXPECT_EQ(loose % 2, 0) << number;
+        const int remaining = level.totalTiles() - fixedTileCount(level);
+        EXPECT_EQ(remaining % 2, 0) << number;
         std::vector lists{level.tilesDuplicate, level.easyTilesDuplicate};
         if (level.mode == LevelVO::NORMAL)
             lists.insert(lists.end(), {level.goldDuplicate, level.suitsDuplicate, level.easyGoldDuplicate,
                                        level.easySuitsDuplicate});
         for (const auto& list : lists)
-            EXPECT_EQ(tilesOf(list), loose) << number;
+            EXPECT_EQ(tileCount(list), remaining) << number;
     }
 }
 

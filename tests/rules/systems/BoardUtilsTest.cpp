@@ -10,12 +10,12 @@
 
 namespace {
 
-/// A board without its deal: each tile gets the symbol that a test gives it.
+/// A board on which a test chooses the symbol of each tile.
 struct BoardUtilsTest : testing::Test {
     Random random{1};
     std::unique_ptr<PlainBoard> board;
 
-    void lay(const std::string& layout, const std::vector<std::string>& symbols)
+    void createBoard(const std::string& layout, const std::vector<std::string>& symbols)
     {
         LevelVO level;
         level.layout = Serializer::deserializeLayout(layout);
@@ -30,8 +30,8 @@ struct BoardUtilsTest : testing::Test {
     }
     ITile& tile(size_t number) const { return *board->grid().getAllTilesByArray()[number]; }
 
-    /// The tiles' numbers in the layout.
-    std::string textOf(const TileGrid::Tiles& tiles) const
+    /// The indexes of the tiles in the layout.
+    std::string numbersOf(const TileGrid::Tiles& tiles) const
     {
         const auto all = board->grid().getAllTilesByArray();
         std::string text;
@@ -40,19 +40,19 @@ struct BoardUtilsTest : testing::Test {
         return text;
     }
     template <class Groups>
-    std::string textsOf(const Groups& groups) const
+    std::string groupsToText(const Groups& groups) const
     {
         std::string text;
         for (const auto& group : groups)
-            text += textOf({group.begin(), group.end()}) + "| ";
+            text += numbersOf({group.begin(), group.end()}) + "| ";
         return text;
     }
 };
 
-TEST_F(BoardUtilsTest, a_board_has_a_next_move_when_two_free_tiles_match_or_one_goes_alone)
+TEST_F(BoardUtilsTest, has_a_next_match_if_two_free_tiles_match_or_a_single_tap_removes_one)
 {
     const struct {
-        std::vector<std::string> symbols; // of three tiles in a row: the middle one is not free
+        std::vector<std::string> symbols; // of three tiles side by side; the middle one is not free
         bool hasNextMatch;
         const char* pairs;
     } cases[] = {
@@ -61,45 +61,45 @@ TEST_F(BoardUtilsTest, a_board_has_a_next_move_when_two_free_tiles_match_or_one_
         {{"12", "12", "h"}, true, ""},          {{"h", "12", "h"}, true, ""},
     };
     for (const auto& [symbols, hasNextMatch, pairs] : cases) {
-        lay("0.0,2.0,4.0", symbols);
+        createBoard("0.0,2.0,4.0", symbols);
         EXPECT_EQ(board->hasNextMatch(), hasNextMatch) << symbols[0] << symbols[2];
-        EXPECT_EQ(textsOf(board->getSelectablePairs()), pairs) << symbols[0] << symbols[2];
+        EXPECT_EQ(groupsToText(board->getSelectablePairs()), pairs) << symbols[0] << symbols[2];
     }
 }
 
-TEST_F(BoardUtilsTest, searches_find_what_matches_and_leave_out_what_they_are_told_to)
+TEST_F(BoardUtilsTest, searches_find_matching_tiles_except_the_ignored_ones)
 {
-    lay("0.0,3.0,6.0,9.0,12.0,15.0,18.0,21.0", {"11", "gold", "11", "53", "11", "gold", "51", "t"});
+    createBoard("0.0,3.0,6.0,9.0,12.0,15.0,18.0,21.0", {"11", "gold", "11", "53", "11", "gold", "51", "t"});
     tile(2).setTask(ITile::Task::GEM);
     const auto all = board->grid().getAllTilesByArray();
 
-    EXPECT_EQ(textsOf(BoardUtils::getAllPairsBy(all)), "6 3 | 5 1 | 4 2 | ");
-    EXPECT_EQ(textsOf(BoardUtils::getAllPairsBy(all, BoardUtils::GOLD)), "6 3 | 4 2 | ");
-    EXPECT_EQ(textsOf(BoardUtils::getAllMatchedFor(all)), "3 6 | 1 5 | 0 2 4 | ");
-    EXPECT_EQ(textsOf(BoardUtils::getAllMatchedFor({&tile(0), &tile(4), &tile(2)}, BoardUtils::GEMS)), "0 4 | ");
-    EXPECT_EQ(textOf(BoardUtils::getAllPairFor(tile(0), all, BoardUtils::GEMS)), "0 4 ");
-    EXPECT_EQ(textOf(board->getBombTiles(tile(3))), "3 6 ");
-    EXPECT_EQ(textOf(board->getAvailableTiles(BoardUtils::GOLD | BoardUtils::TIME)), "0 2 3 4 6 ");
-    EXPECT_EQ(textOf(board->getTilesBySpecialType("5")), "3 6 ");
+    EXPECT_EQ(groupsToText(BoardUtils::getAllPairsBy(all)), "6 3 | 5 1 | 4 2 | ");
+    EXPECT_EQ(groupsToText(BoardUtils::getAllPairsBy(all, BoardUtils::GOLD)), "6 3 | 4 2 | ");
+    EXPECT_EQ(groupsToText(BoardUtils::getAllMatchedFor(all)), "3 6 | 1 5 | 0 2 4 | ");
+    EXPECT_EQ(groupsToText(BoardUtils::getAllMatchedFor({&tile(0), &tile(4), &tile(2)}, BoardUtils::GEMS)), "0 4 | ");
+    EXPECT_EQ(numbersOf(BoardUtils::getAllPairFor(tile(0), all, BoardUtils::GEMS)), "0 4 ");
+    EXPECT_EQ(numbersOf(board->getBombTiles(tile(3))), "3 6 ");
+    EXPECT_EQ(numbersOf(board->getAvailableTiles(BoardUtils::GOLD | BoardUtils::TIME)), "0 2 3 4 6 ");
+    EXPECT_EQ(numbersOf(board->getTilesBySpecialType("5")), "3 6 ");
 }
 
-TEST_F(BoardUtilsTest, knows_what_lies_on_what)
+TEST_F(BoardUtilsTest, finds_the_tiles_above_and_below_a_tile)
 {
-    lay("0.0,2.0,4.0,10.0|1.0,3.0|2.0", {});
-    EXPECT_EQ(textOf(board->grid().getStackOfAllTiles(tile(0))), "4 6 ");
-    EXPECT_EQ(textOf(board->grid().getStackOfAllTiles(tile(6), TileGrid::DOWN)), "4 5 0 1 2 ");
-    EXPECT_EQ(textsOf(board->grid().piles()), "3 | 6 4 5 0 1 2 | ");
-    EXPECT_EQ(textOf(board->getAllVisibleTilesByArray()), "0 2 3 4 5 6 ");
-    EXPECT_EQ(textOf(board->getLeftRightTopTiles(tile(4))), "");
+    createBoard("0.0,2.0,4.0,10.0|1.0,3.0|2.0", {});
+    EXPECT_EQ(numbersOf(board->grid().getStackOfAllTiles(tile(0))), "4 6 ");
+    EXPECT_EQ(numbersOf(board->grid().getStackOfAllTiles(tile(6), TileGrid::DOWN)), "4 5 0 1 2 ");
+    EXPECT_EQ(groupsToText(board->grid().piles()), "3 | 6 4 5 0 1 2 | ");
+    EXPECT_EQ(numbersOf(board->getAllVisibleTilesByArray()), "0 2 3 4 5 6 ");
+    EXPECT_EQ(numbersOf(board->getLeftRightTopTiles(tile(4))), "");
     EXPECT_FALSE(board->areAllTilesAvailable());
     for (const size_t top : {6, 5, 4, 1})
         board->grid().removeTile(tile(top));
     EXPECT_TRUE(board->areAllTilesAvailable());
 }
 
-TEST_F(BoardUtilsTest, a_shuffle_changes_all_places_but_leaves_those_of_the_task_to_its_tiles)
+TEST_F(BoardUtilsTest, a_shuffle_moves_task_tiles_only_to_positions_of_task_tiles)
 {
-    lay("0.0,2.0,4.0,6.0,8.0,10.0,12.0,14.0", {"gold", "01", "02", "03", "gold", "05", "06", "07"});
+    createBoard("0.0,2.0,4.0,6.0,8.0,10.0,12.0,14.0", {"gold", "01", "02", "03", "gold", "05", "06", "07"});
     const TileGrid::Tiles before = board->grid().getAllTilesByArray();
     board->reshuffleTiles();
     const TileGrid& grid = board->grid();
@@ -111,9 +111,9 @@ TEST_F(BoardUtilsTest, a_shuffle_changes_all_places_but_leaves_those_of_the_task
     EXPECT_EQ(there, std::set<ITile*>(before.begin(), before.end()));
 }
 
-TEST_F(BoardUtilsTest, a_single_pile_is_laid_out_in_stacks_that_stand_side_by_side)
+TEST_F(BoardUtilsTest, divides_a_single_pile_into_stacks_side_by_side)
 {
-    std::string pyramid; // in half steps, so that one tile holds all others
+    std::string pyramid; // each layer is half a tile smaller on every side, so that the top tile blocks all others
     for (int size = 5; size > 0; --size) {
         pyramid += pyramid.empty() ? "" : "|";
         for (int i = 0; i < size * size; ++i)
@@ -122,7 +122,7 @@ TEST_F(BoardUtilsTest, a_single_pile_is_laid_out_in_stacks_that_stand_side_by_si
     }
     const struct {
         std::string layout;
-        std::vector<std::pair<TilePlace, int>> stacks; // where they stand, and how high
+        std::vector<std::pair<TilePlace, int>> stacks; // position and height of each stack
     } cases[] = {
         {"3.4|3.4|3.4|3.4|3.4|3.4", {{{0, 4, 4}, 3}, {{0, 6, 4}, 3}}},
         {"16.4|16.4|16.4|16.4|16.4", {{{0, 14, 4}, 3}, {{0, 12, 4}, 2}}},
@@ -130,7 +130,7 @@ TEST_F(BoardUtilsTest, a_single_pile_is_laid_out_in_stacks_that_stand_side_by_si
         {pyramid, {{{0, 4, 4}, 14}, {{0, 6, 4}, 14}, {{0, 8, 4}, 14}, {{0, 10, 4}, 13}}},
     };
     for (const auto& [layout, stacks] : cases) {
-        lay(layout, {});
+        createBoard(layout, {});
         ASSERT_EQ(board->grid().piles().size(), 1u) << layout;
         board->dividePile();
         int tiles = 0;
@@ -143,9 +143,9 @@ TEST_F(BoardUtilsTest, a_single_pile_is_laid_out_in_stacks_that_stand_side_by_si
     }
 }
 
-TEST_F(BoardUtilsTest, tiles_fall_until_they_lie_on_something)
+TEST_F(BoardUtilsTest, tiles_fall_until_there_is_a_tile_below_them)
 {
-    lay("0.0|9.9|9.9|1.1,5.5", {});
+    createBoard("0.0|9.9|9.9|1.1,5.5", {});
     ITile &held = tile(3), &free = tile(4);
     board->makeDropTopTiles();
     EXPECT_EQ(held.place, (TilePlace{1, 1, 1}));
@@ -153,8 +153,8 @@ TEST_F(BoardUtilsTest, tiles_fall_until_they_lie_on_something)
     EXPECT_EQ(board->grid().getTile(1, 9, 9)->place, (TilePlace{1, 9, 9}));
 }
 
-/// Nothing that can't be matched is left on a board, or it could never be cleared.
-TEST_F(BoardUtilsTest, boosters_among_the_tiles_leave_no_tile_without_a_partner)
+/// A tile without a partner would make it impossible to clear the board.
+TEST_F(BoardUtilsTest, every_tile_has_a_partner_if_the_board_contains_boosters)
 {
     for (const int bombs : {0, 1, 2})
         for (const int hints : {0, 1, 3}) {
@@ -176,56 +176,56 @@ TEST_F(BoardUtilsTest, boosters_among_the_tiles_leave_no_tile_without_a_partner)
         }
 }
 
-TEST_F(BoardUtilsTest, a_hint_shows_something_new_and_gold_only_when_there_is_nothing_else)
+TEST_F(BoardUtilsTest, a_hint_shows_a_new_pair_and_the_golden_pair_last)
 {
-    lay("0.0,3.0,6.0,9.0,12.0,15.0", {"11", "gold", "12", "11", "gold", "12"});
+    createBoard("0.0,3.0,6.0,9.0,12.0,15.0", {"11", "gold", "12", "11", "gold", "12"});
     std::set<std::string> shown;
     for (int i = 0; i < 30; ++i) {
-        EXPECT_EQ(textOf(board->findGroup("11")), "2 5 ");
-        shown.insert(textOf(board->findGroup({})));
+        EXPECT_EQ(numbersOf(board->findGroup("11")), "2 5 ");
+        shown.insert(numbersOf(board->findGroup({})));
     }
     EXPECT_EQ(shown, (std::set<std::string>{"0 3 ", "2 5 "}));
-    for (const size_t gone : {5, 2})
-        board->grid().removeTile(tile(gone));
-    EXPECT_EQ(textOf(board->findGroup("11")), "1 3 "); // gold
-    for (const size_t gone : {3, 1})
-        board->grid().removeTile(tile(gone));
-    EXPECT_EQ(textOf(board->findGroup("11")), "0 1 "); // the same again
+    for (const size_t removed : {5, 2})
+        board->grid().removeTile(tile(removed));
+    EXPECT_EQ(numbersOf(board->findGroup("11")), "1 3 "); // the golden pair
+    for (const size_t removed : {3, 1})
+        board->grid().removeTile(tile(removed));
+    EXPECT_EQ(numbersOf(board->findGroup("11")), "0 1 "); // the symbol of the last hint again
     board->grid().removeTile(tile(0));
     EXPECT_TRUE(board->findGroup({}).empty());
 }
 
-TEST_F(BoardUtilsTest, a_hint_shows_a_pair_before_what_a_single_tap_takes)
+TEST_F(BoardUtilsTest, a_hint_shows_pairs_before_tiles_that_a_single_tap_removes)
 {
-    lay("0.0,3.0,6.0,9.0,12.0,15.0", {"11", "12", "12", "13", "13", "11"});
+    createBoard("0.0,3.0,6.0,9.0,12.0,15.0", {"11", "12", "12", "13", "13", "11"});
     for (const size_t clock : {1, 2})
         tile(clock).setExtraTime();
     for (const size_t bomb : {3, 4})
         tile(bomb).setHelper(ITile::INCIDENTAL_BOMB);
     for (int i = 0; i < 10; ++i)
-        EXPECT_EQ(textOf(board->findGroup("11")), "0 5 ");
+        EXPECT_EQ(numbersOf(board->findGroup("11")), "0 5 ");
 }
 
-TEST_F(BoardUtilsTest, a_hint_shows_what_a_single_tap_takes_when_no_pair_is_left)
+TEST_F(BoardUtilsTest, a_hint_shows_single_tap_tiles_if_no_pair_is_left)
 {
     const std::function<void(ITile&)> changes[] = {[](ITile& tile) { tile.setExtraTime(); },
                                                    [](ITile& tile) { tile.setHelper(ITile::INCIDENTAL_BOMB); }};
     for (const auto& change : changes) {
-        lay("0.0,3.0,6.0", {"11", "12", "13"});
-        EXPECT_EQ(textOf(board->findGroup({})), "");
+        createBoard("0.0,3.0,6.0", {"11", "12", "13"});
+        EXPECT_EQ(numbersOf(board->findGroup({})), "");
         change(tile(1));
-        EXPECT_EQ(textOf(board->findGroup({})), "1 ");
-        EXPECT_EQ(textOf(board->findGroup("11")), "1 ");
+        EXPECT_EQ(numbersOf(board->findGroup({})), "1 ");
+        EXPECT_EQ(numbersOf(board->findGroup("11")), "1 ");
     }
 }
 
-TEST_F(BoardUtilsTest, counts_in_whole_percent)
+TEST_F(BoardUtilsTest, completePercent_is_an_integer)
 {
-    lay("0.0,3.0,6.0", {});
+    createBoard("0.0,3.0,6.0", {});
     board->removedTiles = 1;
     EXPECT_EQ(board->completePercent(), 33);
     EXPECT_EQ(board->tilesLeft(), 2);
-    lay("", {});
+    createBoard("", {});
     EXPECT_EQ(board->completePercent(), 0);
 }
 

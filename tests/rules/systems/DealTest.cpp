@@ -8,12 +8,11 @@
 
 namespace {
 
-/// All levels of the shipped worlds, dealt.
 struct Deal : ShippedLevels {
     Random random{1};
 };
 
-TEST_F(Deal, every_board_can_be_won_as_it_was_dealt)
+TEST_F(Deal, every_dealt_board_can_be_won)
 {
     for (const auto& [number, level] : levels)
         for (int deal = 0; deal < 10; ++deal) {
@@ -25,7 +24,7 @@ TEST_F(Deal, every_board_can_be_won_as_it_was_dealt)
         }
 }
 
-TEST_F(Deal, a_board_that_shall_be_lost_ends_with_as_many_tiles_as_asked_for)
+TEST_F(Deal, a_board_can_be_dealt_so_that_it_ends_with_a_given_number_of_tiles)
 {
     int found = 0, asked = 0;
     for (const auto& [number, level] : levels) {
@@ -46,10 +45,10 @@ TEST_F(Deal, a_board_that_shall_be_lost_ends_with_as_many_tiles_as_asked_for)
             EXPECT_FALSE(board.hasNextMatch()) << number;
         }
     }
-    EXPECT_GT(found, asked * 3 / 4); // small boards seldom have one, and then the game gives up
+    EXPECT_GT(found, asked * 3 / 4); // for small boards there is often no such deal
 }
 
-TEST_F(Deal, a_way_to_the_golden_pair_ends_with_it)
+TEST_F(Deal, the_match_sequence_ends_with_the_golden_pair)
 {
     const LevelVO& level = levels.at(50);
     for (int deal = 0; deal < 50; ++deal) {
@@ -62,7 +61,7 @@ TEST_F(Deal, a_way_to_the_golden_pair_ends_with_it)
     }
 }
 
-TEST_F(Deal, symbols_lie_on_as_many_tiles_as_the_level_says)
+TEST_F(Deal, each_symbol_is_on_as_many_tiles_as_the_level_defines)
 {
     LevelVO level = levels.at(50);
     level.pairs = {{{level.layout[0][0], level.layout[0][1]}, "11", true}};
@@ -79,8 +78,9 @@ TEST_F(Deal, symbols_lie_on_as_many_tiles_as_the_level_says)
         EXPECT_FALSE(tiles.contains(excluded)) << excluded;
 }
 
-/// Undo puts new tiles back, boosters turn some into tiles that are taken alone; then the player shuffles.
-TEST_F(Deal, a_board_can_be_won_again_whatever_happened_to_its_tiles)
+/// Undo adds new tiles to the board, and boosters replace tiles by ones that a single tap removes. After that, the
+/// player shuffles.
+TEST_F(Deal, a_changed_board_can_be_won_after_a_shuffle)
 {
     LevelVO level;
     level.layout = Serializer::deserializeLayout("0.0,2.0,4.0,6.0,8.0,10.0,0.2,2.2,4.2,6.2,8.2,10.2|2.0,4.0,6.0,8.0");
@@ -98,11 +98,11 @@ TEST_F(Deal, a_board_can_be_won_again_whatever_happened_to_its_tiles)
             auto pairs = PredictPairSystem::predictTiles(board, {}).way;
             pairs.resize((symbols.size() + 1) / 2);
             ASSERT_TRUE(board.takePairs(pairs));
-            std::vector<std::unique_ptr<ITile>> back;
+            std::vector<std::unique_ptr<ITile>> restored;
             for (size_t i = 0; i < symbols.size(); ++i) {
-                back.push_back(std::make_unique<ITile>(pairs[i / 2][i % 2]->place));
-                back[i]->setSymbol(symbols[i]);
-                board.grid().addTile(*back[i]);
+                restored.push_back(std::make_unique<ITile>(pairs[i / 2][i % 2]->place));
+                restored[i]->setSymbol(symbols[i]);
+                board.grid().addTile(*restored[i]);
             }
             const auto prediction = PredictPairSystem::reshuffleTiles(board, {4});
             ASSERT_TRUE(prediction.isSuccess) << what;
@@ -111,8 +111,8 @@ TEST_F(Deal, a_board_can_be_won_again_whatever_happened_to_its_tiles)
         }
 }
 
-/// The limits come from the game data. A tower has one free tile, so nothing can be moved to free a pair.
-TEST_F(Deal, ends_whatever_the_limits_are)
+/// The limit comes from the game data. A stack has only one free tile, so that no attempt can succeed.
+TEST_F(Deal, ends_even_if_the_limit_of_attempts_is_0_or_negative)
 {
     ProgramRun run;
     LevelVO tower;

@@ -6,14 +6,14 @@ namespace {
 
 using Values = DuplicateController::Values;
 
-TEST(DuplicateControllerTest, a_golden_pair_takes_two_tiles)
+TEST(DuplicateControllerTest, removes_two_tiles_for_the_golden_pair)
 {
     const std::pair<Values, Values> cases[] = {{{0, 36}, {1, 35}}, {{0, 20, 8}, {0, 21, 7}}, {{18}, {17}}, {{}, {}}};
     for (auto [values, expected] : cases)
         EXPECT_EQ(DuplicateController::convert_duplicate_value_to_gold(values), expected);
 }
 
-TEST(DuplicateControllerTest, a_list_is_made_to_fit_tiles_and_symbols)
+TEST(DuplicateControllerTest, adapts_the_list_to_the_number_of_tiles_and_symbols)
 {
     const struct {
         Values values;
@@ -29,7 +29,7 @@ TEST(DuplicateControllerTest, a_list_is_made_to_fit_tiles_and_symbols)
         {{6}, 20, 4, {0, 2, 2}},
         {{0, 0, 12}, 72, 10, {0, 0, 4, 6}},
         {{10, 20, 2}, 112, 25, {0, 19, 6}},
-        // What no list can do leaves it as it is.
+        // If it is impossible, the list is not changed.
         {{0, 3}, -2, 5, {0, 3}},
         {{0, 3}, 8, 0, {0, 3}},
         {{1}, 0, -1, {1}},
@@ -38,7 +38,7 @@ TEST(DuplicateControllerTest, a_list_is_made_to_fit_tiles_and_symbols)
         EXPECT_EQ(DuplicateController::create_valid_duplicate_values(values, tiles, symbols), expected) << tiles;
 }
 
-TEST(DuplicateControllerTest, a_designer_learns_which_presets_do_not_fit)
+TEST(DuplicateControllerTest, reports_presets_that_do_not_fit)
 {
     const struct {
         Values exact, flexible, values;
@@ -58,7 +58,7 @@ TEST(DuplicateControllerTest, a_designer_learns_which_presets_do_not_fit)
         EXPECT_EQ(DuplicateController::check_presets_duplicates_valid(exact, flexible, values, 144, 36), answer);
 }
 
-TEST(DuplicateControllerTest, presets_keep_their_tiles)
+TEST(DuplicateControllerTest, keeps_the_tiles_of_presets)
 {
     Values exact{1}, flexible{0, 2, 1};
     EXPECT_EQ(DuplicateController::create_valid_duplicate_values_with_presets(exact, flexible, {0, 0, 0}, 40, 12),
@@ -73,7 +73,7 @@ TEST(DuplicateControllerTest, presets_keep_their_tiles)
               (Values{2, 24}));
 }
 
-TEST(DuplicateControllerTest, saved_groups_are_counted_by_their_tiles)
+TEST(DuplicateControllerTest, converts_saved_groups_to_counts_of_tiles)
 {
     const std::pair<const char*, Values> cases[] = {
         {"0.1.1-0.3.1-11|0.1.3-0.3.3-0.5.3-0.7.3-", {1, 1}}, {"0.1.1-0.3.1-0.5.1-", {0, 0}}, {"", {}}};

@@ -6,7 +6,6 @@
 
 namespace {
 
-/// The marks that tasks put on boards.
 struct Tasks : ShippedLevels {
     ProgramRun run;
     Random random{1};
@@ -18,24 +17,24 @@ struct Tasks : ShippedLevels {
         level.tasks[task.type] = task;
         return level;
     }
-    static std::vector<TilePlace> marked(PlainBoard& board, ITile::Task mark)
+    static std::vector<TilePlace> tilesWithTask(PlainBoard& board, ITile::Task task)
     {
         std::vector<TilePlace> places;
         for (const ITile* tile : board.grid().getAllTilesByArray())
-            if (tile->task() == mark)
+            if (tile->task() == task)
                 places.push_back(tile->place);
         return places;
     }
 };
 
-TEST_F(Tasks, a_golden_pair_lies_where_the_designer_wants_it)
+TEST_F(Tasks, the_golden_pair_is_at_one_of_the_positions_that_the_designer_chose)
 {
     const LevelVO level = levelWith("0.0,2.0,4.0,6.0|2.0,4.0",
                                     {.type = TaskVO::COLLECT_GOLDEN_TASK, .params = "0.0.0-0.6.0-|1.2.0-0.4.0-"});
     std::set<int> seen;
     for (int deal = 0; deal < 20; ++deal) {
         PlainBoard board(level, {}, TaskVO::COLLECT_GOLDEN_TASK);
-        const auto golden = marked(board, ITile::Task::GOLD);
+        const auto golden = tilesWithTask(board, ITile::Task::GOLD);
         ASSERT_EQ(golden.size(), 2u);
         EXPECT_TRUE(golden[0] == (TilePlace{0, 0, 0}) ? golden[1] == (TilePlace{0, 6, 0})
                                                       : golden[1] == (TilePlace{1, 2, 0}));
@@ -44,34 +43,34 @@ TEST_F(Tasks, a_golden_pair_lies_where_the_designer_wants_it)
     EXPECT_EQ(seen.size(), 2u) << "either place has its turn";
 }
 
-/// None would ever become free beneath its own partner.
-TEST_F(Tasks, golden_tiles_by_chance_never_lie_on_each_other)
+/// A golden tile below its own partner could never become free.
+TEST_F(Tasks, random_golden_tiles_are_never_above_each_other)
 {
-    for (const char* places : {"", "0.0.0-0.9.9-"}) { // the second one lies nowhere
+    for (const char* places : {"", "0.0.0-0.9.9-"}) { // there is no tile at the second position
         LevelVO level = levelWith("0.0|0.0|0.0|0.0,10.10", {.type = TaskVO::COLLECT_GOLDEN_TASK, .params = places});
         for (int deal = 0; deal < 50; ++deal) {
             PlainBoard board(level, {}, TaskVO::COLLECT_GOLDEN_TASK);
-            const auto golden = marked(board, ITile::Task::GOLD);
+            const auto golden = tilesWithTask(board, ITile::Task::GOLD);
             ASSERT_EQ(golden.size(), 2u);
             EXPECT_EQ(golden[1], (TilePlace{3, 10, 10}));
         }
     }
 }
 
-TEST_F(Tasks, a_board_of_fixed_pairs_has_a_golden_one_as_well)
+TEST_F(Tasks, a_board_with_only_fixed_pairs_has_a_golden_pair)
 {
     LevelVO level = levelWith("0.0,2.0,4.0,6.0,9.0", {.type = TaskVO::COLLECT_GOLDEN_TASK});
     level.pairs = {{{{0, 0, 0}, {0, 2, 0}}, "11", true}, {{{0, 4, 0}, {0, 6, 0}}, "", true}};
     PlainBoard board(level, {}, TaskVO::COLLECT_GOLDEN_TASK);
-    const auto golden = marked(board, ITile::Task::GOLD);
+    const auto golden = tilesWithTask(board, ITile::Task::GOLD);
     ASSERT_EQ(golden.size(), 2u);
     EXPECT_EQ(golden[1].posX, golden[0].posX + 2);
 }
 
-TEST_F(Tasks, gems_stay_in_place_while_tiles_move_in_the_deal_and_go_with_them_afterwards)
+TEST_F(Tasks, gems_keep_their_position_during_the_deal_and_move_with_their_tiles_later)
 {
     PlainBoard board(levels.at(50), levels.at(50).suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);
-    const auto gems = marked(board, ITile::Task::GEM);
+    const auto gems = tilesWithTask(board, ITile::Task::GEM);
     EXPECT_EQ(gems.size(), static_cast<size_t>(levels.at(50).tasks.at(TaskVO::COLLECT_GEMS_TASK).amount));
     const auto shuffle = [&board] {
         TileGrid& grid = board.grid();
@@ -88,14 +87,14 @@ TEST_F(Tasks, gems_stay_in_place_while_tiles_move_in_the_deal_and_go_with_them_a
         board.restoreTasks();
     };
     shuffle();
-    EXPECT_TRUE(std::ranges::is_permutation(marked(board, ITile::Task::GEM), gems));
+    EXPECT_TRUE(std::ranges::is_permutation(tilesWithTask(board, ITile::Task::GEM), gems));
     board.initComplete();
     shuffle();
-    EXPECT_EQ(marked(board, ITile::Task::GEM).size(), gems.size());
-    EXPECT_FALSE(std::ranges::is_permutation(marked(board, ITile::Task::GEM), gems));
+    EXPECT_EQ(tilesWithTask(board, ITile::Task::GEM).size(), gems.size());
+    EXPECT_FALSE(std::ranges::is_permutation(tilesWithTask(board, ITile::Task::GEM), gems));
 }
 
-TEST_F(Tasks, an_undo_takes_back_collected_gems)
+TEST_F(Tasks, undo_subtracts_collected_gems)
 {
     PlainBoard board(levels.at(50), levels.at(50).suitsDuplicate, TaskVO::COLLECT_GEMS_TASK);
     const TileGrid::Tiles all = board.grid().getAllTilesByArray();
@@ -108,7 +107,7 @@ TEST_F(Tasks, an_undo_takes_back_collected_gems)
     EXPECT_EQ(task.left(), before);
 }
 
-TEST_F(Tasks, no_more_is_asked_for_than_the_board_holds)
+TEST_F(Tasks, the_amount_of_a_task_is_limited_by_the_board)
 {
     const struct {
         const char* type;
