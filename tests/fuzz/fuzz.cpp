@@ -50,7 +50,7 @@ bool hasFormat(const fs::path& file)
 
 void collectSamples(const fs::path& samples)
 {
-    constexpr uintmax_t MAX_SAMPLE_BYTES = 60'000; // bytes
+    constexpr uintmax_t MAX_SAMPLE_BYTES = 60'000; // larger files would slow the fuzzer down
     fs::remove_all(samples);
     fs::create_directories(samples);
     int number = 0;

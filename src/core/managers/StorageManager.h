@@ -100,7 +100,7 @@ protected:
     virtual void writeGameData() {}
 
 private:
-    bool _isChanged = false; // since the last write
+    bool _isChanged = false; // data was changed since the last write
 
     /// Returns a member of the record, and first sets it to `otherwise` if it is missing or empty.
     static Value ask(const Value& record, std::string_view key, const Value& otherwise);

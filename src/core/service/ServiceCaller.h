@@ -49,7 +49,7 @@ public:
     /// forever.
     static constexpr int RETRY_NO = 1;
     inline static Static<std::vector<int>> RETRY_DELAYS{{0, 1, 1, 2, 3, 5, 10}}; // seconds
-    inline static Static<int> INTERNET_CONNECTION_TIMEOUT{15};                   // seconds between endless retries
+    inline static Static<int> INTERNET_CONNECTION_TIMEOUT{15}; // seconds before each retry if `RETRY_NO` is -1
     /// The ids of players without an account contain this word.
     static constexpr std::string_view REGISTERED_GUEST_PREFIX = "GUEST";
 

@@ -42,7 +42,7 @@ double ClipFrameAnimator::playReverseTo(int frameCount, double delay, std::optio
 
 void ClipFrameAnimator::playEaseBack(int frame, double duration, double delay, std::function<void()> onComplete)
 {
-    constexpr double STEP = 0.3; // seconds
+    constexpr double STEP = 0.3; // duration of the first and of the last movement, in seconds
     const int start = currentFrame();
     const int swing = static_cast<int>(MathUtil::clampNumber((frame - start) / 10.0, 3, 5));
     Timeline way = timeline();

@@ -135,7 +135,7 @@ void Group::layOutGrid()
 
 void Group::centerShortRows()
 {
-    std::map<size_t, double> widths; // of each row
+    std::map<size_t, double> widths; // the width of each row
     const auto perLine = static_cast<size_t>(_perLine);
     for (size_t i = 0; i < childCount(); ++i)
         widths[i / perLine] = std::max(widths[i / perLine], childAt(i)->x() + widthOf(*childAt(i)));

@@ -41,7 +41,7 @@ public:
 
 private:
     const Ref<Image> _bar, _meter;
-    const Point _size; // of the full meter
+    const Point _size; // the size of the full meter
     const Axis _axis;
     const bool _isInverted;
     double _min = 0, _max = 1, _current = 0;

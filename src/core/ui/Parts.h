@@ -12,7 +12,7 @@
 /// Creates the children of a view. Position, size and text style of each child come from the layout entry with the
 /// names of the view and the child:
 ///
-///     const Parts parts(*this, "LogoutPanel");
+///     const LayoutParts parts(*this, "LogoutPanel");
 ///     parts.frame("imagesSupport");
 ///     parts.text("txtBody", texts.getLang("panel_logout_body"));
 class Parts {

@@ -70,7 +70,7 @@ TEST_F(PopUpManagerTest, the_background_fades_smoothly_and_stays_dark_between_tw
 {
     layers.addChild(make<Quad>(400, 300, 0xffffff), 0);
     Ref<TestPanel> below = open();
-    below->setX(20); // beside the other one
+    below->setX(20); // its left edge stays visible beside the other panel
     double stageBrightness = 1, panelBrightness = 1;
     const auto playFrames = [&](double seconds) {
         constexpr double FRAME = 1.0 / 60, MAX_CHANGE = 0.1;

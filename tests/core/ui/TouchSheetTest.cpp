@@ -333,7 +333,7 @@ TEST_F(TouchSheetTest, can_be_disposed_by_its_own_listeners)
 /// One of the fingers taps once more while the map is still being zoomed out.
 TEST_F(TouchSheetTest, the_viewport_stays_covered_after_a_drag_and_quick_pinches)
 {
-    sheet->scrollerTolerance = -2; // room for rounding
+    sheet->scrollerTolerance = -2; // rounding errors must not uncover the viewport
     for (const double pause : {0.0, 0.1, 0.2, 0.35})
         for (const int last : {1, 2}) {
             sheet->autoZoom({1600, 750});
@@ -358,7 +358,7 @@ TEST_F(TouchSheetTest, the_viewport_stays_covered_after_two_quick_swipes_at_a_lo
 {
     TouchSheet::DOUBLE_TAP_TO_ZOOM = true;
     sheet->zoomTolerance = 0.5;
-    sheet->scrollerTolerance = -2; // room for rounding
+    sheet->scrollerTolerance = -2; // rounding errors must not uncover the viewport
     application.setFrame(1.0 / 12);
     for (int phase = 0; phase < 10; ++phase)
         for (const double x : {300, 1000, 1700})
@@ -381,7 +381,7 @@ TEST_F(TouchSheetTest, the_viewport_stays_covered_during_random_touches)
 {
     TouchSheet::DOUBLE_TAP_TO_ZOOM = true;
     sheet->zoomTolerance = 0.5;
-    sheet->scrollerTolerance = -2; // room for rounding
+    sheet->scrollerTolerance = -2; // rounding errors must not uncover the viewport
     std::mt19937 chance;
     const auto draw = [&](unsigned count) { return chance() % count; };
     for (unsigned seed = 0; seed < 200 && !HasFailure(); ++seed) {
