@@ -42,10 +42,10 @@ void LayersManager::destroyLayers()
         top->dispose();
 }
 
-void LayersManager::shiftLayer(int layer, Point place)
+void LayersManager::shiftLayer(int layer, Point position)
 {
     if (Container* found = getLayer(layer))
-        found->setPosition(place);
+        found->setPosition(position);
 }
 
 void LayersManager::removeEmptyLayer(int layer)

@@ -21,7 +21,7 @@ public:
     Ref<Container> addLayer(int index, Point offset = {});
     /// Removes all layers without disposing the objects in them.
     void destroyLayers();
-    void shiftLayer(int layer, Point place);
+    void shiftLayer(int layer, Point position);
     void removeEmptyLayer(int layer);
     void checkEmptyLayers();
 

@@ -24,9 +24,9 @@ constexpr size_t OPENING = 0, CLOSING = 1;        // indexes of `PanelOptions::d
 constexpr double LARGEST = 0.97;                  // the largest size of a panel, as a part of the stage's size
 constexpr double AT_ONCE = 0.05; // a panel that opens so many seconds after another one closes replaces it
 
-double duration(const Panel& panel, size_t way)
+double duration(const Panel& panel, size_t index)
 {
-    return way < panel.durations.size() ? panel.durations[way] : PopUpManager::TRANSITION_DURATION;
+    return index < panel.durations.size() ? panel.durations[index] : PopUpManager::TRANSITION_DURATION;
 }
 
 } // namespace

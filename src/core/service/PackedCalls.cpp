@@ -11,9 +11,9 @@ Value PackedCalls::pack(std::span<const Value> calls)
     return Value::record({{"packed", Value::bytes(Zlib::pack(Amf3::write(list)))}});
 }
 
-Value PackedCalls::open(const Value& place)
+Value PackedCalls::open(const Value& entry)
 {
-    const auto bytes = Zlib::unpack(place["packed"].view());
+    const auto bytes = Zlib::unpack(entry["packed"].view());
     const auto calls = bytes ? Amf3::read(*bytes) : std::nullopt;
     return calls && calls->isList() ? *calls : Value::list();
 }

@@ -8,7 +8,7 @@
 /// change. Without the compression this would take too long for a player who has been offline for months.
 struct PackedCalls {
     static Value pack(std::span<const Value> calls);
-    static bool isPacked(const Value& place) { return place.has("packed"); }
+    static bool isPacked(const Value& entry) { return entry.has("packed"); }
     /// Returns the calls, or an empty list if the entry is damaged.
-    static Value open(const Value& place);
+    static Value open(const Value& entry);
 };
