@@ -396,7 +396,7 @@ void PopUpManager::moveBackground(size_t place)
     layer.moveChild(*_background, place);
     if (_darkness == 0)
         return;
-    const bool isBack = layer.indexOf(*_formerBackground) == place - 1; // to the place where it is still fading out
+    const bool isBack = layer.indexOf(*_formerBackground) == place - 1; // where it is still fading out
     const double share = isBack ? _formerBackground->alpha() / _darkness : 0;
     layer.addChildAt(_formerBackground, former < place ? former : former + 1);
     spreadBackground(share);

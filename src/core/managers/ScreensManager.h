@@ -50,7 +50,7 @@ public:
     }
 
 private:
-    static constexpr double HIDE_BEFORE = 0.2; // the old screen is hidden so many seconds before the loading begins
+    static constexpr double HIDE_BEFORE = 0.2; // seconds between hiding the old screen and loading
 
     LayersManager& _layers;
     EventSender& _dispatcher;

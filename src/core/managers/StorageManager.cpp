@@ -12,7 +12,7 @@ namespace {
 /// The field for the contents of opened chests. It has a line for each level: "12:item1,0,undo".
 constexpr const char* CHESTS = "chests";
 
-constexpr const char* NAMELESS = "GUDID"; // the prefix of an id that the game has made because the device has none
+constexpr const char* NAMELESS = "GUDID"; // for devices that don't have an id themselves
 
 std::string writeChests(std::string_view level, const Value& names)
 {

@@ -24,7 +24,7 @@ public:
     /// record and discard everything that belongs to the last player.
     struct Player {
         static constexpr EventType<Player> BEGINS{"playerBegins"};
-        Value answer = {}; // the player's record as the server has just sent it; if empty, use the one on the device
+        Value answer = {}; // the record that the server has just sent; if empty, use the one on the device
     };
 
     /// The version of the stored data's format; the oldest format has no version. When you change the format,

@@ -87,7 +87,7 @@ private:
     Rect _viewport;
     const bool _isClipped;
     Point _position;              // the point that was shown last, for `haveToMove`
-    std::optional<MapPos> _focus; // what the game has moved into view; empty after the player has scrolled or zoomed
+    std::optional<MapPos> _focus; // what the game has moved into view; empty after the player has moved it
     double _lastPress = -1000;    // seconds
     std::optional<int> _finger;   // the id of the touch that drags the content
     std::optional<Point> _press, _dragOrigin;
