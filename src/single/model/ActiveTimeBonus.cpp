@@ -67,7 +67,8 @@ void ActiveTimeBonus::tick()
         CallsMap::current().awardActiveTimeBonus(
             *this, [this](const Value&) { onAward(); },
             [this] {
-                _dispatcher.send(UserEvent::OUT_OF_DATE); // it may have been given all the same
+                _dispatcher.send(
+                    UserEvent::OUT_OF_DATE); // the server may have given the bonus although its answer was lost
                 restart();
             });
 }
@@ -85,7 +86,7 @@ void ActiveTimeBonus::onAward()
     restart();
 }
 
-/// The map shows how far it is.
+/// The map shows the progress towards the bonus.
 void ActiveTimeBonus::tellMap() const
 {
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)

@@ -7,8 +7,8 @@
 
 #include <string>
 
-/// Coins for minutes of active play. The time counts while the player touches something now and then, beyond the start
-/// screen and with a network. This build does without it.
+/// Gives coins after some minutes of active play. Time counts while the player touches the screen now and then, is
+/// online, and is not on the start screen. Switched off in this build.
 class ActiveTimeBonus : public Owner, public Current<ActiveTimeBonus> {
 public:
     inline static Static<bool> ENABLE_ACTIVE_TIME_AWARD{false};
@@ -16,7 +16,7 @@ public:
 
     explicit ActiveTimeBonus(EventSender& dispatcher);
 
-    /// Begins to count anew.
+    /// Begins to count the time again from 0.
     void restart();
     void stopActiveTimer();
     bool activeTimeRunning() const { return _timer.isRunning(); }
@@ -26,8 +26,8 @@ public:
 private:
     EventSender& _dispatcher;
     Timer _timer;
-    double _progress = 0; // up to 1
-    double _lastTouch = 0;
+    double _progress = 0;  // part of the time until the bonus, from 0 to 1
+    double _lastTouch = 0; // `_progress` at the last touch
 
     bool canCount() const;
     void onTouch();

@@ -29,8 +29,8 @@ static const Wiring::Player player{Wiring::OFFERS,
 
 namespace {
 
-constexpr int MOST_TRIES = 31;   // one a second, until a film is there
-constexpr double NEXT_LOAD = 30; // seconds after none could be had
+constexpr int MOST_TRIES = 31;   // one each second until an ad is loaded
+constexpr double NEXT_LOAD = 30; // seconds after a failure
 constexpr auto NEXT_QUESTION = 30s;
 
 } // namespace
@@ -48,7 +48,7 @@ AdMediationModel::AdMediationModel(EventSender& dispatcher) : _dispatcher(dispat
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &AdMediationModel::tellChanges);
 }
 
-// ---- what is offered
+// ---- offered placements
 
 void AdMediationModel::load(const Value& initData)
 {
@@ -56,7 +56,7 @@ void AdMediationModel::load(const Value& initData)
     _waits.clear();
     for (const AdPlacementVO& placement : _placements)
         _waits[placement.name] = Wait(placement.cooldown);
-    later(0, &AdMediationModel::tellChanges); // when all else is loaded
+    later(0, &AdMediationModel::tellChanges); // when the other models have read their parts of the answer
     listen(_dispatcher, GameEvent::ADS, &AdMediationModel::onLevelEnd);
     listen(_dispatcher, UserEvent::USER_DATA_CHANGE, &AdMediationModel::tellChanges);
 }
@@ -68,7 +68,8 @@ void AdMediationModel::tick()
     tellChanges();
 }
 
-/// Whatever has changed them: the player's coins or levels, time, the network, or a film that has come or gone.
+/// Notifies views if other placements are ready than before: that depends on the player's coins and levels, on time, on
+/// the network and on loaded ads.
 void AdMediationModel::tellChanges()
 {
     std::set<std::string> ready;
@@ -97,13 +98,13 @@ bool AdMediationModel::isReady(const std::string& name) const
     if (!getItem(name) || !Context::isOnline() || _kit == Kit::REFUSED || _kit == Kit::FAILED)
         return false;
     if (_kit != Kit::STARTED && Context::config()["ADS_FLOW_GDPR_ON"])
-        return true; // whoever taps is asked first
+        return true; // a tap on the offer asks for consent first
     if (name == AD_INTERESTIAL)
         return Ads::current().isReady(Ads::Kind::INTERSTITIAL);
     return !_rewarded.isMissing || Ads::current().isReady(Ads::Kind::REWARDED);
 }
 
-// ---- the kit
+// ---- ad SDK
 
 void AdMediationModel::init()
 {
@@ -131,7 +132,7 @@ void AdMediationModel::onConsent(ConsentFlow::End end)
 void AdMediationModel::askAgainLater()
 {
     _nextQuestion.stop();
-    _kit = Kit::FAILED; // until then things have their price
+    _kit = Kit::FAILED; // until then views show prices instead of ads
     _nextQuestion = timer(NEXT_QUESTION, [this] {
         if (_kit != Kit::FAILED)
             return;
@@ -206,18 +207,18 @@ void AdMediationModel::leaveFilm()
 {
     if (!_adsShowing || _running->isClosed)
         return;
-    if (_kit == Kit::STARTING) // and the consent service is silent
+    if (_kit == Kit::STARTING) // the consent service does not answer
         askAgainLater();
-    if (_rewarded.isShowing) // which goes on
+    if (_rewarded.isShowing) // the ad itself goes on
         return endWait();
     close(Ads::Kind::REWARDED);
-    _rewarded.isMissing = true; // he has waited long enough to be told a price
+    _rewarded.isMissing = true; // views show prices instead of ads, so that the player need not wait again
 }
 
 bool AdMediationModel::isFilmComing() const
 {
-    constexpr double LONGEST = 10; // seconds until its first picture
-    return _rewarded.isShowing && !_rewarded.isSeen && Clock::current().seconds() - _rewarded.since < LONGEST;
+    constexpr double APPEAR_TIMEOUT = 10; // seconds
+    return _rewarded.isShowing && !_rewarded.isSeen && Clock::current().seconds() - _rewarded.since < APPEAR_TIMEOUT;
 }
 
 void AdMediationModel::onFilmReady(const Ads::Event& event)
@@ -232,12 +233,13 @@ void AdMediationModel::onFilmFailed(const Ads::Event& event)
 {
     Film& film = filmOf(event.kind);
     if (film.isWanted || film.isShowing)
-        return fail(event.kind); // which asks for the next one
+        return fail(event.kind); // loads the next ad
     film.isMissing = true;
     film.nextLoad = later(NEXT_LOAD, &AdMediationModel::loadFilm, event.kind);
 }
 
-/// No countdown runs on below it. It may come late, when the player has given it up and is back in his level.
+/// Pauses all animations and countdowns behind the ad. The ad may appear late, when the player has stopped waiting for
+/// it and plays on.
 void AdMediationModel::onShown(const Ads::Event& event)
 {
     begin(event.kind);
@@ -245,7 +247,7 @@ void AdMediationModel::onShown(const Ads::Event& event)
     Tweens::current().pause();
 }
 
-/// From a call, and the film goes on.
+/// The player returns to the game, for example after a phone call. If an ad is still open, the game stays paused.
 void AdMediationModel::onReturn()
 {
     if (isFilmRunning())
@@ -255,22 +257,22 @@ void AdMediationModel::onReturn()
 void AdMediationModel::onCompleted(const Ads::Event&)
 {
     if (!_running || _running->isCompleted ||
-        (!_rewarded.isShowing && !_running->isClosed)) // of a film that was left before
+        (!_rewarded.isShowing && !_running->isClosed)) // the event belongs to an earlier ad
         return;
     book();
     _dispatcher.send(AdsEvent::UN_PAUSE);
     checkRewardAfterComplete();
 }
 
-/// Whoever touches the game sees no film: its end was never told. One who waits for its first picture can leave it by
-/// the cross.
+/// If a touch reaches the game, no ad covers it: the ad has ended without a report. Not so while the player waits for a
+/// rewarded ad to appear, which the close button of the waiting panel ends.
 void AdMediationModel::onTouch()
 {
-    constexpr double LAST_TAPS = 1; // seconds in which the film may still be coming
+    constexpr double APPEAR_SECONDS = 1; // until then a touch can come before the ad has appeared
     for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL}) {
         const Film& film = filmOf(kind);
         const bool isAwaited = kind == Ads::Kind::REWARDED && _adsShowing && !film.isSeen;
-        if (!isAwaited && Clock::current().seconds() - film.since >= LAST_TAPS)
+        if (!isAwaited && Clock::current().seconds() - film.since >= APPEAR_SECONDS)
             onDismissed({kind});
     }
 }
@@ -281,15 +283,15 @@ void AdMediationModel::onDismissed(const Ads::Event& event)
         close(event.kind);
 }
 
-/// None could be had, or it broke off. The next one may do so as well: what has a film instead of a price has that for
-/// a while.
+/// There was no ad, or it was interrupted. The next one may fail as well, so views that can show a price instead of the
+/// ad do so for a while.
 void AdMediationModel::fail(Ads::Kind kind)
 {
-    constexpr int PAUSE = 30; // seconds
+    constexpr int PRICE_SECONDS = 30;
     if (kind == Ads::Kind::REWARDED && _running && !_running->isCompleted) {
         _running->hasFailed = true;
         if (_running->placement.maxCoins)
-            _waits[_running->placement.name] = Wait(PAUSE);
+            _waits[_running->placement.name] = Wait(PRICE_SECONDS);
     }
     close(kind);
 }
@@ -349,7 +351,8 @@ void AdMediationModel::endPlacement()
     _adsShowing = false;
 }
 
-/// The server hears of the placement and gives the same, so both are done in one turn.
+/// Gives the reward. The server gives the same when it is told of the placement, so both must happen in the same frame:
+/// otherwise the game could be closed in between.
 void AdMediationModel::book()
 {
     const AdPlacementVO& placement = _running->placement;
@@ -363,7 +366,7 @@ void AdMediationModel::book()
         _running->earn();
 }
 
-/// The player must have seen the film to its end and have closed it. Then he sees what it has brought.
+/// Shows the reward once the ad was watched to its end and closed.
 void AdMediationModel::checkRewardAfterComplete()
 {
     if (!_running->isCompleted || !_running->isClosed || std::exchange(_running->isPaid, true))
@@ -386,7 +389,7 @@ void AdMediationModel::addLocalReward(const AdPlacementVO::Award& award)
         HelpersModel::current().awardHelper(award.name, award.amount);
 }
 
-/// Between two levels.
+/// Sometimes shows an interstitial ad between two levels.
 void AdMediationModel::onLevelEnd()
 {
     const AdPlacementVO* placement = getItem(AD_INTERESTIAL);

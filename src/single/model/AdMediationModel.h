@@ -16,8 +16,8 @@
 #include <string>
 #include <vector>
 
-/// The films that players watch for a reward: which are offered, how they run, what they bring. Also those that come
-/// between two levels.
+/// Shows rewarded ads and gives the rewards for them, and decides which ad placements are offered now. Also shows
+/// interstitial ads between levels.
 class AdMediationModel : public Owner, public Current<AdMediationModel> {
 public:
     static constexpr const char* AD_COINS = "adCoins";
@@ -31,7 +31,7 @@ public:
     static constexpr const char* AD_REFILL_ENERGY = "adRefillEnergy";
     static constexpr const char* AD_INTERESTIAL = "interstitial";
 
-    /// The kit's names for this game and its places, by platform.
+    /// The ids of this game and its ad units at the ad SDK, by platform.
     struct KitIds {
         std::string application, interstitial, rewarded;
     };
@@ -39,72 +39,75 @@ public:
 
     explicit AdMediationModel(EventSender& dispatcher);
 
-    /// Takes the offers from the server's answer. Without one there are none.
+    /// Reads the placements from the server's answer. Without an answer there are no ads.
     void load(const Value& initData);
-    /// Asks for consent and prepares the first films, once in a run.
+    /// Asks the player for consent, starts the ad SDK and loads the first ads, unless this was done before.
     void init();
 
-    /// None while it is not offered.
+    /// Returns nullptr while the placement is not offered.
     const AdPlacementVO* getItem(const std::string& name) const;
-    /// The player can have it now: it is offered to him, and a film would come, perhaps after a moment. Whoever shows
-    /// it, or a price in its place, asks again at each `AdsEvent::UPDATE_ADS_READY`.
+    /// The placement is offered, and an ad can be shown, perhaps after a moment. Views that show the offer, or a price
+    /// instead of it, have to ask again at each `AdsEvent::UPDATE_ADS_READY`.
     bool isReady(const std::string& name) const;
     static int getCoins(const AdPlacementVO& placement)
     {
         return placement.awards.empty() ? 0 : placement.awards.front().amount;
     }
 
-    /// Runs a placement, unless another one is running. `FilmPanel` does so for whoever offers one. The first function
-    /// shows what the player has earned, the second one is called when it has ended, or when there was no film. The
-    /// last one gives what the placement itself does not, at the film's end: many leave the game from its last picture.
+    /// Shows the ad of a placement and gives the reward, unless another placement is running.
+    /// `callBack`: shows the reward after the ad was closed.
+    /// `callDismiss`: called at the end, also if there was no ad.
+    /// `earn`: gives rewards that the placement itself does not contain. It is called as soon as the ad was watched,
+    /// because many players close the game before they close the ad.
     void showAdsAndGetAward(const std::string& name, std::function<void()> callBack = {},
                             std::function<void()> callDismiss = {}, std::function<void()> earn = {});
-    /// Also before its film is there.
+    /// A placement is running, also while its ad is still loading.
     bool adsShowing() const { return _adsShowing; }
-    /// The player waits no more: for a film that does not come, or for the end of one, which pays should it come yet.
+    /// Stops waiting for an ad that does not appear, or whose end is not reported. If the end is reported later, the
+    /// player still gets the reward.
     void leaveFilm();
-    /// The device was asked for it just now, and will show it even if nobody waits any more.
+    /// The ad SDK was told a moment ago to show an ad. It will do so even if the player stops waiting.
     bool isFilmComing() const;
-    /// None came to whoever waited last, or it broke off.
+    /// The last placement got no ad, or the ad was interrupted.
     bool hasFilmFailed() const { return _running && _running->hasFailed; }
-    /// From the moment at which the device was asked to show it. The game stands still until it has ended.
+    /// True from the moment the ad SDK is told to show an ad until the ad has ended. The game is paused meanwhile.
     bool isFilmRunning() const { return _rewarded.isShowing || _interstitial.isShowing; }
 
 private:
     enum class Kit {
         NOT_STARTED,
-        STARTING, // the player's consent is asked for
+        STARTING, // the player is asked for consent
         STARTED,
-        REFUSED,
-        FAILED // for a moment; then the player can be asked again
+        REFUSED, // without consent there are no ads until the game is closed
+        FAILED   // the question failed; it can be repeated after `CONSENT_RETRY_DELAY`
     };
     struct Running {
         AdPlacementVO placement;
         std::function<void()> callBack, callDismiss, earn;
         bool isCompleted = false, isClosed = false, isPaid = false, hasFailed = false;
     };
-    struct Film {              // of one kind
-        bool isWanted = false; // as soon as the kit has started and one is there
+    struct Film {              // the state of the rewarded or the interstitial ad
+        bool isWanted = false; // show an ad as soon as the ad SDK has started and has loaded one
         bool isShowing = false;
-        bool isSeen = false;    // its first picture has come
-        bool isMissing = false; // none came; else there is one, or the next one is on its way
-        double since = 0;       // seconds
+        bool isSeen = false;    // the ad has appeared on the screen
+        bool isMissing = false; // loading has failed; otherwise an ad is loaded or loading
+        double since = 0;       // when the ad SDK was told to show the ad, in seconds
         int tries = 0;
-        Timer nextTry;        // to show it
-        DelayedCall nextLoad; // after one that brought none
+        Timer nextTry;        // tries to show the ad again
+        DelayedCall nextLoad; // loads again after a failure
     };
 
     EventSender& _dispatcher;
     std::vector<AdPlacementVO> _placements;
-    std::map<std::string, Wait> _waits; // for each placement to be offered again
-    std::set<std::string> _told;        // those that were ready when it was last told
+    std::map<std::string, Wait> _waits; // until each placement is offered again
+    std::set<std::string> _told;        // placements that were ready when views were last notified
     ConsentFlow _consent;
     Kit _kit = Kit::NOT_STARTED;
-    Timer _nextQuestion;             // to the player, for his consent
-    std::optional<Running> _running; // also after its film, until the next one
+    Timer _nextQuestion;             // until the player can be asked for consent again
+    std::optional<Running> _running; // stays after its end until the next placement begins
     bool _adsShowing = false;
     Film _rewarded, _interstitial;
-    int _interstitials = 0; // tried in this run
+    int _interstitials = 0; // interstitial ads since the game was started
 
     void tick();
     void tellChanges();

@@ -41,7 +41,7 @@ std::vector<std::string> AdsModel::networksFor(const AdEvent& occasion) const
     return isDue ? networksOf(*trigger) : std::vector<std::string>();
 }
 
-/// None of them is part of this build.
+/// This build contains no ad network.
 bool AdsModel::canShow(const std::vector<std::string>&)
 {
     return false;

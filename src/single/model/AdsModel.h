@@ -7,31 +7,33 @@
 
 struct AdEvent;
 
-/// The occasions for which the server plans adverts, such as the map's own button. Whoever meets one tells it by
-/// "triggerAd". No network of this build can show such an advert; films with a reward come from `AdMediationModel`.
+/// Occasions on which the server wants ads to be shown, such as a tap on the map's ad button. The event "triggerAd"
+/// reports such an occasion. This build has no ad network for them, so nothing is shown. For rewarded ads see
+/// `AdMediationModel`.
 class AdsModel : public Owner, public Current<AdsModel> {
 public:
     static constexpr const char *MAP_AD_TRIGGER = "MapAd", *LEVEL_ATTEMPT_TRIGGER = "LevelAttempt",
                                 *DAILY_BONUS_COLLECT_TRIGGER = "DailyBonusCollect",
                                 *REJECT_LIVES_BUYING_TRIGGER = "RejectLivesBuying", *APP_LAUNCH_TRIGGER = "AppLaunch";
 
-    static constexpr bool ENABLE_ADS = true;    // takes plans at all
-    inline static Static<bool> SHOW_ADS{false}; // as the server says
+    static constexpr bool ENABLE_ADS = true;    // if false, the server's configuration is ignored
+    inline static Static<bool> SHOW_ADS{false}; // set by the server
 
     explicit AdsModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
-    /// The server's plans, once in a run.
+    /// Reads the server's configuration. Later ones are ignored until the game is started again.
     void loadAdsConfig(const Value& config);
     bool isTriggerActive(const std::string& name) const { return SHOW_ADS && find(name); }
-    /// The networks that could show an advert on this occasion. Chance decides, too.
+    /// The ad networks that may show an ad on this occasion. Often there are none, because `TriggerVO::probability`
+    /// decides at random.
     std::vector<std::string> networksFor(const AdEvent& occasion) const;
-    /// The player has come to the map. Tried again every second, until a network shows something.
+    /// Called when the player comes to the map. Tries every second until an ad network can show an ad.
     void tryAppLaunchTrigger();
 
 private:
     EventSender& _dispatcher;
     bool _isLoaded = false;
-    std::vector<std::string> _networks; // that are active
+    std::vector<std::string> _networks; // active ad networks
     std::vector<TriggerVO> _triggers;
 
     const TriggerVO* find(const std::string& name, const Value& param = {}) const;

@@ -25,6 +25,6 @@ void Awards::leaveNone()
 {
     for (const UserModel::News news : {UserModel::WELCOME, UserModel::PURCHASE})
         UserModel::current().tellOfCoins(news);
-    DailyBonusModel::current().settle(); // with all that is under way
+    DailyBonusModel::current().settle(); // also lands coins and lives
     SubscriptionModel::current().showAwarding = false;
 }

@@ -2,11 +2,12 @@
 
 #include "model/vos/RewardVO.h"
 
-/// What a player wins and the server counts by itself. It is his at once, whatever is still shown of it.
+/// Gives the player rewards that the server adds to its own record by itself. They count at once, although coins and
+/// lives are shown in their bars only when they have landed there.
 struct Awards {
-    /// Coins and lives are under way until somebody lands them.
+    /// Gives a reward. Its coins and lives have to be landed, by a view or by `landAll`.
     static void take(const RewardVO& reward);
     static void landAll();
-    /// Before somebody else plays: nothing flies to him that is another one's.
+    /// Called before another player signs in: lands all, so that the next player does not see what this one has won.
     static void leaveNone();
 };

@@ -28,12 +28,12 @@ static const Wiring::Player player{Wiring::ACCOUNT, [](const Value& answer) {
                                            answer["config"]["crossPromoEndpoint"].text());
                                    }};
 
-/// As the document names its parts.
+/// A promoted game. The fields have the names of the JSON document.
 struct CrossPromotionModel::Game {
     std::string game_name;
     double weight = 0;
-    bool force = false; // the slot shows no others
-    Value urls;         // the first is the list of its pictures
+    bool force = false; // if any game of a slot has this, the slot shows only such games
+    Value urls;         // the first entry is a list of pictures in several sizes
     std::string game_mob_ios_url, game_mob_android_url;
 
     static void fields(auto&& field)
@@ -46,7 +46,7 @@ struct CrossPromotionModel::Game {
         field("game_mob_android_url", &Game::game_mob_android_url);
     }
 
-    /// How many of a hundred tickets it has in the draw.
+    /// The weight for the random choice.
     double places() const { return weight > 0 ? std::trunc(std::min(weight, 1e6) * 100) : 0; }
     std::string bestPicture() const;
 };
@@ -62,7 +62,7 @@ bool isForThisDevice(const Value& picture)
 
 } // namespace
 
-/// The one whose size is nearest to the frame's.
+/// The address of the picture whose size is closest to the frame in the panel.
 std::string CrossPromotionModel::Game::bestPicture() const
 {
     constexpr int TOO_FAR = 10000;
@@ -85,7 +85,7 @@ std::string CrossPromotionModel::Game::bestPicture() const
     return best;
 }
 
-// ---- the games
+// ---- list of games
 
 void CrossPromotionModel::loadCrossPromoData(const std::string& endpoint)
 {
@@ -139,7 +139,7 @@ bool CrossPromotionModel::hasPromoGames(const std::string& slot, bool multiple) 
     return gamesOf(slot).size() > (multiple ? 1 : 0);
 }
 
-// ---- the one that is shown
+// ---- shown game
 
 std::string CrossPromotionModel::getPromoGame(const std::string& slot, Image& picture)
 {
@@ -165,7 +165,7 @@ std::string CrossPromotionModel::getNextGame(const std::string& slot, Image& pic
     return show(games[static_cast<size_t>((next + count) % count)], picture);
 }
 
-/// A picture that is slow must not cover that of a game chosen since.
+/// Shows the game's picture once it is loaded, unless another game was chosen meanwhile.
 std::string CrossPromotionModel::show(std::shared_ptr<const Game> game, Image& picture)
 {
     _current = game;

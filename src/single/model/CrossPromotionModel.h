@@ -12,33 +12,33 @@
 
 class Image;
 
-/// Our other games, shown where a player may like another one. A server of their own tells which are shown in which
-/// slot, and how often.
+/// Promotes our other games. A separate server decides which games are shown in which slot, and how often.
 class CrossPromotionModel : public Owner, public Current<CrossPromotionModel> {
 public:
     static constexpr const char *OUT_OF_LIVES_SLOT = "out_of_lives", *MORE_GAMES_SLOT = "more_games",
-                                *START_GAME_SLOT = "in_game"; // as soon as they are known on the map
+                                *START_GAME_SLOT = "in_game"; // shown on the map as soon as the games are loaded
 
-    /// Also after a level.
+    /// Shows other games after a level, too.
     inline static Static<bool> ENABLE_CROSS_PROMOTION{false};
 
     explicit CrossPromotionModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
-    /// Asks for this player's games. Without an address, or without an answer, there are none.
+    /// Loads the games for this player. Without an address or an answer there are none.
     void loadCrossPromoData(const std::string& endpoint);
-    /// A list of games for each slot, as JSON; slots that it lacks stay as they are.
+    /// Reads a JSON document with a list of games for each slot. Slots that it lacks stay unchanged.
     void readGames(const std::string& document);
 
-    /// Any, or more than one.
+    /// Whether the slot has a game; with `multiple`, more than one.
     bool hasPromoGames(const std::string& slot, bool multiple = false) const;
 
-    // One game is shown at a time. Its picture comes into the frame as soon as it is there; each answers with the
-    // game's name, "" when the slot is empty.
+    // ---- the shown game. Its texture is set in `picture` as soon as it is loaded. Functions return the name of the
+    // game, or "" if the slot is empty.
 
+    /// Chooses a game at random.
     std::string getPromoGame(const std::string& slot, Image& picture);
-    /// The one after it, or before it.
+    /// Shows the next game if `direction` is positive, otherwise the previous one.
     std::string getNextGame(const std::string& slot, Image& picture, int direction);
-    /// Opens its page in the device's store.
+    /// Opens the page of the shown game in the device's store.
     void gotoPromoGame(const std::string& slot) const;
 
 private:
@@ -48,7 +48,7 @@ private:
     EventSender& _dispatcher;
     std::map<std::string, Games> _slots;
     std::shared_ptr<const Game> _current;
-    bool _hasGreeted = false; // in this run
+    bool _hasGreeted = false; // the games were shown on the map since the start
 
     const Games& gamesOf(const std::string& slot) const;
     void preloadPromoImages();

@@ -45,7 +45,7 @@ void CurrentLives::add(double lives, int64_t unlimitedSeconds)
 
 std::optional<bool> CurrentLives::tick()
 {
-    if (_then.time > ServerClock::current().now()) // which was put right
+    if (_then.time > ServerClock::current().now()) // the server's time was corrected
         _then = now();
     const LifeCounter before = std::exchange(_shown, now());
     if (!before.isUnlimited() && !before.isGrowing())

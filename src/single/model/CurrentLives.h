@@ -4,18 +4,19 @@
 
 #include <optional>
 
-/// The lives that the player has now, or the energy that takes their place in some events, by the server's clock.
+/// Counts the player's lives as time passes, or the energy that replaces them in some live events.
 class CurrentLives {
 public:
     LifeCounter now() const;
     int secondsToNext() const;
-    /// The player can't get more slots.
+    /// The player has as many slots as the game allows.
     bool hasMaximumSlots() const;
 
-    /// As they were at a moment; a clock that was set back since takes nothing.
+    /// Sets the lives that the player had at the time `count.time`.
     void set(const LifeCounter& count);
     void add(double lives, int64_t unlimitedSeconds = 0);
-    /// A second has passed: whether there is one more, or no end of them no longer. None when time changes nothing.
+    /// Called every second. Returns true if there is a new life or the unlimited time has ended, false if only the
+    /// remaining time has changed, and nothing if no time is running.
     std::optional<bool> tick();
 
 private:

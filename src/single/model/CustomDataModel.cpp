@@ -35,7 +35,7 @@ void CustomDataModel::setPoiTime(const Value& source)
         _poiTime[0] = {};
         CallsMap::current().storePoiData(toValue(_poiTime[0]));
     }
-    saveData(); // a start without the server goes on from here
+    saveData(); // for a start without the server
 }
 
 PoiTimeVO& CustomDataModel::getPoiTime(int levelId)

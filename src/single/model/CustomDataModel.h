@@ -5,11 +5,11 @@
 
 #include <map>
 
-/// How long the player took for a point of interest.
+/// How long the player took for a house.
 struct PoiTimeVO {
-    int levelId = 0; // the point of interest's own number
-    int time = 0;    // seconds, of the last victory
-    int entries = 0; // attempts that ran out of time beyond the first stage
+    int levelId = 0; // number of the house, from 1
+    int time = 0;    // seconds that the last victory took
+    int entries = 0; // attempts that ran out of time in the third stage
 
     static void fields(auto&& field)
     {
@@ -19,14 +19,14 @@ struct PoiTimeVO {
     }
 };
 
-/// Times that the game keeps for the server: of points of interest, and of the zone that was finished last.
+/// Times that the game reports to the server: for houses, and for the zone that was finished last.
 class CustomDataModel : public Current<CustomDataModel> {
 public:
     void setData(const Value& customData);
     void setTimestamps(const Value& source);
     void setPoiTime(const Value& source);
 
-    /// A fresh one when there is none.
+    /// Creates an empty record if there is none.
     PoiTimeVO& getPoiTime(int levelId);
     void updatePoiTime(const PoiTimeVO& poiTime);
     void clearPoiTime() { setPoiTime({}); }

@@ -39,7 +39,7 @@ static const Wiring::Player player{Wiring::EVENTS,
 
 namespace {
 
-/// "box" draws from what boxes may hold.
+/// The rewards for all days. Each "box" gets random contents from the table.
 std::vector<Value> buildRewards(const Value& table)
 {
     std::vector<Value> rewards;
@@ -79,8 +79,8 @@ void DailyBonusModel::loadDailyBonus(const Value& dailyBonus, const Value& seque
     if (sequentialBonus.isRecord()) {
         config.payTable = fromValue<std::vector<DailyBonusVO::Row>>(sequentialBonus["paytable"]);
         _freeSpin = static_cast<bool>(sequentialBonus["spin"]);
-        _isDayDue = _isDayDue && !_freeSpin; // with the next turn another day has come
-        if (!_isDayDue)                      // or else the server has ticked it off already
+        _isDayDue = _isDayDue && !_freeSpin; // a new free spin means that another day has begun
+        if (!_isDayDue) // otherwise the server has already counted the day that the game still has to count
             _sequentialDay = std::max(0, static_cast<int>(sequentialBonus["sequential_spin"].whole()));
         _wait = Wait(sequentialBonus["cooldown"].whole());
         _consecutiveSpinRewards = buildRewards(streakTable);
@@ -94,7 +94,7 @@ bool DailyBonusModel::available()
     return UserModel::current().maxCompletedLevel() >= MIN_LEVEL;
 }
 
-// ---- the wait for the free turn
+// ---- free spin
 
 void DailyBonusModel::tick()
 {
@@ -105,7 +105,7 @@ void DailyBonusModel::tick()
     _dispatcher.send(DailyBonusEvent::CURRENT_TIME_UPDATE);
 }
 
-// ---- the days in a row
+// ---- consecutive days
 
 void DailyBonusModel::updateConsecutiveDailyBous()
 {
@@ -143,10 +143,10 @@ int DailyBonusModel::gatFlyCoinsCount() const
     return std::max(1, day < counts.size() ? counts[day] : *DAILY_BONUS_NUMBER_OF_COINS_FLY);
 }
 
-// ---- a turn
+// ---- spins
 
-/// A turn that is bought before the day was ticked off earns the next day's reward, as it is the next one by the time
-/// that it arrives.
+/// If a spin is bought before the day of the last one was counted, it gets the reward of the next day, because that
+/// will be the current day when the answer arrives.
 void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap::OnError onError)
 {
     if (std::exchange(_turn, Turn{owner.lifetime(), std::move(onAnswer), std::move(onError)}))
@@ -167,13 +167,14 @@ void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap:
         },
         [this] {
             const Turn turn = *std::exchange(_turn, {});
-            _dispatcher.send(UserEvent::OUT_OF_DATE); // the machine may have been turned all the same
+            _dispatcher.send(
+                UserEvent::OUT_OF_DATE); // the server may have counted the spin although its answer was lost
             if (!turn.owner.isOver())
                 turn.onError();
         });
 }
 
-/// False when the machine has no such row.
+/// Gives the results of a spin. Returns false if the pay table lacks the row that the server names.
 bool DailyBonusModel::onSpun(const Value& answer, const Value& reward)
 {
     if (!std::exchange(_freeSpin, false))
@@ -196,7 +197,7 @@ void DailyBonusModel::takePrize() const
     const auto& [coins, cash, helper] = _award->award;
     StatsController::current().awardStat(helper.empty() ? "coins" : helper, helper.empty() ? coins : 1, "daily_bonus");
     if (helper == DailyBonusVO::LIFE)
-        LivesModel::current().alterLives(1, true); // one that would be too many here may count at the server
+        LivesModel::current().alterLives(1, true); // the server decides whether the player can have another life
     else if (!helper.empty())
         Awards::take({.helpers = {{helper, 1}}});
     else
@@ -214,7 +215,7 @@ void DailyBonusModel::takeDayReward(const Value& content)
     if (reward.coins > 0)
         reports.sequentialRewardStat("coins", reward.coins);
     if (const int lives = reward.lives + reward.unlimitedLives; lives > 0) {
-        later(1.5, &DailyBonusModel::reloadLives); // the server knows how many there may be
+        later(1.5, &DailyBonusModel::reloadLives); // the server may limit the lives
         reports.sequentialRewardStat("lives", lives);
     }
     for (const auto& [name, amount] : reward.helpers)

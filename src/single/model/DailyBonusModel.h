@@ -14,59 +14,64 @@
 #include <string>
 #include <vector>
 
-/// A slot machine with one free turn a day, and a reward for each day in a row. The server decides what a turn brings.
+/// The daily bonus: a slot machine with one free spin a day, and a reward for each consecutive day. The server decides
+/// the result of each spin.
 class DailyBonusModel : public Owner, public Current<DailyBonusModel> {
 public:
-    static constexpr int MIN_LEVEL = 10; // that the player has won
+    static constexpr int MIN_LEVEL = 10; // the player must have won this level
 
     inline static Static<DailyBonusVO> DAILY_BONUS_CONFIG;
-    /// Coins or "box" for each day in a row, and what boxes may hold; for players who have paid, and for the others.
+    /// The rewards for consecutive days (coins or "box") and the possible contents of boxes, for players who have
+    /// bought something and for all others.
     inline static Static<Value> DAILY_BONUS_REWARDS_BUYERS, DAILY_BONUS_REWARDS_NONBUYERS;
 
-    // In how many pieces coins fly: the machine's, and those of each day for players who have paid and for the others.
+    // How many coin pictures fly to the purse: for a spin, and for each consecutive day of players who have bought
+    // something and of all others.
     inline static Static<int> DAILY_BONUS_NUMBER_OF_COINS_FLY{10};
     inline static Static<std::vector<int>> DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_BUERS{{1, 2, 3, 4, 5, 6, 7}};
     inline static Static<std::vector<int>> DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS{{1, 2, 3, 4, 5, 6, 7}};
 
     explicit DailyBonusModel(EventSender& dispatcher);
 
-    /// From the server alone: without it there is no daily bonus.
+    /// Reads the server's answer. Without the server there is no daily bonus.
     void loadDailyBonus(const Value& dailyBonus, const Value& sequentialBonus, const Value& streakTable);
     void forget();
 
     bool loaded() const { return _loaded; }
     static bool available();
     bool freeSpin() const { return _freeSpin && available(); }
-    /// The wait for the free turn is over.
+    /// Called when the wait for the free spin is over.
     void resetFreeSpin() { _freeSpin = true; }
-    /// In seconds.
+    /// Seconds until the next free spin.
     int64_t getTimeToNextDailyBonus() const { return _wait.secondsLeft(); }
 
-    // The days in a row, from 0.
+    // ---- consecutive days, counted from 0
 
-    /// The machine comes up: boxes are packed anew, and a day can be ticked off.
+    /// Called when the panel opens: chooses new contents for the boxes, and allows `completeDay` to count a day.
     void updateConsecutiveDailyBous();
     const std::vector<Value>& getConsecutiveRewards() const { return _consecutiveSpinRewards; }
     int getSequentialDay() const { return _sequentialDay; }
-    /// Today's; none beyond the last day.
+    /// The reward of the current day; none after the last one.
     Value getSequentialReward() const { return rewardOf(_sequentialDay); }
     void switchSequentialDay();
-    /// However often the machine is turned, one day passes while it is shown. False when there is none to tick off.
+    /// Moves on to the next day after a spin. Returns false if that was done already: each time the panel opens, only
+    /// the first spin counts.
     bool tickOffDay();
-    /// In how many pieces the day's coins fly.
+    /// How many coin pictures fly for the reward of the current day.
     int gatFlyCoinsCount() const;
 
-    // A turn.
+    // ---- spins
 
     using OnAnswer = std::function<void(const DailyBonusVO::Row& row)>;
-    /// The answer is the row that was won. All that it brings is the player's by then. Whoever asks while a turn is
-    /// under way gets the answer to that one.
+    /// Asks the server for a spin. `onAnswer` gets the row that was won; its rewards were given by then. If the server
+    /// has not answered the last spin yet, no new one begins, and the new callbacks get that answer.
     void spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap::OnError onError);
     int spinAwardId() const { return _award ? _award->id : 0; }
     DailyBonusVO::Award award() const { return _award ? _award->award : DailyBonusVO::Award(); }
-    /// The day's reward that the player has not seen yet, or none.
+    /// Takes a reward for a consecutive day that has still to be shown, or returns none. Despite the name nothing is
+    /// sent: the server learns of the reward with the spin.
     Value sendRewardToServer();
-    /// Nothing more will be shown: all has arrived, and the day is over.
+    /// Ends the daily bonus without further animations: counts the day, and lands all coins and lives.
     void settle();
 
 private:
@@ -77,17 +82,17 @@ private:
     };
 
     EventSender& _dispatcher;
-    std::optional<Turn> _turn; // that the server has not answered yet
+    std::optional<Turn> _turn; // the spin that the server has not answered yet
     bool _freeSpin = false;
     bool _loaded = false;
-    Wait _wait; // for the free turn
+    Wait _wait; // for the free spin
     int _sequentialDay = 0;
     std::vector<Value> _consecutiveSpinRewards;
     std::optional<DailyBonusVO::Row> _award;
 
     std::deque<Value> _unseenRewards;
-    bool _isDayDue = false;      // earned, but not ticked off
-    bool _wasDaySwitched = true; // since the machine came up
+    bool _isDayDue = false;      // a spin has earned the next day, and `completeDay` was not called yet
+    bool _wasDaySwitched = true; // since the panel was opened
 
     Value rewardOf(int day) const;
     void tick();

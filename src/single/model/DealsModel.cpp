@@ -14,7 +14,7 @@ static const Wiring::Player player{Wiring::OFFERS, [](const Value&) { DealsModel
 
 namespace {
 
-/// Whole hours end a second early.
+/// Shortens whole hours by a second, so that the countdown begins with 59 minutes.
 int cooldownOf(const Value& seconds)
 {
     constexpr int HOUR = 3600;
@@ -29,7 +29,8 @@ DealsModel::DealsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, ProductEvent::PROGRESSIVE_SALE_ENABLE, &DealsModel::start);
 }
 
-/// The server has to know what is offered already.
+/// If the server does not know yet that a sale has begun, it is told first; `notifyProgressiveSaleShow` then loads the
+/// configuration.
 void DealsModel::getProgressiveSale()
 {
     if (!Context::isOnline())

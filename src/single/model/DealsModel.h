@@ -7,28 +7,28 @@
 
 #include <string>
 
-/// The progressive sale: one product with a cut price, for a while. The game server configures it for each player; the
-/// game starts it when the player has few coins, and `ProfileModel` counts its time down.
+/// The "progressive sale": one product is cheaper for a limited time. The game server configures the sale for each
+/// player. The game starts it when the player has only a few coins, and `ProfileModel` counts down its time.
 class DealsModel : public Owner, public Current<DealsModel> {
 public:
-    /// For this player.
+    /// The server has configured a sale for this player.
     inline static Static<bool> PROGRESSIVE_SALE_ENABLED{false};
 
     explicit DealsModel(EventSender& dispatcher);
 
-    /// Asks the server for the configuration, which may know of a sale that is running.
+    /// Asks the server for the configuration, which may contain a sale that is already running.
     void getProgressiveSale();
     void loadProgressiveSaleData(const Value& configuration);
-    /// The server answers how long it really runs.
+    /// Tells the server that the sale has begun. The server answers how long it lasts.
     void notifyProgressiveSaleShow(const std::string& saleId);
-    /// Forgets the configuration.
+    /// Drops the configuration, so that no sale can begin.
     void disableProgressiveSale();
 
-    /// The product's id; "" when there is no sale for this player.
+    /// The id of the product; "" if there is no sale for this player.
     std::string progressiveSaleId() const { return _configuration["saleId"].text(); }
-    /// Seconds of one that begins now.
+    /// How many seconds a sale lasts if it begins now.
     int progressiveSaleInitCooldown() const;
-    /// It may begin now.
+    /// Whether the sale can begin now.
     bool areConditionsMet() const;
 
 private:

@@ -6,7 +6,7 @@
 
 DesignedLevels::DesignedLevels(const Value& rows) : _rows(rows)
 {
-    std::map<int, std::map<std::string, int>> needs; // of each zone's points of interest so far
+    std::map<int, std::map<std::string, int>> needs; // items for the houses read so far, by zone
     for (const Value& row : rows.items()) {
         LevelVO level = Serializer::deserializeLevel(row);
         if (level.mode == LevelVO::NORMAL)

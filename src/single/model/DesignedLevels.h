@@ -5,19 +5,19 @@
 #include <map>
 #include <vector>
 
-/// The levels of the game data, and what follows from them all. Reading them takes a while: `Workers` can do it.
+/// All levels in the game data, and indexes of them. Reading takes long, so it can run on a worker thread.
 struct DesignedLevels {
-    std::map<int, LevelVO> levels; // by number
-    std::vector<const LevelVO*> pois;
-    std::map<int, std::vector<const LevelVO*>> zones;
-    std::map<int, int> maxLevels; // of each map
+    std::map<int, LevelVO> levels;                    // by level number
+    std::vector<const LevelVO*> pois;                 // all stages of all houses
+    std::map<int, std::vector<const LevelVO*>> zones; // levels and houses by zone
+    std::map<int, int> maxLevels;                     // the last level of each map
     int worldsNo = 0;
 
     DesignedLevels() = default;
     explicit DesignedLevels(const Value& rows);
-    DesignedLevels(DesignedLevels&&) = default; // a copy would point at the levels of the first
+    DesignedLevels(DesignedLevels&&) = default; // no copies: their pointers would point into the original
     DesignedLevels& operator=(DesignedLevels&&) = default;
-    /// Whether it was read from these very rows.
+    /// Returns true if the levels were read from these rows.
     bool isOf(const Value& rows) const { return rows.isList() && rows == _rows; }
 
 private:

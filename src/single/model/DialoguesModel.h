@@ -10,7 +10,8 @@
 
 struct DialogueEvent;
 
-/// What the character of the map has to say. At most one line is charged; it waits until he has time to say it.
+/// Chooses what the guide on the map says. At most one dialogue is "charged": it was chosen, and is shown as soon as
+/// the guide can speak.
 class DialoguesModel : public Owner, public Current<DialoguesModel> {
 public:
     static constexpr const char* DIALOGUE_IDLE_LEVEL = "DIALOGUE_IDLE_LEVEL";
@@ -19,17 +20,17 @@ public:
 
     void loadDialogues(const Value& data);
 
-    /// Chooses a line of this kind for the number; that of the level on which he stands if not told.
+    /// Chooses a dialogue of this type for a level, gate or endless set; -1 stands for `currentLevel`.
     void chargeDialogue(const std::string& type, int number = -1);
-    /// The number of the line, which is not charged any more; 0 when there is none.
+    /// Takes the charged dialogue and returns its number; 0 if there is none.
     int takeChargedDialogue();
     void discardDialogue() { _charged = nullptr; }
 
-    int currentLevel = 0; // on which he stands
+    int currentLevel = 0; // where the guide stands
 
-    // Seconds.
+    // ---- durations in seconds
     double calcDialogueTime(const std::string& text) const;
-    double dialogueTimeout() const; // until he says something by himself
+    double dialogueTimeout() const; // until an idle guide says something
 
 private:
     std::map<std::string, std::vector<DialogueVO>, std::less<>> _lists;

@@ -42,9 +42,9 @@ static const Wiring::Player player{Wiring::EVENTS,
 
 namespace {
 
-constexpr int STARS = 3; // every victory counts as a full one
+constexpr int STARS = 3; // of each victory
 
-/// The first row whose levels hold this one.
+/// The first row whose range contains the level.
 template <class Row>
 const Row* rowFor(const std::vector<Row>& rows, int level)
 {
@@ -53,7 +53,7 @@ const Row* rowFor(const std::vector<Row>& rows, int level)
     return found == rows.end() ? nullptr : &*found;
 }
 
-/// By weight; the first one when there is no weight at all.
+/// Chooses an index at random by its weight. Returns 0 if all weights are 0.
 size_t draw(const std::vector<double>& chances, Rndm& generator)
 {
     const size_t drawn = MathUtil::chanceQuantityFrom(chances, &generator);
@@ -84,7 +84,7 @@ void EndGameLoopModel::loadGameData(const Value& data)
         _pools = LevelPools(data["LEVEL_POOL"]);
 }
 
-// ---- the record
+// ---- player record
 
 void EndGameLoopModel::loadData(const Value& record)
 {
@@ -96,13 +96,13 @@ void EndGameLoopModel::loadData(const Value& record)
         generateNewSet(false);
     else {
         chooseInfo();
-        if (_currentLevel > _info.numLevels) { // ended between the last victory and the next set
+        if (_currentLevel > _info.numLevels) { // the game was closed after the last victory, before the next set began
             _info.numLevels = _currentLevel;
             if (!_info.rewardLevels.empty())
                 _info.rewardLevels.back() = _currentLevel;
         }
     }
-    _nextLevel = _nextLevel && _seed == lastSeed; // another player has another set
+    _nextLevel = _nextLevel && _seed == lastSeed; // another seed belongs to another player
     if (record.isRecord())
         store();
     else
@@ -114,10 +114,10 @@ void EndGameLoopModel::loadData(const Value& record)
 
 void EndGameLoopModel::readRecord(const Value& record)
 {
-    constexpr int64_t LONGEST_SET = 1000; // each level is drawn after all those before it
-    constexpr int64_t MOST_SETS = 1'000'000;
-    _currentLevel = static_cast<int>(std::clamp<int64_t>(record["current_level"].whole(), 1, LONGEST_SET + 1));
-    _completeSets = static_cast<int>(std::clamp<int64_t>(record["complete_sets"].whole(), 0, MOST_SETS));
+    constexpr int64_t MAX_LEVELS = 1000; // `generateLevel` draws all levels up to the current one
+    constexpr int64_t MAX_SETS = 1'000'000;
+    _currentLevel = static_cast<int>(std::clamp<int64_t>(record["current_level"].whole(), 1, MAX_LEVELS + 1));
+    _completeSets = static_cast<int>(std::clamp<int64_t>(record["complete_sets"].whole(), 0, MAX_SETS));
     _seed = static_cast<int32_t>(record["seed"].whole());
     _isActive = static_cast<bool>(record["active"]);
     _expireTime = record["expire"] ? record["expire"].whole() : NEVER;
@@ -157,19 +157,20 @@ AttemptVO EndGameLoopModel::attempt() const
                                    : AttemptVO();
 }
 
-// ---- sets and their levels
+// ---- sets and levels
 
-/// The seed's digits end with the set's number. One that draws the same for ever is no seed.
+/// Begins a set with a new seed, whose digits end with the number of the set. Multiples of `BAD_SEED` are not used,
+/// because the random generator would always return the same number for them.
 void EndGameLoopModel::generateNewSet(bool increaseSet)
 {
-    constexpr uint32_t STUCK = 2'147'483'647;
+    constexpr uint32_t BAD_SEED = 2'147'483'647;
     _isNewSet = true;
     _currentLevel = 1;
     _completeSets += increaseSet ? 1 : 0;
     do {
         const std::string digits = std::to_string(MathUtil::randomInt(100'000, 999'999)) + std::to_string(currentSet());
         _seed = static_cast<int32_t>(std::stoull(digits));
-    } while (static_cast<uint32_t>(_seed) % STUCK == 0);
+    } while (static_cast<uint32_t>(_seed) % BAD_SEED == 0);
     _history.clear();
     chooseInfo();
 }
@@ -182,7 +183,7 @@ void EndGameLoopModel::chooseInfo()
     _info = rows.empty() ? EglInfoVO() : found == rows.end() ? rows.back() : *found;
 }
 
-/// Each draw depends on those before it, so all levels of the set are drawn again.
+/// Draws the current level. Each draw depends on those before it, so all earlier levels of the set are drawn, too.
 int EndGameLoopModel::generateLevel()
 {
     Rndm generator(static_cast<uint32_t>(_seed));
@@ -199,7 +200,7 @@ int EndGameLoopModel::generateLevel()
     return levelNo;
 }
 
-/// No level comes twice until all of its pool were there.
+/// Draws a level from a random pool. No level comes twice until all levels of its pool were used.
 int EndGameLoopModel::drawLevel(int level, Left& left, Rndm& generator)
 {
     const std::vector<EglInfoVO::Difficulty>& rows = _info.difficultyProbability;
@@ -250,7 +251,7 @@ PlayState::Event EndGameLoopModel::playState() const
             .setNo = currentSet()};
 }
 
-// ---- a level begins
+// ---- start of a level
 
 void EndGameLoopModel::openStartPanel()
 {
@@ -293,7 +294,7 @@ void EndGameLoopModel::startGame(int levelNo)
     StatsController::current().levelStartStat(levelNo);
 }
 
-// ---- a level ends
+// ---- end of a level
 
 void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score)
 {
@@ -396,7 +397,8 @@ void EndGameLoopModel::reportGift(int giftNo, int boardLevelNo) const
         report(name, amount);
 }
 
-/// The show is over: all that was won has arrived, and so has the next set.
+/// Called after the animations at the end of a level: lands all coins and lives, and begins the next set after the last
+/// level.
 void EndGameLoopModel::onEnd()
 {
     Awards::landAll();
@@ -406,7 +408,7 @@ void EndGameLoopModel::onEnd()
         generateNewSet(true);
 }
 
-// ---- the time that is left
+// ---- time limit
 
 int EndGameLoopModel::expireTimeOut() const
 {
@@ -461,7 +463,8 @@ void EndGameLoopModel::checkToExpireRemove()
     store();
 }
 
-/// Not by a guess of the device. A fresh set of the same number waits until the player has caught up.
+/// Ends the set if its time has run out by the server's clock; the device's clock may be wrong. The player gets a new
+/// set with the same number, and can play it after winning all released levels.
 void EndGameLoopModel::expireIfDue()
 {
     if (!_isActive || _expireTime == NEVER || expireTimeOut() > 0 || !ServerClock::current().isTold() ||

@@ -14,36 +14,38 @@
 
 class Rndm;
 
-/// The road that goes on for ever behind the last designed level, in sets of known levels. Each victory pays coins and
-/// waters the set's tree; three levels of a set carry a gift.
-///
-/// A set is made of its seed alone: the levels before the present one are drawn again each time, so that a lost level
-/// comes back as it was. When new designed levels are out, the player has some time to finish the set.
+/// The endless levels behind the last designed level. They come in sets that reuse designed levels. Each victory pays
+/// coins and waters the set's tree on the map; three levels of a set also give a reward. The levels of a set depend
+/// only on its seed, so a lost level is the same when the player tries again. When new designed levels are released,
+/// the player has limited time to finish the set.
 class EndGameLoopModel : public Owner, public Current<EndGameLoopModel> {
 public:
     explicit EndGameLoopModel(EventSender& dispatcher);
 
     void loadGameData(const Value& data);
-    /// Takes the place of all that was known of the loop; none gives the first set.
+    /// Replaces the player's progress. Without a record the player begins with the first set.
     void loadData(const Value& record);
 
-    // Levels.
+    // ---- levels
 
-    /// Shows what comes next. Who has no life hears so, and sees it as soon as there is one.
+    /// Opens the start panel of the current level. A player without a life is told so, and gets the panel as soon as
+    /// there is one.
     void openStartPanel();
+    /// Starts the current level.
     void run();
-    /// A level of a set is being played.
+    /// An endless level is being played.
     static bool isSetStarted();
     void startGame(int levelNo);
     void endGame(int levelNo, const std::string& ending, int score);
-    /// Of the level that is being played; none when it is not of a set.
+    /// Identifies the level that is being played, for `recoverVictory`. Returns none if it is not an endless level.
     static Value placeOfLevel();
-    /// The level at this place was won, and the device ended the game before the level did.
+    /// Records a victory in this level, which was won shortly before the game was closed.
     void claimVictory(const Value& place, int score);
-    /// How the player did at the present level.
+    /// The player's earlier attempts at the current level.
     AttemptVO attempt() const;
 
-    // The set. Levels count from 1; after the last one the number is one higher, until the next set begins.
+    // ---- current set. Levels count from 1. After the last victory, `currentLevel` is `totalLevels` + 1 until the next
+    // set begins.
 
     bool isAvailable() const;
     int currentSet() const { return _completeSets + 1; }
@@ -52,30 +54,30 @@ public:
     int levelsLeft() const { return totalLevels() - (_currentLevel - 1); }
     const std::vector<int>& rewardLevels() const { return _info.rewardLevels; }
     const std::vector<Value>& rewards() const { return _info.rewards; }
-    /// The gift of the level that ended last, or none.
+    /// The reward of the level that ended last, or none.
     const Value& levelRewards() const { return _levelRewards; }
     int winCoinReward() const;
-    /// The next level is to be shown when the map has come to rest.
+    /// The start panel of the next level has to be opened when all animations on the map have ended.
     bool nextLevel() const { return _nextLevel; }
-    /// For developers.
+    /// A description of the current level for developers.
     std::string info() const;
     PlayState::Event playState() const;
 
-    // The time that is left, in seconds.
+    // ---- time limit, in seconds
 
-    int64_t expireTime() const { return _expireTime; } // of the server; -1 for none
-    int expireTimeOut() const;
-    /// The set ends while the map is shown, or when the player comes back to it.
+    int64_t expireTime() const { return _expireTime; } // server time at which the set ends; -1 for no limit
+    int expireTimeOut() const;                         // the time that is left; 0 without a limit
+    /// Called when the map appears or disappears: a set whose time has run out ends only while the map is shown.
     void setMapActive(bool isActive);
-    /// The player has caught up with the designed levels.
+    /// Removes the limit if the player has won all released levels.
     void checkToExpireRemove();
 
-    // How it is played and shown.
+    // ---- settings
 
-    /// Of the points for each star.
+    /// Factor for the points that each star needs.
     static double scoreRequireMultiplier();
     bool showFlowerTime() const { return _tuning.showFlowerTime; }
-    int autoCloseTime() const { return _tuning.autoCloseTime; } // seconds; of all gifts that are shown
+    int autoCloseTime() const { return _tuning.autoCloseTime; } // seconds until a panel with a reward closes by itself
     int numCoinsDrop() const { return std::max(1, _tuning.numCoinsDrop); }
     int afterWaterDelay() const { return _tuning.afterWaterDelay; }
     bool showEndGameTutorial() const { return isAvailable() && currentSet() <= _tuning.showEndGameTutorialForXSets; }
@@ -113,27 +115,27 @@ private:
     EventSender& _dispatcher;
     Tuning _tuning;
     LevelPools _pools;
-    EglInfoVO _info; // of the present set
+    EglInfoVO _info; // the rules of the current set
 
     int _currentLevel = 1;
     int _completeSets = 0;
     int32_t _seed = 0;
-    bool _isActive = false; // it has begun and still runs
+    bool _isActive = false; // the set was started and has not ended
     std::vector<Played> _history;
     int64_t _expireTime = NEVER;
 
-    bool _isNewSet = false; // the server has not heard of it
+    bool _isNewSet = false; // the server was not told of the set yet
     bool _nextLevel = false;
-    int _task = 0; // of the present level
+    int _task = 0; // of the current level: 0 golden pair, 1 gems, 2 all tiles
     Value _levelRewards;
     bool _isMapActive = false;
-    bool _isEndUntold = false; // the time for the set has run out, which the player hears on the map
-    std::vector<double> _taskChances, _difficultyChances; // that were drawn with last
+    bool _isEndUntold = false; // the set's time has run out, and the player has still to be told on the map
+    std::vector<double> _taskChances, _difficultyChances; // weights of the last random choice, for `info`
 
     void readRecord(const Value& record);
     void generateNewSet(bool increaseSet);
     void chooseInfo();
-    using Left = std::map<const std::vector<int>*, std::vector<int>>; // of each pool
+    using Left = std::map<const std::vector<int>*, std::vector<int>>; // unused levels of each pool
     int generateLevel();
     int drawLevel(int level, Left& left, Rndm& generator);
     void store() const;

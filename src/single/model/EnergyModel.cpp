@@ -109,7 +109,7 @@ void EnergyModel::onHelper(const HelperEvent& event)
         refillEnergy();
 }
 
-// ---- a level
+// ---- start of a level
 
 void EnergyModel::openLevel(int levelNo)
 {

@@ -8,20 +8,20 @@
 
 #include <string>
 
-/// The energy that some live events ask for instead of lives. It follows the same rules: an attempt costs one, a
-/// victory gives it back, and time brings new energy until all slots are full.
+/// The energy that attempts in some live events cost instead of lives. The rules are the same: an attempt costs one, a
+/// victory gives it back, and new energy grows over time until all slots are full.
 class EnergyModel : public Owner, public Current<EnergyModel> {
 public:
     explicit EnergyModel(EventSender& dispatcher);
 
-    /// The player has opened this event. Its `lives` is a list of the energy, the slots, the server's time in seconds
-    /// at which it was written, and the seconds without end of energy; it is written here from now on. With nothing but
-    /// zeros the event costs lives.
+    /// Called when the player opens an event. `lives` is the list in its record: energy, slots, server time of the last
+    /// change, and seconds of unlimited energy. This model changes the list from now on. If all numbers are 0, the
+    /// event costs lives.
     void loadEnergy(int eventId, const Value& lives);
 
-    /// The present event costs lives, as the other levels do.
+    /// The current event costs lives instead of energy.
     static bool useRegularLives() { return !exists() || current()._lives.isNone(); }
-    /// That can be spent.
+    /// How many attempts the player can begin.
     int fullEnergy() const { return _count.now().full(); }
     int energySlots() const { return _count.now().slots; }
     int timeToNextEnergy() const { return _count.secondsToNext(); }
@@ -31,25 +31,25 @@ public:
     std::string timeLeftForUnlimitedEnergy() const { return LivesModel::getTimeLeft(_count.now().unlimitedSeconds); }
 
     void removeEnergy();
-    /// Whoever gives up the attempt that is on loses energy by it.
+    /// The player loses energy by leaving the current attempt.
     bool isAtStake() const { return _isAttemptPaid && !hasUnlimitedEnergy(); }
     void addEnergy();
-    /// Up to all slots; the server hears of it.
+    /// Fills all slots and tells the server.
     void refillEnergy();
-    /// What the server gives by itself: energy, as far as there are slots, or seconds without end of it. These begin
-    /// with a refill.
+    /// Adds energy, or seconds of unlimited energy, that the server adds to its own record by itself. Energy never
+    /// exceeds the slots. Unlimited energy also fills all slots.
     void awardOfflineEnergy(int energy, int unlimitedSeconds = 0);
 
-    /// Opens the panel from which a level of the event begins, or tells the player that he has no energy. Then the
-    /// level waits for it.
+    /// Opens the start panel of an event's level. A player without energy is told so, and gets the panel as soon as
+    /// there is some.
     void openLevel(int levelNo);
 
 private:
     EventSender& _dispatcher;
     int _eventId = 0;
-    Value _lives; // the event's own list; none when it costs lives
+    Value _lives; // the list in the event's record; none if the event costs lives
     CurrentLives _count;
-    bool _isAttemptPaid = false; // with energy
+    bool _isAttemptPaid = false; // the current attempt has cost energy
 
     void tick();
     void change(double energy, int unlimitedSeconds = 0);

@@ -3,11 +3,11 @@
 #include "base/Current.h"
 #include "codec/Value.h"
 
-/// Some players get other game data than the rest: a profile that came with their record replaces keys of `CONFIG`,
-/// texts, tutorials, or whole tables.
+/// Changes the game data for some players, for example to test other prices: a profile in the player record replaces
+/// values of `CONFIG`, texts, tutorials, or whole tables.
 class FeaturesProfileModel : public Current<FeaturesProfileModel> {
 public:
-    /// The game data as this player has it; what was given stays as it is. Without an answer of the server the profile
-    /// of the last start counts.
+    /// Returns the game data for this player; `gameData` itself is not changed. Without an answer of the server
+    /// (`initData`), the profile of the last start is used.
     Value loadData(const Value& gameData, const Value& initData) const;
 };

@@ -29,14 +29,14 @@ FriendsModel::FriendsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &FriendsModel::onNetworkChanged);
 }
 
-/// Who was offline has seen none.
+/// Views show no friends while the device is offline, so they have to update when it is online again.
 void FriendsModel::onNetworkChanged()
 {
     if (Context::isOnline())
         _dispatcher.send(UserEvent::FRIENDS_CHANGE);
 }
 
-// ---- who they are
+// ---- list of friends
 
 void FriendsModel::loadGameFriends(const Value& entries)
 {
@@ -64,14 +64,14 @@ void FriendsModel::load(std::vector<FriendVO>& friends, const Value& entries)
             continue;
         one.wait = Wait(entry["sendLifeCooldown"].whole());
         const auto known = std::ranges::find(before, one.userId, &FriendVO::userId);
-        one.invitationSent |= known != before.end() && known->invitationSent; // which only the device knows
+        one.invitationSent |= known != before.end() && known->invitationSent; // the server does not send this
         friends.push_back(std::move(one));
     }
     std::ranges::stable_sort(friends, {}, &FriendVO::username);
     _dispatcher.send(UserEvent::FRIENDS_CHANGE);
 }
 
-/// Views let go of them at once.
+/// Sends the event at once, so that views drop their pointers to these friends.
 void FriendsModel::clearAllFriends()
 {
     _gameFriends.clear();
@@ -109,7 +109,7 @@ std::string FriendsModel::getFriendPhoto(const std::string& userId) const
     return one ? one->photoPath : "";
 }
 
-// ---- lives for them
+// ---- lives for friends
 
 void FriendsModel::sendLife(const std::vector<std::string>& userIds, std::function<void(bool hasGone)> then)
 {
@@ -157,14 +157,14 @@ void FriendsModel::tick()
         _dispatcher.send(UserEvent::FRIENDS_LIVES_SENT);
 }
 
-// ---- their scores
+// ---- scores of friends
 
 int FriendsModel::scoreOf(const FriendVO& one, int levelNo) const
 {
     return &one == myself() ? UserModel::current().getBestScore(levelNo) : one.scoreOf(levelNo);
 }
 
-/// The best first; equal ones keep their order.
+/// Sorts friends by their score in a level, best first. Friends with equal scores keep their order.
 std::vector<const FriendVO*> FriendsModel::rank(const std::vector<const FriendVO*>& friends, int levelNo,
                                                 bool isScoreNeeded) const
 {

@@ -9,13 +9,13 @@
 #include <string>
 #include <vector>
 
-/// The player's friends from the social network: who plays too, how far they are, and who may get a life now. They come
-/// with each start that reaches the server and are kept nowhere. Records hold until the next "friendsChange": views
-/// keep the id alone.
+/// The player's friends from the social network: who plays this game, their scores, and who can get a life now. The
+/// server sends them at each start; the device does not store them. Pointers to friends are valid until the event
+/// "friendsChange", so views keep the ids.
 class FriendsModel : public Owner, public Current<FriendsModel> {
 public:
     enum SelectAll { NO_SELECT_ALL, SELECT_ALL_UNCHECKED, SELECT_ALL_CHECKED };
-    /// How lists of friends to choose from begin; from the server.
+    /// Whether lists of friends have a box to select all, and whether it is checked at first. Set by the server.
     inline static Static<int> SELECT_ALL_FRIENDS_MODE{NO_SELECT_ALL};
 
     explicit FriendsModel(EventSender& dispatcher);
@@ -24,33 +24,35 @@ public:
     void loadInvitableFriends(const Value& entries);
     void clearAllFriends();
 
-    // By name. Friends who don't play yet can only be invited.
+    // ---- friends, sorted by name. Those who don't play yet can only be invited.
 
     const std::vector<FriendVO>& gameFriends() const { return _gameFriends; }
     const std::vector<FriendVO>& invitableFriends() const { return _invitableFriends; }
     std::vector<const FriendVO*> getFriendsToInvite() const;
     void markInvited(const std::vector<std::string>& userIds);
-    /// The player among the friends; none before the server was reached.
+    /// The player's own record for lists of friends; nullptr until the server has answered.
     const FriendVO* myself() const { return _myself ? &*_myself : nullptr; }
-    /// Of those who play, the player included.
+    /// Finds a friend who plays the game, or the player.
     const FriendVO* getFriendById(const std::string& userId) const;
     std::string getFriendPhoto(const std::string& userId) const;
 
-    /// Sends one to all of them who may get it now; in the end it tells whether it has gone.
+    /// Sends a life to those of the friends who can get one now. `then` gets true if the server has accepted that.
     void sendLife(const std::vector<std::string>& userIds, std::function<void(bool hasGone)> then = {});
-    /// They have got one.
+    /// Called when the friends have got a life: they can't get another one for some time.
     void sendLifeCooldown(const std::vector<std::string>& userIds);
     static bool canSendLife(const FriendVO& one);
-    /// False for who is no friend.
+    /// Returns false if there is no such friend.
     bool canSendLife(const std::string& userId) const;
+    /// At least one friend can get a life now.
     bool areFriendsForLives() const;
 
     int getBestScore(const std::string& userId, int levelNo) const;
-    /// The friend with the best score there; none when nobody has one.
+    /// The friend with the best score in the level; nullptr if no friend has a score.
     const FriendVO* getLevelOpponent(int levelNo) const;
-    /// Whose furthest level it is, the best first.
+    /// The friends whose highest level this is, best score first.
     std::vector<const FriendVO*> getLevelFriends(int levelNo) const;
-    /// Everybody with a score there, the best first. On a tie friends come before the player.
+    /// The friends with a score in the level, and the player, best score first. If scores are equal, friends come
+    /// before the player.
     std::vector<const FriendVO*> getTopScoresProvider(int levelNo, bool isWithMyself = true) const;
 
 private:

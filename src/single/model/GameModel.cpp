@@ -44,15 +44,15 @@ static const Wiring::Tuning tuning{CoinAwards::readTuning};
 
 namespace {
 
-void claimVictory(const Value&)
+void recoverVictory(const Value&)
 {
     GameModel::current().claimVictory();
 }
-const Wiring::Player player{Wiring::OFFERS, claimVictory, claimVictory};
+const Wiring::Player player{Wiring::OFFERS, recoverVictory, recoverVictory};
 
-constexpr int CHESTS = static_cast<int>(TasksSystem::ORDER_BY_CHESTS.size()); // of each level
+constexpr int CHESTS = static_cast<int>(TasksSystem::ORDER_BY_CHESTS.size()); // in each level
 constexpr int LAST_REPORTED_START = 50;
-constexpr const char* VICTORY = "victory"; // in the player's store, until the level has ended
+constexpr const char* VICTORY = "victory"; // key in the player's store for a victory, until the attempt has ended
 
 void forgetVictory()
 {
@@ -76,11 +76,11 @@ void GameModel::setState(State state, bool isStoryOn)
 {
     _state = state;
     _isStoryOn = isStoryOn;
-    playing = playing && gameStarted(); // a sign-in may have led out of the level
+    playing = playing && gameStarted(); // a sign-in may have closed the level
     _dispatcher.send(SoundEvent::UPDATE_SCREEN);
 }
 
-// ---- its course
+// ---- start
 
 void GameModel::startGame(int levelNo)
 {
@@ -120,7 +120,7 @@ void GameModel::startGame(int levelNo)
     if (const LevelVO* level = levels.getLevel(levelNo))
         startClock(timeLimit(*level));
 
-    _dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = mode}); // the board is built and dealt here
+    _dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = mode}); // creates and deals the board
 
     LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), currentChestsNo(),
                                      PredictionLevelSystem::rigModeNo());
@@ -152,9 +152,9 @@ void GameModel::performGameEnding()
         _dispatcher.send(GameEvent::TIME_IS_UP);
 }
 
-// ---- its end
+// ---- end
 
-/// What is won stays won, also for somebody who leaves before he has seen it.
+/// If the player leaves the level when the victory is certain, the level is won nevertheless.
 void GameModel::endGame(const std::string& wanted)
 {
     if (!gameStarted() || std::exchange(_hasEnded, true))
@@ -184,7 +184,7 @@ void GameModel::endGame(const std::string& wanted)
     });
 }
 
-/// All that comes of it is the player's before he sees it.
+/// Writes all results and rewards to the player record, before any animation shows them.
 GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, double timeToFinish)
 {
     UserModel& user = UserModel::current();
@@ -223,7 +223,7 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
     end.isHighScore = score > end.bestScore;
     end.fails = _failsNo;
     end.totalAwardCoinsNo = lastEnd.totalAwardCoinsNo;
-    const int starCoins = isNewcomer() ? 0 : end.prize; // that fly with the others
+    const int starCoins = isNewcomer() ? 0 : end.prize; // fly with those for the victory
     const int paceKept = isWon ? static_cast<int>(timeToFinish) : 0;
     reportEnd(end, boardLevelNo, isClose, tilesLeftOver);
     if (isWon) {
@@ -258,22 +258,22 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
 
 // ---- victories
 
-/// Tiles that fly off the board are counted for their task only when they have gone.
+/// If all tiles have to be removed, the task itself is no help here: it counts tiles only after their animations.
 bool GameModel::isWon() const
 {
     const bool isForAllTiles = isPOI() || tasks.contains(TaskVO::COLLECT_TILES_TASK);
     return playing && (isForAllTiles ? tilesLeft() == 0 : checkTaskDone(false));
 }
 
-/// Nobody waits until they have gone.
+/// Scores the tiles that are still on the board, so that the level can end before their animations do.
 void GameModel::scoreLeftovers()
 {
     for (int tiles = BoardUtils::exists() ? BoardUtils::current().grid().countTiles() : 0; tiles > 0; --tiles)
         scoreUpdate({});
 }
 
-/// Nothing can be done on the board any more, but much is still to be seen. Once is enough: all that can still come are
-/// the points for flowers, and with them the level ends.
+/// Stores a certain victory on the device, because the game could be closed during the animations that follow. Later
+/// changes are not stored: only points for flowers can be added, and the level ends right after them.
 void GameModel::keepVictory()
 {
     if (!isWon() || std::exchange(_isVictoryKept, true))
@@ -291,7 +291,7 @@ void GameModel::keepVictory()
     storage.flushData();
 }
 
-/// With the next turn all that the player has is there.
+/// Waits for the next frame, when all models have read the player record.
 void GameModel::claimVictory()
 {
     later(0, &GameModel::recordVictory);
@@ -326,7 +326,7 @@ void GameModel::recordVictory()
     mode = NORMAL_MODE;
 }
 
-/// Whatever is won has one, also for few points: tiles that go alone bring none.
+/// Each victory has at least one star, even with a low score: tiles that are removed by a single tap give no points.
 int GameModel::starsOf(int levelNo) const
 {
     int stars = 3;
@@ -335,7 +335,7 @@ int GameModel::starsOf(int levelNo) const
     return stars;
 }
 
-/// Whether it was lost with only few tiles left.
+/// Counts a loss with only a few tiles left. Returns false if the attempt did not end like that.
 bool GameModel::noteCloseLoss(const std::string& ending)
 {
     if (ending == END_EXIT || ending == END_SUCCESS || tilesLeft() > RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES)
@@ -346,7 +346,8 @@ bool GameModel::noteCloseLoss(const std::string& ending)
     return true;
 }
 
-/// Who does not know the map sees at once what he has won; others see it land there.
+/// New players have not seen the map yet, so their coins are added at once. For other players, coins fly to the purse
+/// on the map.
 bool GameModel::isNewcomer()
 {
     return UserModel::current().maxCompletedLevel() == 0;
@@ -367,7 +368,8 @@ void GameModel::payCoins(int boardLevelNo)
         user.earnCoins(lastEnd.totalAwardCoinsNo);
 }
 
-/// The victory's item is chosen here. A level that gives its first one by itself opens no chests for it.
+/// Chooses the item for the victory, and returns true if the panel with the chests is shown. Some levels give their
+/// first item without that panel.
 bool GameModel::showsChests(const LevelVO& level)
 {
     if (isPOI())
@@ -381,7 +383,7 @@ bool GameModel::showsChests(const LevelVO& level)
 
 void GameModel::reportEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeftOver)
 {
-    constexpr int LONGEST_POI = 1200, LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI = 3;
+    constexpr int MAX_POI_SECONDS = 1200, LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI = 3;
     StatsController& reports = StatsController::current();
     sendClickStat(boardLevelNo);
     if (!end.completed)
@@ -390,7 +392,7 @@ void GameModel::reportEnd(const GameEndVO& end, int boardLevelNo, bool isClose, 
     reports.levelCompleteStat({.levelNo = boardLevelNo,
                                .score = end.score,
                                .stars = end.stars,
-                               .poiTime = isPOI() ? std::min(timePlayed(), LONGEST_POI) : 0,
+                               .poiTime = isPOI() ? std::min(timePlayed(), MAX_POI_SECONDS) : 0,
                                .tilesLeft = finishedLevelTiles});
     const int poi = LevelsModel::current().getPoiLevel(end.levelNo);
     if (isPOI() ? poi <= LAST_REPORTED_POI : end.levelNo <= LAST_REPORTED_LEVEL)
@@ -401,31 +403,31 @@ void GameModel::reportEnd(const GameEndVO& end, int boardLevelNo, bool isClose, 
 
 void GameModel::savePoiTime(const std::string& ending, int poi, int timeToFinish) const
 {
-    constexpr int LONGEST = 1200, LAST_STAGE = 2;
+    constexpr int MAX_SECONDS = 1200, LAST_STAGE = 2;
     CustomDataModel& times = CustomDataModel::current();
     PoiTimeVO record = times.getPoiTime(poi);
     if (ending == END_SUCCESS)
-        record.time = std::min(timeToFinish, LONGEST);
+        record.time = std::min(timeToFinish, MAX_SECONDS);
     if (ending == END_TIMEOUT && poiStage >= LAST_STAGE)
         ++record.entries;
     times.updatePoiTime(record);
 }
 
-// ---- the level
+// ---- level
 
 int GameModel::attempts() const
 {
-    const bool isHouse = LevelsModel::current().getMode(_levelNo) == POI_MODE; // also back on the map
+    const bool isHouse = LevelsModel::current().getMode(_levelNo) == POI_MODE; // `isPOI` is false once the map is shown
     return UserModel::current().user()->attempt(_levelNo, isHouse ? 0 : _stage).fails + 1;
 }
 
 const LevelVO::Symbols& GameModel::getDuplicate(const LevelVO& level) const
 {
     const bool isEasy = PredictionLevelSystem::isEasy();
-    const bool isOtherRoad = EndGameLoopModel::isSetStarted() || LiveOpsModel::isActive();
-    if (!isOtherRoad && (level.mode == LevelVO::POI || _stage == 2))
+    const bool isEndlessOrEvent = EndGameLoopModel::isSetStarted() || LiveOpsModel::isActive();
+    if (!isEndlessOrEvent && (level.mode == LevelVO::POI || _stage == 2))
         return isEasy ? level.easyTilesDuplicate : level.tilesDuplicate;
-    if (isOtherRoad || _stage == 0)
+    if (isEndlessOrEvent || _stage == 0)
         return isEasy ? level.easyGoldDuplicate : level.goldDuplicate;
     return isEasy ? level.easySuitsDuplicate : level.suitsDuplicate;
 }
@@ -433,7 +435,7 @@ const LevelVO::Symbols& GameModel::getDuplicate(const LevelVO& level) const
 bool GameModel::clickableTilesReveal() const
 {
     const Value config = Context::config();
-    if (_hasUnlimitedLamp) // which darkens them as it shines
+    if (_hasUnlimitedLamp) // the lamp marks free tiles itself
         return false;
     if (config["CLICKABLE_TILES_REVEAL"])
         return true;
@@ -449,7 +451,7 @@ bool GameModel::checkPoiReady(int levelNo)
     });
 }
 
-// ---- what it plays for
+// ---- tasks
 
 int GameModel::setTasksForLevel(int levelNo, int openedChests)
 {
@@ -550,7 +552,7 @@ int GameModel::coinsPerSec() const
     return isInfinityTime() ? 0 : CoinAwards::forTime(timeLeft(), isPOI());
 }
 
-// ---- points
+// ---- score
 
 int GameModel::scoreUpdate(const std::vector<Point>& positions, bool usedBomb)
 {

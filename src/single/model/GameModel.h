@@ -16,17 +16,15 @@
 #include <string>
 #include <vector>
 
-/// The attempt at a level, from its start to its end: what it plays for, its time, its points, how it ends. Also tells
-/// whether the player is in a level, in a story or on the map.
-///
-/// An attempt is started when the level screen comes up; `playing` once the board takes taps; ended by `endGame`. It
-/// stays the game's level until the map or a story takes over.
+/// The current attempt at a level: its tasks, time, score and result. Also knows whether a level, the map or a story is
+/// shown. `startGame` begins the attempt when the level screen opens, `playing` is true while the board takes taps, and
+/// `endGame` ends the attempt. `gameStarted` stays true until the map is shown.
 class GameModel : public Owner, public Current<GameModel> {
 public:
     static constexpr const char *NORMAL_MODE = LevelVO::NORMAL, *POI_MODE = LevelVO::POI, *EGL_MODE = "egl",
                                 *LIVE_OP_MODE = "liveOp";
 
-    // How an attempt ends.
+    // ---- end types of an attempt
     static constexpr const char* END_SUCCESS = "endSuccess";
     static constexpr const char* END_TIMEOUT = "endTimeOut";
     static constexpr const char* END_MOVESOUT = "endMovesOut";
@@ -37,89 +35,92 @@ public:
 
     explicit GameModel(EventSender& dispatcher);
 
-    // Its course.
+    // ---- start and end
 
-    /// Ignored while another level is on.
+    /// Does nothing if a level is still open.
     void startGame(int levelNo);
-    /// The board takes taps from now on.
+    /// The board takes taps.
     bool playing = false;
-    /// What reports tell of it.
+    /// The state of the attempt for reports.
     PlayState playState() const;
-    /// Tells in a moment that the board has come to rest, so that it is looked at for what comes next.
+    /// Sends `BoardEvent::BOARD_STABLE` after a moment: no tile moves any more, so the board can decide what comes
+    /// next.
     void boardStable();
-    /// Something else begins that will tell it.
+    /// Prevents that event, because another animation has begun that sends it at its end.
     void cancelStable() { cancelLater(&GameModel::tellStable); }
-    /// Ends the attempt when there is nothing left to do, or when the time is over and nobody wants more.
+    /// Ends the attempt if its task is done or the board is empty. If the time has run out, the player is offered more.
     void performGameEnding();
     void endGame(const std::string& ending);
-    /// Nothing can take the victory any more, though its last tiles may still fly.
+    /// The victory is certain, although the last tiles may still move.
     bool isWon() const;
-    /// The game was ended by the device while the player saw his victory: he has it when he comes back.
+    /// Records a victory after a new start, if the game was closed during the animations at the end of the level.
     void claimVictory();
 
-    // The level.
+    // ---- level
 
-    int levelNo() const { return _levelNo; } // a point of interest is called by its first stage
-    std::string mode = NORMAL_MODE;          // what it counts for: one of the above
+    int levelNo() const { return _levelNo; } // for a house, the number of its first stage
+    std::string mode = NORMAL_MODE;          // one of the `…_MODE` constants
     bool isPOI() const { return mode == POI_MODE; }
-    /// Including this one.
+    /// The player's attempts at this task, including the current one.
     int attempts() const;
-    /// How the symbols of the level's board are to be dealt.
+    /// The level's list for the current task that tells how many tiles share a symbol.
     const LevelVO::Symbols& getDuplicate(const LevelVO& level) const;
-    /// A subscriber's, as the attempt began: a subscription counts from the next level on, and until its end.
+    /// The lamp always shines for subscribers. This is decided when the attempt begins, so a new subscription counts
+    /// from the next level on.
     bool hasUnlimitedLamp() const { return _hasUnlimitedLamp; }
-    /// Free tiles are shown as if a lamp were on.
+    /// Free tiles are marked as if the lamp booster were used.
     bool clickableTilesReveal() const;
-    /// The player has all that the point of interest asks for.
+    /// The player has all items that the house costs.
     static bool checkPoiReady(int levelNo);
 
-    // What it plays for.
+    // ---- tasks
 
-    AttemptTasks tasks; // one in a level, none in a point of interest
-    /// Chooses the task by the number of the level's chests that are open, and answers with that number. When none is
-    /// named, those count that the player has opened; when he has all, chance decides.
+    AttemptTasks tasks; // one in a level, none in a house
+    /// Chooses the task: 0, 1 or 2 for a level with so many opened chests, a random one if all three are open. Returns
+    /// its number. If `openedChests` is negative, it is looked up.
     int setTasksForLevel(int levelNo, int openedChests = -1);
     int currentChestsNo() const { return isPOI() ? 0 : _stage; }
     int itemsCollectedNo() const;
     bool checkTaskDone(bool includeAllTasks = true) const;
-    /// Tells the task bar which tasks came forward.
+    /// Notifies the task bar that these tasks have progressed.
     void tasksUpdate(const std::vector<std::string>& taskTypes, bool isFinish = false);
     std::string currentTasksForStatCompleted() const;
 
-    // Tiles, of all stages together.
+    // ---- tiles, counted over all stages of a house
 
     int levelTotalTiles() const { return _levelTotalTiles; }
-    int levelUsedTiles = 0; // matched or taken by a tap
+    int levelUsedTiles = 0; // removed by a match or a single tap
     int tilesLeft() const { return std::max(0, _levelTotalTiles - levelUsedTiles); }
-    int totalTiles = 0;         // of the board in play
-    int finishedLevelTiles = 0; // that were left when the task was done
+    int totalTiles = 0;         // on the current board alone
+    int finishedLevelTiles = 0; // tiles that were left when the task was done
 
-    // Time, in seconds.
+    // ---- time, in seconds
 
     int timeLeft() const { return _clock.secondsLeft(); }
     int timePlayed() const { return _clock.secondsPlayed(); }
     int levelTotalTime() const { return _levelTotalTime; }
     bool isInfinityTime() const { return _levelTotalTime == INFINITY_TIME; }
-    int poiStage = 0; // of a point of interest, from 0
-    /// The player has taken so many tiles; none when he can begin. By this pace the next limits are set.
+    int poiStage = 0; // current stage of a house, from 0
+    /// Called when the player has removed tiles, and with 0 when the board begins to take taps. The player's pace
+    /// decides the time limits of later attempts.
     void makeMatch(int tiles);
-    /// For developers.
+    /// A description of the player's pace for developers.
     std::string matchTimesInfo() const;
-    /// What a victory earns now.
+    /// The coins for a victory, without those for the time that is left.
     int coinAward() const;
     int coinsPerSec() const;
 
-    // Points.
+    // ---- score
 
     int score = 0;
     int multiplier = 1;
-    /// Of a pair, or of a tile that is left over. Answers with what it added. The points show at these places of the
-    /// stage.
+    /// Adds the points for a match, or for a tile that is left over after a victory, and returns them. They are shown
+    /// at `positions` on the display stage.
     int scoreUpdate(const std::vector<Point>& positions, bool usedBomb = false);
     void undoScore(int points);
     void updateFlowersScore(int points, const std::vector<Point>& positions = {});
 
-    // Taps of this attempt, for the reports.
+    // ---- taps in this attempt, for reports
 
     int match_clicks = 0;
     int deselect_other_tile_clicks = 0; // on a free tile that does not match the selected one
@@ -128,30 +129,30 @@ public:
     int unselectable_clicks = 0;
     void sendClickStat(int levelNo);
 
-    std::string activeHelper; // the booster at work; no other one is taken
-    int helpersUsed = 0;      // on this board
+    std::string activeHelper; // the booster that is working; no other one can be used meanwhile
+    int helpersUsed = 0;      // boosters used on this board
 
-    // The last end.
+    // ---- result of the last attempt
 
     struct End {
-        int gateUnlockedNo = 0;         // -1 from a level's end until a gate opens
-        bool allItemsCollected = false; // before it
-        bool wasLevelPassed = false;    // the level had been won before
-        bool wasZonePassed = false;
-        int awardCoinsNo = 0;       // for the victory
-        int totalAwardCoinsNo = 0;  // with those for the time that was left
-        ChestItem chestItem;        // the chests show it, and then forget it
-        bool gotNeededItem = false; // a house of the zone asks for it
+        int gateUnlockedNo = 0;         // the gate that was opened since; -1 if there is none
+        bool allItemsCollected = false; // all chests of the level were open before the attempt
+        bool wasLevelPassed = false;    // the level was won before this attempt
+        bool wasZonePassed = false;     // all levels and houses of the zone were won before
+        int awardCoinsNo = 0;           // coins for the victory
+        int totalAwardCoinsNo = 0;      // the same and the coins for the time that was left
+        ChestItem chestItem;            // shown by the panel with the chests, which then clears it
+        bool gotNeededItem = false;     // the item is needed for a house of the zone
     };
     End lastEnd;
 
-    int gameSessionsCounter = 0; // levels begun in this run
+    int gameSessionsCounter = 0; // attempts since the game was started
 
     bool gameStarted() const { return _state == State::GAME; }
     bool mapStarted() const { return _state == State::MAP; }
-    /// It lies above the level or the map, which stays on.
+    /// A story is shown above the level or the map.
     bool storyStarted() const { return _isStoryOn; }
-    // Each change is told to the sounds; a level or map that begins takes the music over from the story.
+    // These functions also update the music. A level or map that begins replaces the music of the story.
     void setGameStarted(bool isStarted) { setState(isStarted ? State::GAME : State::NONE, false); }
     void setMapStarted(bool isStarted);
     void setStoryStarted(bool isStarted) { setState(_state, isStarted); }
@@ -163,11 +164,11 @@ private:
     State _state = State::NONE;
     bool _isStoryOn = false;
     int _levelNo = 0;
-    int _stage = 0; // the chests that were open when the attempt's task was chosen
+    int _stage = 0; // number of the current task, from 0; the same as the number of opened chests unless all are open
     bool _hasUnlimitedLamp = false;
     bool _hasEnded = false;
     bool _isVictoryKept = false;
-    int _failsNo = 0; // attempts that were lost in this run
+    int _failsNo = 0; // lost attempts since the game was started
     int _levelTotalTiles = 0;
     GamePause _pause;
     AttemptClock _clock;
@@ -181,7 +182,7 @@ private:
     void scoreLeftovers();
     void keepVictory();
     void recordVictory();
-    /// The whole board takes the player so many seconds, at his pace.
+    /// `timeToFinish`: how many seconds the whole board takes at the player's pace.
     GameEndVO recordEnd(const std::string& ending, const LevelVO& level, double timeToFinish);
     int starsOf(int levelNo) const;
     bool noteCloseLoss(const std::string& ending);

@@ -42,7 +42,7 @@ const Wiring::Player player{Wiring::BELONGINGS,
                                 HelpersModel::current().loadUserHelpers(Holdings::read(stored["helpers"]));
                             }};
 
-/// In the booster bar, from the left.
+/// The booster's position in the booster bar, from the left.
 int order(const HelperVO& helper)
 {
     constexpr const char* NAMES[] = {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB,
@@ -51,7 +51,7 @@ int order(const HelperVO& helper)
     return place == std::end(NAMES) ? 0 : static_cast<int>(place - NAMES) + 1;
 }
 
-/// Not what brings lives or energy.
+/// Returns false for boosters that give lives or energy.
 bool isForLevel(const std::string& helper)
 {
     return helper != HelpersModel::LIFE_GIFT && helper != HelpersModel::REFILL_LIVES &&
@@ -68,7 +68,8 @@ HelpersModel::HelpersModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, ClockEvent::SECOND, &HelpersModel::tick);
 }
 
-/// The player may be in a level, where prices have risen, or one is taught and costs nothing.
+/// Keeps the current prices. This can happen during a level, in which prices have risen or a booster costs nothing
+/// because of its tutorial.
 void HelpersModel::loadHelpers(const Value& rows)
 {
     const std::vector<HelperVO> before = std::exchange(_helpers, {});
@@ -105,7 +106,7 @@ void HelpersModel::loadUserHelpers(const Value& list)
         helper.isAvailable = helper.minLevel <= UserModel::current().maxCompletedLevel();
     store();
     tellChange();
-    if (!GameModel::current().gameStarted()) // the game had ended in the middle of a level
+    if (!GameModel::current().gameStarted()) // the game was closed during a level
         returnUnused();
 }
 
@@ -174,18 +175,18 @@ bool HelpersModel::useHelper(const std::string& name, const Use& how)
         return false;
     if (!isUseful(name))
         return false;
-    if (name == _orderedHelper) // he can't wait: this is the one
+    if (name == _orderedHelper) // the player uses it now, so it need not be used later
         dischargeHelper();
     if (!how.isFree && helper->amount == 0)
         return buy(*helper, how);
     if (!how.isFree)
         takeOne(*helper, how);
     execute(*helper, 0, 1, how);
-    tellChange(); // when it is at work, so that nobody sees a price for it
+    tellChange(); // after the booster has begun its work, since its button would show a price before
     return true;
 }
 
-/// The booster has something to do on the board, or the event for which it brings energy is still on.
+/// The booster can do something on the board, or the event whose energy it refills is still running.
 bool HelpersModel::isUseful(const std::string& name)
 {
     if (name == REFILL_ENERGY)
@@ -202,7 +203,7 @@ bool HelpersModel::isRefilled(const std::string& name)
            (name == REFILL_ENERGY && (energy.hasMaximumEnergy() || energy.hasUnlimitedEnergy()));
 }
 
-/// What costs nothing just now, as while it is taught, stays in stock.
+/// Takes a booster from the player, unless it costs nothing at the moment, as during its tutorial.
 void HelpersModel::takeOne(HelperVO& helper, const Use& how)
 {
     if (helper.cost == 0)
@@ -227,7 +228,7 @@ bool HelpersModel::buy(HelperVO& helper, const Use& how)
     int pack = static_cast<int>(helper.params["amount"].whole());
     execute(helper, cost, pack, how);
     if (pack > 0 && (helper.type == IN_GAME_TYPE || helper.name == SHUFFLE))
-        --pack; // the one that is used
+        --pack; // one of them is used now
     helper.amount = MathUtil::add(helper.amount, pack);
     raiseCost(helper, how.fromBar);
     tellChange();
@@ -271,9 +272,9 @@ void HelpersModel::dischargeHelper()
     cancelLater(&HelpersModel::useOrdered);
 }
 
-// ---- what was taken, and not used yet
+// ---- boosters that were taken and not used yet
 
-/// It is kept on the device, since the game may end at any moment.
+/// Stores on the device that the booster was taken, since the game can be closed before it takes effect.
 void HelpersModel::noteUnused(const std::string& name)
 {
     if (!BoardUtils::exists())
@@ -315,7 +316,7 @@ void HelpersModel::returnUnused()
         addHelpers(name.text(), 1);
 }
 
-/// It waits for more coins. Then what has offered it closes, and the player shall see his board.
+/// Offers the player to get coins. Once there are enough, the booster is used and the panel that has offered it closes.
 void HelpersModel::chargeHelper(const HelperVO& helper)
 {
     const Weak offer = PopUpManager::current().getTopPanel<Panel>();
@@ -333,7 +334,7 @@ void HelpersModel::chargeHelper(const HelperVO& helper)
     });
 }
 
-/// The player shall see what the booster does.
+/// Waits until all panels are closed, so that the player sees what the booster does.
 void HelpersModel::useOrdered()
 {
     if (PopUpManager::current().panelsNo() > 0)
@@ -342,7 +343,7 @@ void HelpersModel::useOrdered()
         useHelper(std::exchange(_orderedHelper, {}));
 }
 
-// ---- what the player is given
+// ---- rewards
 
 void HelpersModel::addHelpers(const std::string& name, int amount)
 {
@@ -410,8 +411,8 @@ bool HelpersModel::isUnlocked(const std::string& name) const
            (name == BOMB ? bombIsUnlocked() : UserModel::current().maxCompletedLevel() >= helper->minLevel - 1);
 }
 
-/// Houses have numbers of their own, and events draw from all levels: it counts no more than how far the player has
-/// come.
+/// The number of the current level can be higher than the player's progress: houses have numbers from 30001 on, and
+/// live events use all levels. So the lower one counts.
 bool HelpersModel::bombIsUnlocked() const
 {
     constexpr int LATE_LEVEL = 21, LATE_POI = LevelsModel::SECOND_HOUSE;
@@ -422,8 +423,8 @@ bool HelpersModel::bombIsUnlocked() const
 
 // ---- gifts of friends
 
-/// A friend's device names the gift: only what may be given counts. What was accepted the server has forgotten; it
-/// stays as long as it can be answered.
+/// Reads the gifts that the server lists. The sender's device has named the gift, so only allowed ones count. The
+/// server no longer lists accepted gifts; they stay here as long as the player can send something back.
 void HelpersModel::registerMessages(const Value& requests)
 {
     const std::vector<MessageVO> before = std::exchange(_messages, {});
@@ -491,7 +492,7 @@ bool HelpersModel::canSendGiftBack(const std::string& requestId) const
     return message != _messages.end() && !message->isBeingAnswered && canAnswer(*message);
 }
 
-/// Nobody gets two lives a day.
+/// A friend who has just got a life can't get another one yet.
 bool HelpersModel::canAnswer(const MessageVO& message)
 {
     return message.gift != LIFE_GIFT || FriendsModel::current().canSendLife(message.senderId);

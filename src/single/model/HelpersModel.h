@@ -12,8 +12,9 @@
 struct HelperEvent;
 struct UserEvent;
 
-/// The boosters: what they cost, how many the player has, and what it takes to use one. What they do is the matter of
-/// the board, which hears "activateHelper". Friends give boosters and lives; their gifts wait here to be accepted.
+/// The boosters: their prices, how many the player has, and how one is used or bought. This class does not know what a
+/// booster does: the board and other models do that when the event "activateHelper" comes. It also holds the gifts of
+/// friends (boosters and lives) until the player accepts them.
 class HelpersModel : public Owner, public Current<HelpersModel> {
 public:
     static constexpr const char *SHUFFLE = "shuffle", *BOMB = "bomb", *UNDO = "undo", *MAG_GLASS = "magnifyingGlass",
@@ -21,88 +22,90 @@ public:
                                 *UNLOCK_ALL_LOCKS = "unlockAllLocks", *LIFE_GIFT = "life", *EXTRA_TIME = "extraTime",
                                 *EXTRA_TIME_RESHUFFLE = "extraTimeReshuffle", *INFINITY_TIME = "infinityTime",
                                 *REFILL_LIVES = "refillLives", *REFILL_ENERGY = "refillEnergy";
-    /// Those in the booster bar, those that are offered elsewhere, those that a level begins with, those that stay.
+    /// Types of boosters: in the booster bar, offered elsewhere in a level, chosen before a level, or owned for ever.
     static constexpr const char *IN_GAME_TYPE = "inGame", *FIXED_GAME_TYPE = "fixed", *PRE_LEVEL_TYPE = "preLevel",
                                 *PERMANENT_TYPE = "permanent";
 
-    inline static Static<double> HELPER_TOOLTIP_DELAY{0}; // seconds that a finger rests on a booster to read about it
-    inline static Static<bool> ENABLE_LIFE_GIFT{false};   // lives may be sent to friends
+    inline static Static<double> HELPER_TOOLTIP_DELAY{
+        0};                                             // seconds that a booster has to be pressed to show its tooltip
+    inline static Static<bool> ENABLE_LIFE_GIFT{false}; // lives may be sent to friends
 
     explicit HelpersModel(EventSender& dispatcher);
 
     void loadHelpers(const Value& rows);
-    /// What the player has, from the server or the device.
+    /// Reads how many boosters the player has, from the server or the device.
     void loadUserHelpers(const Value& list);
 
-    /// None when there is no such booster. It holds until the game data is read again: views keep the name alone.
+    /// Returns nullptr if there is no such booster. Pointers are valid until game data is read again, so views keep the
+    /// name.
     const HelperVO* getHelper(const std::string& name) const;
     int getAmount(const std::string& name) const;
     /// In the order of the booster bar.
     std::vector<const HelperVO*> inGameHelpers() const;
     std::vector<const HelperVO*> permanentHelpers() const;
-    /// That friends may send each other.
+    /// Boosters that friends can send each other.
     std::vector<const HelperVO*> giftHelpers() const;
 
-    // Use and purchase.
+    // ---- use and purchase
 
     struct Use {
-        bool localOnly = false; // the server learns of it in another way
-        bool fromOOM = false;   // out of moves
+        bool localOnly = false; // don't tell the server, which learns of it in another way
+        bool fromOOM = false;   // used because no match was left ("out of moves")
         bool isFree = false;
-        bool fromBar = false;
-        bool isStuck = false; // only one pile was left of the board
+        bool fromBar = false; // used in the booster bar
+        bool isStuck = false; // all tiles lay in one pile, so nothing could be matched
     };
-    /// Takes one that the player has, or buys one. When he can't pay, the store is offered, and the booster is bought
-    /// as soon as the balance allows it.
+    /// Uses a booster that the player has, or buys one. If the player has too few coins, he is offered to get some, and
+    /// the booster is bought as soon as there are enough.
     bool useHelper(const std::string& name, const Use& how);
     bool useHelper(const std::string& name) { return useHelper(name, Use()); }
 
-    /// The player has the coins now, and gets what he wanted as soon as he sees where it goes.
+    /// The player has got enough coins for a booster, which is used as soon as all panels are closed.
     bool isOnOrder() const { return !_orderedHelper.empty(); }
-    /// The player wants it no more.
+    /// Cancels the use of that booster.
     void dischargeHelper();
 
-    /// A booster that was taken is the player's until the board begins with it: a bomb can be armed and never thrown.
-    /// What an attempt leaves unused, he has again.
+    /// Gives boosters back that were taken from the player but never took effect, such as a bomb that was armed and not
+    /// thrown.
     void returnUnused();
 
-    /// Lives or energy that time has brought back, so that this booster would do nothing.
+    /// The booster would refill lives or energy, and these are full.
     static bool isRefilled(const std::string& name);
 
-    /// Any since the level began.
+    /// The player has bought a booster since the level began.
     bool hasBoughtHelpers() const { return _hasBoughtHelpers; }
     void clearBoughtHelpers() { _hasBoughtHelpers = false; }
 
-    // What the player is given.
+    // ---- rewards
 
     void addHelpers(const std::string& name, int amount);
-    /// The server learns of it together with the rest of the award.
+    /// The same without telling the server, which learns of it together with the rest of the reward.
     void awardHelper(const std::string& name, int amount);
     void addPermanentHelper(const std::string& name);
 
-    // Prices rise with each purchase in a level.
+    // ---- prices. They rise with each purchase in a level.
 
     void makeZeroCost(const std::string& name);
     void restoreAllCosts();
 
-    /// The player has come far enough for it.
+    /// The player has reached the level from which the booster can be used.
     bool isUnlocked(const std::string& name) const;
-    /// By its tutorials, or late enough in the game.
+    /// The player has seen the bomb's tutorial, or has come so far that it is not needed.
     bool bombIsUnlocked() const;
 
-    // Gifts of friends.
+    // ---- gifts of friends
 
     void registerMessages(const Value& requests);
     const std::vector<MessageVO>& messages() const { return _messages; }
     int giftsPendingAccept() const;
     bool isAccepted(const std::string& requestId) const;
-    /// Seconds until the next one of this gift can be accepted.
+    /// Seconds until the player can accept this gift again.
     int getCooldown(const std::string& gift) const;
-    /// The player has enough of it.
+    /// The player has so many that no more can be accepted.
     bool maxReached(const std::string& gift) const;
-    /// Each request gives once.
+    /// Gives the player what a friend has sent. Does nothing if that was done before.
     void acceptGift(const std::string& gift, const std::string& requestId);
-    /// The same for who sent it. The message goes when the gift has gone.
+    /// Sends the same gift to the sender. The message is removed when the server has accepted that.
     void sendGiftBack(const std::string& requestId);
     bool canSendGiftBack(const std::string& requestId) const;
     void clearMessages();

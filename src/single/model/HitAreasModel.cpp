@@ -9,7 +9,7 @@ static const Wiring::Tables tables{[](const Value& data) { HitAreasModel::curren
 
 void HitAreasModel::loadHitAreas(const Value& rows)
 {
-    if (rows.isList() && std::exchange(_rows, rows) == rows) // a login brings the same ones
+    if (rows.isList() && std::exchange(_rows, rows) == rows) // each sign-in reads the game data again
         return;
     _areas.clear();
     for (const Value& row : rows.items())

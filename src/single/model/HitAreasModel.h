@@ -8,19 +8,20 @@
 #include <memory>
 #include <string>
 
-/// Shapes that decide where things of the map take touches, by name.
+/// Named shapes that tell where objects on the map can be touched.
 class HitAreasModel : public Current<HitAreasModel> {
 public:
     void loadHitAreas(const Value& rows);
     bool hasHitArea(const std::string& name) const;
-    /// One for all who use it at the same time; none when there is none or it is damaged.
+    /// Returns the shape, which is loaded once for all users; nullptr if it does not exist or is damaged.
     std::shared_ptr<const HitArea::Shape> getHitArea(const std::string& name);
 
 private:
     struct Area {
-        std::string data;                            // PNG in Base64
-        std::shared_ptr<const HitArea::Shape> shape; // once it was asked for: the map comes back after each level
+        std::string data; // PNG in Base64
+        std::shared_ptr<const HitArea::Shape>
+            shape; // loaded when first used; kept because the map is created again after each level
     };
     std::map<std::string, Area> _areas;
-    Value _rows; // of which they were read
+    Value _rows; // the game data from which `_areas` was read
 };

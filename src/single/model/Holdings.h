@@ -2,7 +2,8 @@
 
 #include "codec/Value.h"
 
-/// What the player has of boosters and items. That is all that the device keeps of them: prices are the game data's.
+/// Writes and reads how many boosters or items the player has. The device stores nothing else of them, because all
+/// other fields come from the game data.
 struct Holdings {
     static Value write(const auto& all)
     {
@@ -10,13 +11,13 @@ struct Holdings {
         for (const auto& one : all) {
             const Value own = Value::record({{"name", one.name}, {"amount", one.amount}});
             if constexpr (requires { one.info; })
-                own.set("info", one.info); // where it was got
+                own.set("info", one.info); // where an item was got
             if (one.amount != 0 || own["info"])
                 list.add(own);
         }
         return list;
     }
-    /// Earlier versions have left more.
+    /// Ignores further fields that earlier versions have stored.
     static Value read(const Value& stored)
     {
         if (!stored.isList())

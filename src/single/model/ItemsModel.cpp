@@ -28,7 +28,7 @@ ItemsModel::ItemsModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
 void ItemsModel::loadItems(const Value& rows)
 {
-    constexpr int NUMBERED_ITEMS = 3 * WorldPlan::zoneOf(WorldPlan::ALL.back().lastLevel); // three of each zone
+    constexpr int NUMBERED_ITEMS = 3 * WorldPlan::zoneOf(WorldPlan::ALL.back().lastLevel); // three for each zone
     _items.clear();
     _places.clear();
     const auto add = [this](ItemVO item) {
@@ -59,7 +59,7 @@ void ItemsModel::store() const
     storage.flushData();
 }
 
-// ---- got, lost and bought
+// ---- changes
 
 const ItemVO* ItemsModel::countItem(const std::string& name, int amount, const std::string& info)
 {
@@ -128,14 +128,16 @@ bool ItemsModel::buyItem(const std::string& name, const std::string& info, int a
         LogUtil::log("There is no item " + name);
         return false;
     }
-    if (name == INFINITY_TIME && hasGotByString(name, info)) // from another device, while he looked for coins
+    if (name == INFINITY_TIME &&
+        hasGotByString(name, info)) // bought on another device while the player was getting coins
         return true;
     const int price = item->cost * amount;
     if (!UserModel::current().pay(price, item->currency)) {
         PlayerWish::forCoins({name, price, item->currency}, [=, this] { buyItem(name, info, amount, onBought); });
         return false;
     }
-    // Of two devices that were at one place the server counts one. What is paid for has a place of its own.
+    // The server counts two items with the same `info` only once, because two devices may report the same item. A
+    // bought item has to count in any case, so its `info` is made unique.
     const bool isKnown = !info.empty() && hasGotByString(name, info);
     addItem(name, amount, isKnown ? info + "+" + std::to_string(Clock::current().unixTime()) : info);
     StatsController& reports = StatsController::current();
@@ -158,7 +160,7 @@ void ItemsModel::awardMapPrize(const std::map<std::string, int>& items)
     storeAndTell();
 }
 
-// ---- what there is
+// ---- queries
 
 ItemVO* ItemsModel::find(const std::string& name)
 {
@@ -225,7 +227,7 @@ bool ItemsModel::isAnyItemCollected(int levelNo) const
 
 bool ItemsModel::areAllCollectedForZone(int zone) const
 {
-    constexpr int CHESTS = 3; // of a level
+    constexpr int CHESTS = 3; // in each level
     return std::ranges::all_of(
         LevelsModel::current().getLevelsByZone(zone, LevelVO::NORMAL),
         [this](const LevelVO* level) { return collectedAmountForLevel(level->number) >= CHESTS; });

@@ -10,70 +10,71 @@
 
 struct UserEvent;
 
-/// What the player collects besides coins, lives and boosters, and where each was got.
+/// The items that the player collects, and where each of them was got.
 class ItemsModel : public Owner, public Current<ItemsModel> {
 public:
+    // `KEY`: a gate key. `CHEST`: a treasure that the player has filled and not opened yet.
     static constexpr const char *KEY = "key", *CHEST = "chest", *INFINITY_TIME = "infinityTime";
-    static constexpr const char* MERCHANT_LEVEL = "merchant_level"; // of earlier versions, see `MapMerchantModel`
+    static constexpr const char* MERCHANT_LEVEL = "merchant_level"; // only in old records
 
     explicit ItemsModel(EventSender& dispatcher);
 
-    /// The catalogue: the table's items, then item1, item2 … of all zones.
+    /// Creates all items: those in the table, then "item1", "item2" … for all zones.
     void loadItems(const Value& rows);
-    /// What the player has of it; anything else is passed over.
+    /// Reads how many of each item the player has. Unknown items are ignored.
     void loadUserItems(const Value& items);
 
-    // An item that the catalogue lacks is told in the log and changes nothing.
+    // ---- changes. Unknown items are logged and ignored.
 
-    /// Got somewhere; the info tells where.
+    /// Adds items that the player has got. `info` tells where, usually by a level number.
     void addItem(const std::string& name, int amount = 1, const std::string& info = "");
-    /// Changes and stores it, and leaves the server to the caller.
+    /// Adds and stores items without telling the server: the caller has to do that.
     const ItemVO* addItemLocally(const std::string& name, int amount, const std::string& info);
-    /// One of many, after which comes `storeAndTell`.
+    /// Adds items without storing them. Call `storeAndNotify` after the last one.
     const ItemVO* countItem(const std::string& name, int amount, const std::string& info);
     void storeAndTell();
-    /// All that there is of it.
+    /// Takes all items with this name from the player.
     void removeItem(const std::string& name);
-    /// One that was got there. The server is left to the caller.
+    /// Removes one item that the player has got at `info`, without telling the server.
     void removeLocally(const std::string& name, const std::string& info);
-    /// What can't be paid is bought as soon as there are coins enough, unless the player thinks better of it. False
-    /// until it is paid; then the function is called.
+    /// Buys items. Returns false if the player has too few coins; he is offered to get some, and the items are bought
+    /// as soon as there are enough. `onBought` is called after the purchase.
     bool buyItem(const std::string& name, const std::string& info = "", int amount = 1,
                  const std::function<void()>& onBought = {});
-    /// The server learns of it in another way.
+    /// Adds items without telling the server, which learns of them in another way.
     void awardMapPrize(const std::map<std::string, int>& items);
 
-    /// None when the catalogue lacks it.
+    /// Returns nullptr for an unknown item.
     const ItemVO* getItem(const std::string& name) const;
     int getAmount(const std::string& name) const;
-    /// Has one, or the means for it.
+    /// The player has the item or enough money to buy it.
     bool canAfford(const std::string& name) const;
     bool hasGotForLevel(const std::string& name, int levelNo) const;
-    /// Whether the item has this very entry.
+    /// Returns true if the `info` of the item contains this entry.
     bool hasGotByString(const std::string& name, const std::string& entry) const;
 
-    // What a level's chests can give, and what of it the player has got there.
+    // ---- items in the chests of levels
 
     std::vector<std::string> collectedItemForLevel(int levelNo) const;
     int collectedAmountForLevel(int levelNo) const { return static_cast<int>(collectedItemForLevel(levelNo).size()); }
-    /// Also when there is no such level.
+    /// Also returns true if there is no such level.
     bool isAnyItemCollected(int levelNo) const;
     bool areAllCollectedForZone(int zone) const;
     bool areAllCollectedForZoneByLevel(int levelNo) const;
-    /// What the zone's points of interest still lack, once for each of them.
+    /// The items that the player still needs for the zone's houses. An item that two houses need is listed twice.
     std::vector<std::string> needItemsForZone(int zone) const;
     std::vector<std::string> needItemsForZoneByLevel(int levelNo) const;
-    /// The level can still give something that its zone lacks.
+    /// The level's chests can still give an item that the player needs for a house of the zone.
     bool hasLevelNeededItem(int levelNo) const;
 
-    /// Added since the map last showed them.
+    /// The items that were added since the map last showed new items.
     const std::vector<std::string>& lastCollectedItems() const { return _lastCollected; }
     void cleanLastCollectedItems() { _lastCollected.clear(); }
 
 private:
     EventSender& _dispatcher;
     std::vector<ItemVO> _items;
-    std::unordered_map<std::string, size_t> _places; // there, by name
+    std::unordered_map<std::string, size_t> _places; // index in `_items`, by name
     std::vector<std::string> _lastCollected;
 
     ItemVO* find(const std::string& name);

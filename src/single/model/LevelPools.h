@@ -5,7 +5,7 @@
 #include <array>
 #include <vector>
 
-/// Which designed levels come back in live events and endless sets: five pools, from easy to hard.
+/// The designed levels that live events and endless sets reuse, in five pools from easy to hard.
 class LevelPools {
 public:
     static constexpr std::array NAMES{"SUPER RELIEF", "RELIEF", "BUILD UP", "BLOCKER", "SUPER BLOCKER"};
@@ -18,7 +18,7 @@ public:
             _pools[i] = fromValue<std::vector<int>>(table[NAMES[i]]);
     }
 
-    /// In place of an empty pool stands the next one that is not, after the last the first. Empty if all are.
+    /// Returns a pool. If it is empty, the next one with levels is used; the first pool follows the last.
     const std::vector<int>& pool(size_t index) const
     {
         for (size_t step = 0; step < _pools.size(); ++step)

@@ -12,7 +12,7 @@ static const Wiring::Tables tables{[](const Value& data) { LevelsModel::current(
 
 namespace {
 
-constexpr int FIRST_MAPS_END = 1341; // from here on each level names its map itself
+constexpr int FIRST_MAPS_END = 1341; // from this level on, the map stands in the level's record
 
 int whole(const Value& cell)
 {
@@ -27,7 +27,7 @@ bool gives(const LevelVO& level, const std::string& item)
 
 } // namespace
 
-/// A login brings the same ones, and reading them would hold up the game.
+/// Each sign-in loads the game data again. The tables are only read if they have changed, because that takes long.
 void LevelsModel::loadTables(const Value& data)
 {
     if (std::exchange(_data, data) == data)
@@ -47,7 +47,7 @@ void LevelsModel::loadStory(const Value& rows)
         _story.push_back({whole(row[0]), row[1].text()});
 }
 
-/// They stay when something else of the data has changed.
+/// Keeps the levels if only other tables have changed.
 void LevelsModel::loadLevels(const Value& rows)
 {
     if (!_designed.isOf(rows))
@@ -176,7 +176,7 @@ int LevelsModel::getLevelThreshold(int star, int levelNo) const
         return 0;
     constexpr double MOST = 2e9;
     const double points = level->stars[static_cast<size_t>(star - 1)] * level->score / 100;
-    return points > 0 ? static_cast<int>(std::min(points, MOST)) : 0; // damaged data may ask for anything
+    return points > 0 ? static_cast<int>(std::min(points, MOST)) : 0; // damaged data may contain any number
 }
 
 double LevelsModel::getLevelStarLimit(int star, int levelNo) const

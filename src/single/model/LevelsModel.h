@@ -11,24 +11,24 @@
 #include <utility>
 #include <vector>
 
-/// The designed world: levels, points of interest, gates, treasures, decorations and story pages. Each wiring of the
-/// game data replaces all tables. A number without a level has mode "normal", or "poi" from 30000 on, and 0 for all
-/// else.
+/// The tables of all worlds: levels, houses, gates, treasures, decorations and story pages. If a number belongs to no
+/// level, functions return 0 for it, and `getMode` returns "poi" from `FIRST_POI` on and "normal" below.
 class LevelsModel : public Current<LevelsModel> {
 public:
     static constexpr int FIRST_POI = 30000;
-    // Where the game is taught: the houses before the first gate, and the last level there.
+    // The three houses before the first gate (numbers of their first stages), that gate, and the last level before it.
+    // Most tutorials belong to them.
     static constexpr int FIRST_HOUSE = 30001, SECOND_HOUSE = 30004, THIRD_HOUSE = 30007;
     static constexpr int FIRST_GATE = 1, LAST_BEFORE_GATE = 20;
 
-    inline static Static<int> SELECTED_MAP{1}; // the world that the player looks at
+    inline static Static<int> SELECTED_MAP{1}; // the world whose map is shown
 
-    /// All tables of the game data.
+    /// Reads all tables of the game data.
     void loadTables(const Value& data);
-    // One after the other.
+    // Each of these reads one table.
     void loadStory(const Value& rows);
     void loadLevels(const Value& rows);
-    /// Of rows that will be loaded soon: another thread has read them.
+    /// Takes levels that another thread has read, so that `loadLevels` finds them ready.
     void prepareLevels(DesignedLevels&& levels) { _prepared = std::move(levels); }
     void loadLocks(const Value& rows);
     void loadChests(const Value& rows);
@@ -41,7 +41,7 @@ public:
     const std::vector<ChestVO>& chests() const { return _chests; }
     const std::vector<DecorVO>& decorations() const { return _decor; }
 
-    /// None when there is no such level.
+    /// Returns nullptr if there is no such level.
     const LevelVO* getLevel(int levelNo) const;
     bool isAllowedLevel(int levelNo) const { return _designed.levels.contains(levelNo); }
     static bool isPoi(int levelNo) { return levelNo >= FIRST_POI; }
@@ -51,40 +51,41 @@ public:
     int getMap(int levelNo) const;
     static bool isFirstLevelOnMap(int levelNo);
     const LevelVO* getPoiLevels(int poi, int stage) const;
-    /// So many boards follow each other in the house: one to three.
+    /// The number of stages that a house has, from one to three.
     int getStagesNo(int poi) const;
-    /// Of any mode when none is named; points of interest by their first stage alone.
+    /// The levels of a zone. With a mode, only levels of that mode; houses are then listed by their first stage alone.
     std::vector<const LevelVO*> getLevelsByZone(int zone, const std::string& mode = "") const;
     int getMaxLevelForMap(int map) const;
     int getMaxLevelForZone(int zone, const std::string& mode) const;
     int maxLevel() const { return getMaxLevelForMap(_designed.worldsNo); }
     int worldsNo() const { return _designed.worldsNo; }
 
-    /// The score that star 1, 2 or 3 needs; and as a part of the level's own score.
+    /// The score that the player needs for star 1, 2 or 3.
     int getLevelThreshold(int star, int levelNo) const;
+    /// The same as a part of `LevelVO::score`.
     double getLevelStarLimit(int star, int levelNo) const;
-    /// Of a point of interest, in all its stages.
+    /// The number of tiles; for a house, of all its stages.
     int getLevelTotalTiles(int levelNo) const;
 
     std::map<std::string, int> getRequiredZoneItems(int zone) const;
     std::vector<int> getPoisByItem(const std::string& item) const;
-    /// The first one that still needs the item when the player has so many; 0 when none does.
+    /// The first house that needs the item if the player has `amount` of it; 0 if there is none.
     int getPoiByNotCollectedItem(const std::string& item, int amount) const;
     int getLevelByItem(const std::string& item) const;
-    /// Where the player can still get it.
+    /// The levels in which the player can still get the item.
     std::vector<int> getLevelsByItem(const std::string& item) const;
 
-    /// Seconds between hints that come by themselves; below 0 when none do.
+    /// Seconds between automatic hints; negative if there are none.
     static double getHintIntervalByLevel(int) { return -1; }
 
     const LockVO* getLock(int lockNo) const;
-    /// Those whose keys open the gate, one each.
+    /// The houses that give the keys for a gate, one key each.
     std::vector<const LevelVO*> getPoisByLock(int lockNo) const;
 
-    /// Pages count from 1 in each world; 0 when there is none.
+    /// The number of a story page. `page` counts from 1 in each world. Returns 0 if there is no such page.
     int getStoryNo(int world, int page) const;
     std::string getStoryInfo(int storyNo) const;
-    /// The first and the last story of the world up to this one.
+    /// The first and the last story page of the world up to `storyNo`.
     std::pair<int, int> getStoryRange(int storyNo, int world) const;
 
     const PredefinedItemVO* getPredefinedLevelItems(int levelNo) const;
@@ -97,7 +98,7 @@ private:
         int number;
         std::string key; // world and page: "2_1"
     };
-    Value _data; // of which all this was read
+    Value _data; // the game data that was read last
     DesignedLevels _designed, _prepared;
     std::map<int, LockVO> _locks;
     std::vector<ChestVO> _chests;

@@ -30,13 +30,14 @@ namespace {
 
 constexpr int HOUR = 3600, DAY = 24 * HOUR, WEEK = 7 * DAY;
 
-/// In the order of the list. The merchant speaks last: nothing shall cover his parcels as they fall.
+/// Sorts the events by type. The merchant's panel comes last, because the next panel would cover the parcels that fall
+/// onto the map.
 int rankOf(const LiveOpVO& op)
 {
     return op.isRegular() ? 0 : op.isTraining() ? 1 : 2;
 }
 
-/// If it is open for this.
+/// Closes a panel if it is open and `test` accepts the values that it was opened with.
 template <class Open, class Test>
 void closeIf(const EventType<Open>& type, Test test)
 {
@@ -54,7 +55,7 @@ LiveOpsCalendar::LiveOpsCalendar(EventSender& dispatcher) : dispatcher(dispatche
     listen(dispatcher, LiveOpsEvent::CHECK_NEW_EVENTS, &LiveOpsCalendar::checkEventProgress);
 }
 
-// ---- the list
+// ---- list of events
 
 void LiveOpsCalendar::loadData(const Value& source)
 {
@@ -78,7 +79,7 @@ void LiveOpsCalendar::loadData(const Value& source)
         checkEventProgress();
 }
 
-/// The server does not know what this player has still to see; and what another one has seen is nothing to him.
+/// Restores from the device which panels the player has still to see, because the server does not know that.
 void LiveOpsCalendar::recallUntold()
 {
     const std::string player = UserModel::userId();
@@ -92,7 +93,7 @@ void LiveOpsCalendar::recallUntold()
         }
 }
 
-/// Of each theme one event runs at a time, and while it does no other can be joined.
+/// Adds an event. Only one event of each category can run at a time, and no other can be joined meanwhile.
 void LiveOpsCalendar::add(const Ref<LiveOpVO>& op)
 {
     const bool isStarted = op->isActiveStarted(), isAvailable = op->isActiveAvailable();
@@ -137,7 +138,7 @@ LiveOpsCalendar::Ops LiveOpsCalendar::getActiveOpsByType(std::string_view type) 
     for (const Ref<LiveOpVO>& op : _ops)
         if (isOfType(*op, type) && (op->isActiveAvailable() || op->isActiveStarted()) &&
             (Context::isOnline() || op->isCounter() ||
-             LiveOpsPictures::hasMap(*op))) // the merchant has no map of his own
+             LiveOpsPictures::hasMap(*op))) // the merchant's event has no map of its own
             found.push_back(op);
     return found;
 }
@@ -164,7 +165,7 @@ std::string LiveOpsCalendar::formatTime(int64_t seconds)
     constexpr std::pair<int, const char*> UNITS[] = {{WEEK, "week"}, {DAY, "day"}, {HOUR, "hour"}};
     if (seconds <= 0)
         return "0";
-    const int64_t most = seconds > HOUR ? seconds - 1 : seconds; // no more than a moment later
+    const int64_t most = seconds > HOUR ? seconds - 1 : seconds; // a second later it would be less than the full unit
     for (const auto& [length, name] : UNITS)
         if (const int64_t count = most / length; count > 1 || (count == 1 && length == HOUR))
             return LangManager::current().getLang(std::string("panel_allsales_") + name + (count == 1 ? "" : "s"),
@@ -180,7 +181,7 @@ void LiveOpsCalendar::tick()
         if (!op->isInactiveStarted())
             continue;
         std::erase(_active, op);
-        if (isFarewellDue(*op)) // or else it is reported as it is acknowledged
+        if (isFarewellDue(*op)) // otherwise `checkEventProgress` reports the end
             sendStat(op->event_id, "end", false);
         if (canTellEnd(op->event_id))
             endTime(op->event_id);
@@ -188,7 +189,8 @@ void LiveOpsCalendar::tick()
     dispatcher.send(LiveOpsEvent::UPDATE_TIME);
 }
 
-/// A level is played to its end. The world's map tells of the events whose own map is not open.
+/// Whether the player can be told now that an event has ended: not during a level. On the map of a live event, only the
+/// end of that event is told.
 bool LiveOpsCalendar::canTellEnd(int eventId) const
 {
     const std::string& screen = ScreensManager::current().currentScreenName();
@@ -197,7 +199,8 @@ bool LiveOpsCalendar::canTellEnd(int eventId) const
     return screen != ScreensMap::GAME_SCREEN && screen != ScreensMap::START_SCREEN;
 }
 
-/// What begins or sells something for the event closes with it. The store stays: lives are good for other levels, too.
+/// Closes all panels that start a level of the event or sell energy for it, then opens the panel for its end. A store
+/// that was opened for lives stays open, because lives are useful in other levels, too.
 void LiveOpsCalendar::endTime(int eventId)
 {
     closeIf(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL,
@@ -235,7 +238,7 @@ void LiveOpsCalendar::checkEventProgress()
     bool hasEnded = false;
     for (const Ref<LiveOpVO>& op : _ops)
         if (op->isInactiveStarted()) {
-            const bool hasFarewell = isFarewellDue(*op); // which reports the end
+            const bool hasFarewell = isFarewellDue(*op); // its panel reports the end
             if (!hasFarewell && op->isCounter())
                 MapMerchantModel::current().sentFailStats();
             else if (!hasFarewell)
@@ -244,7 +247,7 @@ void LiveOpsCalendar::checkEventProgress()
             hasEnded = true;
         }
     if (hasEnded) {
-        MapMerchantModel::current().loadData(); // it may have been his
+        MapMerchantModel::current().loadData(); // the merchant's event may have ended
         ServiceCaller::current().executePostCalls();
     }
     joinAll();
@@ -264,7 +267,7 @@ void LiveOpsCalendar::onPictures()
         joinAll();
 }
 
-/// The server may ask for it.
+/// Resets the stage of a "training" event if the server has asked for that.
 void LiveOpsCalendar::resetStages(LiveOpVO& op)
 {
     if (!op.isTraining())
@@ -277,8 +280,9 @@ void LiveOpsCalendar::resetStages(LiveOpVO& op)
         }
 }
 
-/// The player's time begins then, so that all must be here that the event shows; the merchant's is packaged, but he
-/// needs a road that is long enough. Of a theme, and of merchants, there is one at a time.
+/// The player's time begins with joining, so all pictures of the event must be on the device. The merchant's pictures
+/// are part of the game, but enough levels must be left for all parcels. Only one event of each category, and one
+/// merchant, can run at a time.
 bool LiveOpsCalendar::canJoin(const LiveOpVO& op) const
 {
     const auto isInTheWay = [&](const Ref<LiveOpVO>& other) {
@@ -330,7 +334,7 @@ bool LiveOpsCalendar::isIntroductionDue(const LiveOpVO& op) const
 void LiveOpsCalendar::introduce(int eventId) const
 {
     if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
-        return; // the next one does it
+        return; // the map does this when it opens
     AutoPopController::current().showPanelLast(
         [this, eventId] {
             const LiveOpVO* op = getOpByEventId(eventId);
@@ -392,7 +396,7 @@ std::function<void()> LiveOpsCalendar::startPanelOf(const LiveOpVO& op) const
 {
     return [this, id = op.event_id] {
         const LiveOpVO* event = getOpByEventId(id);
-        if (!event || !event->isActiveStarted()) // it has ended before its turn came
+        if (!event || !event->isActiveStarted()) // the event has ended before the panel could open
             return;
         if (event->isCounter())
             dispatcher.send(OpenPanelEvent::MAP_MERCHANT_PANEL);
@@ -401,14 +405,14 @@ std::function<void()> LiveOpsCalendar::startPanelOf(const LiveOpVO& op) const
     };
 }
 
-/// The merchant stays as long as he has something to give.
+/// There is no panel while the merchant still has a parcel for the player.
 std::function<void()> LiveOpsCalendar::failPanelOf(const LiveOpVO& op) const
 {
     return [this, id = op.event_id] {
         const LiveOpVO* event = getOpByEventId(id);
         if (!event || (event->isCounter() && MapMerchantModel::current().waitingReward()))
             return;
-        if (!isFarewellDue(*event)) // it ends all the same
+        if (!isFarewellDue(*event)) // ends the event without a panel
             dispatcher.send(LiveOpsEvent::CHECK_NEW_EVENTS);
         else if (event->isCounter())
             dispatcher.send(OpenPanelEvent::MAP_MERCHANT_FAIL, {.initObj = {.event_id = id}});
@@ -417,13 +421,13 @@ std::function<void()> LiveOpsCalendar::failPanelOf(const LiveOpVO& op) const
     };
 }
 
-/// Nobody wants to read of the end of what he has never heard of, or of what was over weeks ago. Whoever is on its map
-/// is led out.
+/// Whether the player is told that the event has ended: not if the player has never seen the event, or if it ended
+/// weeks ago. On the event's own map always, because the panel leads back to the world map.
 bool LiveOpsCalendar::isFarewellDue(const LiveOpVO& op) const
 {
-    constexpr int LATEST = 2 * WEEK;
+    constexpr int FAREWELL_PERIOD = 2 * WEEK;
     const bool isKnown = !op.showIntro || op.progress.size() > 0;
-    return isOpened(op.event_id) || (isKnown && ServerClock::current().now() - op.ownEnd() < LATEST);
+    return isOpened(op.event_id) || (isKnown && ServerClock::current().now() - op.ownEnd() < FAREWELL_PERIOD);
 }
 
 std::function<void()> LiveOpsCalendar::winPanelOf(const LiveOpVO& op, bool showsChest) const
@@ -452,7 +456,7 @@ std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents(bool opensChe
     return ends;
 }
 
-/// One for each condition that holds.
+/// How many reminders of a running event are due: one for each condition in the game data that is met.
 int LiveOpsCalendar::countReminders(const LiveOpVO& op) const
 {
     if (wasShown(op.event_id))

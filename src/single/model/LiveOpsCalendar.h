@@ -12,10 +12,10 @@
 
 struct LiveOpInit;
 
-/// All live events that the player can join or has joined. Whoever comes to the map joins them all by itself; from then
-/// on their time runs. What a player does not see in time is told later: each event's end has a panel of its own.
-///
-/// A load makes all records anew. So whoever wants to keep one keeps its `event_id`.
+/// All live events that the player can join or has joined. The game joins them by itself when the player comes to the
+/// map; from then on the player's time runs. This class also opens the panels that tell the player about the start and
+/// the end of events, later if the player was absent. `loadData` creates all records again, so keep an `event_id`
+/// instead of a pointer.
 class LiveOpsCalendar : public Owner {
 public:
     using Ops = std::vector<Ref<LiveOpVO>>;
@@ -23,43 +23,44 @@ public:
     explicit LiveOpsCalendar(EventSender& dispatcher);
 
     void loadGameData(const Value& gameData) { _reminders = gameData["SHOW_EVENT_INTRO_PANEL_AFTER_STARTED"]; }
-    /// From the server or the device: whatever has a list `liveOps`.
+    /// Reads the list `liveOps` of the server's answer or the stored record. Does nothing if there is no such list.
     void loadData(const Value& source);
-    /// Puts all on the device.
+    /// Stores all events on the device.
     void updateSO() const;
 
-    /// In any state.
+    /// All events of a type, whatever their state.
     Ops getOpsByType(std::string_view type) const;
-    /// Those that can be played or joined, and shown; of all types if none is told.
+    /// The events that can be played or joined and whose map can be shown; of all types if `type` is empty.
     Ops getActiveOpsByType(std::string_view type = "") const;
-    /// Those of which something is still to be told.
+    /// The events whose start or end the player has still to be told.
     Ops getInactiveOpsByType(std::string_view type = "") const;
-    /// None when there is no such event.
+    /// Returns nullptr if there is no such event.
     LiveOpVO* getOpByEventId(int eventId) const;
     static int numLevelsLeft(const LiveOpVO& op) { return op.levelsNo() - op.maxCompletedLevel(); }
 
-    /// What is left, rather less than more: "2 days", "36 hours", "59:59".
+    /// The text for a remaining time, rounded down: "2 days", "36 hours", "59:59".
     static std::string formatTime(int64_t seconds);
 
-    /// Joins the event; the server agrees or not.
+    /// Asks the server to let the player join the event.
     void liveOpsStartEvent(int eventId);
-    /// Tells the server that it is over for the player. With `postpone` he will read of it on the map.
+    /// Tells the server that the event is over for the player. With `postpone`, the panel for its end has still to be
+    /// shown on the map.
     void liveOpsAckEvent(int eventId, bool postpone = false);
     void liveOpsStartLevel(int eventId, int eventStep) const;
     void liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFuuu) const;
     /// Reports the event's "start" or "end".
     void sendStat(int eventId, const std::string& action, const Value& completed = {}) const;
 
-    /// He joins what the server tells of from now on.
+    /// The player has reached the map. From now on, new events are joined as soon as they are loaded.
     void onPlayerHere() { _isPlayerHere = true; }
-    /// The player comes to the map: ends what has run out, then joins what is new.
+    /// Called when the player comes to the map: ends the events whose time has run out, then joins new ones.
     void checkEventProgress();
-    /// Opens what is to be told of the events, one call for each panel, in their order. A victory tells what was in its
-    /// chest, unless the player opens that before.
+    /// Returns one function for each panel that is due, in their order; it opens the panel. The panel for a victory
+    /// shows the contents of the last chest, unless the player opens that chest before (`opensChest`).
     std::vector<std::function<void()>> getStartEvents(bool opensChest = false) const;
-    /// On the map, where the player is. Once nothing else is to be told.
+    /// Opens the panel for the event's start as soon as no other panel is due on the map.
     void introduce(int eventId) const;
-    /// The panel of its start, in this run.
+    /// The panel for the event's start was shown since the game was started.
     bool wasShown(int eventId) const { return _shown.contains(eventId); }
     void setIntroWasShown(int eventId);
 
@@ -67,24 +68,24 @@ protected:
     EventSender& dispatcher;
 
     PlayState::Event statOf(const LiveOpVO& op) const;
-    /// Which events run may have changed.
+    /// Called when an event has begun or ended.
     void updateActiveOps();
-    /// Unless the player has seen it.
+    /// Opens the panel for an event that has ended without a victory, unless the player has seen it.
     void openFailPanel(const LiveOpVO& op) const;
-    /// All records are new.
+    /// Called when `loadData` has created all records again.
     virtual void onLoaded() {}
-    /// The player is on its map, or in one of its levels.
+    /// The player is on the event's map or in one of its levels.
     virtual bool isOpened(int /*eventId*/) const { return false; }
 
 private:
     Ops _ops;
     Ops _active;
     LiveOpsPictures _pictures;
-    bool _isPlayerHere = false; // on the map or beyond
+    bool _isPlayerHere = false; // the player has reached the map
     Value _reminders;
-    std::string _player; // whose events they are
+    std::string _player; // id of the player to whom `_shownIntros` belongs
     std::set<int> _shown;
-    std::set<int> _joining; // asked for, not answered
+    std::set<int> _joining; // the server was asked to join them and has not answered
 
     static bool isOfType(const LiveOpVO& op, std::string_view type) { return type.empty() || op.type == type; }
     void recallUntold();
@@ -97,7 +98,7 @@ private:
     bool canJoin(const LiveOpVO& op) const;
     void onJoined(int eventId);
     static void resetStages(LiveOpVO& op);
-    /// One whose pictures are missing comes another time.
+    /// Opens a panel about an event, unless the event's pictures are missing. Then the panel is opened another time.
     template <class Panel>
     void openPanel(const Panel& panel, const LiveOpInit& init) const;
     bool isIntroductionDue(const LiveOpVO& op) const;

@@ -33,13 +33,13 @@
 static const Wiring::Tables tables{[](const Value& data) { LiveOpsModel::current().loadGameData(data); }};
 static const Wiring::Player player{
     Wiring::EVENTS, [](const Value& answer) { LiveOpsModel::current().loadData(answer["userData"]); },
-    [](const Value& stored) { // the last player may have had some
+    [](const Value& stored) { // also without events, to remove those of the last player
         LiveOpsModel::current().loadData(Value::record({{"liveOps", stored["liveOps"]}}));
     }};
 
 namespace {
 
-constexpr int STARS = 3; // of every level that is won
+constexpr int STARS = 3; // of each victory
 constexpr const char* CHEST = "unopenedChest";
 
 } // namespace
@@ -59,7 +59,7 @@ void LiveOpsModel::loadGameData(const Value& gameData)
         loadSegments();
 }
 
-/// `RigTables` drops the rows of the event each time that the game data is read.
+/// Adds the event's rows to `RigTables`, which loses them whenever game data is read.
 void LiveOpsModel::loadSegments() const
 {
     for (const Value& row : _segments.items()) {
@@ -69,7 +69,7 @@ void LiveOpsModel::loadSegments() const
     }
 }
 
-// ---- the event
+// ---- event
 
 void LiveOpsModel::setCurrentOpVO(LiveOpVO* op)
 {
@@ -83,7 +83,7 @@ void LiveOpsModel::setCurrentOpVO(LiveOpVO* op)
         EnergyModel::current().loadEnergy(op->event_id, op->lives);
 }
 
-/// The event goes on with its new record, which knows what the server knows. Another player may have none.
+/// Replaces the current event by its new record. After another player has signed in, there may be none.
 void LiveOpsModel::onLoaded()
 {
     if (_op) {
@@ -106,7 +106,7 @@ void LiveOpsModel::openEvent(int eventId)
 
 void LiveOpsModel::finishOp()
 {
-    if (!_op || _op->isEndSeen()) // on another device
+    if (!_op || _op->isEndSeen()) // the player has seen the panel on another device
         return;
     dispatcher.send(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL, {.initObj = {.eventId = _op->event_id}});
     setCurrentOpVO(nullptr);
@@ -151,9 +151,10 @@ bool LiveOpsModel::shouldBeLevelNoReset() const
     return std::ranges::any_of(settings(), [](const Value& row) { return row["resetLevelNo"].whole() == 1; });
 }
 
-// ---- the next level
+// ---- next level
 
-/// Each step takes three draws, whatever comes of them: so the same seed always leads to the same level.
+/// Repeats the choices for all levels up to the next one. Each level takes exactly three random numbers, so the same
+/// seed always leads to the same levels.
 bool LiveOpsModel::generateCurrentLevel()
 {
     const LiveOpLevelVO* next = _op ? _op->level(nextLevelNo()) : nullptr;
@@ -201,7 +202,7 @@ bool LiveOpsModel::showResetWarning()
     return isActive() && current()._op && current()._op->isTraining() && !current().isCurrentLevelFirst();
 }
 
-// ---- played
+// ---- attempts
 
 void LiveOpsModel::runEvent()
 {
@@ -222,7 +223,7 @@ bool LiveOpsModel::isActive()
 
 void LiveOpsModel::onScreenShown(const ScreenEvent& event)
 {
-    if (event.screenName == ScreensMap::MAP_SCREEN) // the event's own map may never have shown
+    if (event.screenName == ScreensMap::MAP_SCREEN) // also if the event's own map could not be shown
         setCurrentOpVO(nullptr);
 }
 
@@ -231,7 +232,7 @@ void LiveOpsModel::startGame(int levelNo)
     _step = nextLevelNo();
     if (const LiveOpLevelVO* level = currentLevelData())
         liveOpsStartLevel(_op->event_id, level->id);
-    dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL}); // the board is dealt here
+    dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL}); // creates and deals the board
     payEntry(levelNo);
     if (_op)
         _op->clearStage();
@@ -259,7 +260,7 @@ void LiveOpsModel::startAttempt(bool isEasyModeCandidate)
         cell.set(LiveOpVO::LAST_START, ServerClock::current().now());
 }
 
-/// When the event has gone meanwhile, nothing is booked.
+/// Records nothing if the event has disappeared during the attempt.
 void LiveOpsModel::endGame(int levelNo, const std::string& ending, int score)
 {
     const GameModel& game = GameModel::current();
@@ -292,7 +293,7 @@ Value LiveOpsModel::placeOfLevel()
         {{"event", current()._op->event_id}, {"level", current()._levelId}, {"task", current()._task}});
 }
 
-/// The event is the current one just for that.
+/// Makes the event the current one only for the duration of this call.
 void LiveOpsModel::claimVictory(const Value& place, int score)
 {
     setCurrentOpVO(getOpByEventId(static_cast<int>(place["event"].whole())));
@@ -309,7 +310,8 @@ void LiveOpsModel::claimVictory(const Value& place, int score)
     setCurrentOpVO(nullptr);
 }
 
-/// What it cost comes back. All that was won is the player's at once, and shown when it lands or the chest is open.
+/// Gives the life or energy for the attempt back, and all rewards. The player has them at once, but sees them only when
+/// they land or when the chest is opened.
 void LiveOpsModel::bookVictory(const LiveOpLevelVO& level, int score, int boardLevelNo)
 {
     StatsController& reports = StatsController::current();
@@ -361,7 +363,7 @@ std::optional<LiveOpRewardInit> LiveOpsModel::unopenedChest()
         .clip = chest["clip"].text(), .bundle = chest["bundle"].text(), .rewards = chest["rewards"]};
 }
 
-/// The server gives it by itself.
+/// Gives a reward that the server adds to its own record by itself.
 void LiveOpsModel::award(const Value& reward)
 {
     const std::string name = reward["name"].text();
@@ -405,7 +407,7 @@ void LiveOpsModel::leaveLevel(const std::string& ending) const
         dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{LevelsModel::SELECTED_MAP}});
 }
 
-// ---- for the difficulty, and for reports
+// ---- difficulty and reports
 
 AttemptVO LiveOpsModel::formatAttempt() const
 {

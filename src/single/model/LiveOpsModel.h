@@ -12,79 +12,78 @@
 struct LiveOpRewardInit;
 struct ScreenEvent;
 
-/// The live event whose map is open, and its levels. They are drawn by the event's seed from the designed ones, so that
-/// each step meets the same level and task again whenever it is tried.
-///
-/// In a journey a level that is not won leads back to the first one of its stage. That is booked when the level begins,
-/// so that it also holds for whoever ends the program in between.
+/// The live event whose map is open, and its levels. Each of them is a designed level that is chosen with the event's
+/// seed, so the player gets the same level and task again after a loss. In "training" events, a player who does not win
+/// a level goes back to the first one of its stage. That is recorded when the level begins, so that closing the game
+/// does not avoid it.
 class LiveOpsModel : public LiveOpsCalendar, public Current<LiveOpsModel> {
 public:
     explicit LiveOpsModel(EventSender& dispatcher);
 
     void loadGameData(const Value& gameData);
 
-    // The event.
+    // ---- event
 
-    /// None while no event's map is open.
+    /// nullptr while no event's map is open.
     LiveOpVO* currentOpVO() const { return _op.get(); }
-    /// Another event is taken only when there is none.
+    /// Sets the current event, or clears it if `op` is nullptr. Does nothing if another event is set.
     void setCurrentOpVO(LiveOpVO* op);
     int currentStage() const { return _stage; }
-    /// Leads to the map of the event's present stage.
+    /// Opens the map of the event's current stage.
     void openEvent(int eventId);
-    /// The last level was won: opens the panel that says so. The event is no longer the current one.
+    /// Called after the last level was won: opens the panel for the victory and clears the current event.
     void finishOp();
-    /// Whether the current event's time has run out. Then its panel comes.
+    /// Returns true if the current event's time has run out. With `showPanel`, also opens the panel for that.
     bool checkTimeOut(bool showPanel = true) const;
     int64_t getTimeToExp() const { return _op ? _op->timeToOut() : 0; }
 
     int totalLevels() const { return _op ? _op->levelsNo() : 0; }
     int maxCompletedLevel() const { return _op ? _op->maxCompletedLevel() : 0; }
     int nextLevelNo() const { return maxCompletedLevel() + 1; }
-    /// For each level that is won.
+    /// Coins for each victory.
     int passLevelCoins() const;
-    /// Levels count from 1 in each stage.
+    /// The player sees level numbers that count from 1 in each stage.
     bool shouldBeLevelNoReset() const;
-    // So counted on the open map: the one that was tapped last, and how many there are.
+    // On the open map, counted within the stage: the level that was tapped last, and the number of levels.
     inline static Static<int> CURRENT_LEVEL_INDEX{0}, CURRENT_LEVEL_AMOUNT{0};
 
-    // The level that is next, or being played.
+    // ---- next or current level
 
-    /// Draws it. False when there is none to draw.
+    /// Chooses the designed level and the task. Returns false if there is no next level.
     bool generateCurrentLevel();
     const LevelVO* currentLevelVO() const;
     int currentTask() const { return _task; } // 0 a golden pair, 1 gems, 2 all tiles
-    /// None before it was drawn.
+    /// nullptr until the level was chosen.
     const LiveOpLevelVO* currentLevelData() const { return _op ? _op->level(_levelId) : nullptr; }
-    /// As the player sees it.
+    /// The level's number as the player sees it.
     int currentLevelNo() const;
     bool isCurrentLevelFirst() const;
-    /// To which one a journey falls back.
+    /// The level to which the player of a "training" event goes back after a loss.
     int resetToLevel() const;
-    /// To lose or leave this level would put the player back to the first one of its stage.
+    /// The player would go back to the first level of the stage by losing or leaving the current level.
     static bool showResetWarning();
 
     /// A level of an event is being played.
     static bool isActive();
     void runEvent();
     void startGame(int levelNo);
-    /// The board is made.
+    /// Called when the board is created. Records the time, which later decides about easy deals.
     void startAttempt(bool isEasyModeCandidate);
     void endGame(int levelNo, const std::string& ending, int score);
-    /// Of the level that is being played; none when it is not an event's.
+    /// Identifies the level that is being played, for `recoverVictory`. Returns none if it belongs to no event.
     static Value placeOfLevel();
-    /// The level at this place was won, and the device ended the game before the level did.
+    /// Records a victory in this level, which was won shortly before the game was closed.
     void claimVictory(const Value& place, int score);
 
-    /// The level whose chest was won and not opened; -1 for none. What is in it is the player's already.
+    /// The level whose chest was won and not opened yet; -1 for none. The player already has its contents.
     int currentChestLevelId = -1;
-    /// The player has left it, or the game was ended before he took what was in it.
+    /// A chest that the player has won and never opened, for example because the game was closed.
     static std::optional<LiveOpRewardInit> unopenedChest();
     static void forgetChest();
 
-    // For the difficulty of the board, and for reports.
+    // ---- difficulty and reports
 
-    /// How the player did at its next level.
+    /// The player's earlier attempts at the next level.
     AttemptVO formatAttempt() const;
     int currentStep() const { return _step; }
     std::string currentTasksForStat() const;
@@ -94,8 +93,8 @@ private:
     Ref<LiveOpVO> _op;
     int _stage = 1;
     int _step = 0;
-    int _levelId = 0; // its place in the event
-    int _levelNo = 0; // the designed one's
+    int _levelId = 0; // number of the chosen level in the event
+    int _levelNo = 0; // number of the designed level that is used for it
     int _task = 0;
     LevelPools _pools;
     Value _segments, _settings;
@@ -104,7 +103,7 @@ private:
     void onLoaded() override;
     void onScreenShown(const ScreenEvent& event);
     bool isOpened(int eventId) const override;
-    /// The rows for the event and the player's tier.
+    /// The rows of game data for the event's category and tier.
     std::vector<Value> settings() const;
     void payEntry(int levelNo) const;
     void bookVictory(const LiveOpLevelVO& level, int score, int boardLevelNo);

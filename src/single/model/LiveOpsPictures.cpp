@@ -58,7 +58,8 @@ AssetsMap::Paths LiveOpsPictures::ofChest(const std::string& bundle)
 
 bool LiveOpsPictures::areLoaded(const LiveOpVO& event)
 {
-    return event.isCounter() || AssetsManager::current().areLoaded(ofWorldMap(event)); // the merchant's are packaged
+    return event.isCounter() ||
+           AssetsManager::current().areLoaded(ofWorldMap(event)); // the merchant's pictures are part of the game
 }
 
 bool LiveOpsPictures::hasMap(const LiveOpVO& event)
@@ -81,11 +82,11 @@ void LiveOpsPictures::load(const std::vector<Ref<LiveOpVO>>& events)
     fetch();
 }
 
-/// Copies of earlier revisions serve until all of this one are here.
+/// Downloads all files that are missing. Earlier revisions stay on the device until all files of the new one are there.
 void LiveOpsPictures::fetch()
 {
     _nextTry.stop();
-    _download = std::make_unique<Owner>(); // an earlier one is over
+    _download = std::make_unique<Owner>(); // cancels an earlier download
     AssetsManager::current().fetch(*_download, _all, [this](bool areAllHere) {
         show();
         if (areAllHere)
@@ -95,7 +96,7 @@ void LiveOpsPictures::fetch()
     });
 }
 
-/// Takes what is on the device. One event does not wait for another.
+/// Loads the pictures of every event that are complete on the device, without waiting for other events.
 void LiveOpsPictures::show()
 {
     AssetsMap::Paths ready;

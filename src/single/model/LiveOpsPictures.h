@@ -9,29 +9,30 @@
 #include <string>
 #include <vector>
 
-/// The pictures of live events, which only the server has. They come while the game goes on, and nobody waits for them:
-/// an event whose pictures are not here is not shown, and joins the others once they are ("liveOpsPicturesLoaded").
+/// Downloads the pictures of live events in the background. An event is not shown until its pictures are loaded; then
+/// "liveOpsPicturesLoaded" is sent.
 class LiveOpsPictures : public Owner {
 public:
     explicit LiveOpsPictures(EventSender& dispatcher);
 
-    /// All that these events need from now on. What can't be had is tried again.
+    /// Downloads all pictures of these events. Repeats that if some could not be loaded.
     void load(const std::vector<Ref<LiveOpVO>>& events);
 
-    /// The event's button on the world map and its panels can be shown.
+    /// The pictures for the event's panels and its button on the world map are loaded.
     static bool areLoaded(const LiveOpVO& event);
-    /// All that its own map shows is on the device.
+    /// All pictures of the event's own map are on the device.
     static bool hasMap(const LiveOpVO& event);
-    /// All that the event's own map shows at its present stage.
+    /// The files for the event's own map at its current stage.
     static AssetsMap::Paths ofMap(const LiveOpVO& event);
-    /// A chest that is opened elsewhere, as far as it is on the device.
+    /// The files for an event's chest that is opened on another screen. If they are not on the device, the default
+    /// chest is used.
     static AssetsMap::Paths ofChest(const std::string& bundle);
-    /// The picture below that map.
+    /// The background picture of the event's own map.
     static std::string ground(const LiveOpVO& event);
 
 private:
     EventSender& _dispatcher;
-    std::vector<AssetsMap::Paths> _onWorldMap; // of each event
+    std::vector<AssetsMap::Paths> _onWorldMap; // files for the world map, for each event
     AssetsMap::Paths _all;
     std::unique_ptr<Owner> _download;
     Timer _nextTry;

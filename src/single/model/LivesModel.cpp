@@ -34,11 +34,12 @@ static const Wiring::Player player{Wiring::BELONGINGS,
 namespace {
 
 constexpr int HOUR = 3600, DAY = 24 * HOUR;
-constexpr double PATIENCE = 8; // seconds, of a player who has paid: an answer that gets lost once goes unnoticed
+constexpr double PATIENCE = 8; // seconds; long enough to repeat a call whose answer was lost
 
-constexpr const char* CLOSED_TIME = "closedTime"; // in the player's store: `seconds`, which run since `from`
+// Key in the player's store for unlimited time that has not landed yet: `seconds`, which run since `from`.
+constexpr const char* CLOSED_TIME = "closedTime";
 
-/// How a package is called in the reports.
+/// The name of a package in reports.
 std::string reportName(const std::string& locale)
 {
     static const std::map<std::string_view, const char*> NAMES{
@@ -50,8 +51,9 @@ std::string reportName(const std::string& locale)
     return name == NAMES.end() ? locale : name->second;
 }
 
-/// When they were counted. Earlier versions wrote down what the device's clock said. What the server says of it counts
-/// once it has told the time, too: by a guess, what was paid for just now might be over.
+/// The time to which the lives in the record belong. Earlier versions stored the device's time as "timeStamp". The
+/// server's "at" is only used when the server's time is known: with a wrong clock, unlimited lives that were just
+/// bought could seem to be over.
 int64_t timeOf(const Value& record)
 {
     const ServerClock& clock = ServerClock::current();
@@ -69,22 +71,22 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LivesModel::onHelper);
     listen(dispatcher, ClockEvent::SECOND, &LivesModel::tick);
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &LivesModel::planNotification);
-    listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LivesModel::notify); // asleep, the game plans nothing
+    listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LivesModel::notify); // timers don't run in the background
 }
 
-// ---- the record
+// ---- player record
 
 void LivesModel::loadPlayer(const Value& record)
 {
-    _orders.clear(); // what he has bought is in there, or was another's
+    _orders.clear(); // the record contains everything that was bought, or belongs to another player
     loadLives(record);
     tellWhoWaits();
 }
 
 void LivesModel::loadLives(const Value& record)
 {
-    constexpr int NEW_PLAYERS = 4;
-    LifeCounter count{.lives = NEW_PLAYERS, .slots = NEW_PLAYERS};
+    constexpr int NEW_PLAYER_LIVES = 4;
+    LifeCounter count{.lives = NEW_PLAYER_LIVES, .slots = NEW_PLAYER_LIVES};
     if (record.isRecord())
         count = {.lives = LifeCounter::sound(record["lives"].number()),
                  .slots = static_cast<int>(LifeCounter::sound(record["lifeSlots"].number())),
@@ -96,7 +98,7 @@ void LivesModel::loadLives(const Value& record)
     planNotification();
 }
 
-/// What the player has done since it was asked, the answer knows nothing of.
+/// If lives change here before the answer arrives, it is outdated, and the server is asked again.
 void LivesModel::getLives()
 {
     if (!_waiting.empty() && !isLater(&LivesModel::tellWhoWaits))
@@ -198,7 +200,7 @@ void LivesModel::addLife()
     CallsMap::current().addLife();
 }
 
-/// The server hears of one life for each slot, and fills as many as it finds empty.
+/// Calls the server once for each slot; it ignores calls for full slots.
 void LivesModel::refillLives()
 {
     const LifeCounter count = _count.now();
@@ -256,7 +258,8 @@ bool LivesModel::areLivesUnderWay() const
     return _livesUnderWay > 0 || StorageManager::current().getUserData().has(CLOSED_TIME);
 }
 
-/// It runs since it was won, so that whoever never claims it loses nothing.
+/// The seconds of unlimited lives that were earned and have not landed yet. They already run, so that the player has
+/// them even if they never land.
 int64_t LivesModel::closedTimeLeft()
 {
     const Value closed = StorageManager::current().getUserData()[CLOSED_TIME];
@@ -264,7 +267,7 @@ int64_t LivesModel::closedTimeLeft()
     return all - std::clamp<int64_t>(ServerClock::current().now() - closed["from"].whole(), 0, all);
 }
 
-/// Whoever claims it gets back what has passed.
+/// Adds what has passed of the time since it was earned, so that the player gets all of it.
 void LivesModel::openTime()
 {
     const Value user = StorageManager::current().getUserData(), closed = user[CLOSED_TIME];
@@ -293,8 +296,8 @@ LifeCounter LivesModel::shownLives() const
 
 void LivesModel::alterLives(int lives, bool callUpdate)
 {
-    constexpr int BEYOND_SLOTS = 5;
-    if (!hasUnlimitedLives() && _count.now().lives < lifeSlots() + BEYOND_SLOTS)
+    constexpr int MAX_EXTRA_LIVES = 5;
+    if (!hasUnlimitedLives() && _count.now().lives < lifeSlots() + MAX_EXTRA_LIVES)
         earnLives(lives);
     if (callUpdate)
         getLives();
@@ -339,14 +342,15 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
                 getLives();
         },
         [this, onFail = std::move(onFail)] {
-            getLives(); // the server may have sold them all the same, or knows of fewer coins or another price
+            getLives(); // the server may have sold the lives although its answer was lost, or know another price or
+                        // balance
             _dispatcher.send(UserEvent::OUT_OF_DATE);
             if (onFail)
                 onFail();
         });
 }
 
-/// These lives are here, whether their purchase was ever answered or not.
+/// Completes all orders that the server lists, also if the answer to the purchase was lost.
 void LivesModel::endOrders(const Value& known)
 {
     for (const auto& [productId, order] : std::map(_orders))
@@ -354,7 +358,7 @@ void LivesModel::endOrders(const Value& known)
             endOrder(productId, order);
 }
 
-/// The server has taken the coins.
+/// Subtracts the coins that the server has taken for the order.
 void LivesModel::endOrder(const std::string& productId, const std::string& order)
 {
     const ProductVO* product = ProductsModel::current().getProductById(productId);
@@ -368,7 +372,7 @@ void LivesModel::endOrder(const std::string& productId, const std::string& order
     user.settle(price);
 }
 
-// ---- the notification that all are back
+// ---- notification about full lives
 
 void LivesModel::planNotification()
 {
@@ -376,7 +380,8 @@ void LivesModel::planNotification()
     _notificationPlan = timer(3000ms, &LivesModel::notify);
 }
 
-/// As long as the game loads, what the last run has planned stays.
+/// Schedules a notification of the device for the time when all lives are back. Until game data is loaded, the one that
+/// was scheduled before stays.
 void LivesModel::notify()
 {
     constexpr int FULL_LIVES = 111;

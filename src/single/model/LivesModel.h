@@ -16,11 +16,10 @@ struct LevelInit;
 template <class Init>
 struct OpenPanel;
 
-/// The player's lives. An attempt costs one, a victory gives it back, and time brings new ones until all slots are
-/// full. For some time a player may have as many as he likes.
-///
-/// The server counts on its own, by the same rules and the same clock. Each change is made here at once and reported;
-/// what the server gives by itself is only noted here, until the next answer replaces all.
+/// The player's lives. An attempt costs one, a victory gives it back, and new lives grow over time until all slots are
+/// full. For a limited time, lives can be unlimited. The server counts the lives, too, by the same rules. Each change
+/// is made here at once and reported to the server. Lives that the server gives by itself are added here without a
+/// report.
 class LivesModel : public Owner, public Current<LivesModel> {
 public:
     /// The device tells the player when all lives are back.
@@ -28,14 +27,14 @@ public:
 
     explicit LivesModel(EventSender& dispatcher);
 
-    /// The server has told his whole record.
+    /// Called when the server has sent the whole player record.
     void loadPlayer(const Value& record);
-    /// From the server or the device. None gives a new player's.
+    /// Reads the lives from the server or the device. Without a record the player gets those of a new player.
     void loadLives(const Value& record);
-    /// Asks the server for them.
+    /// Asks the server for the current lives.
     void getLives();
 
-    /// Those that can be spent.
+    /// How many attempts the player can begin.
     int fullLives() const { return _count.now().full(); }
     int lifeSlots() const { return _count.now().slots; }
     int timeToNextLife() const { return _count.secondsToNext(); }
@@ -43,64 +42,64 @@ public:
     bool hasMaximumLives() const { return _count.now().isFull(); }
     bool hasMaximumSlots() const { return _count.hasMaximumSlots(); }
     std::string timeLeftForUnlimitedLives() const { return getTimeLeft(shownLives().unlimitedSeconds); }
-    /// How the whole game writes how long something lasts, rather less than more: "2 d", "36 h", "12:05".
+    /// The text for a duration, rounded down: "2 d", "36 h", "12:05". The whole game uses this format.
     static std::string getTimeForLives(int seconds);
-    /// How long it lasts still: what has only just begun shows whole.
+    /// The text for a remaining time. Hours are rounded up, so that a time that has just begun is shown in full.
     static std::string getTimeLeft(int64_t seconds);
 
-    // Levels.
+    // ---- levels
 
-    /// Opens the panel from which it begins, or tells the player that he has no life. Then the level waits for one, as
-    /// long as it is there.
+    /// Opens the start panel of a level. A player without a life is told so, and gets the panel as soon as there is
+    /// one, unless `isThere` returns false by then.
     void openLevel(
         const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo = 0,
         const std::function<bool()>& isThere = [] { return true; });
-    /// An attempt begins: `difficulty` is its stage.
+    /// Called when an attempt begins. `difficulty` is the number of the level's task.
     void removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode);
-    /// Whoever gives up the attempt that is on loses a life by it.
+    /// The player loses a life by leaving the current attempt.
     bool isAtStake() const { return _isAttemptPaid && !hasUnlimitedLives(); }
-    /// It was won.
+    /// Called after a victory: gives the life back.
     void addLife();
 
-    // What the player is given.
+    // ---- rewards
 
-    /// Up to all slots.
+    /// Fills all slots and tells the server.
     void refillLives();
-    /// What the server gives by itself: lives, or seconds without end of them.
+    /// Adds lives, or seconds of unlimited lives, that the server adds to its own record by itself.
     void awardOfflineLives(int lives, int unlimitedSeconds = 0);
-    /// The same for what is shown to the player as it lands. Time begins then.
+    /// The same, but the bar shows the lives only when they land there. Unlimited time begins when it lands.
     void earnLives(int lives, int unlimitedSeconds = 0);
-    /// A friend's, which is shown as it lands, too.
+    /// Adds a life from a friend, which is also shown when it lands.
     void acceptLife();
     void landLives(int lives);
     void landAllLives();
-    /// Time that was earned begins, if it has not.
+    /// Starts the unlimited time that was earned and has not landed yet.
     void openTime();
     bool areLivesUnderWay() const;
-    /// As their bar tells them.
+    /// The lives that the bar shows: without those that have not landed yet.
     LifeCounter shownLives() const;
     void awardMapPrize(int lives) { change(lives); }
-    /// What the server has counted already, up to a few more than there are slots. They are shown as they land. With
-    /// `callUpdate` its count follows.
+    /// Adds lives that the server has already counted, up to a few more than there are slots. They are shown when they
+    /// land. With `callUpdate`, the server's number is loaded as well.
     void alterLives(int lives, bool callUpdate = false);
 
-    // Packages that are paid for with coins.
+    // ---- packages of lives, paid with coins
 
-    /// It would bring something now.
+    /// The package would give the player something now.
     bool isUseful(const std::string& productId) const;
-    /// Asked for again after an answer was lost, a package is still the same purchase. It has succeeded once the lives
-    /// are there.
+    /// Buys a package. If an answer was lost and the player tries again, it is still the same order, which is only
+    /// charged once. `onSuccess` is called when the player has the lives.
     void buyLives(const std::string& productId, std::function<void()> onSuccess = {},
                   std::function<void()> onFail = {});
 
 private:
     EventSender& _dispatcher;
     CurrentLives _count;
-    int _livesUnderWay = 0; // earned, but not shown yet
-    int _changes = 0;
-    bool _isAttemptPaid = false;                 // with a life
-    std::map<std::string, std::string> _orders;  // whose lives have not come yet, by package
-    std::vector<std::function<void()>> _waiting; // for the server's answer
+    int _livesUnderWay = 0;                      // earned, but not landed yet
+    int _changes = 0;                            // number of changes, to recognise outdated answers
+    bool _isAttemptPaid = false;                 // the current attempt has cost a life
+    std::map<std::string, std::string> _orders;  // ids of orders that the server has not confirmed, by package
+    std::vector<std::function<void()>> _waiting; // called after the server's next answer
     Timer _notificationPlan;
 
     void tick();

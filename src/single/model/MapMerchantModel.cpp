@@ -22,9 +22,9 @@ static const Wiring::Player player{Wiring::VISITORS, [](const Value&) { MapMerch
 
 namespace {
 
-/// On the device: the event whose merchant has come last.
+/// Key in the player's store for the id of the last merchant's event that has begun.
 constexpr const char* EVENT_KEY = "merchantEvent";
-/// The same of a parcel that was won and not seen yet: its level.
+/// Key in the player's store for the level whose parcel was won and not opened yet.
 constexpr const char* PARCEL = "unopenedParcel";
 
 int won()
@@ -39,7 +39,7 @@ bool hasParcel(const Value& level)
 
 } // namespace
 
-// ---- which one is here
+// ---- event
 
 void MapMerchantModel::loadData()
 {
@@ -49,8 +49,8 @@ void MapMerchantModel::loadData()
         begin(*event);
 }
 
-/// Earlier versions kept the level after which he began, as an item, and on the device not the levels that were won
-/// since.
+/// Earlier versions stored the level after which the merchant came as an item. The number of levels that were won since
+/// is calculated from that here.
 void MapMerchantModel::loadStored()
 {
     const ItemVO* item = ItemsModel::current().getItem(ItemsModel::MERCHANT_LEVEL);
@@ -63,7 +63,7 @@ void MapMerchantModel::loadStored()
     loadData();
 }
 
-/// Whoever was joined comes before whoever can be, and stays until he has said goodbye.
+/// Chooses the event that the player has joined, until its end was shown, or else one that can be joined.
 LiveOpVO* MapMerchantModel::choose() const
 {
     const LiveOpsModel::Ops all = LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_COUNTER);
@@ -93,7 +93,7 @@ void MapMerchantModel::begin(LiveOpVO& event)
         return;
     }
     if (ItemsModel& items = ItemsModel::current(); items.getAmount(ItemsModel::MERCHANT_LEVEL) > 0)
-        items.removeItem(ItemsModel::MERCHANT_LEVEL); // an earlier version's
+        items.removeItem(ItemsModel::MERCHANT_LEVEL); // from an earlier version
     StorageManager::current().getUserData().set(EVENT_KEY, event.event_id);
     StorageManager::current().flushData();
     event.showIntro = true;
@@ -149,7 +149,7 @@ bool MapMerchantModel::farFromTheEndLevel(const LiveOpVO& event)
            config["LEVELS_BATCHING"]["maxLevel"].whole();
 }
 
-// ---- what is shown of him
+// ---- merchant on the map
 
 bool MapMerchantModel::shouldShowStartPanel() const
 {
@@ -326,7 +326,8 @@ void MapMerchantModel::startGame(int levelNo)
                                                   static_cast<int>(levels()[placeOf(levelNo).value()]["id"].whole()));
 }
 
-/// The level counts as won already, for him not yet. He may have gone meanwhile, and it may have been won elsewhere.
+/// Counts a victory for the merchant's event, unless the event has ended during the attempt or the level was won
+/// before.
 void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
 {
     LiveOpVO* event = activeEvent();
@@ -338,13 +339,13 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
     const auto step = static_cast<int>(level["id"].whole());
     event->noteVictory(step);
     if (hasParcel(level) && isLevelHasReward(levelNo) == totalRewards())
-        event->completed = true; // after the last parcel he can't fail any more
+        event->completed = true; // after the last parcel the event can't fail any more
     LiveOpsModel::current().liveOpsSaveData(event->event_id, step, true, isFuuu);
     StatsController& reports = StatsController::current();
     if (const auto reward = getLevelReward(levelNo)) {
         Awards::take(*reward);
         if (reward->lives + reward->unlimitedLives > 0)
-            later(1.5, &MapMerchantModel::reloadLives); // the server knows how many there may be
+            later(1.5, &MapMerchantModel::reloadLives); // the server may limit the lives
         StorageManager::current().getUserData().set(PARCEL, levelNo);
         reports.awardMerchantStat("coins", reward->coins);
         reports.awardMerchantStat("lives", reward->lives);
@@ -356,7 +357,7 @@ void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
         reports.merchantSpecialEventsStat("end", true);
 }
 
-/// One whose end was seen has nothing more to say.
+/// Also returns true if the player has seen the end of the event, so that no further panel is shown.
 bool MapMerchantModel::waitingReward() const
 {
     const LiveOpVO* event = activeEvent();
@@ -381,7 +382,7 @@ void MapMerchantModel::reloadLives()
     LivesModel::current().getLives();
 }
 
-// ---- his end
+// ---- end
 
 void MapMerchantModel::removeMerchantLevel()
 {

@@ -12,57 +12,56 @@
 
 class LiveOpVO;
 
-/// The merchant who now and then stands on the map: whoever wins the next new levels in time gets his parcels. He is a
-/// live event of the kind that is played on the designed levels.
-///
-/// The event's record knows how many levels were won for him. Where he began, and all else, follows from that and from
-/// the highest level that was won. Parcels count from 1, in the order of their levels.
+/// The merchant who sometimes stands on the map. The player gets his parcels by winning the next new levels in time. A
+/// merchant is a live event of type "counter", which has no levels of its own. The event's record contains how many
+/// levels were won since the merchant has come. The level after which he came follows from that and the player's
+/// highest level. Parcels are numbered from 1, in the order of their levels.
 class MapMerchantModel : public Owner, public Current<MapMerchantModel> {
 public:
     explicit MapMerchantModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
-    /// After the live events: which merchant is here.
+    /// Chooses the merchant's event. Called when the live events are loaded.
     void loadData();
-    /// The same from the device's store.
+    /// The same after a start without the server.
     void loadStored();
-    /// The player has joined one. He begins once the one before him has said goodbye.
+    /// Called when the player has joined a merchant's event. It begins as soon as the last merchant has left.
     void startMerchant();
-    /// The one before has gone.
+    /// Called when a merchant has left: begins the next one.
     void checkNewEventAfterFinished();
 
-    /// Looked up anew each time: a login replaces all records. None when nobody is here.
+    /// The merchant's event, or nullptr. Do not keep the pointer, because a sign-in replaces all events.
     LiveOpVO* activeEvent() const;
     int getEventId() const;
     bool isActivated() const;
     bool haveFinished() const;
-    /// All his levels were won, and he still has to say goodbye.
+    /// All levels of the merchant were won, and he has not left yet.
     bool isMerchantFinishedButNotRemoved() const;
-    /// There are levels enough for all his parcels.
+    /// Enough released levels are left for all of the merchant's parcels.
     bool farFromTheEndLevel() const;
-    /// The same for an event that is not here yet.
+    /// The same for another event.
     static bool farFromTheEndLevel(const LiveOpVO& event);
 
-    // What is shown of him.
+    // ---- merchant on the map
 
     bool shouldShowStartPanel() const;
-    /// His first words are still to come, and his parcels after them.
+    /// The merchant has still to introduce himself, after which his parcels fall onto the map.
     bool willStartMerchantPanel() const;
     bool canStartEvent() const;
-    /// He has just spoken, and the player looks where they land.
+    /// The parcels are falling onto the map at the moment.
     bool areParcelsFalling() const { return _fall.isPending(); }
     bool canShowTime() const;
-    /// How long he stays, or will stay.
+    /// The text for the time that the merchant stays.
     std::string getTimeLabel() const;
-    /// The level is one of his.
+    /// The level is one of the merchant's levels.
     bool shouldShowDisabled(int level) const;
     bool showMaskot(int level) const;
     static bool checkTestLevel(int level);
     void setIntroWasShown();
-    /// His first words are over: his parcels fall onto the map.
+    /// Called after the merchant has introduced himself: his parcels fall onto the map.
     void showGifts();
-    static constexpr double ARRIVAL = 2; // seconds, until all have landed
+    static constexpr double ARRIVAL = 2; // seconds until all parcels have landed
 
-    // Parcels.
+    // ---- parcels
 
     /// The number of the level's parcel, or 0.
     int isLevelHasReward(int level) const;
@@ -71,29 +70,29 @@ public:
     int getGiftLevel(int index) const;
     int totalRewards() const;
     int passedRewards() const;
-    /// Levels that were won towards the next parcel, and those that it takes.
+    /// How many levels were won since the last parcel, and how many the next parcel takes.
     int progress() const;
     int progressTotal() const;
 
-    // Levels.
+    // ---- levels
 
-    int merchantLevel() const; // after which he began
+    int merchantLevel() const; // the level after which the merchant came
     int totalLevels() const;
     void startGame(int levelNo);
-    /// One that was begun before the game was closed.
+    /// Called for a level that was started before the game was closed.
     void resumeGame(int levelNo);
     void endGame(int levelNo, bool isWon, bool isFuuu);
-    /// The last parcel waits to be opened.
+    /// The last parcel was won and not opened yet.
     bool waitingReward() const;
     /// The level whose parcel was won and not opened yet, or 0.
     static int unopenedLevel();
-    /// The parcel is open.
+    /// Called when the player has opened a parcel.
     void onGetReward();
 
-    // His end.
+    // ---- end
 
     void removeMerchantLevel();
-    /// His time is over. It may be that of an earlier one, while the next one is here already.
+    /// Called when the time of a merchant's event has run out. The next merchant may already be on the map.
     void fail(int eventId);
     void sentFailStats() const;
 
@@ -102,13 +101,13 @@ public:
 private:
     EventSender& _dispatcher;
     std::optional<int> _eventId;
-    int _newLevel = 0; // the one in play, if it is his and new
+    int _newLevel = 0; // the level in play, if a victory counts for the merchant; otherwise 0
     DelayedCall _fall;
 
     Value levels() const;
-    /// The place of the level among his, from 0, or none.
+    /// The index of the level among the merchant's levels, or none.
     std::optional<size_t> placeOf(int level) const;
-    /// Levels of his that were won.
+    /// How many of the merchant's levels were won.
     int wonLevels() const;
     LiveOpVO* choose() const;
     static bool hasBegun(const LiveOpVO& event);

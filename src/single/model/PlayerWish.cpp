@@ -13,21 +13,22 @@
 #include "time/Timer.h"
 #include "ui/Panel.h"
 
-void PlayerWish::forCoins(const Good& good, std::function<void()> sell, const std::function<bool()>& isNeeded)
+void PlayerWish::forCoins(const Good& purchase, std::function<void()> sell, const std::function<bool()>& isNeeded)
 {
-    const auto isPossible = [good, isNeeded] {
-        return !isNeeded() || UserModel::current().balance(good.currency) >= good.price;
+    const auto isPossible = [purchase, isNeeded] {
+        return !isNeeded() || UserModel::current().balance(purchase.currency) >= purchase.price;
     };
-    const auto wish = make<PlayerWish>(isPossible, std::move(sell));
-    wish->good = good;
-    wish->listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &PlayerWish::onBalance);
-    Context::dispatcher().send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {good.currency, wish}});
+    const auto action = make<PlayerWish>(isPossible, std::move(sell));
+    action->good = purchase;
+    action->listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &PlayerWish::onBalance);
+    Context::dispatcher().send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {purchase.currency, action}});
 }
 
 PlayerWish::PlayerWish(std::function<bool()> isPossible, std::function<void()> comeTrue)
     : _isPossible(std::move(isPossible)), _comeTrue(std::move(comeTrue))
 {
-    listen(Context::dispatcher(), ScreenEvent::ON_HIDE, &PlayerWish::forget); // another screen knows nothing of it
+    // The action belongs to the current screen.
+    listen(Context::dispatcher(), ScreenEvent::ON_HIDE, &PlayerWish::forget);
 }
 
 void PlayerWish::lieWith(Panel& panel)
@@ -38,7 +39,8 @@ void PlayerWish::lieWith(Panel& panel)
     listen(panel, PanelEvent::ON_CLOSE_TRANSITION_START, &PlayerWish::onClosing);
 }
 
-/// What a film has brought is seen when that is over.
+/// Closes the panel when there are enough coins. Not during an ad: its coins land afterwards, and then this is called
+/// again.
 void PlayerWish::onBalance()
 {
     const bool isAffordable = UserModel::current().balance(good.currency) >= good.price;
@@ -46,7 +48,8 @@ void PlayerWish::onBalance()
         _panel->close();
 }
 
-/// It keeps itself until then: the panel may be gone. "+500" is never seen beside a purse that has paid already.
+/// Runs the action when the panel that shows the received coins ("+500") has closed, so that the purse does not change
+/// before. `self` keeps this object alive, because the closing panel releases it.
 void PlayerWish::onClosing()
 {
     if (!isPossible() || ScreensManager::current().isChanging())

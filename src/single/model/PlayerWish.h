@@ -8,10 +8,10 @@
 
 class Panel;
 
-/// What a player has asked for and can't have yet: he lacks the coins, or a life to begin a level with. It lies with a
-/// panel: with the alert that says so, then with the one to which that leads, to whom it is handed on before the alert
-/// closes. When its panel begins to close, the wish comes true if the player has what it takes by then, once he has
-/// read what he got; otherwise it is forgotten. Enough coins close the panel.
+/// An action that the player has asked for and that is not possible yet, because coins, lives or energy are missing. It
+/// is attached to the panel that can change this: first to the alert that tells what is missing, then to the panel that
+/// the alert opens. When that panel closes, the action runs if it is possible by then; otherwise it is dropped. An
+/// action that waits for coins closes the panel as soon as there are enough.
 class PlayerWish : public Counted, public Owner {
 public:
     struct Good {
@@ -19,23 +19,24 @@ public:
         int price = 0;
         std::string currency;
     };
-    /// Tells the player that he lacks coins. The function sells the good, or does what follows when he needs it no
-    /// more: what brings coins may bring that, too.
+    /// Tells the player that there are not enough coins, and calls `sell` as soon as there are. `sell` is also called
+    /// if `isNeeded` returns false by then: a package from the store may have contained what the player wanted to buy.
     static void forCoins(
-        const Good& good, std::function<void()> sell, const std::function<bool()>& isNeeded = [] { return true; });
+        const Good& purchase, std::function<void()> sell, const std::function<bool()>& isNeeded = [] { return true; });
 
     PlayerWish(std::function<bool()> isPossible, std::function<void()> comeTrue);
 
-    Good good; // nameless when it costs no coins
+    Good good; // empty if the action waits for lives or energy
+    /// Attaches the action to a panel instead of the last one.
     void lieWith(Panel& panel);
-    /// The player thinks better of it.
+    /// Drops the action.
     void forget() { _comeTrue = {}; }
-    /// The player has what it takes.
+    /// The player has everything that the action needs.
     bool isPossible() const { return _isPossible(); }
 
 private:
     std::function<bool()> _isPossible;
-    std::function<void()> _comeTrue; // none once it has, or is forgotten
+    std::function<void()> _comeTrue; // empty after the action has run or was dropped
     Weak<Panel> _panel;
 
     void onBalance();

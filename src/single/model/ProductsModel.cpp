@@ -47,7 +47,7 @@ const Wiring::Tuning tuning{[](const Value& data) {
     ProductsModel::NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL = whole("NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL");
 }};
 
-/// The device keeps the catalogue, for a network that comes during a level.
+/// The answer's catalogue is stored on the device: after a start without the server, a network may come later.
 const Wiring::Player player{Wiring::GOODS,
                             [](const Value& answer) {
                                 ProductsModel::current().loadCatalogue(answer);
@@ -57,11 +57,11 @@ const Wiring::Player player{Wiring::GOODS,
                             },
                             [](const Value& stored) { ProductsModel::current().loadStoredCatalogue(stored); }};
 
-// What players tell us when a purchase went wrong.
+// Error codes that the player sees when a purchase has failed and can tell our support.
 constexpr int IOS_FAILURE = 7001, ANDROID_FAILURE = 7002, NOT_CONSUMED = 8001, REFUSED = 9000, NO_ANSWER = 9001;
-constexpr int64_t VERIFIED = 800; // as the game server says it
+constexpr int64_t VERIFIED = 800; // the status in the game server's answer
 
-constexpr auto PATIENCE = 8000ms; // of a player who has paid
+constexpr auto PATIENCE = 8000ms; // for the verification, before the player is told that it takes longer
 
 bool isAndroid()
 {
@@ -87,7 +87,7 @@ ProductsModel::ProductsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 
 // ---- the catalogue
 
-/// The server charges and gives what it has told last.
+/// Replaces all products, because prices and rewards on the server are those that it has sent last.
 void ProductsModel::loadCatalogue(const Value& source)
 {
     readProducts(source["products"]);
@@ -96,7 +96,7 @@ void ProductsModel::loadCatalogue(const Value& source)
     showDevicePrices();
     askStore();
     if (_productsLoaded)
-        checkAll(); // perhaps another player's
+        checkAll(); // another player may have signed in, with other purchases
 }
 
 void ProductsModel::loadStoredCatalogue(const Value& stored)
@@ -122,9 +122,9 @@ void ProductsModel::loadOrders(const Value& transactions)
         }
 }
 
-// ---- the device's store and its prices
+// ---- device's store and its prices
 
-/// For whatever is still missing.
+/// Connects to the device's store or asks for its prices, whatever is still missing.
 void ProductsModel::askStore()
 {
     if (!_paymentsServiceReady)
@@ -146,7 +146,8 @@ void ProductsModel::onNetworkChanged()
         askStore();
 }
 
-/// The player may have paid without a word of it getting here. On iOS the store tells by itself.
+/// The player returns to the game and may have paid for something meanwhile. Android's store has to be asked about
+/// that; on iOS the store reports it by itself.
 void ProductsModel::onReturn()
 {
     if (_paymentsServiceReady && isAndroid())
@@ -180,7 +181,7 @@ void ProductsModel::onSetUp()
         loadMobileProducts();
 }
 
-/// What the game never heard of, since it was ended too soon, is among them.
+/// Handles all purchases that the store lists. The game may not know some of them, because it was closed too soon.
 void ProductsModel::onOwned(const Billing::Event& event)
 {
     _owned.clear(); // another device may have consumed some
@@ -193,7 +194,7 @@ void ProductsModel::onOwned(const Billing::Event& event)
     askStore();
 }
 
-/// The store has told all that it has sold.
+/// Called when the store has listed all purchases, so orders that are still unconfirmed never reached the store.
 void ProductsModel::forgetUnheardOrders() const
 {
     if (_wanted.empty() && _pendingPurchase.empty())
@@ -212,7 +213,8 @@ void ProductsModel::loadMobileProducts()
     Billing::current().requestProducts(ids);
 }
 
-/// Most later lists only tell that what was consumed can be bought again.
+/// Reads the prices in the list. If all prices are known, the list only means that a consumed product can be bought
+/// again.
 void ProductsModel::onProducts(const Billing::Event& event)
 {
     if (!_productsLoaded || isAnyPriceMissing())
@@ -221,7 +223,7 @@ void ProductsModel::onProducts(const Billing::Event& event)
         order(product);
 }
 
-/// Android may have none yet; then it is asked again.
+/// Stores the prices of the device's store. Android may not have any yet; then the store is asked again.
 void ProductsModel::takeDevicePrices(const std::vector<Billing::Product>& offers)
 {
     for (const Billing::Product& offer : offers)
@@ -231,7 +233,7 @@ void ProductsModel::takeDevicePrices(const std::vector<Billing::Product>& offers
     if (isAndroid() && std::ranges::none_of(_products, &ProductVO::active))
         return;
     const bool isFirst = !std::exchange(_productsLoaded, true);
-    if (isFirst && !isAndroid()) // there the store tells first what it has sold
+    if (isFirst && !isAndroid()) // on iOS the store has listed its purchases before
         forgetUnheardOrders();
     _dispatcher.send(ProductEvent::PRODUCTS_LOADED);
     if (isFirst)
@@ -251,7 +253,7 @@ void ProductsModel::showDevicePrices()
 void ProductsModel::onProductsFailed(const Billing::Event& event)
 {
     _productsLoaded = false;
-    _productsPending = !isAndroid(); // there it is asked until it has an answer
+    _productsPending = !isAndroid(); // on iOS the request is repeated until there is an answer
     if (!isAndroid()) {
         if (!isLater(&ProductsModel::loadMobileProducts))
             later(1, &ProductsModel::loadMobileProducts);
@@ -259,17 +261,18 @@ void ProductsModel::onProductsFailed(const Billing::Event& event)
     }
     report("IAB Products Failed", Value::record({{"errorData", event.errorText}}));
     _dispatcher.send(ProductEvent::PRODUCTS_FAILED);
-    const std::string pending = std::exchange(_pendingPurchase, {}); // or it would begin with any later list
+    const std::string pending = std::exchange(_pendingPurchase, {}); // ends that purchase
     if (!pending.empty()) {
         PlacedOrders::end(pending);
         fail();
     }
     const Panel* top = PopUpManager::current().getTopPanel<Panel>();
-    if (!pending.empty() || (top && top->name == OpenPanelEvent::PURCHASE_PANEL.name)) // he waits for them
+    if (!pending.empty() ||
+        (top && top->name == OpenPanelEvent::PURCHASE_PANEL.name)) // the player is waiting for the products
         showError("alert_serverError_products");
 }
 
-// ---- a purchase
+// ---- purchases
 
 void ProductsModel::purchaseProduct(const std::string& id)
 {
@@ -307,7 +310,7 @@ void ProductsModel::onConsumeFailed(const Billing::Event& event)
     report("IAB Consume Error", Value::record({{"code", NOT_CONSUMED}, {"errorData", event.errorText}}));
     showError("alert_serverError_purchase", std::to_string(NOT_CONSUMED));
     fail();
-    Billing::current().requestOwned(); // it may have been consumed without a word of it
+    Billing::current().requestOwned(); // the product may have been consumed although the answer was lost
 }
 
 void ProductsModel::onPurchases(const Billing::Event& event)
@@ -316,7 +319,7 @@ void ProductsModel::onPurchases(const Billing::Event& event)
     for (const Billing::Purchase& purchase : event.purchases) {
         if (purchase.state == State::DEFERRED) {
             PlacedOrders::defer(purchase.productId, purchase.transactionId);
-            fail(); // for now: the player goes on meanwhile, and can buy something else
+            fail(); // for now, so that the player can go on and buy something else
         }
         if (purchase.state == State::PURCHASING || purchase.state == State::DEFERRED)
             continue;
@@ -340,8 +343,8 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
     if (!isOwned && !isCancelled && !event.purchases.empty())
         Billing::current().finish(event.purchases.front());
     if (isOwned && isAndroid())
-        Billing::current().requestOwned(); // of which the game has not heard
-    if (isAndroid() || isCancelled) {      // on iOS a failed purchase is reported as well
+        Billing::current().requestOwned(); // the game does not know the earlier purchase
+    if (isAndroid() || isCancelled) {      // on iOS `onPurchases` handles the failure
         PlacedOrders::end(_wanted);
         fail();
     }
@@ -354,15 +357,15 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
                                                 std::to_string(Clock::current().unixTime() / 1000)}}));
 }
 
-// ---- the receipt
+// ---- verification
 
-/// What is reported once more is either credited or being checked. It may be what somebody else who plays on this
-/// device has ordered: he gets it when he is back. On iOS the store may even answer a wish with that: this player has
-/// bought nothing, and can do so once it is finished. Its receipt stands in the buyer's record.
+/// Handles a paid purchase that the store reports, perhaps not for the first time. If another player on this device has
+/// ordered it, it is stored in that player's record until the next sign-in. On iOS the store may report such a purchase
+/// when this player buys the same product: then this player has bought nothing and has to try again.
 void ProductsModel::take(const Billing::Purchase& purchase)
 {
     const PurchaseVO own = PurchaseVO::from(purchase);
-    const bool isKnown = UncheckedPurchases::find(own.platformId).has_value(); // and told of, if it takes long
+    const bool isKnown = UncheckedPurchases::find(own.platformId).has_value(); // the player is waiting already
     if (_credited.contains(own.orderId))
         finish(purchase);
     else if (UncheckedPurchases::add(own) == UserModel::userId())
@@ -374,7 +377,7 @@ void ProductsModel::take(const Billing::Purchase& purchase)
     showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));
 }
 
-/// Android sells it again once it was consumed.
+/// Tells the store that a purchase was handled. Android sells the product again only after it was consumed.
 void ProductsModel::finish(const Billing::Purchase& purchase)
 {
     if (isAndroid())
@@ -382,7 +385,8 @@ void ProductsModel::finish(const Billing::Purchase& purchase)
     Billing::current().finish(purchase);
 }
 
-/// A server that stumbles once goes unnoticed.
+/// Verifies a purchase while the player waits. `ANSWER_TIMEOUT` is long enough for a second call if the first one
+/// fails.
 void ProductsModel::await(const PurchaseVO& purchase)
 {
     _awaited.insert(purchase.transactionId);
@@ -391,7 +395,8 @@ void ProductsModel::await(const PurchaseVO& purchase)
     check(purchase);
 }
 
-/// The buttons come back, and what was paid for comes as soon as the server answers. Whoever is away hears it later.
+/// Tells the player that the verification takes longer, and ends the waiting, so that the store can be used again. The
+/// purchase is given as soon as the server answers. If the game is in the background, the player is told later.
 void ProductsModel::tellWhoWaits()
 {
     if (!Renderer::current().isRunning()) {
@@ -402,14 +407,15 @@ void ProductsModel::tellWhoWaits()
         return;
     fail();
     const auto hasCome = [] { return UncheckedPurchases::all().empty(); };
-    if (hasCome()) // with the player's record
+    if (hasCome()) // the purchase has come with the player record
         return;
     report("Payment Verification Error - Network failure", Value::record({{"code", NO_ANSWER}}));
     show({.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body", .isOver = hasCome});
     _notice = PopUpManager::current().getTopPanel<Panel>();
 }
 
-/// What is no longer sold, the server knows by its receipt.
+/// Sends a receipt to the game server. For a product that is no longer sold, the server finds the contents by the
+/// receipt.
 void ProductsModel::check(const PurchaseVO& purchase)
 {
     if (_products.empty())
@@ -431,12 +437,13 @@ void ProductsModel::checkAll()
         check(purchase);
 }
 
-/// Whoever still reads that it takes long sees that go first. It stays dark for what he reads next.
+/// Handles the server's answer. If the alert about the delay is still open, it is closed first; the modal background
+/// stays for the panel that follows.
 void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
 {
     const int64_t status = answer["transactionStatus"].whole();
     if (status == 0)
-        return; // no word of it: it is checked again later
+        return; // no result; the purchase is verified again later
     if (const Ref<Panel> notice = _notice.get()) {
         notice->close();
         PopUpManager::current().prepareBackgroundScreen(*notice);
@@ -452,12 +459,12 @@ void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
     onRefused(answer["packageId"].text(), status);
 }
 
-/// Not credited here: what has come with the player's record meanwhile, and what another player has bought.
+/// Gives the player a verified purchase, unless it has come with the player record or belongs to another player.
 void ProductsModel::onVerified(const PurchaseVO& purchase, const Value& answer)
 {
     const std::string productId = answer["packageId"].text();
     ProductVO* product = find(productId);
-    if (product && answer["award"].isRecord()) // a sale may have ended since the catalogue came
+    if (product && answer["award"].isRecord()) // may differ from the catalogue if a sale has ended since
         product->award = fromValue<ProductVO::Award>(answer["award"]);
     if (isAndroid())
         loadMobileProducts();
@@ -467,13 +474,13 @@ void ProductsModel::onVerified(const PurchaseVO& purchase, const Value& answer)
     if (isDue && product)
         credit(*product);
     else if (isDue)
-        _dispatcher.send(UserEvent::OUT_OF_DATE); // only the server knows what was in it
+        _dispatcher.send(UserEvent::OUT_OF_DATE); // only the server knows the contents
     _dispatcher.send(ProductEvent::PAYMENT_SUCCESS, {.productId = productId});
     const int coins = isDue && product ? product->award.coins : 0;
     if (popUps.getTopPanel<Panel>() == open)
         tellLater(coins);
     else
-        tellGain(coins); // above what follows the panel that has closed
+        tellGain(coins); // a panel has opened or closed: show the coins above the top one
     if (isDue && product && product->type == SUBSCRIPTION_TYPE)
         SubscriptionModel::current().startBought(*product);
 }
@@ -486,14 +493,15 @@ void ProductsModel::onRefused(const std::string& productId, int64_t status)
     showError("alert_serverError_purchase", std::to_string(code));
 }
 
-// ---- what was paid for
+// ---- contents of purchases
 
-/// The server has added it to its own record.
+/// Gives the player the contents of a product. The server has already added them to its own record.
 void ProductsModel::credit(const ProductVO& product)
 {
     const ProductVO::Award& award = product.award;
     SetupMap::setBuyer(true);
-    UserModel::current().receive({award.coins, award.cash}, true); // heard when he is told of it
+    UserModel::current().receive({award.coins, award.cash},
+                                 true); // the sound comes with the panel that shows the coins
     for (const ProductVO::Helper& each : award.helpers)
         HelpersModel::current().awardHelper(each.helper, each.amount);
     if (award.hasLives()) {
@@ -544,7 +552,7 @@ void ProductsModel::tellGain(int coins) const
     _dispatcher.send(OpenPanelEvent::GAIN_PANEL, {.initObj = {"bars/coin", coins}});
 }
 
-/// The player reads something else, or has gone on.
+/// Tells the player of received coins later, because another panel is open.
 void ProductsModel::tellLater(int coins)
 {
     if (coins == 0)
@@ -554,8 +562,8 @@ void ProductsModel::tellLater(int coins)
     tellUntold();
 }
 
-/// Wherever he is by then, once nothing else is open, but not over the flowers of a level that he has just won. On the
-/// start screen he sees no purse.
+/// Tells the player of received coins as soon as no other panel is open. Not on the start screen, which has no purse,
+/// and not during the animations after a victory.
 void ProductsModel::tellUntold()
 {
     const auto untold = [] { return UserModel::current().untoldCoins(UserModel::PURCHASE); };
@@ -582,7 +590,7 @@ void ProductsModel::showError(const std::string& key, const std::string& code) c
     show({.error = key, .errorParams = code.empty() ? std::vector<std::string>() : std::vector{code}});
 }
 
-/// Not while the player is away.
+/// Shows an alert, unless the game is in the background.
 void ProductsModel::show(const ServerErrorInit& message) const
 {
     if (Renderer::current().isRunning())
@@ -612,7 +620,7 @@ void ProductsModel::showDealPanel()
 void ProductsModel::tellDeal()
 {
     if (!_isDealNew || ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN)
-        return; // the next screen tells it
+        return; // the next screen opens the panel
     AutoPopController::current().showPanelLast(
         [this] { return _isDealNew && Context::isOnline() && ProfileModel::current().isDeal(); },
         [this] {

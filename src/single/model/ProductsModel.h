@@ -15,44 +15,46 @@
 class Panel;
 struct GameEndVO;
 
-/// Sells the catalogue's products through the device's store. A player gets what he has paid for as soon as the game
-/// server has checked the receipt. Until then the purchase stands in his record; each is counted once, by its
-/// transaction.
+/// Sells products through the device's store. The player gets a purchase as soon as the game server has verified its
+/// receipt. Until then it is stored in the player's record on the device. Transaction ids ensure that each purchase
+/// counts only once.
 class ProductsModel : public ProductCatalogue, public Owner, public Current<ProductsModel> {
 public:
-    // To whom the subscription is offered after a lost level, and up to which level the map has a button for offers.
+    // The conditions for offering the subscription after a lost level, and the last level for which the map has a
+    // button for offers.
     inline static Static<int> NEW_PLAYER_DEAL_POPUP_COINS_THRESHOLD{0}, NEW_PLAYER_DEAL_POPUP_FAILS_THRESHOLD{0},
         NEW_PLAYER_DEAL_POPUP_MIN_LEVEL{0}, NEW_PLAYER_DEAL_POPUP_MAX_LEVEL{0}, NEW_PLAYER_DEAL_BUTTON_MAX_LEVEL{0};
-    /// A purchase can be followed by a deal.
+    /// After some purchases another product is offered as a deal.
     static constexpr bool DEAL_ENABLED = true;
 
     explicit ProductsModel(EventSender& dispatcher);
 
-    /// With each of the server's answers, in which it is `products` and `buyLivesPackages`. The device's prices stay.
+    /// Reads `products` and `buyLivesPackages` of the server's answer. The prices of the device's store are kept.
     void loadCatalogue(const Value& source);
-    /// The device's copy of it, which is older than any that the server has told in this run.
+    /// Reads the catalogue that the device has stored, unless the server has sent one since the game was started.
     void loadStoredCatalogue(const Value& stored);
 
-    // The device's store.
+    // ---- device's store
 
-    /// Once in a run, and not without a network.
+    /// Connects to the device's store, unless that was done before or there is no network.
     void startPaymentsProvider();
-    /// Asks for its prices.
+    /// Asks the device's store for its prices.
     void loadMobileProducts();
     bool paymentsServiceReady() const { return _paymentsServiceReady; }
-    /// One can go there now.
+    /// The player can use the store now.
     bool isStoreOpen() const { return Context::isOnline() && _paymentsServiceReady; }
     bool productsLoaded() const { return _productsLoaded; }
     bool productsPending() const { return _productsPending; }
 
-    /// Ends with "paymentSuccess" or "paymentFailed" on the bus.
+    /// Starts a purchase. "paymentSuccess" or "paymentFailed" on the event bus tells how it has ended.
     void purchaseProduct(const std::string& id);
 
-    // Offers.
+    // ---- offers
 
-    /// After a lost level, once in a run. Asking counts.
+    /// Whether the subscription is offered after this attempt. Returns true only once until the game is closed.
     bool shouldShowSubscription(const std::optional<GameEndVO>& game);
-    /// The deal that a purchase has started comes by itself: on a map, once the player has nothing else to do.
+    /// Called after a purchase that leads to a deal: opens the deal's panel when the player is on a map and no other
+    /// panel is due.
     void showDealPanel();
 
 private:
@@ -62,17 +64,17 @@ private:
     bool _productsLoaded = false;
     bool _productsPending = false;
     bool _hasOfferedSubscription = false;
-    bool _isDealNew = false;                          // and the player has not seen it
-    std::map<std::string, std::string> _devicePrices; // of all that the device's store sells, by its name there
-    std::set<std::string> _soldOnce;                  // products that are offered once in a run
+    bool _isDealNew = false;                          // there is a deal that the player has not seen yet
+    std::map<std::string, std::string> _devicePrices; // of all products in the device's store, by platform id
+    std::set<std::string> _soldOnce; // bought products that are only offered again after the next start
 
-    std::set<std::string> _owned;    // Android: products to be consumed before they can be bought again
-    std::string _pendingPurchase;    // Android: waits for that
-    std::set<std::string> _awaited;  // transactions of which the player waits to hear
-    std::set<std::string> _credited; // transactions
-    std::string _wanted;             // the product that the store was asked for, until the player hears how it ended
-    Timer _patience;                 // of the player who waits
-    Weak<Panel> _notice;             // that it takes longer
+    std::set<std::string> _owned;    // Android: products that have to be consumed before they can be bought again
+    std::string _pendingPurchase;    // Android: the product to buy when it has been consumed
+    std::set<std::string> _awaited;  // transactions for whose verification the player waits
+    std::set<std::string> _credited; // order ids of the purchases that the player has got
+    std::string _wanted;             // the product that the player is buying now
+    Timer _patience;                 // until a waiting player is told that the verification takes longer
+    Weak<Panel> _notice;             // the alert that tells this
 
     void loadOrders(const Value& transactions);
     void askStore();

@@ -61,7 +61,7 @@ bool ProfileModel::setStory(int number)
     return true;
 }
 
-/// Whoever has missed some gets the newest one; the others lie before it in the book.
+/// If the player has missed several pages, only the newest one is shown. The book of stories contains the others.
 int ProfileModel::untoldStory(int world) const
 {
     int gate = 0;
@@ -89,7 +89,7 @@ void ProfileModel::disableSpecialSale(const std::string& saleId)
     resetSpecialSale();
 }
 
-/// An offer that was bought is over, however long the payment took and wherever the player is by then.
+/// Ends an offer when its product was bought.
 void ProfileModel::onPaid(const ProductEvent& event)
 {
     if (specialSale() && specialSale()->saleId == event.productId)
@@ -151,7 +151,8 @@ void ProfileModel::tick()
     tickSale(&ProfileVO::progressiveSale);
 }
 
-/// Not by a guess of the device: then the offer is only out of sight.
+/// Called every second. The offer only ends when the server has told the time, because the device's clock may be wrong;
+/// until then it is just hidden.
 void ProfileModel::tickSale(Sale sale)
 {
     if (!_profile || !((*_profile).*sale) || !((*_profile).*sale)->cooldown.isOn())

@@ -7,11 +7,11 @@
 
 #include <optional>
 
-/// An offer that runs out.
+/// An offer that ends after some time.
 struct SaleVO {
     std::string saleId;
-    Wait cooldown;         // the time in which it can be had
-    bool isUntold = false; // the server has not heard of it
+    Wait cooldown;         // until the offer ends
+    bool isUntold = false; // the server was not told of the offer yet
 
     int secondsLeft() const { return static_cast<int>(cooldown.secondsLeft()); }
 
@@ -25,7 +25,7 @@ struct SaleVO {
 
 struct ProfileVO {
     std::vector<int> trophies;
-    int storyNo = 0; // the highest that the player has seen
+    int storyNo = 0; // the last story page that the player has seen
     std::optional<SaleVO> specialSale;
     std::optional<SaleVO> progressiveSale;
 
@@ -38,7 +38,7 @@ struct ProfileVO {
     }
 };
 
-/// The player's trophies, story and running offers.
+/// The player's trophies, progress in the story, and running offers.
 class ProfileModel : public Owner, public Current<ProfileModel> {
 public:
     explicit ProfileModel(EventSender& dispatcher);
@@ -46,31 +46,31 @@ public:
     void loadProfile(const Value& data);
 
     void awardTrophy(int trophyId);
-    /// False unless it is higher than all before.
+    /// Records that the player has seen a story page. Returns false if that or a later page was seen before.
     bool setStory(int number);
-    /// The page of the world to which an open gate has led, if it was not told yet; else 0.
+    /// The last story page of the world that open gates have unlocked; 0 if the player has seen it.
     int untoldStory(int world) const;
     int storyNo() const { return _profile ? _profile->storyNo : 0; }
     std::vector<int> trophies() const { return _profile ? _profile->trophies : std::vector<int>(); }
 
     void enableSpecialSale(const std::string& saleId);
     void disableSpecialSale(const std::string& saleId);
-    /// One offer at a time, and none without a network. `DealsModel` opens its panel and tells the server; until that
-    /// has heard of it, the offer stays whatever it says.
+    /// Begins the offer, unless another one is running or there is no network. `DealsModel` opens the panel and tells
+    /// the server. Until the server knows of the offer, its answers do not end it.
     bool enableProgressiveSale(const std::string& saleId, int cooldown);
     void disableProgressiveSale();
-    /// What the server knows of it.
+    /// Replaces the offer by the one that the server has sent.
     void setProgressiveSale(const std::optional<SaleVO>& sale);
     void resetSpecialSale() { endSale(&ProfileVO::specialSale); }
     void resetProgressiveSale() { endSale(&ProfileVO::progressiveSale); }
     std::optional<SaleVO> specialSale() const { return _profile ? _profile->specialSale : std::nullopt; }
     std::optional<SaleVO> progressiveSale() const { return _profile ? _profile->progressiveSale : std::nullopt; }
     bool isDeal() const { return specialSale() && specialSale()->secondsLeft() > 0; }
-    /// Its product can be bought.
+    /// The progressive sale is running and its product exists.
     bool isProgressiveSale() const;
     bool isDealActive() const { return isDeal() || isProgressiveSale(); }
 
-    /// Bought last in the store.
+    /// Id of the product that the player has bought last.
     std::string lastuserPurchasePackageId;
 
 private:

@@ -32,7 +32,7 @@ const Wiring::Player player{
     Wiring::OFFERS, [](const Value& answer) { SubscriptionModel::current().setActive(answer["subscription"]); },
     [](const Value& stored) { SubscriptionModel::current().resume(stored[SubscriptionModel::END].whole()); }};
 
-/// How long the subscription runs that is sold.
+/// The length of the subscription that the store sells.
 int daysOnSale()
 {
     const auto products = ProductsModel::current().subscriptionProducts();
@@ -69,13 +69,13 @@ void SubscriptionModel::setActive(const Value& subscription)
     StorageManager::current().getUserData().set(
         NEXT_GIFT, now + (wait > 0 ? wait : Context::config()["SUBSCRIPTION_GIFT_COOLDOWN"].whole()));
     if (wait > 0 || (subscription.has("gifts") && !subscription["gifts"]))
-        return; // today's may still be to be seen
-    showAwarding = !LiveOpsModel::current().currentOpVO(); // whoever is at an event has it at once
+        return; // `showAwarding` stays, since today's gift may not have been shown yet
+    showAwarding = !LiveOpsModel::current().currentOpVO(); // no animation on the map of a live event
     giveDailyAward();
-    AutoPopController::current().showLast([this] { showGift(); }); // on a map that is open already, after what he reads
+    AutoPopController::current().showLast([this] { showGift(); }); // if the map is open already, after all panels
 }
 
-/// The server alone knows whether a gift is due.
+/// Gives no gift, because only the server knows whether one is due.
 void SubscriptionModel::resume(int64_t end)
 {
     _end = _benefits.empty() ? 0 : end;
@@ -102,7 +102,7 @@ void SubscriptionModel::startBought(const ProductVO& product)
                              {"gifts", product.award.subscription / DAY}}));
 }
 
-/// Elsewhere it waits for the map.
+/// Shows the daily gift if the map is open. Otherwise the map does that when it opens.
 void SubscriptionModel::showGift() const
 {
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
@@ -116,7 +116,8 @@ void SubscriptionModel::enjoy()
     _hasUnlimitedLamp = _benefits.contains(SubscriptionAwardVO::LAMP);
 }
 
-/// It is seen to fall onto the map afterwards.
+/// Gives the daily gift and tells the server. With `showAwarding`, its coins and lives land after the animation on the
+/// map.
 void SubscriptionModel::giveDailyAward() const
 {
     const Value gift = Value::record({{"coins", Value::record()}, {"lives", Value::record()}});

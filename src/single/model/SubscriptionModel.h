@@ -10,41 +10,45 @@
 
 struct ProductVO;
 
-/// What a subscriber enjoys while the subscription runs. The server owns it: it tells how long it runs, when the next
-/// daily gift is due and how many there are, and hears of each gift. Without the server it does not run.
+/// The player's subscription and its benefits. The server decides how long it runs, when the next daily gift is due and
+/// how many gifts are left, and is told of each gift. Without the server there are no gifts, but the other benefits
+/// remain.
 class SubscriptionModel : public Owner, public Current<SubscriptionModel> {
 public:
-    // In the player's store: moments by the server's clock. The latter is for a server that has lost him.
+    // Keys in the player's store for two server times: the end of the subscription, and the next gift. The latter is
+    // only needed to restore a player record that the server has lost.
     static constexpr const char *END = "subscriptionEnd", *NEXT_GIFT = "subscriptionGift";
 
     explicit SubscriptionModel(EventSender& dispatcher);
 
-    /// The benefits, and how their gifts look on the map.
+    /// Reads the benefits, and how the daily gift is shown on the map.
     void loadData(const Value& table);
-    /// `expire`: seconds that are left; `cooldown`: until the next gift, which is given at once when there are none;
-    /// `gifts`: that are left. None: there is no subscription.
+    /// Reads the server's record: `expire`, the seconds that are left; `cooldown`, the seconds until the next gift,
+    /// where 0 gives it at once; `gifts`, how many are left. Without a record there is no subscription.
     void setActive(const Value& subscription);
-    /// Without the server: it runs until then, as the device remembers.
+    /// Continues the subscription until its stored end, after a start without the server.
     void resume(int64_t end);
-    /// The player has just paid for it. A little more time is a present; one that runs already runs longer.
+    /// Called after a purchase: begins the subscription with some extra time, or extends a running one.
     void startBought(const ProductVO& product);
 
     bool isActive() const { return expireTme() > 0; }
-    int expireTme() const; // in seconds
-    /// The time left in its largest unit, "3", and that unit, "days"; with less than an hour a clock and no unit.
+    int expireTme() const; // the seconds that are left
+    /// The remaining time in its largest unit, such as "3", and the name of that unit, "days". Below one hour: "59:59"
+    /// and no unit.
     std::string daysLeft() const { return timeLeft().number; }
     std::string timeLabel() const { return timeLeft().unit; }
 
-    /// Of the coins that a won level earns.
+    /// Factor for the coins of a victory.
     static double coinsMultiplier() { return exists() ? current()._coinsMultiplier : 1; }
     static bool hasUnlimitedLamp() { return exists() && current()._hasUnlimitedLamp; }
 
-    /// The benefits by their ids, without those that are switched off.
+    /// The benefits by id, without those that are switched off.
     const std::map<int, SubscriptionAwardVO>& getAvailableSubscription() const { return _benefits; }
 
-    // The daily gift falls onto the map, in so many pictures.
+    // ---- animation of the daily gift, which falls onto the map
 
-    bool showAwarding = false; // it is still to be seen
+    bool showAwarding = false; // the animation has still to be shown
+    /// How many pictures of coins or lives fall.
     int coinsDropNo() const { return _coinsDropNo; }
     int livesDropNo() const { return _livesDropNo; }
 
@@ -56,7 +60,7 @@ private:
     EventSender& _dispatcher;
     std::map<int, SubscriptionAwardVO> _benefits;
     int _coinsDropNo = 0, _livesDropNo = 0;
-    int64_t _end = 0; // by the server's clock; 0 while there is none
+    int64_t _end = 0; // server time; 0 without a subscription
     double _coinsMultiplier = 1;
     bool _hasUnlimitedLamp = false;
 

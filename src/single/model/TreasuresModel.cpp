@@ -16,7 +16,7 @@ static const Wiring::Tables tables{
 
 namespace {
 
-/// As the item "chest" notes it.
+/// The entry for a full treasure in the `info` of the item "chest".
 std::string entryOf(int zone, int chestLevel)
 {
     return std::to_string(zone) + "_" + std::to_string(chestLevel);
@@ -88,7 +88,7 @@ bool TreasuresModel::reward(int zone, int chestLevel) const
         return false;
     ItemsModel::current().removeLocally(ItemsModel::CHEST, entryOf(zone, chestLevel));
 
-    // The server learns of all that is in it by this one call.
+    // This call tells the server about all contents.
     const Value rewards = chest->rewards;
     CallsMap::current().openTreasure(entryOf(zone, chestLevel), rewards);
     const RewardVO reward = RewardVO::read(rewards);

@@ -7,26 +7,26 @@
 #include <string>
 #include <vector>
 
-/// The treasures of the zones. What the player gets in a zone's levels fills its chest; a full one waits until the map
-/// hands it out, however often the game ends before.
+/// The treasures of the zones. The items that the player gets in a zone's levels fill its treasure. A full treasure is
+/// stored until the player gets its contents on the map.
 class TreasuresModel : public Current<TreasuresModel> {
 public:
     void loadTreasureData(const Value& records) { _treasures = fromValue<std::vector<ZoneTreasureVO>>(records); }
 
-    /// None when the zone has no treasure.
+    /// Returns nullptr if the zone has no treasure.
     const ZoneTreasureVO* getTreasureByZone(int zone) const;
-    /// The chest that the zone shows now; none when all were handed out.
+    /// The treasure that the zone shows if the player has got `gathered` items there; nullptr if all were given.
     const ZoneTreasureLevelVO* getTreasureByZoneAndKeys(int zone, int gathered) const;
 
-    /// The player gets an item of a level. If that fills a chest, the chest waits from now on. The server counts for
-    /// itself, since other devices may have found something, too.
+    /// Gives the player an item from a level. If that fills a treasure, it is stored as full. The server decides that
+    /// on its own, because other devices may have reported items, too.
     void collect(const std::string& item, int levelNo) const;
     bool shouldBeAwarded(int zone, int chestLevel) const;
-    /// The zones whose full chests wait, in the order in which they were filled.
+    /// The zones with a full treasure, in the order in which they were filled.
     std::vector<int> waitingZones() const;
-    /// The chest of this zone that waits; 0 for none.
+    /// The number of the zone's full treasure; 0 if there is none.
     int fullChest(int zone) const;
-    /// Pays a chest, once. False when it does not wait.
+    /// Gives the player the contents of a full treasure. Returns false if it is not full or was given before.
     bool reward(int zone, int chestLevel) const;
 
 private:

@@ -72,7 +72,7 @@ void TutorialsModel::loadCompletedTutorials(const Value& finished)
     for (TutorialVO& tutorial : _tutorials)
         tutorial.viewed = tutorial.persistency && _completedTutorials.has(tutorial.id);
     if (_current)
-        markViewed(_current->step.id, true); // a login can come while it shows
+        markViewed(_current->step.id, true); // a sign-in is possible while it is shown
     storeCompleted();
 }
 
@@ -184,9 +184,10 @@ void TutorialsModel::registerOrigin(const std::string& name, DisplayObject& view
         current()._originsRegister[name] = &view;
 }
 
-// ---- a step comes
+// ---- start of a step
 
-/// Whoever names a step needs no trigger for it, and has seen for himself how far the player is.
+/// The first step for the occasion that was not seen yet. If the occasion names a step by its id, neither the trigger
+/// nor the player's progress matters.
 const TutorialVO* TutorialsModel::findFor(const TutorialEvent& occasion, bool mustBeDue) const
 {
     const auto isMeant = [&occasion](const TutorialVO& step) {
@@ -208,7 +209,7 @@ void TutorialsModel::onLeave()
         step.isPutOff = false;
 }
 
-/// One whose time has passed meanwhile keeps nobody waiting.
+/// Shows the steps for occasions that had to wait. If none is due any more, the occasion's callback is called at once.
 void TutorialsModel::takeWaiting()
 {
     while (!_current && !_waiting.empty()) {
@@ -223,7 +224,7 @@ void TutorialsModel::show(const TutorialVO& step, const TutorialEvent& event)
 {
     _current = Shown{step, event};
     if (const TutorialStep& own = TutorialStep::find(step.id); own.begin)
-        own.begin(); // may close panels, which close tutorials: not this one
+        own.begin(); // may close panels, which also closes tutorials, but not this one: its panel is not open yet
     open(false);
     if (const char* report = TutorialStep::find(step.id).shown)
         FunnelController::funnel(report);
@@ -242,7 +243,8 @@ void TutorialsModel::open(bool isSilent)
     later(LOOK_AGAIN, &TutorialsModel::checkDue);
 }
 
-/// With all its places, as they are now. One that has nothing to point at must not keep the player from anything.
+/// Reads the step again, with all positions as they are now. If there is nothing to highlight, any tap closes the step,
+/// since the player could not follow it.
 TutorialVO TutorialsModel::prepare(const TutorialVO& step) const
 {
     TutorialVO shown = TutorialVO::read(step.entry);
@@ -266,9 +268,9 @@ const DisplayObject* TutorialsModel::origin(const std::string& name) const
     return found == _originsRegister.end() ? nullptr : found->second.get();
 }
 
-// ---- and goes
+// ---- end of a step
 
-/// Whatever took away what it speaks of, the step goes with it.
+/// Closes the step if it is no longer due, for example because the object that it explains has disappeared.
 void TutorialsModel::checkDue()
 {
     cancelLater(&TutorialsModel::checkDue);
@@ -291,14 +293,14 @@ void TutorialsModel::hideTutorial(const TutorialEvent& event)
     if (!_current || !_current->isOpen || (!event.tutorialId.empty() && event.tutorialId != _current->step.id))
         return;
     const TutorialStep& own = TutorialStep::find(_current->step.id);
-    const bool isGift = !own.brings.empty() && !own.prepare; // there was nothing to do for it
+    const bool isGift = !own.brings.empty() && !own.prepare; // gives a booster without a task, so it counts as read
     const TutorialVO* record = find(_current->step.id);
     const bool isUnwanted = event.isDismissed && record && record->wasPutOff;
     const bool isTapped = event.isDismissed && _current->step.type == TutorialVO::Type::SIMPLE_CLICK;
     _current->isRead = _current->isRead || isGift || isUnwanted;
     if (own.closed && (_current->isRead || isTapped))
         FunnelController::funnel(own.closed);
-    _current->isOpen = false; // what else closes it now is too late
+    _current->isOpen = false; // further requests to close it are ignored
     const Shown ended = *_current;
     finish(ended);
     if (TutorialVO* step = find(ended.step.id))
@@ -309,7 +311,7 @@ void TutorialsModel::hideTutorial(const TutorialEvent& event)
     if (ended.isRead)
         for (const std::string& taught : taughtWith(id))
             _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "tutorialClosed", .triggerValue = taught});
-    later(LOOK_AGAIN, &TutorialsModel::takeWaiting); // whoever closed it may leave as well
+    later(LOOK_AGAIN, &TutorialsModel::takeWaiting); // the screen may change right now, which drops them
 }
 
 std::vector<std::string> TutorialsModel::taughtWith(const std::string& id)
@@ -325,7 +327,7 @@ void TutorialsModel::markViewed(const std::string& id, bool isViewed)
             record->viewed = isViewed;
 }
 
-/// One that something else has closed before it was read comes again at its next occasion.
+/// Records that the step was seen, if it was read. Otherwise it is shown again on the next occasion.
 void TutorialsModel::finish(const Shown& shown)
 {
     const TutorialVO& step = shown.step;
@@ -344,7 +346,7 @@ void TutorialsModel::finish(const Shown& shown)
         own.finish();
 }
 
-/// All that it points at may lie elsewhere once everybody has heard of it.
+/// Closes the panel and opens it again a moment later, when all views have moved to their new positions.
 void TutorialsModel::onResize()
 {
     if (!_current || !std::exchange(_current->isOpen, false))

@@ -14,66 +14,67 @@
 
 class DisplayObject;
 
-/// What the game teaches, and how far the player has come with it. Whoever sees an occasion for it says so
-/// (`TutorialEvent`); the first step of the table that waits for it, is due and was not seen yet shows, one at a time.
-/// An occasion that finds another step there waits for its end, as long as what it speaks of is still so. While a step
-/// shows, a level stands still. Without this model nothing is taught.
+/// Shows tutorials, and knows which of their steps the player has seen. Other classes report occasions for a tutorial
+/// by a `TutorialEvent`. The first step in the table that belongs to the occasion, is due and was not seen yet is
+/// shown. Only one step is shown at a time; further occasions wait for its end. A level is paused while a step is
+/// shown. Programs without this model have no tutorials.
 class TutorialsModel : public Owner, public Current<TutorialsModel> {
 public:
-    /// Off for programs that play by themselves.
+    /// Switched off by programs that play automatically.
     inline static Static<bool> TUTORIALS_ENABLED{true};
 
     explicit TutorialsModel(EventSender& dispatcher);
     ~TutorialsModel() override;
 
     void loadTutorials(const Value& entries);
-    /// A record whose keys are the steps that were seen before.
+    /// Reads a record whose keys are the ids of all steps that the player has seen.
     void loadCompletedTutorials(const Value& finished);
 
-    /// None when there is no such step.
+    /// Returns nullptr if there is no such step.
     static const TutorialVO* getTutorial(const std::string& id);
-    /// The player has seen it, now or before.
+    /// The player has seen the step, now or earlier.
     static bool hasCompletedTutorial(const std::string& id);
-    /// It was neither seen nor put off.
+    /// The player has neither seen the step nor closed it unread on this screen.
     static bool isToCome(const std::string& id);
-    /// This one, or any.
+    /// Returns true if this step is shown; without an id, if any is.
     static bool isTutorialDisplayed(const std::string& id = "");
-    /// Its id; "" when none shows.
+    /// The id of the step that is shown, or "".
     static std::string displayedTutorial();
-    /// The step that teaches a booster and is still to come: until then the booster takes no coins.
+    /// The step that explains a booster, unless the player has seen it. Until then the booster shows no price.
     static const TutorialVO* lessonOf(const std::string& booster);
-    /// The booster comes with that step, which has not come yet.
+    /// The player will get the booster with its tutorial, which was not shown yet.
     static bool isAwaited(const std::string& booster);
-    /// A step that was seen has brought it.
+    /// The player has got the booster with a tutorial.
     static bool hasBrought(const std::string& booster);
-    /// Whoever reaches for a booster before its lesson has that now. False when there is none to come.
+    /// Shows the tutorial of a booster that the player has tapped. Returns false if the player has seen it already.
     static bool teach(const std::string& booster);
-    /// The first step that waits for this trigger and for nothing more that the player has to reach; none when there is
-    /// nothing to teach. What it speaks of may still have to come.
+    /// The first step for this trigger that was not seen yet and for which the player has come far enough, or nullptr.
+    /// It need not be due yet: what it explains may not be on the screen.
     static const TutorialVO* lessonAt(const std::string& trigger);
-    /// As the bus does, and tells whether a step shows for it or waits for the one that does. When there is none,
-    /// nobody is called back.
+    /// Does the same as `TutorialEvent::TRIGGER_TUTORIAL`, and returns true if a step is shown now or after the current
+    /// one. Otherwise `occasion.callBack` is not called.
     static bool teachAt(const TutorialEvent& occasion);
-    /// What shows came for this trigger.
+    /// The step that is shown belongs to this trigger.
     static bool isTeachingAt(const std::string& trigger);
-    /// While one shows, the game takes touches only where it allows them.
+    /// The step that is shown lets touches at this point reach the game.
     static bool isLocationPermitted(Point place);
 
     static constexpr const char* BOARD = "board";
-    /// Steps that name it place what they light on this view, wherever it has moved; those that count in tiles do so on
-    /// the board.
+    /// Registers a view from which steps can measure positions, wherever the view has moved. Steps that count in tiles
+    /// use `BOARD`.
     static void registerOrigin(const std::string& name, DisplayObject& view);
 
-    // The boosters that are being taught; their first use is reported step by step.
+    // The tutorial for the shuffle or the bomb was shown. The player's first use of the booster is then reported in
+    // detail.
     inline static Static<bool> isBoosterReshuffleStart{false}, isBoosterBombStart{false};
 
 private:
     struct Shown {
-        TutorialVO step;                       // as the table had it: another login may replace that meanwhile
-        TutorialEvent event;                   // that it came for
+        TutorialVO step;                       // a copy, since a sign-in may replace the table meanwhile
+        TutorialEvent event;                   // the occasion
         std::vector<BubbleVO> openPlaces = {}; // where touches reach the game
-        bool isOpen = false;                   // until it is, nobody can close it
-        bool isRead = false;
+        bool isOpen = false;                   // its panel is open; only then the step can be closed
+        bool isRead = false;                   // there was time to read it, or the player has followed it
     };
 
     EventSender& _dispatcher;
@@ -85,7 +86,7 @@ private:
 
     TutorialVO* find(const std::string& id);
     void storeCompleted() const;
-    /// The step itself, and the one that it stands for.
+    /// The id of the step, and of another step that explains the same.
     static std::vector<std::string> taughtWith(const std::string& id);
     void markViewed(const std::string& id, bool isViewed);
 

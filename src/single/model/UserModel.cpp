@@ -42,7 +42,7 @@ Value newPlayer()
 
 constexpr const char* LOCALE_CHOSEN = "localeChosen";
 
-/// As the server pays it.
+/// The coins for new stars, without the benefits of a subscription.
 int prizeOf(int stars)
 {
     const Value prizes = Context::config()["STARS_PRIZE"];
@@ -54,7 +54,7 @@ int prizeOf(int stars)
 void UserModel::loadUserData(const Value& source)
 {
     const Value players = StorageManager::current().data()["users"];
-    for (const auto [id, record] : players.members()) // whatever one of them does writes them all
+    for (const auto [id, record] : players.members()) // all records are written together, so each must be small
         UserVO::shorten(record["userData"]);
     UserVO next = preparedLevels(source) ? UserVO(source, std::move(_prepared.levels))
                                          : UserVO(source.isRecord() ? source : newPlayer());
@@ -64,7 +64,7 @@ void UserModel::loadUserData(const Value& source)
     _user = std::move(next);
     _coinsUnderWay = std::min(_coinsUnderWay, coins());
     LangManager::current().setLocale(_user->locale);
-    for (const auto& [number, level] : known.levels) // the device knows its own boards best
+    for (const auto& [number, level] : known.levels) // the server does not know these times
         if (level.firstStart != 0 || level.lastStart != 0) {
             _user->levels[number].firstStart = level.firstStart;
             _user->levels[number].lastStart = level.lastStart;
@@ -167,7 +167,7 @@ bool UserModel::pay(int price, std::string_view currency, bool localOnly)
     if (balance(currency) < price)
         return false;
     change(MoneyVO::of(-price, currency));
-    _coinsUnderWay = std::min(_coinsUnderWay, coins()); // what is shown may not be enough
+    _coinsUnderWay = std::min(_coinsUnderWay, coins()); // coins that have not landed can be spent, too
     tellChange();
     updateSO();
     const bool isCash = currency == CASH_CURRENCY;
@@ -213,7 +213,7 @@ void UserModel::holdBackUntilTold(News news, int coins)
     tellChange();
 }
 
-/// Cash is never reported: nothing but the server gives any.
+/// Cash is not reported, because only the server gives it.
 void UserModel::receive(const MoneyVO& award, bool localOnly)
 {
     if (award.coins == 0 && award.cash == 0)
@@ -299,7 +299,7 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
         CallsMap::current().addCoins(ofSubscription);
 }
 
-/// Points make experience, and a new level of it pays.
+/// Adds experience for a score. Each new experience level gives money and refills all lives.
 void UserModel::addPoints(int score)
 {
     const Value& levels = EXPERIENCE_LEVELS;
@@ -321,7 +321,7 @@ int UserModel::getStarsPrize(int starsWon)
     return static_cast<int>(prizeOf(starsWon) * SubscriptionModel::coinsMultiplier());
 }
 
-/// The time between a zone's last level and its last point of interest is kept.
+/// Stores the time at which all levels of a zone were won, until all of its houses are won, too.
 void UserModel::noteZone(const LevelVO& level, bool wasPassed) const
 {
     CustomDataModel& times = CustomDataModel::current();

@@ -15,16 +15,16 @@
 #include <string>
 #include <utility>
 
-/// The player's record and all that is done with it: it is loaded from the server or the device, kept on the device
-/// after every change, and asked how far the player has come.
+/// The player record: money, results of levels and progress. It is loaded from the server or the device, and stored on
+/// the device after every change.
 class UserModel : public Owner, public Current<UserModel> {
 public:
     static constexpr const char *COINS_CURRENCY = MoneyVO::COINS, *CASH_CURRENCY = MoneyVO::CASH, *LIVES = "lives";
     static constexpr const char* DEFAULT_LOCALE = "en";
 
-    /// A row for each experience level: points, cash and coins. None switches experience off.
+    /// The points, cash and coins of each experience level. Without this table, players get no experience.
     inline static Static<Value> EXPERIENCE_LEVELS;
-    // What each of these is paid in.
+    // ---- currencies of some rewards
     static constexpr const char* LOCKS_CURRENCY = COINS_CURRENCY;
     static constexpr const char* STARS_CURRECY = COINS_CURRENCY;
     static constexpr const char* RATE_GAME_CURRENCY = COINS_CURRENCY;
@@ -32,25 +32,25 @@ public:
 
     explicit UserModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
-    /// From the server's answer or the device's store; none gives a new player.
+    /// Reads the record from the server's answer or the device's store. Without a record a new player begins.
     void loadUserData(const Value& source);
-    /// The levels of a record that will be loaded soon: another thread has read them.
+    /// Takes the levels of a record, which another thread has read, so that `loadUserData` finds them ready.
     void prepareLevels(const Value& record, UserVO::Levels&& levels) { _prepared = {record, std::move(levels)}; }
-    /// None when they weren't prepared.
+    /// Returns nullptr if the levels of this record were not prepared.
     const UserVO::Levels* preparedLevels(const Value& record) const
     {
         return record.isRecord() && record == _prepared.record ? &_prepared.levels : nullptr;
     }
-    /// Puts the record into the store and writes that.
+    /// Stores the record on the device.
     void updateSO();
 
-    /// Who plays. Another one begins by `StorageManager::setActiveUser`.
+    /// The id of the player. `StorageManager::setActiveUser` changes it.
     static std::string userId();
-    /// Of the social network; kept in memory only.
+    /// The access token of the social network. It is never stored.
     void setToken(const std::string& token);
     std::string token() const;
 
-    /// None before the first load.
+    /// nullptr until a record was loaded.
     UserVO* user() { return _user ? &*_user : nullptr; }
     std::string username() const { return _user ? _user->username : ""; }
     std::string photoPath() const { return _user ? _user->photoPath : ""; }
@@ -60,31 +60,33 @@ public:
     int coins() const { return _user ? _user->coins : 0; }
     int cash() const { return _user ? _user->cash : 0; }
     void setLocale(const std::string& locale);
-    bool hasChosenLocale() const; // on this device
-    /// On this platform.
+    bool hasChosenLocale() const; // the player has chosen a language on this device
+    /// The player has rated the game on this platform.
     bool hasRated() const;
-    /// Pays for it and opens the device's own question; false when it was done before.
+    /// Opens the device's dialog for a rating, and rewards the player for it. Returns false if that was done before.
     bool rateGame();
 
-    // Money: all that the player spends and gets goes this way. `localOnly` is for what the server learns in another
-    // one.
+    // ---- money. With `localOnly` the server is not told, because it learns of the change in another way.
 
     int balance(std::string_view currency) const;
-    /// False, and nothing changed, when there is not enough.
+    /// Returns false and changes nothing if the player has too little money.
     bool pay(int price, std::string_view currency = COINS_CURRENCY, bool localOnly = false);
-    /// The server has taken this already, for what it was asked. Some may have been spent elsewhere meanwhile.
+    /// Subtracts a price that the server has taken already. If the player does not have so much here, the player record
+    /// is loaded again.
     void settle(int price, std::string_view currency = COINS_CURRENCY);
+    /// Adds money and plays a sound.
     void credit(const MoneyVO& award, bool localOnly = false);
-    /// The same in silence, where something else is heard that brings it.
+    /// The same without the sound.
     void receive(const MoneyVO& award, bool localOnly = false);
     void addCoins(int coins, bool localOnly = false) { credit({.coins = coins}, localOnly); }
-    /// The same for coins that are shown to the player as they land.
+    /// Adds coins that the purse shows only when they land there.
     void earnCoins(int coins, bool localOnly = false);
-    /// These are in his record already.
+    /// Lets the purse show these coins, which are in the record already, only when they land.
     void holdBack(int coins);
-    /// What he is still to be told of. Nothing lands the coins before.
+    /// Occasions for which the player gets coins and is told later. The coins can't land before that.
     enum News : size_t { WELCOME, PURCHASE };
     void holdBackUntilTold(News news, int coins);
+    /// The player is told now, so the coins can land.
     void tellOfCoins(News news) { holdBack(std::exchange(_coinsUntold[news], 0)); }
     int untoldCoins(News news) const { return _coinsUntold[news]; }
     void landCoins(int coins);
@@ -95,17 +97,17 @@ public:
         return std::max(0, coins() - _coinsUnderWay - _coinsUntold[WELCOME] - _coinsUntold[PURCHASE]);
     }
 
-    // How far the player has come.
+    // ---- progress
 
-    /// A board of the level, or of a stage of a house, begins.
+    /// Records the time at which a board of this level, or of this stage of a house, begins.
     void noteBoardStart(int levelNo);
-    /// Attempts that were due to be easy don't count as the last one.
+    /// Records the time of an attempt. For `isEasyModeCandidate`, the time of the last attempt stays.
     void startAttempt(bool isEasyModeCandidate, int levelNo, int stage);
-    /// A victory in the newest level ends the wait for easier boards.
+    /// Resets the times of earlier attempts after a victory in the newest level.
     void endAttempt(const std::string& ending, int levelNo, int stage);
-    /// Keeps what the attempt at the current level brought, pays for new stars and tells the server.
+    /// Records the result of an attempt, gives coins for new stars and tells the server.
     void saveUserScore(const std::string& ending, const LevelResult& result);
-    /// Those that the player did not have there before.
+    /// How many of these stars the player did not have in the level before.
     int getStarsWon(int levelNo, int stars) const;
     static int getStarsPrize(int starsWon);
     bool isLevelFinished(int levelNo) const;
@@ -116,22 +118,22 @@ public:
     int getTotalStars() const;
     int getTotalStarsByMap(int map) const;
     int getTotalStarsByZone(int zone) const;
-    /// The last designed level that is out.
+    /// The last designed level that is released.
     static int releasedLevels();
-    /// Designed levels alone, as far as they are released.
+    /// The highest released level that the player has won, not counting houses.
     int maxCompletedLevel() const;
     int nextLevel() const;
-    /// The end of the released levels, points of interest included.
+    /// The player has won all released levels and their houses.
     bool isMaxLevelLatest() const;
     bool areZoneLevelsPassed(int zone, const std::string& mode) const;
     bool isZonePassed(int zone) const;
     bool isZonePassedByLevel(int levelNo) const;
     bool isZoneCurrent(int zone) const;
-    /// How often its levels were won, all together.
+    /// The number of all victories in the zone's levels.
     int zoneLevelsPassed(int zone, const std::string& mode = LevelVO::NORMAL) const;
-    /// The same once all were won; until then how many were.
+    /// The same if all levels of the zone were won. Otherwise the number of levels that were won.
     int uniqueZoneLevelsPassed(int zone) const;
-    /// What was collected in its levels fills the zone's chest.
+    /// The number of items that the player has got in the zone's levels. They fill the zone's treasure.
     int getAllKeysByZone(int zone) const;
     bool isLockOpened(int lockNo) const;
     bool isLockCurrent(int lockNo) const { return !isLockOpened(lockNo) && isLockOpened(lockNo - 1); }
@@ -148,8 +150,8 @@ private:
         UserVO::Levels levels;
     } _prepared;
     std::string _token;
-    int _coinsUnderWay = 0;            // earned, but not shown yet; never more than there are
-    std::array<int, 2> _coinsUntold{}; // the same, beside them
+    int _coinsUnderWay = 0;            // part of the coins that has not landed yet
+    std::array<int, 2> _coinsUntold{}; // further coins that can't land yet, by `CoinNews`
 
     int countStars(const std::function<bool(int levelNo)>& isCounted) const;
     void change(const MoneyVO& money);

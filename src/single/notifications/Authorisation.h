@@ -4,7 +4,8 @@
 
 #include <functional>
 
-/// Asks the player, when nobody has yet, whether the game may write; once more on a first run after a refusal.
+/// Asks the player for permission to show notifications, unless that was done before. After a refusal, the first run of
+/// the game asks once more.
 struct Authorisation {
     static void check(Notifications& service, std::function<void()> onAuthorised);
 };

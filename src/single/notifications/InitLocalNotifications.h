@@ -1,6 +1,6 @@
 #pragma once
 
-/// Prepares notifications that the game plans on the device.
+/// Prepares notifications that the game itself schedules on the device.
 struct InitLocalNotifications {
     static void Execute();
 };

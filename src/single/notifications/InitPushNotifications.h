@@ -1,6 +1,7 @@
 #pragma once
 
-/// Prepares notifications that the server sends; they are sent to players by what they have reached.
+/// Prepares notifications that a server sends. The tags that the game sends it, such as the player's level, decide
+/// which players get one.
 struct InitPushNotifications {
     static void Execute();
 };

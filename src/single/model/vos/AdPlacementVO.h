@@ -6,13 +6,13 @@
 #include <string>
 #include <vector>
 
-/// An offer to watch a film, and what that brings.
+/// An ad placement: an occasion on which the player can watch an ad (a video), and the reward for that.
 struct AdPlacementVO {
     struct Award {
         std::string name; // "coins", "life" or a booster
         std::string type;
         int amount = 0;
-        int unlimitedFor = 0; // seconds without end of lives, instead of an amount
+        int unlimitedFor = 0; // seconds of unlimited lives, instead of an amount
 
         static void fields(auto&& field)
         {
@@ -24,15 +24,15 @@ struct AdPlacementVO {
     };
 
     std::string name;
-    std::vector<Award> awards;   // none when the view that offers it gives something itself
-    int duration = 0;            // seconds until it is offered again
-    bool adshow = false;         // without a film it is given at once
-    int minLevel = 0;            // that the player must have won
-    std::optional<int> maxCoins; // that he may have: with more of them he pays, and the price is shown instead
-    int cooldown = 0;            // seconds until it is offered first
-    // Of films between two levels alone:
-    double showPercentage = 0;
-    int cap = 0; // in one run
+    std::vector<Award> awards;   // empty if the view that offers the ad gives its own reward
+    int duration = 0;            // seconds after a reward until the ad is offered again
+    bool adshow = false;         // if false, the reward is given without an ad
+    int minLevel = 0;            // the player must have won this level
+    std::optional<int> maxCoins; // players with more coins see a price instead of the ad
+    int cooldown = 0;            // seconds after each sign-in until the ad is offered
+    // ---- only for the interstitial ad between levels
+    double showPercentage = 0; // chance to show an ad after a level
+    int cap = 0;               // ads at most until the game is closed
 
     static void fields(auto&& field)
     {

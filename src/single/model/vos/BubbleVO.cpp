@@ -42,11 +42,12 @@ bool BubbleVO::contains(Point point) const
 {
     if (type != Type::ELLIPSE || !place.contains(point))
         return place.contains(point);
-    const Point way = point - place.center();
-    return std::hypot(way.x / place.width, way.y / place.height) <= 0.5;
+    const Point offset = point - place.center();
+    return std::hypot(offset.x / place.width, offset.y / place.height) <= 0.5;
 }
 
-/// The thing may take touches on a part of it alone, such as a house on a map.
+/// Some objects, such as houses on the map, can only be touched on a part of their area. A touch beside that part
+/// counts for the first touchable point of a grid over the area.
 DisplayObject* BubbleVO::touchedAt(Point point) const
 {
     constexpr int GRID = 6;
@@ -56,9 +57,9 @@ DisplayObject* BubbleVO::touchedAt(Point point) const
     const auto hitAt = [this](Point place) { return thing->hitTest(thing->fromGlobal(place)); };
     DisplayObject* hit = thing ? hitAt(point) : nullptr;
     for (int i = 0; thing && !hit && i < GRID * GRID; ++i) {
-        const int at = (i + GRID * GRID / 2 + GRID / 2) % (GRID * GRID); // from the middle on
+        const int cell = (i + GRID * GRID / 2 + GRID / 2) % (GRID * GRID); // starts in the middle of the area
         hit = hitAt(
-            {place.x + place.width * (at % GRID + 0.5) / GRID, place.y + place.height * (at / GRID + 0.5) / GRID});
+            {place.x + place.width * (cell % GRID + 0.5) / GRID, place.y + place.height * (cell / GRID + 0.5) / GRID});
     }
     return hit;
 }

@@ -8,30 +8,30 @@
 
 class DisplayObject;
 
-/// A place on the stage that a tutorial leaves light while all else is dark. It is that of a thing, which takes all
-/// touches there: also at the rim of the light, and whatever else lies there.
+/// A highlight: an area of the screen that a tutorial leaves bright while it darkens the rest. If the highlight belongs
+/// to a display object, that object gets every touch in the area, even if the touch misses its exact shape.
 struct BubbleVO {
-    enum class Type { ROUND_RECT, ELLIPSE, RECT, TILE, TILE_SIMPLE, THING }; // the last one as the thing is drawn
+    enum class Type { ROUND_RECT, ELLIPSE, RECT, TILE, TILE_SIMPLE, THING }; // `OBJECT` has the exact shape of `target`
 
     Type type = Type::ROUND_RECT;
-    Rect place; // around an ellipse
+    Rect place; // an ellipse fills this rectangle
     double rectRadius = 8;
     double rotation = 0;
-    Weak<DisplayObject> thing = {}; // without one a touch reaches what lies there
+    Weak<DisplayObject> thing = {}; // gets the touches; without a target they reach whatever lies in the area
 
-    /// Where the object is seen; the margin is added to its place and size.
+    /// Highlights the rectangle around the object. `margin` is added to the rectangle's position and size.
     static BubbleVO around(DisplayObject& object, const Rect& margin, double rectRadius);
 
-    /// Just as it is drawn.
+    /// Highlights the exact shape of the object.
     static BubbleVO of(DisplayObject& thing);
 
-    /// As tables write it: a record, a list of x, y, width and height, or a name under which the layout has one of
-    /// these. None for a name that the layout lacks.
+    /// Reads a highlight from the tutorial table: a record, a list of x, y, width and height, or the name under which
+    /// the layout has one of these. Returns nothing if the layout lacks the name.
     static std::optional<BubbleVO> read(const Value& form);
 
     bool isOfTile() const { return type == Type::TILE; }
-    /// An ellipse in the box, or all of it; its right and lower edge lie outside.
+    /// Returns true if the point lies inside the ellipse or rectangle. Points on the right and lower edge are outside.
     bool contains(Point point) const;
-    /// What a touch there comes down on; none when the thing takes none now.
+    /// The part of `target` that gets a touch at this point; nullptr if `target` can't be touched now.
     DisplayObject* touchedAt(Point point) const;
 };

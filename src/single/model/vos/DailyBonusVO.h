@@ -3,9 +3,9 @@
 #include <string>
 #include <vector>
 
-/// What the slot machine can pay, and what a turn costs.
+/// The configuration of the daily bonus, a slot machine: its possible results and the price of a spin.
 struct DailyBonusVO {
-    static constexpr const char* LIFE = "life"; // among the boosters
+    static constexpr const char* LIFE = "life"; // stands in `Award::helper`, although a life is no booster
 
     struct Award {
         int coins = 0;
@@ -20,7 +20,7 @@ struct DailyBonusVO {
     };
     struct Row {
         int id = 0;
-        std::vector<std::string> combination = {}; // for each reel the picture at which it stops
+        std::vector<std::string> combination = {}; // name of the picture at which each reel stops
         Award award = {};
         static void fields(auto&& field)
         {
@@ -31,7 +31,7 @@ struct DailyBonusVO {
     };
 
     std::vector<Row> payTable = {};
-    int spinCost = 0; // 0: only the free turn
+    int spinCost = 0; // 0: only the free spin is possible
     std::string spinCostCurrency = {};
     static void fields(auto&& field)
     {

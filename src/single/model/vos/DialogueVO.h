@@ -3,13 +3,13 @@
 #include "utils/ArrayUtil.h"
 #include "utils/Fields.h"
 
-/// Lines that the map's character may say on the same occasions.
+/// Speech bubbles of the guide on the map that fit the same occasion. One of them is chosen at random.
 struct DialogueVO {
-    std::vector<int> range; // of levels, gates or sets, both ends included
-    std::vector<int> dialogues;
+    std::vector<int> range;     // first and last level, gate or endless set to which they belong
+    std::vector<int> dialogues; // numbers of their texts
     double dialogueChance = 0;
 
-    /// Another one each time, until all were said. 0 when there is none.
+    /// Chooses a dialogue. None comes twice until all others were used. Returns 0 if there are no dialogues.
     int dialogueNo()
     {
         if (_unsaid.empty())

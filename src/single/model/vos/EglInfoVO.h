@@ -4,11 +4,12 @@
 
 #include <vector>
 
-/// What the sets of the endless loop are like, for a range of their numbers. Levels count within the set, from 1.
+/// How sets of endless levels are generated. `range` tells to which sets the row applies. Levels are numbered within
+/// their set, from 1.
 struct EglInfoVO {
     struct Difficulty {
         std::vector<double> levelsRange = {};
-        std::vector<double> difficultyChance = {}; // of each kind of level
+        std::vector<double> difficultyChance = {}; // weight of each pool in `LevelPools`
         static void fields(auto&& field)
         {
             field("levelsRange", &Difficulty::levelsRange);
@@ -17,7 +18,7 @@ struct EglInfoVO {
     };
     struct Task {
         std::vector<double> levelsRange = {};
-        std::vector<double> taskChance = {}; // of each task
+        std::vector<double> taskChance = {}; // weight of each task: golden pair, gems, all tiles
         static void fields(auto&& field)
         {
             field("levelsRange", &Task::levelsRange);
@@ -27,10 +28,10 @@ struct EglInfoVO {
 
     std::vector<double> range = {};
     int numLevels = 0;
-    std::vector<int> rewardLevels = {}; // three; the last one is the set's last
-    std::vector<Value> rewards = {};    // for each of them
-    int winCoinReward = 0;              // for every level
-    std::vector<int> exactPreset = {};  // designed levels that are always the same; 0: it is drawn
+    std::vector<int> rewardLevels = {}; // the three levels with a reward; the last one also ends the set
+    std::vector<Value> rewards = {};    // one for each of `rewardLevels`
+    int winCoinReward = 0;              // coins for each victory
+    std::vector<int> exactPreset = {};  // numbers of designed levels to use; 0 for a random one
     std::vector<Difficulty> difficultyProbability = {};
     std::vector<Task> taskProbability = {};
 

@@ -5,21 +5,22 @@
 
 #include <string>
 
-/// A friend of the social network, or the player among them.
+/// A friend from the social network. There is such a record for the player, too, who also appears in lists of friends.
 struct FriendVO {
     std::string userId;
     std::string username;
     std::string photoPath;
     int xpLevel = 0;
-    Wait wait; // until the player may send a life again
+    Wait wait; // until the player can send this friend another life
     bool invitationSent = false;
-    Value scores;         // a table of them, by level; the player's are in the own record
-    int highestLevel = 0; // the highest designed one among them
+    Value scores;         // high scores by level, packed; the player's own scores are in `UserVO`
+    int highestLevel = 0; // the highest level with a score, not counting houses
 
-    /// 0 for none.
+    /// The friend's high score in a level, or 0.
     int scoreOf(int levelNo) const;
 
-    /// Puts what the server tells of a friend's levels, in two long lists, into a table. `Workers` can do it.
+    /// Replaces the server's two long lists of levels and scores by the packed `scores`. Takes long, so it can run on a
+    /// worker thread.
     static void shorten(const Value& entry);
 
     static void fields(auto&& field)

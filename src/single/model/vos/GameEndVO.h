@@ -3,30 +3,30 @@
 #include <string>
 #include <vector>
 
-/// A level that has just ended.
+/// The result of the attempt that has just ended. It decides what the player sees next on the map.
 struct GameEndVO {
     struct TaskResult {
         std::string type;
         bool isComplete = false;
-        int amount = 0; // that was asked for
+        int amount = 0; // how many had to be collected
     };
 
     int levelNo = 0;
-    std::string mode = {}; // "normal", "poi", "egl" or "liveOp"
-    std::string ending = {};
+    std::string mode = {};   // "normal", "poi", "egl" or "liveOp"
+    std::string ending = {}; // one of the `END_…` constants of `GameModel`
     bool completed = false;
-    bool isLastLevel = false; // of a set or an event
+    bool isLastLevel = false; // the last one of an endless set or a live event
 
-    int score = 0; // nothing for a level that was lost
+    int score = 0; // 0 if the level was lost
     int stars = 0;
-    int prize = 0;          // coins for new stars
-    bool scoreDone = false; // there were points enough for a star
+    int prize = 0;          // coins for stars that the player did not have yet in this level
+    bool scoreDone = false; // the score was high enough for one star
     bool tasksDone = false;
     std::vector<TaskResult> taskResults = {};
     int timeLeft = 0;
-    int bestScore = 0, overallScore = 0; // before it: of the level, of all levels
+    int bestScore = 0, overallScore = 0; // before this attempt: high score of the level, and the sum of all
     bool isHighScore = false;
-    int fails = 0; // levels that were lost in this run, of all
+    int fails = 0; // lost attempts in all levels since the game was started
     int totalAwardCoinsNo = 0;
 
     bool showChestPanel = false;

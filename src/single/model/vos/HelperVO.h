@@ -6,26 +6,26 @@
 #include <string>
 #include <vector>
 
-/// A booster: what it costs, and how many the player has.
+/// A booster: its price, when it is offered, and how many the player has.
 struct HelperVO {
     std::string name;
-    std::string type; // see `HelpersModel`
-    int minLevel = 0; // that has to be won for it
-    int cost = 0;     // now; it rises within a level
-    int realCost = 0;
+    std::string type; // where it is offered: one of the `…_TYPE` constants of `HelpersModel`
+    int minLevel = 0; // the level from which the player can use it
+    int cost = 0;     // the current price, which rises with each purchase in a level
+    int realCost = 0; // the price when a level begins
     std::string currency;
     bool allowAsGift = false;
     int amount = 0;
-    Wait wait; // until the next one can be accepted as a gift
+    Wait wait; // until the player can accept another one as a gift
     Value params;
-    std::vector<std::string> modes; // of levels in which it is offered; all when empty
+    std::vector<std::string> modes; // kinds of levels in which it is offered; empty for all
     bool isAvailable = false;
-    int uses = 0; // since the price was the usual one
-    int usesFromBar = 0;
+    int uses = 0;        // purchases (not uses) since the level began
+    int usesFromBar = 0; // how many of these were made in the booster bar
 
-    /// That a tutorial gives.
+    /// How many the booster's tutorial gives to the player.
     int rewardNo() const { return static_cast<int>(params["reward"].whole()); }
-    /// Seconds that it adds.
+    /// Seconds that the booster adds to the level's time.
     int extraTime() const { return static_cast<int>(params["extraTime"].whole()); }
 
     static void fields(auto&& field)

@@ -2,15 +2,15 @@
 
 #include "utils/Fields.h"
 
-/// Something that players collect, and how much of it they have.
+/// An item that players collect, and how many the player has.
 struct ItemVO {
     std::string name;
     int cost = 0;
     std::string currency;
     int amount = 0;
     Value params;
-    std::string info; // where it was got: "12,40,"
-    int lastAmount = 0;
+    std::string info;   // where the player got them, usually level numbers: "12,40,"
+    int lastAmount = 0; // how many were added last
 
     static void fields(auto&& field)
     {

@@ -9,91 +9,91 @@
 #include <string>
 #include <vector>
 
-/// A level of a live event: what it is drawn from, what it gives, and where it lies on the event's map.
+/// A level of a live event: how it is generated, its rewards, and where it lies on the event's map.
 struct LiveOpLevelVO {
-    /// Where a character stands, and whether it looks one way or, with -1, the other.
+    /// Where the guide stands on the map.
     struct Spot {
         Point place;
-        int dir = 1;
+        int dir = 1; // -1 to mirror the guide's picture
     };
     struct Chest {
-        std::string artId; // empty: the event's own
+        std::string artId; // ends the name of the chest's animation; empty for the event's own chest
         Point offset;
-        double scale = 0; // 0 for the usual one
+        double scale = 0; // 0 for the default
         bool isMirrored = false;
 
         std::string clip() const { return "chest" + artId; }
         std::string bundle(const std::string& category) const { return artId.empty() ? category : "LiveOps"; }
     };
 
-    int id = 0;                                // from 1, through the whole event
-    std::vector<double> difficultyProbability; // of the five pools, easiest first
-    std::vector<double> taskProbability;       // of the three tasks
-    Value rewards = Value::list();             // in its chest; the last level of a stage has one
+    int id = 0;                                // number of the level in the whole event, from 1
+    std::vector<double> difficultyProbability; // weights of the five level pools, easiest first
+    std::vector<double> taskProbability;       // weights of the tasks: golden pair, gems, all tiles
+    Value rewards = Value::list();             // contents of the chest, which only the last level of a stage has
     Point pos;
-    Spot character;             // seen from the button
-    std::optional<Spot> endPos; // to which the character goes when the chest is won
+    Spot character;             // the guide's position, seen from the level's button
+    std::optional<Spot> endPos; // where the guide goes when the chest is won
     std::optional<Chest> chest;
-    std::optional<Point> lantern; // the foot of a lamp that its victory lights, seen from the button
-    int type = 0;                 // of its platform
-    Point holder;                 // of the button on the platform
+    std::optional<Point> lantern; // foot of the lamp that a victory lights, seen from the button
+    int type = 0;                 // number of the platform's picture
+    Point holder;                 // where the button lies on the platform
 
     LiveOpLevelVO(int id, const Value& source);
     bool isChestLevel() const { return rewards.size() > 0; }
 };
 
-/// A live event and how far the player has come in it, in the form in which the server sends it and the device keeps
-/// it. All times are the server's, in seconds.
-///
-/// Before the player joins, `event_end` is the end of the time to do so; from then on it is the player's own end.
+/// A live event and the player's progress in it, as the server sends it and the device stores it. All times are server
+/// times in seconds. Until the player joins, `event_end` is the last moment to join. Afterwards it is the end of the
+/// event for this player.
 class LiveOpVO : public Counted {
 public:
     static constexpr const char *TYPE_REGULAR = "regular", *TYPE_TRAINING = "training",
-                                *TYPE_COUNTER = "counter"; // the merchant of the world map
+                                *TYPE_COUNTER = "counter"; // the merchant on the world map
 
-    bool ack = false;       // the server knows that it is over for the player
-    bool awarded = false;   // the last level was won
-    bool optin = false;     // joined
-    bool completed = false; // over for the player
-    Value data;             // has the levels
+    bool ack = false;       // the server knows that the event is over for the player
+    bool awarded = false;   // the player has won the last level
+    bool optin = false;     // the player has joined
+    bool completed = false; // the event is over for the player, won or not
+    Value data;             // the configuration of the event, with its levels
     int event_id = 0;
-    int64_t duration = 0; // from joining
+    int64_t duration = 0; // seconds from joining to the end
     int64_t event_end = 0;
     int64_t event_start = 0;
     Value helpers;
-    Value lives;    // the event's own energy: its amount, its slots, when that was, seconds without end of it
-    Value progress; // a cell of seven numbers for each level that was played
-    uint32_t seed = 0;
+    Value lives;       // the event's energy: amount, slots, time of the last change, seconds of unlimited energy
+    Value progress;    // the numbers in `ProgressIndex` for each level that was played
+    uint32_t seed = 0; // decides which levels are drawn
     int tier = 0;
     std::string type;
-    std::string category; // names its pictures, texts and clips
+    std::string category; // the theme; part of the names of pictures, texts and animations
 
-    // The player has still to see its start or its end. The device knows it.
+    // The player has not seen the panel for the event's start or end yet. Only the device knows this.
     bool showIntro = false, showEnd = false;
 
     explicit LiveOpVO(const Value& source);
     Value toObject() const { return writeFields(*this); }
 
-    // How it stands.
+    // ---- state
 
     bool isActiveAvailable() const { return event_end > now() && !optin && !completed && !awarded; }
     bool isActiveStarted() const { return isRunning() && !completed && !awarded; }
     bool isActivePassed() const { return isRunning() && completed && awarded; }
     bool isActiveFailed() const { return isRunning() && completed && !awarded; }
-    /// Its time ran out while nobody looked.
+    /// The time has run out, and the end was not handled yet.
     bool isInactiveStarted() const { return isOver() && !completed && !ack; }
-    /// The last level was won, and the game ended before it said so.
+    /// The player has won the last level, but the game was closed before it showed the panel for that.
     bool isVictoryUnseen() const { return optin && awarded && !ack; }
-    /// The player has read of its end.
+    /// The player has seen the panel for the end of the event.
     bool isEndSeen() const { return ack && !showEnd; }
-    /// For whoever has joined.
+    /// The end of the event for a player who has joined.
     int64_t ownEnd() const { return event_start + duration; }
-    /// In seconds: to join it, then to play it.
+    /// The seconds that are left to join the event or, after that, to play it.
     int64_t timeToOut() const;
-    /// It has ended for the player. While the device can only guess the time, none does.
+    /// The player's time has run out. Returns false until the server has told the time, since the device's clock may be
+    /// wrong.
     bool isOver() const;
 
-    // What it is.
+    // ---- kind and pictures
 
     bool isRegular() const { return type == TYPE_REGULAR; }
     bool isCounter() const { return type == TYPE_COUNTER; }
@@ -106,35 +106,37 @@ public:
     std::string artName() const { return category + (isRegular() ? firstLevel()["artNo"].text() : ""); }
     std::string localeName() const { return category + (isCounter() ? "" : firstLevel()["localeNo"].text()); }
     std::string titleKey() const { return "panel_start_liveop_event_title_" + localeName(); }
-    /// The numbers of the pictures at its start, for its victory and for its end; any may be empty.
+    /// Numbers of the pictures in the panels for the event's start, victory and end. Each can be empty.
     std::array<std::string, 3> panelArt() const;
-    /// The numbers of its backgrounds, stage by stage.
+    /// Numbers of the map's background pictures, one for each stage.
     std::vector<int> bgArt() const { return fromValue<std::vector<int>>(firstLevel()["bgArt"]); }
     int maxPlatformNo() const;
 
-    // Levels and progress. A journey ("training") has stages, each of which ends with a chest; all else is one stage.
+    // ---- levels and progress. "training" events have several stages, each of which ends with a chest; others have
+    // one.
 
     const std::vector<LiveOpLevelVO>& levels() const { return _levels; }
     int levelsNo() const { return static_cast<int>(_levels.size()); }
-    /// None when there is no such level.
+    /// Returns nullptr if there is no such level.
     const LiveOpLevelVO* level(int id) const;
     bool isChestLevel(int id) const;
-    /// The highest that was won and still counts; 0 for none.
+    /// The highest level that was won and not reset afterwards; 0 if there is none.
     int maxCompletedLevel() const;
-    /// Of the last chest at or below it; 0 for none.
+    /// The last level with a chest up to `maxCompletedLevel`; 0 if there is none.
     int lastChest() const;
     std::vector<const LiveOpLevelVO*> getLevelsForStage() const;
     int getCurrentStageNo() const;
-    /// Back to its first level.
+    /// Takes the victories of the current stage away, so that the player begins it again. Only "training" events.
     void clearStage();
 
-    /// What a cell holds, in its order.
+    /// The numbers in `progress` for each level, in their order.
     enum Cell { LAST_START, FAILS, UNUSED, CLOSE_FAILS, RESET, FIRST_START, WINS, CELL_SIZE };
+    /// Makes `updateLevelProgress` set a number to 0. The server writes it to `RESET` to have the stage begun again.
     static constexpr int RESET_NO = -1;
-    /// Made when it is missing.
+    /// The progress of a level; created if it is missing.
     Value cell(int id);
     Value findCell(int id) const { return progress[std::to_string(id)]; }
-    /// Adds to each number of the cell; `RESET_NO` sets one to 0.
+    /// Adds `changes` to the level's numbers; `RESET_NO` sets a number to 0.
     void updateCell(int id, const std::array<int, CELL_SIZE>& changes);
     void noteVictory(int id) { updateCell(id, {RESET_NO, 0, 0, 0, RESET_NO, 0, 1}); }
 

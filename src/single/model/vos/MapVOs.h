@@ -3,27 +3,27 @@
 #include "display/Geometry.h"
 #include "utils/Fields.h"
 
-/// A gate of the map. It stands before the last level of its range.
+/// A gate on the map. `maxLevel` is the first level behind the gate.
 struct LockVO {
     int lockNo = 0;
     int minLevel = 1;
     int maxLevel = 0;
-    int keysNo = 0; // that this gate needs
-    int keys = 0;   // that it and all before it need
-    Point posOpened;
-    Point posClosed; // also while it is the next to open
+    int keysNo = 0;  // keys that this gate needs
+    int keys = 0;    // keys that this gate and all earlier ones need together
+    Point posOpened; // while the gate is open
+    Point posClosed; // while it is closed
     int map = 0;
-    int order = 0; // among the gates of its map
+    int order = 0; // number of the gate on its map, from 1
 };
 
-/// The treasure of a zone.
+/// Where the treasure of a zone stands on the map.
 struct ChestVO {
-    int chestNo = 0; // the zone
+    int chestNo = 0; // number of the zone
     Point pos;
     int map = 0;
 };
 
-/// Something that stands on the map. The one of zone 0 marks where more levels are promised.
+/// A decoration on the map. The one of zone 0 stands where future levels are announced.
 struct DecorVO {
     int decorNo = 0;
     int zone = 0;
@@ -31,13 +31,13 @@ struct DecorVO {
     int map = 0;
 };
 
-/// What a level's chest gives on a set occasion.
+/// Which of a level's items a victory gives: designed for the level's first victory, drawn at random for later ones.
 struct PredefinedItemVO {
     int level = 0;
-    int itemNo = 0;           // of the level's items, from 1
-    bool autoCollect = false; // given at the first win, without a chest
+    int itemNo = 0;           // place in the level's list of items, from 1
+    bool autoCollect = false; // the first victory gives the item without a chest to open
     int quantity = 0;
-    Value data; // all that the table says
+    Value data; // the whole row of the table
 
     static void fields(auto&& field)
     {

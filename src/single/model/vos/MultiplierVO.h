@@ -1,10 +1,10 @@
 #pragma once
 
-/// A part of the multiplier's meter. The player fills it by matching quickly, and it runs empty by itself.
+/// A range of the meter in `ScoreMultiplier`. Scores are multiplied by `multiplier` while the meter is in this range.
 struct MultiplierVO {
     int multiplier = 1;
-    double duration = 0;     // seconds
-    double timePerMatch = 0; // seconds that a match fills in
+    double duration = 0;     // length of the range in seconds, in which the meter counts
+    double timePerMatch = 0; // seconds that a match adds to the meter
     double rangeFrom = 0;
     double rangeTo = 0;
 

@@ -5,10 +5,10 @@
 #include <string>
 #include <vector>
 
-/// Something that the store sells: for money, or lives for coins.
+/// A product of the store. Most are sold for real money; packages of lives are sold for coins.
 struct ProductVO {
     struct Helper {
-        std::string helper; // a booster
+        std::string helper; // the booster's name
         int amount = 0;
 
         bool operator==(const Helper&) const = default;
@@ -18,15 +18,17 @@ struct ProductVO {
             field("amount", &Helper::amount);
         }
     };
-    /// What the player gets.
+    /// What the player gets for the price.
     struct Award {
         int coins = 0, cash = 0;
-        std::string lives; // "slot", "refil", or a unit of time without end of them: "sec", "minutes", "hour", "day" …
-        int interval = 0;  // so many of these
+        // "slot", "refil", or the unit of `interval` if lives are unlimited for some time: "sec", "minutes", "hour",
+        // "day" …
+        std::string lives;
+        int interval = 0; // number of slots, or how long lives are unlimited
         bool freeLivesTime = false;
         std::vector<Helper> helpers;
-        int subscription = 0; // seconds
-        std::string trigger;  // the product whose purchase starts this deal
+        int subscription = 0; // length of the subscription in seconds
+        std::string trigger;  // id of another product: after its purchase this one is offered as a deal
 
         bool operator==(const Award&) const = default;
         bool hasLives() const { return !lives.empty() || interval != 0 || freeLivesTime; }
@@ -44,31 +46,32 @@ struct ProductVO {
         }
     };
 
-    std::string type;       // the panel that sells it, one of the words in `ProductCatalogue`
-    std::string id;         // at the game server
-    std::string platformId; // at the device's store
+    std::string type;       // where it is sold: one of the `…_TYPE` constants of `ProductCatalogue`
+    std::string id;         // the game server's id
+    std::string platformId; // the id in the device's store
     Award award;
-    std::string locale;            // the key of its description
-    std::string defaultPrice{"0"}; // what it cost before the offer, in the game server's currency
+    std::string locale;            // key of the text that describes it
+    std::string defaultPrice{"0"}; // price before the offer, in the game server's currency
     std::string tag;
 
-    std::string priceDisplay; // as the player reads it, "1,99 €"; the next ones are taken from it
+    std::string priceDisplay; // what the player reads: "1,99 €"; the next four fields are read from it
     double price = 0;
     std::string currency;     // "€"
     std::string currencyCode; // "EUR"
     bool isCurrencyBeforePrice = false;
-    int priceCut = 0;       // percent
-    double cutOffPrice = 0; // before that cut
+    int priceCut = 0;       // discount in percent
+    double cutOffPrice = 0; // price without the discount
     std::string cutOffPriceDisplay;
-    double originalPrice = 0; // the game server's
+    double originalPrice = 0; // the price that the game server has sent
     std::string originalCurrency;
 
-    bool active = false; // the device's store sells it
+    bool active = false; // the device's store has it, so the player can buy it
 
-    /// From the game server's record of a package.
+    /// Reads a product from the game server's record.
     static ProductVO fromPackage(const Value& package, const std::string& type);
     void setPrice(const std::string& text);
-    /// What it cost before the offer, written as the store writes the present price. Nothing where that is not known.
+    /// The price before the offer, converted to the currency and format of the device's store. Returns `defaultPrice`
+    /// if there is nothing to convert.
     std::string oldPriceDisplay() const;
 
     static void fields(auto&& field)

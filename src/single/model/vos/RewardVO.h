@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-/// What a gift holds: coins, lives or some time with as many of them as the player likes, boosters.
+/// The contents of a reward: coins, lives, a time with unlimited lives, boosters.
 struct RewardVO {
     struct Helper {
         std::string name = {};
@@ -17,14 +17,15 @@ struct RewardVO {
     int unlimitedLives = 0; // seconds
     std::vector<Helper> helpers = {};
 
-    /// As the tables write it: {"coins": 20, "lives": 900, "helpers": [{"helper": "bomb", "amount": 1}]}. Lives are
-    /// seconds unless they say what they are: {"amount": 2, "type": "count"}. A booster may stand under its "name".
+    /// Reads {"coins": 20, "lives": 900, "helpers": [{"helper": "bomb", "amount": 1}]}, the usual form in game data.
+    /// Here "lives" are seconds of unlimited lives; {"amount": 2, "type": "count"} are two lives. The name of a booster
+    /// can also be called "name".
     static RewardVO read(const Value& source);
-    /// As live events write it: [{"type": "currency", "name": "coins", "amount": 30}, {"type": "helper", "name":
-    /// "bomb", "amount": 1}, {"type": "helper", "name": "life", "unlimitedFor": 1800}]. A later thing of a kind takes
-    /// the place of the one before; boosters add up.
+    /// Reads [{"type": "currency", "name": "coins", "amount": 30}, {"type": "helper", "name": "bomb", "amount": 1},
+    /// {"type": "helper", "name": "life", "unlimitedFor": 1800}], the form in live events. If the list has coins or
+    /// lives twice, only the last entry counts.
     static RewardVO readList(const Value& rewards);
 
-    /// It is worth a box.
+    /// Whether the player gets more than coins. Then the reward is shown as a gift box.
     bool isGift() const { return cash > 0 || lives > 0 || unlimitedLives > 0 || !helpers.empty(); }
 };

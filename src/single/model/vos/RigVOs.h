@@ -4,13 +4,14 @@
 
 #include <optional>
 
-// How hard attempts are dealt. Ranges are [from, to], both included; one that is missing holds nothing.
+// Game data about the difficulty of deals. A "rigged" deal leads to a dead end, an "easy" one has fewer different
+// symbols. Ranges are [from, to], both included; a missing range contains nothing.
 
-/// The chance of a mode in some of the attempts.
+/// How likely an attempt is rigged or easy, for a range of attempts at the same level.
 struct RigAttemptVO {
-    std::vector<double> range; // of attempts that were lost, plus one
+    std::vector<double> range; // number of the attempt; the first one is 1
     double rigChance = 0;
-    std::vector<double> closeChance; // which part of the losses was close
+    std::vector<double> closeChance; // range for the share of close losses, from 0 to 1
     double easyModeChance = 0;
 
     static void fields(auto&& field)
@@ -22,14 +23,14 @@ struct RigAttemptVO {
     }
 };
 
-/// When a player who can't win a level shall get an easy board.
+/// The rules by which a player who keeps losing a level gets an easy deal.
 struct RigEasyModeVO {
     std::vector<RigAttemptVO> attempts;
     double hoursAfterLastAttempt = 0;
     double hoursAfterFirstAttempt = 0;
-    int closeAttempts = 0;
-    int failedAttempts = 0;  // enough on their own
-    int failedAttempts2 = 0; // enough after some hours
+    int closeAttempts = 0;   // close losses that are enough, some hours after the last attempt
+    int failedAttempts = 0;  // losses that are enough at any time
+    int failedAttempts2 = 0; // losses that are enough, some hours after the first and the last attempt
 
     static void fields(auto&& field)
     {
@@ -42,7 +43,7 @@ struct RigEasyModeVO {
     }
 };
 
-/// The chances that the first shuffle of a board leaves no way to win, the second one, and so on.
+/// The chances that a shuffle leads to a dead end: for the first shuffle of a board, the second one, and so on.
 struct RigReshuffleAttemptVO {
     std::vector<double> range; // as in `RigAttemptVO`
     std::vector<double> rigChance;
@@ -54,7 +55,7 @@ struct RigReshuffleAttemptVO {
     }
 };
 
-/// All of it for the levels of one difficulty.
+/// The rules for all levels of one difficulty.
 struct RigSegmentVO {
     std::string name;
     std::vector<RigAttemptVO> attempts;
@@ -70,11 +71,11 @@ struct RigSegmentVO {
     }
 };
 
-/// Levels whose chests are all open, played once more.
+/// The chances for levels that are played again after all of their chests were opened.
 struct RigLevelProbabilityVO {
     struct Chances {
-        double disabled = 0;
-        double regular = 0; // the rest is easy
+        double disabled = 0; // a normal deal
+        double regular = 0;  // a rigged deal; otherwise the deal is easy
 
         static void fields(auto&& field)
         {

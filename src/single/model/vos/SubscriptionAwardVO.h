@@ -6,15 +6,15 @@
 
 /// One benefit of a subscription.
 struct SubscriptionAwardVO {
-    // Their ids.
-    static constexpr int COINS = 1, LIVES = 2; // each day
-    static constexpr int WIN_COINS = 3;        // so many times the coins of a won level
-    static constexpr int LAMP = 4;             // as often as the player likes
+    // ---- ids of the benefits
+    static constexpr int COINS = 1, LIVES = 2; // `quantity` of them each day
+    static constexpr int WIN_COINS = 3;        // multiplies the coins for a victory by `quantity`
+    static constexpr int LAMP = 4;             // the lamp booster always shines
 
     int id = 0;
-    std::string name; // of its picture
+    std::string name; // name of its picture
     bool enabled = false;
-    std::string description; // the key of its text
+    std::string description; // key of its text
     int quantity = 0;
 
     static void fields(auto&& field)

@@ -5,12 +5,12 @@
 #include <string>
 #include <vector>
 
-/// An occasion for which the server has planned an advert.
+/// An occasion on which the server wants an ad to be shown.
 struct TriggerVO {
     std::string name;
-    double probability = 0;            // 0: always
-    std::vector<std::string> networks; // that may show it; none: any
-    Value params;                      // a list: for these alone
+    double probability = 0;            // chance that an ad is shown, from 0 to 1; 0 means always
+    std::vector<std::string> networks; // ad networks that may show it; empty for any
+    Value params;                      // list of values; if the occasion has a parameter, it must be one of them
 
     static void fields(auto&& field)
     {

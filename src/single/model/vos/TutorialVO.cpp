@@ -12,7 +12,7 @@ Point readPoint(const Value& record)
     return {record["x"].number(), record["y"].number()};
 }
 
-/// What the layout has under a name, or the form itself.
+/// Replaces a name by what the layout has under it. Everything else is returned unchanged.
 Value resolve(const Value& form)
 {
     return form.isText() ? LayoutManager::ask("TutorialObjects." + form.text()) : form;
@@ -77,7 +77,7 @@ TutorialVO TutorialVO::read(const Value& entry)
     step.boardBubble = has("boardBubble");
     step.bubbleOrigin = entry["bubbleOrigin"].text();
     step.bubblesOffset = readPoint(entry["bubblesOffset"]);
-    if (const double scale = entry["bubblesScale"].number(); std::isnormal(scale)) // neither 0 nor "not a number"
+    if (const double scale = entry["bubblesScale"].number(); std::isnormal(scale)) // ignores 0 and NaN
         step.bubblesScale = scale;
     const Value edges = entry["stickToOppositeEdge"];
     step.stickToOppositeEdge = {static_cast<bool>(edges[0]), static_cast<bool>(edges[1])};

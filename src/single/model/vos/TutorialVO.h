@@ -7,69 +7,71 @@
 #include <string>
 #include <vector>
 
-/// Points at something while a tutorial shows.
+/// An arrow that points at something during a tutorial.
 struct ArrowVO {
-    Point place;                // of its tip, on the stage
-    double rotation = 0;        // clockwise; at 0 it stands above the place
-    std::string direction = {}; // instead of a place: the side of what is light, "left", "right", "up" or "down"
-    Point offsets = {};         // from there
-    Rect target = {};           // when it has one, the arrow may stand on any of its sides
+    Point place;                // of the arrow's tip, on the display stage
+    double rotation = 0;        // in radians, clockwise; at 0 the arrow points down
+    std::string direction = {}; // instead of a position: the side of the highlights, "left", "right", "up" or "down"
+    Point offsets = {};         // added to that side's middle
+    Rect target = {};           // if set, the arrow can be moved to another side of this area
 
-    /// As tables write it: a record, a list of x, y and rotation, or a name in the layout.
+    /// Reads an arrow from the tutorial table: a record, a list of x, y and rotation, or a name in the layout.
     static std::optional<ArrowVO> read(const Value& form);
 };
 
-/// Where a tutorial's message stands. What is 0 is chosen: the usual size, and beside what is light.
+/// Where a tutorial's message stands. For numbers that are 0, the panel takes the default size and finds a position
+/// beside the highlights.
 struct MessagePlaceVO {
     double x = 0, y = 0, width = 0, height = 0;
-    std::optional<Point> offsets = {}; // from what is light
+    std::optional<Point> offsets = {}; // distance from the highlights
 
-    /// As tables write it: a record, a list of x, y, width and height, or a name in the layout.
+    /// Reads the bounds from the tutorial table: a record, a list of x, y, width and height, or a name in the layout.
     static MessagePlaceVO read(const Value& form);
 };
 
-/// One step of a tutorial: a sentence, and what it is about.
+/// A step of a tutorial: a message, and the highlights and arrows that show what it is about.
 struct TutorialVO {
     enum class Type {
-        FORCED_CLICK, // touches reach the game where the step lets them
-        SIMPLE_CLICK  // none does: any tap closes it
+        FORCED_CLICK, // the player has to tap a highlight; touches reach the game only there
+        SIMPLE_CLICK  // any tap closes the step, and no touch reaches the game
     };
 
     std::string id;
     Type type = Type::FORCED_CLICK;
-    std::string text; // the key of its sentence
+    std::string text; // key of the message's text
     std::vector<std::string> textParams;
-    std::vector<Value> trigger; // the name of its occasion, and perhaps a value
-    bool persistency = false;   // once seen, it never comes again
-    bool viewed = false;        // now or before
-    bool isPutOff = false;      // tapped away unread: not on this screen again
-    bool wasPutOff = false;     // once before: nobody is told a third time
-    bool wasShown = false;      // in this run, whether it was read or not
+    std::vector<Value> trigger; // name of the occasion on which the step is shown, and perhaps a value
+    bool persistency = false;   // once read, the step is never shown again on any device
+    bool viewed = false;        // the step was shown, now or earlier
+    bool isPutOff = false;      // closed unread by the player: not shown again until the screen changes
+    bool wasPutOff = false;     // closed unread before: if the player does it again, it counts as read
+    bool wasShown = false;      // since the game was started, read or not
 
     MessagePlaceVO panel;
-    std::string icon;                   // ends the name of the picture beside the sentence
-    std::vector<BubbleVO> bubbles;      // stay light
-    std::vector<BubbleVO> touchBubbles; // let touches through; only with the former
+    std::string icon;                   // ends the name of the picture beside the message
+    std::vector<BubbleVO> bubbles;      // the highlights
+    std::vector<BubbleVO> touchBubbles; // where touches reach the game; ignored if there are no `bubbles`
     std::vector<ArrowVO> arrows;
-    bool invisibleBubble = false;        // all stays light
-    std::optional<double> disablerAlpha; // how dark the rest is
+    bool invisibleBubble = false;        // nothing is darkened
+    std::optional<double> disablerAlpha; // opacity of the darkness around the highlights
     bool skipButton = false;
-    std::string countClicksKey;  // reports the first taps that miss, under this name
-    double simpleClickDelay = 0; // seconds until a tap closes it
+    std::string countClicksKey;  // name under which the first taps beside the highlights are reported
+    double simpleClickDelay = 0; // seconds until a tap can close the step
 
-    // How the table's places become places on the stage; see `TutorialGeometry`.
-    bool boardBubble = false; // they count in tiles
-    std::string bubbleOrigin; // the view that they move and grow with
+    // ---- how positions in the table are converted to the display stage, see `TutorialGeometry`
+    bool boardBubble = false; // positions are in tiles of the board
+    std::string bubbleOrigin; // name of the view from which positions are measured
     Point bubblesOffset;
     double bubblesScale = 1;
-    std::array<bool, 2> stickToOppositeEdge{}; // wide, upright: they keep their distance to the right and lower edge
+    std::array<bool, 2>
+        stickToOppositeEdge{}; // in landscape and portrait: positions keep their distance to the right and lower edge
 
-    /// The entry of the table. It may name places of the layout, which depend on how the device is held: so it is read
-    /// anew each time that the step shows.
+    /// The step's entry in the table. It is read again whenever the step is shown, because positions in the layout
+    /// depend on the device's orientation.
     Value entry;
 
     static TutorialVO read(const Value& entry);
-    /// While it shows, touches reach the game in these places alone.
+    /// The areas in which touches reach the game while the step is shown.
     std::vector<BubbleVO> openPlaces() const
     {
         return type == Type::SIMPLE_CLICK || bubbles.empty() ? std::vector<BubbleVO>() : touchBubbles;

@@ -12,13 +12,13 @@ using Levels = UserVO::Levels;
 constexpr const char *LEVELS = "levels", *FIRST_STARTS = "levelFirstAttempts", *LAST_STARTS = "levelLastAttempts";
 constexpr size_t STAGES = std::tuple_size_v<decltype(LevelResultVO::stages)>;
 
-/// Whatever was won has one. Earlier versions gave none for few points.
+/// Each victory has at least one star. Earlier versions gave none if the score was low.
 int starsOf(int stars, int wins)
 {
     return wins > 0 ? std::max(stars, 1) : stars;
 }
 
-// ---- lists side by side
+// ---- parallel lists of the server and of earlier versions
 
 struct Lists {
     Value numbers, scores, stars, wins, fails, closeLosses, stages;
@@ -60,7 +60,7 @@ struct Lists {
     }
 };
 
-/// Lists of times have the level's place, less one.
+/// Reads a list of times: entry 0 belongs to level 1.
 void readTimes(Levels& levels, const Value& list, int64_t LevelResultVO::*time)
 {
     for (size_t i = 0; i < list.items().size(); ++i)
@@ -80,13 +80,13 @@ Levels readLists(const Value& record)
     return levels;
 }
 
-// ---- the device's own form
+// ---- packed form on the device
 
-/// A level that was never played to its end has its times alone.
+/// For levels that were never played to their end, only the times are written.
 Value pack(const Levels& levels)
 {
-    constexpr size_t MOST_NUMBERS = 9 + 7 * STAGES; // of a level
-    PackedNumbers::Writer bytes(MOST_NUMBERS * levels.size());
+    constexpr size_t MAX_NUMBERS = 9 + 7 * STAGES; // for each level
+    PackedNumbers::Writer bytes(MAX_NUMBERS * levels.size());
     int last = 0;
     for (const auto& [number, level] : levels) {
         if (number < 1 || (!level.isPlayed && level.firstStart == 0 && level.lastStart == 0))
@@ -118,7 +118,7 @@ Levels unpack(std::string_view packed, size_t most = SIZE_MAX)
     for (int number = 0; !numbers.isOver() && levels.size() < most;) {
         const int64_t step = numbers.next();
         if (step < 1 || step > INT32_MAX - number)
-            break; // damaged
+            break; // the data is damaged
         number += static_cast<int>(step);
         LevelResultVO& level = levels.try_emplace(levels.end(), number)->second;
         level.firstStart = numbers.next();

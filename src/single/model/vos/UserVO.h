@@ -8,19 +8,20 @@
 #include <string>
 #include <vector>
 
-/// How the player did at one stage of a level; by it the next deal is chosen. Times are the server's, in seconds.
+/// The player's attempts at one of the three tasks of a level. They decide how difficult the next deal is. Times are
+/// server times in seconds.
 struct AttemptVO {
     int fails = 0;
-    int closeFails = 0; // with few tiles left
+    int closeFails = 0; // lost with only a few tiles left
     int64_t firstTime = 0;
     int64_t lastTime = 0;
-    int rigMode = 0;      // of the last one: 0 as it came, 1 rigged, 2 easy
-    int timeToFinish = 0; // of the last one, in seconds; 0 when it was lost
+    int rigMode = 0;      // of the last attempt, see `PredictionLevelSystem::RigMode`
+    int timeToFinish = 0; // estimated seconds for the whole board, from the last attempt; 0 if it was lost
 
     friend bool operator==(const AttemptVO&, const AttemptVO&) = default;
 };
 
-/// What a player has reached in a level.
+/// The player's results in a level.
 struct LevelResultVO {
     int highScore = 0;
     int stars = 0;
@@ -28,18 +29,18 @@ struct LevelResultVO {
     int fails = 0;
     int closeLosses = 0;
     std::array<std::optional<AttemptVO>, 3> stages;
-    bool isPlayed = false; // to its end, at least once
+    bool isPlayed = false; // at least one attempt was played to its end
 
-    // Of its boards on this device, by the server's time; 0 before the first.
+    // When the level was first and last started on this device, in seconds of server time; 0 if it never was.
     int64_t firstStart = 0;
     int64_t lastStart = 0;
 
-    int sessionFails = 0; // of this run of the game alone
+    int sessionFails = 0; // lost attempts since the game was started
 };
 
-/// The player: who it is, what it has, how far it got. The server tells the results of all levels in lists side by
-/// side, and so did the stores of earlier versions. The device keeps them in a few bytes each, since whatever a player
-/// does writes them all.
+/// The player record: name, money, and the results of all levels. The server sends the results as parallel lists, and
+/// earlier versions stored them like that. Now the device packs them into a few bytes for each level, because every
+/// change writes the whole record.
 class UserVO {
 public:
     std::string userId;
@@ -50,32 +51,32 @@ public:
     int xpLevel = 0;
     int coins = 0;
     int cash = 0;
-    std::vector<int> chests; // that were opened
+    std::vector<int> chests; // numbers of the opened chests
     Value ratings = Value::record();
-    int64_t firstAttempt = 0; // since the newest level was last won
+    int64_t firstAttempt = 0; // the first attempt since the newest level was won
     int64_t lastAttempt = 0;
     int lastPackagePurchased = 0;
     using Levels = std::map<int, LevelResultVO>;
-    Levels levels; // by number
+    Levels levels; // by level number
 
     UserVO() = default;
     explicit UserVO(const Value& source);
-    /// With its levels, which take long to read: `Workers` can do it.
+    /// Uses levels that were read before on a worker thread, since that takes long.
     UserVO(const Value& source, Levels levels);
     static Levels readLevels(std::string_view packed);
-    /// What `readLevels` reads, of a record in the device's own form.
+    /// The part of a stored record that `readLevels` reads.
     static std::string_view packedLevels(const Value& record);
-    /// As the device keeps it.
+    /// The record as it is stored on the device.
     Value toObject() const;
-    /// Puts what the server has told, or an earlier version has stored, into the device's own form. `Workers` can do
-    /// it.
+    /// Packs the levels of a record from the server or from an earlier version, unless they are packed. Takes long, so
+    /// it can run on a worker thread.
     static void shorten(const Value& record);
-    /// Whether the first level that it tells of has a score.
+    /// Returns true if the first level in the record has a score.
     static bool hasScore(const Value& record);
 
-    /// None for a level that was never tried.
+    /// Returns nullptr if the level was never tried.
     const LevelResultVO* level(int number) const;
-    /// Made when it is missing.
+    /// The attempts at a task of the level; created if they are missing.
     AttemptVO& attempt(int levelNo, int stage);
 
     static void fields(auto&& field)

@@ -2,10 +2,10 @@
 
 #include "utils/Fields.h"
 
-/// A chest of a zone, and what is in it.
+/// A treasure of a zone, and its contents.
 struct ZoneTreasureLevelVO {
-    int level = 0; // by which it looks
-    int keys = 0;  // from the zone's beginning on
+    int level = 0; // decides which picture the treasure has
+    int keys = 0;  // items that the player must have got in the zone's levels to open it
     Value rewards; // lives, coins, helpers
 
     static void fields(auto&& field)
@@ -16,7 +16,7 @@ struct ZoneTreasureLevelVO {
     }
 };
 
-/// The chests that some zones have, one after the other.
+/// The treasures of each zone in `range`. A zone shows one after the other.
 struct ZoneTreasureVO {
     std::vector<int> range; // the first and the last zone
     std::vector<ZoneTreasureLevelVO> treasures;

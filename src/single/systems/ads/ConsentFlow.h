@@ -4,15 +4,15 @@
 
 #include <functional>
 
-/// Asks the player, where the law wants it, whether adverts may know him.
+/// Asks the player for consent to personalised ads, where the law requires it.
 class ConsentFlow : public Owner {
 public:
     enum class End {
         ALLOWED,
-        REFUSED, // adverts may not be shown in this run
-        FAILED   // nobody was asked
+        REFUSED, // no ads may be shown until the game is closed
+        FAILED   // the consent service did not work
     };
-    /// Whoever starts it anew waits no more for what was asked before.
+    /// Begins to ask. A second call replaces the callback of the first.
     void start(std::function<void(End end)> onEnd);
 
 private:

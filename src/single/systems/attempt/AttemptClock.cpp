@@ -43,14 +43,14 @@ bool AttemptClock::isRunning() const
 
 void AttemptClock::onFrame(const FrameEvent& frame)
 {
-    constexpr double LONGEST = 0.5; // what takes longer is no time of the player's
+    constexpr double MAX_FRAME_SECONDS = 0.5; // a longer frame is not the player's fault
     const bool isOn = isRunning();
     Window::current().keepLit(isOn);
     if (std::exchange(_wasRunning, isOn) != isOn)
         _dispatcher.send(isOn ? GameEvent::RESUME_GAME : GameEvent::PAUSE_GAME);
     if (!isOn)
         return;
-    const double seconds = std::min(frame.seconds, LONGEST);
+    const double seconds = std::min(frame.seconds, MAX_FRAME_SECONDS);
     _played += seconds;
     GameModel& game = GameModel::current();
     if (!game.isPOI()) {
@@ -63,7 +63,7 @@ void AttemptClock::onFrame(const FrameEvent& frame)
         countDown(seconds - given);
 }
 
-/// At its end the board is looked at, until the player is asked whether he wants more.
+/// When no time is left, `BOARD_STABLE` is sent in each frame, until the level ends or the player is offered more time.
 void AttemptClock::countDown(double seconds)
 {
     const int before = secondsLeft();

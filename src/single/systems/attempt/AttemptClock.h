@@ -11,31 +11,31 @@
 struct FrameEvent;
 struct HelperEvent;
 
-/// The time of an attempt, and the one place that decides whether it runs: while the board is in play and nothing
-/// pauses the game. Then the seconds count down and the score's multiplier sinks. Seconds that the player gets are his
-/// at once; bars show them as they land.
+/// The clock of an attempt. It runs while the board is in play and the game is not paused: then the remaining seconds
+/// are counted down, and the score's multiplier falls. Seconds that the player gets count at once, although the clock's
+/// bar shows them only when they land.
 class AttemptClock : public Owner {
 public:
-    /// Seconds left where none are counted.
+    /// The remaining seconds of an attempt without a time limit.
     static constexpr int INFINITY_TIME = 1'000'000'000;
     static void readTuning(const Value& data);
 
     explicit AttemptClock(EventSender& dispatcher);
 
-    /// Stands still until the board is in play.
+    /// Sets the time limit. The clock does not run until the board is in play.
     void start(int seconds);
     bool isRunning() const;
 
-    /// Those that have begun count.
+    /// The remaining seconds, rounded up.
     int secondsLeft() const { return static_cast<int>(std::ceil(_left)); }
     int secondsPlayed() const { return static_cast<int>(_played); }
 
 private:
-    inline static Static<double> BOOSTER_PAUSE{0}; // so many seconds are a present with each booster
+    inline static Static<double> BOOSTER_PAUSE{0}; // after the use of a booster, so many seconds are not counted
 
     EventSender& _dispatcher;
     double _left = INFINITY_TIME, _played = 0;
-    double _gift = 0; // seconds that pass without being counted down
+    double _gift = 0; // seconds that are still not counted
     bool _isBoardInPlay = false;
     bool _wasRunning = false;
     ScoreMultiplier _multiplier;

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// Empty when the level has no such item.
+/// The item's name; "" if the level has no such item.
 std::string nameOf(const LevelVO& level, const PredefinedItemVO& item)
 {
     const auto place = static_cast<size_t>(item.itemNo - 1);

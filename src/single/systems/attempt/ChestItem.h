@@ -4,11 +4,11 @@
 
 #include <string>
 
-/// The item with which a victory rewards the player. The level's chests show it afterwards.
+/// The item that the player gets for a victory. The level's chests show it afterwards.
 struct ChestItem {
     std::string name = {};
-    bool isNeeded = false; // by a house of the zone
+    bool isNeeded = false; // a house of the zone needs the item
 
-    /// Chooses it and adds it to the player's items. None when the level has no more to give.
+    /// Chooses an item and gives it to the player. The name is empty if the level has no more items.
     static ChestItem give(const LevelVO& level);
 };

@@ -5,11 +5,11 @@
 
 #include <array>
 
-/// The numbers behind the coins that a level earns.
+/// Game data about the coins for a victory.
 struct CoinTuning {
-    int first = 0, second = 0, third = 0; // by the chest that was played for
-    int poi = 0;
-    int secondsPerCoin = 0, poiSecondsPerCoin = 0;
+    int first = 0, second = 0, third = 0;          // for the level's first, second and third chest
+    int poi = 0;                                   // for a house
+    int secondsPerCoin = 0, poiSecondsPerCoin = 0; // one coin for each so many seconds that are left
 
     static void fields(auto&& field)
     {
@@ -22,12 +22,12 @@ struct CoinTuning {
     }
 };
 
-/// What a won attempt earns: coins for what it was played for, and for the time that is left.
+/// Calculates the coins for a victory: some for the chest that it opens, some for the time that is left.
 struct CoinAwards {
     inline static Static<CoinTuning> TUNING;
     static void readTuning(const Value& data) { TUNING = fromValue<CoinTuning>(data); }
 
-    /// The level's chests that were opened before; nothing more is earned when all are.
+    /// `openedChests`: how many of the level's chests were open before. If all three were, there are no coins.
     static int forChest(int openedChests)
     {
         const std::array bases{TUNING->first, TUNING->second, TUNING->third};

@@ -29,7 +29,7 @@ void GamePause::add(const Owner& owner, Call call)
     listen(Stage::current(), FrameEvent::FRAME, &GamePause::goOn);
 }
 
-/// Each may begin the next pause.
+/// Runs the waiting calls. Each of them can begin another pause, for which the others have to wait.
 void GamePause::goOn()
 {
     while (!_waiting.empty() && !isOn()) {

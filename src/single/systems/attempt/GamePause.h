@@ -6,22 +6,22 @@
 
 #include <deque>
 
-/// A level stands still while anything covers its board: a panel, a lesson, a film, another program, or the device
-/// turns just now; also while a booster that the player has ordered is on its way. Nothing begins then: no offer, no
-/// stage, no flowers, no booster's work and no end. Whatever would begin waits here, in one line, until the player sees
-/// the board again.
+/// A level is paused while something covers its board: a panel, a tutorial, an ad or another program. It is also paused
+/// while the device is being rotated, and while a booster that the player has just bought is about to be used. Offers,
+/// stages, boosters, flowers and the end of the level do not begin during a pause: they wait here, in their order,
+/// until the player sees the board again.
 class GamePause : public Owner, public Current<GamePause> {
 public:
     static bool isOn();
 
-    /// Calls a method of the owner, or a function, now or when the pause is over. A method that waits already comes
-    /// once.
+    /// Calls a method of the owner, or a function: now, or when the pause is over. A method that is already waiting is
+    /// not called twice.
     template <class F, class... Arguments>
     void begin(Owner& owner, F what, Arguments... arguments)
     {
         add(owner, Call(owner, std::move(what), std::move(arguments)...));
     }
-    /// The attempt has ended: nothing more begins in it.
+    /// Drops all waiting calls, because the attempt has ended.
     void clear() { _waiting.clear(); }
 
 private:

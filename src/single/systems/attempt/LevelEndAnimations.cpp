@@ -20,7 +20,7 @@ namespace {
 
 constexpr double DIM = 0.7, FAILED_VOLUME = 0.25;
 constexpr const char* FAILED_JINGLE = "levelFailed";
-constexpr int LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI = 30009;
+constexpr int LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI = 30009; // the latter is the last stage of the third house
 
 std::string wonJingle()
 {
@@ -47,7 +47,7 @@ LevelEndAnimations::~LevelEndAnimations()
     endOwnership();
 }
 
-/// They are long, and have to begin with their pictures.
+/// Loads the jingles when the level begins. They are long, and have to start together with their animations.
 void LevelEndAnimations::prepareJingles()
 {
     const SoundsManager& sounds = SoundsManager::current();
@@ -74,7 +74,7 @@ void LevelEndAnimations::showPoiWin(const std::string& ending, int levelNo, cons
     playClip(burst, [=, this] { showKey(ending, levelNo, then); });
 }
 
-/// The clock of the level has the key, and says when it is done with it.
+/// The level's clock animates the key and calls `callBack` at the end.
 void LevelEndAnimations::showKey(const std::string& ending, int levelNo, const Then& then)
 {
     _dispatcher.send(GameEvent::SHOW_FINAL_ANIMATION,
@@ -99,7 +99,7 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
         isWon ? SoundsManager::current().playSound(wonJingle(), SoundsMap::getSoundVolume(wonJingle()))
               : SoundsManager::current().playSound(FAILED_JINGLE, FAILED_VOLUME);
     if (jingle && jingle->length() > 1000 * clip->frameCount() / clip->frameRate())
-        SoundsMap::current().fadeMusic(); // a shorter one would leave silence behind
+        SoundsMap::current().fadeMusic(); // after a shorter one there would be silence
     if (!isWon)
         for (int map = 1; map <= SetupMap::MAPS; ++map)
             clip->showPart("animation_mascot_m" + std::to_string(map), map == LevelsModel::SELECTED_MAP);
@@ -134,7 +134,7 @@ void LevelEndAnimations::place()
         DisplayUtil::fixAnimationPlace(*_clip);
 }
 
-/// Never within the call that ended the level: its board may be the caller.
+/// Calls `then` in the next frame: the board may have ended the level, and must not be destroyed during its own call.
 void LevelEndAnimations::finish(const Then& then)
 {
     _jingles.clear();

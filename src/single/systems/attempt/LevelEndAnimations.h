@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
-/// What the player sees at the end of a level: the key turns into coins, and the guide of the world cheers or sighs.
-/// Then the game goes on.
+/// The animations at the end of a level: the key turns into coins, and the guide of the world is happy or sad. A
+/// callback continues the game afterwards.
 class LevelEndAnimations : public Owner, public Current<LevelEndAnimations> {
 public:
     using Then = std::function<void()>;

@@ -5,11 +5,12 @@
 #include <optional>
 #include <string>
 
-/// How quickly the player takes tiles, and from that how long the whole board would take. A long pause counts only in
-/// part: somebody came to the door.
+/// Measures how quickly the player removes tiles, and estimates how long the whole board takes. A long pause counts
+/// only in part, since the player was probably interrupted.
 class MatchTimes {
 public:
-    /// The player has taken so many tiles; none when he can begin. The clock is in milliseconds.
+    /// Called when the player has removed tiles, and with 0 tiles when the board begins to take taps. `now` is in
+    /// milliseconds, `longestPause` in seconds.
     void add(int64_t now, int tiles, double longestPause)
     {
         if (_last) {
@@ -22,10 +23,10 @@ public:
         _last = now;
     }
 
-    /// In seconds, with all that was needed so far.
+    /// Estimated seconds for the whole board, including the time so far.
     double timeToFinish(int tilesLeft) const { return _tiles == 0 ? 0 : _seconds + tilesLeft * _seconds / _tiles; }
 
-    /// For developers.
+    /// A text for developers.
     std::string traceInfo(int tilesLeft, double longestPause) const;
 
 private:

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double RISE = 0.2; // seconds, however much matches fill in
+constexpr double RISE = 0.2; // seconds for each rise of the meter
 
 } // namespace
 
@@ -18,7 +18,7 @@ ScoreMultiplier::ScoreMultiplier()
         _part = *first;
 }
 
-/// While it still rises from the last one, this one lifts it further, and no later.
+/// If the meter is still rising after the last match, it rises higher in the same time.
 void ScoreMultiplier::addMatch()
 {
     if (!_part)
@@ -30,7 +30,7 @@ void ScoreMultiplier::addMatch()
     _goal += _part->timePerMatch;
 }
 
-/// It falls back a little below the beginning of its part, and then to the upper end of the lower one.
+/// Moves the meter. It falls to a point just below its range; there it is set to the upper end of the next lower range.
 void ScoreMultiplier::pass(double seconds)
 {
     if (_seconds <= 0)

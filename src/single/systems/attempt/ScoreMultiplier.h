@@ -4,8 +4,8 @@
 
 #include <optional>
 
-/// The unseen meter behind the score's multiplier: each match fills it a little, time empties it. The part in which it
-/// stands gives the multiplier.
+/// The invisible meter for the score's multiplier. Each match raises it a little, and it falls with time. The
+/// multiplier depends on the range in which the meter is.
 class ScoreMultiplier {
 public:
     ScoreMultiplier();
@@ -15,8 +15,8 @@ public:
     int value() const { return _part ? _part->multiplier : 1; }
 
 private:
-    std::optional<MultiplierVO> _part; // none when there are no parts
+    std::optional<MultiplierVO> _part; // the current range; none if the game data has no ranges
     double _level = 0;
-    double _goal = 0;    // to which it rises or falls; a rise may lead through several parts
-    double _seconds = 0; // until it is there, or at the end of its part
+    double _goal = 0;    // the level to which the meter moves, possibly through several ranges
+    double _seconds = 0; // until the meter is there or reaches the end of its range
 };

@@ -6,22 +6,23 @@
 
 #include <vector>
 
-/// What a match is worth. Quick players get more for it, and so do those who have won the level before.
+/// Calculates the points for a match. They depend on how quickly the player makes matches, and on how often the level
+/// was won before.
 class ScoreRules {
 public:
     static void readTuning(const Value& data);
 
-    /// Of a pair, and of each tile that is left over after a victory, before the multiplier.
+    /// The points for a pair, or for each tile that is left over after a victory, without the multiplier.
     static int points(int levelWins);
-    /// The one that counts when the meter asks for this one.
+    /// Replaces the multiplier of the meter by the one in the game data that counts for the score.
     static int multiplier(int wanted);
-    /// Where the meter stands. Beyond its end that is the last part; none when there are no parts.
+    /// The range in which the meter is at this level. Above all ranges the last one counts; nullptr if there are none.
     static const MultiplierVO* getMultiplier(double time);
 
 private:
     inline static Static<Value> SCORING; // the points of a pair, and the multipliers
     inline static Static<std::vector<int>> SCORE_MULTIPLIER_WINS;
-    inline static Static<std::vector<double>> SCORE_MULTIPLIERS; // from so many wins on
+    inline static Static<std::vector<double>> SCORE_MULTIPLIERS; // factors for the points, one for each entry above
     inline static Static<std::vector<MultiplierVO>> _multipliers;
 
     static double factor(int levelWins);

@@ -12,10 +12,10 @@ static const Wiring::Tuning tuning{TimeLimits::readTuning};
 
 namespace {
 
-constexpr int LAST_EARLY_POI = 6; // until then all times of the player count
-constexpr int EASY = 2;           // the kind of attempt
+constexpr int LAST_EARLY_POI = 6; // up to this house, the player's times in all houses count
+constexpr int EASY = 2;           // the rig mode of an easy deal
 
-/// None when the player has not tried it.
+/// Returns nullptr if the player has made no attempt.
 const AttemptVO* findAttempt(int levelNo, int stage)
 {
     const UserVO* user = UserModel::current().user();
@@ -37,8 +37,9 @@ double TimeLimits::generousTime(const AttemptVO& attempt)
     return attempt.timeToFinish * factors[std::clamp(attempt.rigMode, 0, EASY)];
 }
 
-/// A stage can be skipped, when its chest is opened after another one's win: then the one that was played tells. The
-/// player may have hurried there, so that each loss against the clock gives him more, also in the next stage.
+/// Uses the time for the first chest. If there is none, because that chest was opened together with another one, the
+/// time for the second chest counts. The player may have hurried in that attempt, so each loss with a time limit gives
+/// more time, also for the next chest.
 int TimeLimits::getStageTime(const LevelVO& level, int stage)
 {
     const bool isLast = stage == 2;
@@ -58,7 +59,7 @@ int TimeLimits::getStageTime(const LevelVO& level, int stage)
     return static_cast<int>(std::max(std::max(1.0, MathUtil::round(given / STEP)) * STEP, TUNING->minimum));
 }
 
-/// By level number.
+/// The last attempts at all houses from `fromLevel` to `toLevel` that the player has won, sorted by number.
 std::vector<AttemptVO> TimeLimits::finishedPois(int fromLevel, int toLevel)
 {
     std::vector<AttemptVO> attempts;

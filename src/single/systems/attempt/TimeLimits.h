@@ -5,16 +5,17 @@
 #include "model/vos/UserVO.h"
 #include "utils/Fields.h"
 
-/// The numbers behind the time limits.
+/// Game data about the time limits.
 struct TimeTuning {
-    double secondsPerTileStage1 = 0, secondsPerTileStage2 = 0; // of somebody whose pace we don't know
-    double unrigged = 0, rigged = 0, easy = 0;                 // of the time that an attempt of this kind took
-    double allTiles = 0;                                       // once more, when the whole board is to be cleared
-    double minimum = 0, minimumAfterEasy = 0;
-    double poiStartMinutes = 0; // of somebody whose pace we don't know
-    double poiMinimum = 0;
-    double poiIgnoreSlowest = 0; // percent
-    double perFail = 0;          // so much more for each loss: on the same level, or of the last point of interest
+    double secondsPerTileStage1 = 0,
+           secondsPerTileStage2 = 0;           // for the second and third chest, if the player's pace is unknown
+    double unrigged = 0, rigged = 0, easy = 0; // factors for the time of the last attempt, by its rig mode
+    double allTiles = 0;                       // another factor if all tiles have to be removed
+    double minimum = 0, minimumAfterEasy = 0;  // in seconds
+    double poiStartMinutes = 0;                // for a house, if the player's pace is unknown
+    double poiMinimum = 0;                     // in seconds
+    double poiIgnoreSlowest = 0;               // percentage of the slowest attempts that don't count
+    double perFail = 0; // added to the factor for each loss in the same level or in the last house
 
     static void fields(auto&& field)
     {
@@ -33,20 +34,20 @@ struct TimeTuning {
     }
 };
 
-/// How much time an attempt gets: as much as the player's own play so far lets expect, and some more.
+/// Calculates the time limit of an attempt from the player's pace in earlier attempts.
 class TimeLimits {
 public:
     inline static Static<TimeTuning> TUNING;
     static void readTuning(const Value& data) { TUNING = fromValue<TimeTuning>(data); }
 
-    /// Seconds for the second and the third chest of a level, 1 and 2.
+    /// Seconds for the second (`stage` is 1) or third (2) chest of a level.
     static int getStageTime(const LevelVO& level, int stage);
-    /// Seconds for a point of interest.
+    /// Seconds for all stages of a house.
     static int getPoiTime(const LevelVO& poi);
 
 private:
     static constexpr int STEP = 15;       // seconds; limits are multiples of it
-    static constexpr int LEAST_KNOWN = 3; // a shorter time tells nothing of the player's pace
+    static constexpr int LEAST_KNOWN = 3; // seconds; a shorter time says nothing about the player's pace
 
     static double generousTime(const AttemptVO& attempt);
     static std::vector<AttemptVO> finishedPois(int fromLevel, int toLevel);

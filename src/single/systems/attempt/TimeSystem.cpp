@@ -17,7 +17,7 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 
-constexpr int SHORTEST_CORRECTION = 5; // seconds that an undo takes at least
+constexpr int SHORTEST_CORRECTION = 5; // seconds that an undo takes if the player has too few for all
 
 double thousandths(double value)
 {
@@ -39,26 +39,26 @@ void TimeSystem::finishInit()
     _pendingSeconds = 0;
 }
 
-/// What an undo takes back is no time that a clock has given.
+/// Called when the player gets seconds, usually from a time tile. Negative ones belong to an undo and are ignored.
 void TimeSystem::onAddedTime(const GameEvent::AddedTime& event)
 {
     _pendingSeconds = std::max(0, _pendingSeconds - std::max(0, event.seconds));
 }
 
-/// As a part of those at the start.
+/// The remaining pairs as a part of all pairs, from 0 to 1.
 double TimeSystem::pairsLeft() const
 {
     return _startingPairs == 0 ? 0 : thousandths(GameModel::current().tilesLeft() / 2.0 / _startingPairs);
 }
 
-/// As a part of the time at the start.
+/// The remaining time as a part of the time limit, from 0 to 1.
 double TimeSystem::timeLeft() const
 {
     const double seconds = GameModel::current().timeLeft() + _pendingSeconds;
     return _startingTime == 0 ? 0 : thousandths(seconds / _startingTime);
 }
 
-/// By the pace that would just do; below 0 when the player is faster.
+/// How many seconds the player is too slow to finish in time at a constant pace; negative if the player is faster.
 int TimeSystem::secondsBehind() const
 {
     return -static_cast<int>(thousandths(timeLeft() - pairsLeft()) * _startingTime);
@@ -100,8 +100,8 @@ void TimeSystem::award(int seconds)
     }
 }
 
-/// Groups of equal tiles of which at least one can be tapped: one for a pair; for two pairs four tiles, or else two
-/// groups of two. Those come first that are free the most.
+/// Chooses groups of matching tiles with at least one free tile. One pair is a group of two. Two pairs are a group of
+/// four or, if there is none, two groups of two. Groups with more free tiles are preferred.
 std::vector<Tiles> TimeSystem::chooseTiles(int pairs) const
 {
     const auto freeTiles = [this](const Tiles& tiles) { return _board.getSelectableTilesFor(tiles).size(); };

@@ -6,7 +6,7 @@
 #include "systems/board/BoardUtils.h"
 #include "utils/Fields.h"
 
-/// From this to that many seconds behind the clock, so likely does the player get time tiles.
+/// The chance that a player gets time tiles who is too slow by a number of seconds in `timeRange`.
 struct TimeTileChanceVO {
     std::vector<double> timeRange; // the end is not included
     int awardChance = 0;           // percent
@@ -18,13 +18,13 @@ struct TimeTileChanceVO {
     }
 };
 
-/// When time tiles come, and what they bring.
+/// Game data about time tiles: when they appear, and how many seconds they give.
 struct TimeTileTuning {
-    int noneInFirstPercent = 0; // of the pairs
-    int noneInLastTiles = 0;
-    int secondsBehind = 0; // that the player is not helped with
-    int reward = 0;        // seconds of a pair
-    int maxPairs = 0;      // of each board
+    int noneInFirstPercent = 0; // none until this percentage of all pairs was removed
+    int noneInLastTiles = 0;    // none if only so many tiles are left
+    int secondsBehind = 0;      // by so many seconds the player may remain too slow
+    int reward = 0;             // seconds for a pair of time tiles
+    int maxPairs = 0;           // pairs of time tiles on each board
     std::vector<TimeTileChanceVO> chances;
     std::vector<TimeTileChanceVO> poiChances;
 
@@ -40,8 +40,8 @@ struct TimeTileTuning {
     }
 };
 
-/// Helps a player who falls behind the clock: some tiles of the board turn into clocks, which go by a single tap and
-/// give seconds.
+/// Helps players who are too slow for the time limit: some tiles turn into time tiles, which the player removes by a
+/// single tap to get seconds.
 class TimeSystem : public Owner {
 public:
     inline static Static<TimeTileTuning> TUNING;
@@ -49,17 +49,17 @@ public:
 
     TimeSystem(BoardUtils& board, EventSender& dispatcher);
 
-    /// The board begins to take taps.
+    /// Called when the board begins to take taps.
     void finishInit();
-    /// Something was taken off the board. True when tiles were looked for.
+    /// Called when tiles were removed. Returns true if it has tried to turn tiles into time tiles.
     bool makeMatch();
-    /// Tiles came back; clocks among them take their seconds back.
+    /// Called when an undo has restored tiles. If they are time tiles, the player loses their seconds again.
     void undo(const TileGrid::Tiles& tiles);
 
-    /// For developers; empty unless the configuration asks for it.
+    /// A text for developers; empty unless the configuration contains `SHOW_TESTING_MODE_TEXT`.
     std::string traceInfo() const;
 
-    /// What one clock gives.
+    /// The seconds that one time tile gives.
     static int secondsOfTile() { return TUNING->reward / 2; }
 
 private:
@@ -67,9 +67,9 @@ private:
     EventSender& _dispatcher;
     int _startingTime = 0;
     int _startingPairs = 0;
-    int _pendingSeconds = 0; // of clocks that still lie on the board
+    int _pendingSeconds = 0; // of the time tiles that are still on the board
     int _awardedPairs = 0;
-    std::optional<int> _awardChance; // in percent, at the last removal; none if the player was not behind enough
+    std::optional<int> _awardChance; // in percent, after the last match; none if the player was fast enough
 
     int secondsBehind() const;
     double timeLeft() const;

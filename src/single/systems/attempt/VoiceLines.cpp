@@ -13,7 +13,7 @@ namespace {
 
 constexpr const char *START = "start_", *PASS = "pass_", *FAIL = "fail_", *HELPER = "helper_";
 
-constexpr int WORLD_WITH_GAP = 6, GAP = 5; // this line was never spoken
+constexpr int WORLD_WITH_GAP = 6, GAP = 5; // this line was never recorded
 
 std::vector<int> linesOf(const std::string& kind, int world)
 {

@@ -6,18 +6,19 @@
 #include <string>
 #include <vector>
 
-/// What the guide of the world says around a level. All lines of a kind are heard before one comes again, and never two
-/// at once.
+/// Plays the spoken lines of the world's guide: at the start and end of a level, and for boosters. No line is repeated
+/// until all lines of its kind were played. A new line stops the last one.
 class VoiceLines {
 public:
     static void playStartCurrentSound();
     static void playEndCurrentSound(const std::string& ending);
     static void playHelperSound();
-    /// In another world its guide begins anew.
+    /// After a change of worlds, all lines of the new world can be played again.
     static void rechargeSounds();
 
 private:
-    inline static Static<std::map<std::string, std::vector<int>>> _bags; // lines not heard yet, by kind and world
+    inline static Static<std::map<std::string, std::vector<int>>>
+        _bags; // lines that were not played yet, by kind and world
     inline static Static<std::string> _lastSoundName;
     inline static Static<int> _mapNo{-1};
 

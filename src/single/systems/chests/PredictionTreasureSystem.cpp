@@ -12,9 +12,10 @@ static const Wiring::Tuning tuning{PredictionTreasureSystem::parseData};
 
 namespace {
 
-constexpr size_t DRAWN = 3; // candidates that have a chance
+constexpr size_t DRAWN = 3; // all further candidates have no chance
 
-/// The candidates' chances in percent, by how much of their need is met; the least first.
+/// The chances in percent for each candidate. `done` tells how many percent of the needed amount the player has, in
+/// rising order.
 std::array<double, DRAWN> shareOut(const std::vector<double>& done)
 {
     const int limit = PredictionTreasureSystem::maxItemPercentDifferenceAllowed;

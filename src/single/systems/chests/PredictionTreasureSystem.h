@@ -8,30 +8,31 @@
 #include <string>
 #include <vector>
 
-/// Which item a level's chest gives: one that the houses of its zone need and that was not got on this level. The item
-/// that the player is furthest from having comes most often.
+/// Chooses the item that a level's chest gives: one that the houses of the zone need and that the player has not got in
+/// this level. Items of which the player lacks the most are the most likely.
 class PredictionTreasureSystem {
 public:
-    /// An item that the player was promised, for all chests until the next level is started from its panel.
+    /// An item that the player was promised. All chests give it until the next level is started from its panel.
     inline static Static<std::string> PREDICTED_BY_TUTORIAL;
-    /// Items whose need is met to nearly the same part come equally often; this is the difference, in percent, from
-    /// which they don't.
+    /// Items are equally likely if the player has nearly the same percentage of what is needed of each. This is the
+    /// difference, in percent, from which they are not.
     inline static Static<int> maxItemPercentDifferenceAllowed{0};
     static void parseData(const Value& gameData);
 
-    /// While an item is predicted, the chests give that one alone. The promised one goes before the one named here.
+    /// If `predefinedItemName` is set, the chests give only that item. An item in `PREDICTED_BY_TUTORIAL` is preferred
+    /// to it.
     PredictionTreasureSystem(int zoneNo, int levelNo, std::string predefinedItemName = "");
 
-    /// The item that comes with a victory, one of the level's own; none when chance would give another.
+    /// Chooses the item for a victory. Returns none if the random choice is not one of the level's own items.
     static std::optional<PredefinedItemVO> getNextItem(const LevelVO& level);
 
-    /// Draws an item; "" when there is none to give.
+    /// Chooses an item at random; "" if there is none left.
     std::string getChestData() const;
-    /// The player has got it here. With `cleanPredefinedItem` nothing is predicted any more.
+    /// Called when the player has got an item in this level. `cleanPredefinedItem` removes the predefined item.
     void usesItems(const std::string& itemName, bool cleanPredefinedItem = false);
-    /// In percent.
+    /// The chance of the item, in percent.
     double getChance(const std::string& itemName) const;
-    /// For developers: a line for each item.
+    /// A text for developers with a line for each item.
     std::string getStat() const;
 
 private:

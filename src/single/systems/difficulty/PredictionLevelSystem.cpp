@@ -35,7 +35,7 @@ double closeRatio(const AttemptVO& attempt)
     return attempt.fails == 0 ? 0 : std::floor(100.0 * attempt.closeFails / attempt.fails) / 100;
 }
 
-/// The first attempt and the last one, in seconds.
+/// The seconds since the first attempt and since the last one.
 std::pair<int64_t, int64_t> timesSince(const AttemptVO& attempt)
 {
     const int64_t now = ServerClock::current().now();
@@ -43,7 +43,7 @@ std::pair<int64_t, int64_t> timesSince(const AttemptVO& attempt)
     return {now - first, now - (attempt.lastTime == 0 ? first : attempt.lastTime)};
 }
 
-/// The last one serves all that follow; without any it is none.
+/// The chance for this shuffle. Further shuffles have the last chance in the list; without a list it is -1.
 double chanceOfShuffle(const std::vector<double>& chances, int shuffleNo)
 {
     return chances.empty() ? -1 : chances[std::min(static_cast<size_t>(shuffleNo), chances.size()) - 1];
@@ -91,14 +91,14 @@ void PredictionLevelSystem::setRigMode(RigMode mode)
         Context::dispatcher().send(GameEvent::RIG_MODE_CHANGED);
 }
 
-/// Programs that only deal boards have nobody to tell.
+/// Notifies the bar that shows this information. Programs that only simulate deals have no event bus.
 void PredictionLevelSystem::tellChange()
 {
     if (Context::exists())
         Context::dispatcher().send(GameEvent::RIG_INFO_CHANGED);
 }
 
-// ---- how the player did so far
+// ---- earlier attempts
 
 AttemptVO PredictionLevelSystem::getAttempt(int levelNo)
 {
@@ -118,7 +118,7 @@ bool PredictionLevelSystem::checkEasyModeCandidate(int levelNo)
 
 bool PredictionLevelSystem::isEasyModeDue(const RigSegmentVO& segment, const AttemptVO& attempt)
 {
-    if (attempt.rigMode == static_cast<int>(RigMode::EASY)) // until the level is won
+    if (attempt.rigMode == static_cast<int>(RigMode::EASY)) // easy deals go on until the level is won
         return true;
     if (!segment.easyMode)
         return false;
@@ -131,7 +131,7 @@ bool PredictionLevelSystem::isEasyModeDue(const RigSegmentVO& segment, const Att
            (isOver(sinceLast, rule.hoursAfterLastAttempt) && attempt.closeFails >= rule.closeAttempts);
 }
 
-// ---- the attempt's mode
+// ---- choice of the mode
 
 void PredictionLevelSystem::checkRigMode(const LevelVO& level)
 {
@@ -184,7 +184,7 @@ PredictionLevelSystem::RigMode PredictionLevelSystem::getProbabilityBy(const Rig
     return draw <= chances.disabled + chances.regular ? RigMode::RIGGED : RigMode::EASY;
 }
 
-/// What decides about the mode that the player is due.
+/// The chance that the attempt gets the mode for which it is due, easy or rigged.
 PredictionLevelSystem::Draw PredictionLevelSystem::findDraw(const RigSegmentVO& segment, const AttemptVO& attempt,
                                                             int runAttempt)
 {
@@ -234,6 +234,7 @@ bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuf
     const LevelVO& level = board.levelVO();
     std::string reason = "No conditions";
     double chance = -1;
+    // This rule also holds in live events, although `checkRigMode` excludes them: the difference is intended.
     if (isPassed(level.number) && !EndGameLoopModel::isSetStarted()) {
         const RigLevelProbabilityVO* row = RigTables::getPassedLevel(level.number);
         reason = row ? "For Passed Level" : "No information";
@@ -259,7 +260,8 @@ bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuf
     return leadsToWin;
 }
 
-/// How many tiles may be left at a dead end; one number alone asks for a way to win.
+/// The range for `PredictPairSystem`: two numbers tell how many tiles may be left at a dead end, a single number asks
+/// for a way to win.
 std::vector<int> PredictionLevelSystem::getAttemptRangeByRig(std::vector<int> range, bool leadsToWin)
 {
     if (range.empty())

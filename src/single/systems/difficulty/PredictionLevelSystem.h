@@ -5,33 +5,35 @@
 #include "model/vos/UserVO.h"
 #include "systems/board/BoardUtils.h"
 
-/// Chooses how hard an attempt is, and deals its board for that: with a known way to win, or one that leads to a dead
-/// end. Players who lose again and again get an easy board. `RigTables` holds the chances.
+/// Decides how difficult an attempt is, and deals its board accordingly: with a known way to win, or so that it leads
+/// to a dead end. Players who keep losing get an easy board. The chances are in `RigTables`.
 class PredictionLevelSystem {
 public:
-    enum class RigMode { UNRIGGED, RIGGED, EASY }; // their numbers are stored and sent
+    /// A normal deal, one that leads to a dead end, and an easy one. The numbers are stored and sent to the server.
+    enum class RigMode { UNRIGGED, RIGGED, EASY };
 
-    /// Of the attempt in play.
+    /// The mode of the current attempt.
     inline static Static<RigMode> rigMode{RigMode::UNRIGGED};
     static bool isEasy() { return rigMode == RigMode::EASY; }
-    /// Not as it came.
+    /// The deal is not a normal one. This includes easy deals.
     static bool isRigged() { return rigMode != RigMode::UNRIGGED; }
     static int rigModeNo() { return static_cast<int>(*rigMode); }
     static const char* getRigNameBy(RigMode mode);
 
-    /// Chooses the mode for the attempt that begins with this board. In a point of interest each stage has its own.
+    /// Chooses the mode for the attempt that begins. In a house, each stage has its own mode.
     static void checkRigMode(const LevelVO& level);
-    /// Whether the player would get an easy board by how he did so far.
+    /// The player should get an easy board in this level, because of earlier losses.
     static bool checkEasyModeCandidate(int levelNo);
-    /// What that said when the mode was chosen.
+    /// The result of `checkEasyModeCandidate` when the current mode was chosen.
     inline static Static<bool> isEasyModeCandidate{false};
 
-    /// Deals the board, and leaves its way with it. A level without the difficulty system is left to chance.
+    /// Deals the board, and gives it the matches of the simulated game for hints. Levels without `rigEnabled` are dealt
+    /// at random.
     static void startPrediction(BoardUtils& board);
-    /// Lays its tiles out anew, for the first time or for so many times.
+    /// Shuffles the tiles of the board. `shuffleNo` is 1 for the first shuffle.
     static void startShufflePrediction(BoardUtils& board, int shuffleNo);
 
-    // What developers are told.
+    // ---- texts for developers
     inline static Static<std::string> rigModeStats, rigInfo, shuffleInfo, predictionTraceInfo;
 
 private:

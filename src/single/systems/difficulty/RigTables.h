@@ -7,30 +7,31 @@
 #include <map>
 #include <string>
 
-/// The tables of `PredictionLevelSystem`: how hard the levels of each difficulty are dealt, by what is played for.
+/// Game data for `PredictionLevelSystem`: the chances for rigged and easy deals. Each kind of task has a table, which
+/// has a segment for each difficulty of levels.
 class RigTables {
 public:
-    /// An attempt that was lost with so many tiles left was close.
+    /// A loss with so many tiles left, or fewer, is a close one.
     inline static Static<int> CLOSE_ATTEMPT_IS_LESS_THAN_TILES{10};
-    /// With so few tiles a shuffle always leaves a way to win.
+    /// With so many tiles left, or fewer, a shuffle always leaves a way to win.
     inline static Static<int> RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES{20};
-    /// Developers may see what was chosen, and why.
+    /// Shows developers which mode was chosen, and why.
     inline static Static<bool> SHOW_RIG_INFO{true};
 
     static void parseData(const Value& gameData);
-    /// Adds what a live event brings along, until the game data is read again.
+    /// Adds the segments of a live event, which are lost when game data is read again.
     static void setLiveOpsRigSegment(const Value& entry);
 
-    /// For this level, as it is played now. None when there is no such table or row.
+    /// The segment for a level and its current task, or nullptr.
     static const RigSegmentVO* getSegment(const LevelVO& level);
-    /// Of the first row that holds the level.
+    /// The first row whose range contains the level, or nullptr. "Passed" levels are those with three open chests.
     static const RigLevelProbabilityVO* getPassedLevel(int levelNo);
     static const std::vector<RigLevelProbabilityVO>& passedLevels() { return _passedLevels; }
 
 private:
     using Segments = std::map<std::string, RigSegmentVO, std::less<>>;
 
-    inline static Static<std::map<std::string, Segments, std::less<>>> _segments; // by the table's name
+    inline static Static<std::map<std::string, Segments, std::less<>>> _segments; // by the name of the table
     inline static Static<std::vector<RigLevelProbabilityVO>> _passedLevels;
 
     static std::string getTableName(const LevelVO& level);

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr const char *ORDERS = "orders", *PRODUCT = "product", *BUYER = "buyer";
-constexpr const char *TRANSACTION = "transaction", *IS_UNHEARD = "isUnheard"; // at the store
+constexpr const char *TRANSACTION = "transaction", *IS_UNHEARD = "isUnheard"; // the latter until the store answers
 
 Value orders()
 {
@@ -17,7 +17,7 @@ Value orders()
     return data[ORDERS];
 }
 
-/// By a certain player or by anybody.
+/// Finds an order of the player `by`, or of any player if that is empty.
 std::optional<size_t> find(const Value& all, const std::string& platformId, const std::string& transactionId,
                            const std::string& by = "")
 {
@@ -34,7 +34,7 @@ std::optional<size_t> find(const Value& all, const std::string& platformId, cons
     return found;
 }
 
-/// Answers whose it was; "" without one.
+/// Returns the player who has placed the order; "" if there is none.
 std::string remove(const std::string& platformId, const std::string& transactionId, const std::string& by = "")
 {
     const Value all = orders();

@@ -2,21 +2,24 @@
 
 #include <string>
 
-/// What players have asked the device's store for, and it has not sold yet: somebody else may have to agree first, and
-/// do so when another one plays. The device has one list of it, the newest at its end. Products go by their names at
-/// the store, which may name a purchase only when it is paid.
+/// Orders at the device's store that are not paid yet, with the player who has placed them. A parent may have to
+/// approve an order, and another player may be signed in by then. All players of the device share one list, with the
+/// newest order at its end. `platformId` is the product's id in the store. A transaction id may only exist when the
+/// order is paid.
 struct PlacedOrders {
-    /// By the active player. The store has not heard of it yet.
+    /// Adds an order of the current player. It counts as unconfirmed until the store answers.
     static void add(const std::string& platformId);
-    /// The store keeps the last one until somebody else agrees.
+    /// The store waits until somebody approves the last order of this product.
     static void defer(const std::string& platformId, const std::string& transactionId);
-    /// One was sold, or came to nothing. Answers whose it was: the store's name for it tells. Without one it is theirs
-    /// who have just asked for it, then theirs who wait longest; the active player's if nobody had ordered it.
+    /// Removes an order that was paid or has failed, and returns the id of the player who has placed it. The order is
+    /// found by its transaction id; otherwise it is the last unconfirmed order of the product, or else the oldest one.
+    /// If there is none, returns the current player.
     static std::string end(const std::string& platformId, const std::string& transactionId = "");
-    /// The active player's own was answered by something else. False when he has none.
+    /// Removes an order of the current player, because the store has answered it with another purchase. Returns false
+    /// if there is none.
     static bool takeBack(const std::string& platformId);
-    /// The game had ended before the store heard of these.
+    /// Removes all unconfirmed orders: the game was closed before the store got them.
     static void forgetUnheard();
-    /// One player becomes another.
+    /// Gives all orders to another player id, which the server has assigned to the same person.
     static void move(const std::string& from, const std::string& to);
 };

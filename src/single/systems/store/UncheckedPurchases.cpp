@@ -39,7 +39,7 @@ PurchaseVO PurchaseVO::from(const Billing::Purchase& purchase)
         own.receipt = purchase.message;
         own.signature = purchase.signature;
     }
-    if (own.orderId.empty()) // as that of a gift
+    if (own.orderId.empty()) // a gift has no order id
         own.orderId = purchase.transactionId;
     return own;
 }

@@ -7,9 +7,9 @@
 #include <string>
 #include <vector>
 
-/// Something that was paid for, as the game server checks it.
+/// A paid purchase, with all that the game server needs to verify it.
 struct PurchaseVO {
-    std::string platformId; // of the product, at the device's store
+    std::string platformId; // the product's id in the device's store
     std::string transactionId;
     std::string orderId;
     std::string receipt;
@@ -28,17 +28,18 @@ struct PurchaseVO {
     }
 };
 
-/// What players have paid for and the game server has not confirmed yet. It stands in the player's record on the
-/// device, so that neither a dead network nor the end of the game loses it.
+/// Purchases that are paid and not yet verified by the game server. They are stored in the player's record on the
+/// device, so that they are not lost without a network or when the game is closed.
 struct UncheckedPurchases {
-    /// The active player's.
+    /// The purchases of the current player.
     static std::vector<PurchaseVO> all();
-    /// Of this product, or none.
+    /// The current player's purchase of this product, or none.
     static std::optional<PurchaseVO> find(const std::string& platformId);
-    /// Each once. Answers whose it is: it may have been ordered by somebody else who plays on this device.
+    /// Stores a purchase, unless it is known already. Returns the id of the player who has ordered it, perhaps not the
+    /// current one.
     static std::string add(const PurchaseVO& purchase);
-    /// False when it was not there.
+    /// Returns false if the current player has no such purchase.
     static bool remove(const std::string& transactionId);
-    /// One player becomes another, with what he has ordered, too.
+    /// Gives all purchases and orders to another player id, which the server has assigned to the same person.
     static void move(const std::string& from, const std::string& to);
 };

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr double TOLERANCE = 400; // of an area: a corner that only touches does not count
+constexpr double TOLERANCE = 400; // difference of areas from which another side is better
 
 } // namespace
 
@@ -52,8 +52,8 @@ BubbleVO TutorialGeometry::transformBoardBubble(BubbleVO bubble, const DisplayOb
     return bubble;
 }
 
-/// Designed for the layout's size of stage; what a screen has more or less than that is left to the sides that the
-/// step names.
+/// Moves and scales a highlight together with `origin`. Positions are designed for the default size of the layout. With
+/// `stickToOppositeEdge` they follow the right and lower edge of the real screen.
 BubbleVO TutorialGeometry::offsetBubble(BubbleVO bubble, const TutorialVO& step, const DisplayObject* origin)
 {
     Rect& place = bubble.place;
@@ -91,7 +91,7 @@ std::optional<ArrowVO> TutorialGeometry::determineArrowByDirection(const ArrowVO
 
 Rect TutorialGeometry::roomOf(const ArrowVO& arrow)
 {
-    constexpr double LENGTH = 130, HALF_WIDTH = 38; // with its swing
+    constexpr double LENGTH = 130, HALF_WIDTH = 38; // including the arrow's movement
     const Point way{std::sin(arrow.rotation), -std::cos(arrow.rotation)};
     const Point middle = arrow.place + way * (LENGTH / 2);
     const double x = std::max(HALF_WIDTH, std::abs(way.x) * LENGTH / 2);

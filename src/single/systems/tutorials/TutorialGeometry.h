@@ -4,25 +4,26 @@
 
 class DisplayObject;
 
-/// Turns what a tutorial's table says of places into places on the stage.
+/// Converts positions in the tutorial table to positions on the display stage.
 struct TutorialGeometry {
-    /// All places of the step. They move and grow with the origin, or lie on the board; each can be none.
+    /// Converts all positions of a step. They are measured from `origin`, or in tiles on `board`. Both can be nullptr.
     static void resolve(TutorialVO& step, const DisplayObject* origin, const DisplayObject* board);
 
-    /// Around all that has a size.
+    /// The smallest rectangle around all highlights that are not empty.
     static Rect getBubblesBoundingBox(const std::vector<BubbleVO>& bubbles);
 
-    /// That the arrow takes, on its way as well.
+    /// The rectangle that the arrow covers, including its movement.
     static Rect roomOf(const ArrowVO& arrow);
 
-    // Each step of the way.
+    // ---- single conversions
 
-    /// Counted in tiles when no number is above 10: then it comes to lie where the board is.
+    /// Converts a highlight that counts in tiles of the board. If one of its numbers is above 10, it does not, and
+    /// stays unchanged.
     static BubbleVO transformBoardBubble(BubbleVO bubble, const DisplayObject* board);
     static BubbleVO offsetBubble(BubbleVO bubble, const TutorialVO& step, const DisplayObject* origin);
-    /// None for a direction that there is not.
+    /// Places the arrow at a side of `box`. Returns nothing for an unknown direction.
     static std::optional<ArrowVO> determineArrowByDirection(const ArrowVO& arrow, const Rect& box);
-    /// One that has a target points at it from where the stage has room and it hides the least of these places; from
-    /// above if it can.
+    /// Moves an arrow that has a target to the side of it where the arrow is on the screen and covers the least of
+    /// `kept`. The arrow stays where it is unless another side is clearly better.
     static ArrowVO turnArrow(const ArrowVO& arrow, const std::vector<Rect>& kept);
 };

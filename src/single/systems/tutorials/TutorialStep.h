@@ -8,12 +8,12 @@
 #include <span>
 #include <string>
 
-/// What a step of a tutorial needs beside its entry in the table: whether what it speaks of is there, the places that
-/// only the views know, and what else happens when it comes and goes. Each is registered by its id:
+/// What a step of a tutorial needs in addition to its entry in the table: conditions, positions that only views know,
+/// and actions at its start and end. Steps are registered by their id:
 ///
-///     static const TutorialStep::Rows rows{{.id = "level2_2_play", .isDue = isPanelOpen, .prepare = lightPlayButton}};
+///     static const TutorialStep::Registration steps{{.id = "level2_2_play", .isDue = isPanelOpen, .prepare = …}};
 struct TutorialStep {
-    /// Has to be said: there is no empty one.
+    /// A condition that every step has to name, since it has no default.
     class Condition {
     public:
         template <std::predicate Holds>
@@ -27,30 +27,31 @@ struct TutorialStep {
     };
 
     std::string id;
-    /// What it speaks of is there, can be seen, and takes the tap that is asked for. Without that the step does not
-    /// come, and goes if it shows.
+    /// What the step explains is visible, and can be tapped if the step asks for that. Otherwise the step is not shown,
+    /// or closes.
     Condition isDue;
-    /// How far the player has to be, where the trigger of its entry leaves that open.
+    /// The player has come far enough for the step. Only needed if the trigger does not ensure that.
     std::function<bool()> hasCome = [] { return true; };
-    bool isRepeatable = false;  // it comes again at its next occasion
-    bool isOffer = false;       // a tap elsewhere closes it at once
-    double delay = 0;           // seconds until it is seen, while something still moves; it takes touches at once
-    bool followsOn = false;     // it takes the place of the one before at once, so that the two read as one
-    bool leadsOn = false;       // the other side of it, where the next one comes only once this one has gone
-    bool opensPanel = false;    // as it ends: it stays dark until then
-    std::string helper = {};    // the booster that it teaches: it waits until the player has that
-    std::string brings = {};    // the booster that the player has from then on
-    std::string standsFor = {}; // the step that teaches the same: whoever had this one has had that one, too
+    bool isRepeatable = false; // shown on each occasion, also if it was read before
+    bool isOffer = false;      // the player need not follow the step, so any tap closes it
+    double delay = 0; // seconds until the step is visible, because something still moves; it blocks touches at once
+    bool followsOn = false;     // replaces the last step without a transition, as if it were the same panel
+    bool leadsOn = false;       // disappears without a transition, because another step replaces it
+    bool opensPanel = false;    // a panel opens at the end of the step; the screen stays dark until then
+    std::string helper = {};    // the booster that the step explains; the step waits until the booster is unlocked
+    std::string brings = {};    // the booster that the player gets with the step
+    std::string standsFor = {}; // id of another step that explains the same; it counts as seen together with this one
+    // Funnel steps that are reported when the step is shown and closed.
     const char* shown = nullptr;
-    const char* closed = nullptr;     // what is reported then
-    std::function<void()> begin = {}; // once, before it shows
-    /// Writes where it points, again after each turn of the device. When it finds nothing to light, the sentence stands
-    /// alone and any tap closes it.
+    const char* closed = nullptr;
+    std::function<void()> begin = {}; // called once, before the step is shown
+    /// Sets the highlights and arrows, again after each rotation of the device. If there is nothing to highlight, the
+    /// message is shown alone, and any tap closes the step.
     std::function<void(TutorialVO& step)> prepare = {};
-    std::function<void()> learnt = {}; // the player has read it, or done what it says
-    std::function<void()> finish = {}; // however it ends
+    std::function<void()> learnt = {}; // called when the player has read the step or followed it
+    std::function<void()> finish = {}; // called at the end, whether the step was read or not
 
-    /// One that never comes for an id that nobody has registered.
+    /// For an unknown id, returns a step that is never shown.
     static const TutorialStep& find(const std::string& id);
 
     struct Rows {
@@ -58,18 +59,18 @@ struct TutorialStep {
         explicit Rows(std::span<const TutorialStep> steps);
     };
 
-    // For `prepare`.
+    // ---- functions for `prepare`
 
-    /// These places are light, and only there touches reach the game. False when there are none.
+    /// Highlights the areas that are on the screen. Touches reach the game only there. Returns false if there are none.
     static bool light(TutorialVO& step, std::vector<BubbleVO> places);
-    /// Stands on the place, or beside it when there is no room.
+    /// An arrow that points at a highlight from above, or from another side if there is more space.
     static ArrowVO arrowOn(const BubbleVO& bubble)
     {
         return {.place = {bubble.place.center().x, bubble.place.y}, .target = bubble.place};
     }
-    /// Of the usual message.
+    /// The default size of a message.
     static Point messageSize();
     enum class Side { BELOW, ON, ABOVE };
-    /// The message comes to lie there, with this point in the middle.
+    /// Places the message below, on or above the point, centred horizontally.
     static void placeMessage(TutorialVO& step, Side side, Point point);
 };
