@@ -12,10 +12,10 @@
 #include <vector>
 
 /// The tables of all worlds: levels, houses, gates, treasures, decorations and story pages. If a number belongs to no
-/// level, functions return 0 for it, and `getMode` returns "poi" from `FIRST_POI` on and "normal" below.
+/// level, functions return 0 for it, and `getMode` returns "poi" from `MIN_POI_NO` on and "normal" below.
 class LevelsModel : public Current<LevelsModel> {
 public:
-    static constexpr int FIRST_POI = 30000;
+    static constexpr int FIRST_POI = 30000; // higher numbers belong to houses, lower ones to levels
     // The three houses before the first gate (numbers of their first stages), that gate, and the last level before it.
     // Most tutorials belong to them.
     static constexpr int FIRST_HOUSE = 30001, SECOND_HOUSE = 30004, THIRD_HOUSE = 30007;
