@@ -67,8 +67,8 @@ void ActiveTimeBonus::tick()
         CallsMap::current().awardActiveTimeBonus(
             *this, [this](const Value&) { onAward(); },
             [this] {
-                _dispatcher.send(
-                    UserEvent::OUT_OF_DATE); // the server may have given the bonus although its answer was lost
+                // The server may have given the bonus although its answer was lost.
+                _dispatcher.send(UserEvent::OUT_OF_DATE);
                 restart();
             });
 }

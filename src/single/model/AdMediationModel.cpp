@@ -256,8 +256,7 @@ void AdMediationModel::onReturn()
 
 void AdMediationModel::onCompleted(const Ads::Event&)
 {
-    if (!_running || _running->isCompleted ||
-        (!_rewarded.isShowing && !_running->isClosed)) // the event belongs to an earlier ad
+    if (!_running || _running->isCompleted || (!_rewarded.isShowing && !_running->isClosed)) // from an earlier ad
         return;
     book();
     _dispatcher.send(AdsEvent::UN_PAUSE);

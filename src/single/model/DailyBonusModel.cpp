@@ -167,8 +167,8 @@ void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap:
         },
         [this] {
             const Turn turn = *std::exchange(_turn, {});
-            _dispatcher.send(
-                UserEvent::OUT_OF_DATE); // the server may have counted the spin although its answer was lost
+            // The server may have counted the spin although its answer was lost.
+            _dispatcher.send(UserEvent::OUT_OF_DATE);
             if (!turn.owner.isOver())
                 turn.onError();
         });

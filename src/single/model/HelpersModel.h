@@ -26,9 +26,8 @@ public:
     static constexpr const char *IN_GAME_TYPE = "inGame", *FIXED_GAME_TYPE = "fixed", *PRE_LEVEL_TYPE = "preLevel",
                                 *PERMANENT_TYPE = "permanent";
 
-    inline static Static<double> HELPER_TOOLTIP_DELAY{
-        0};                                             // seconds that a booster has to be pressed to show its tooltip
-    inline static Static<bool> ENABLE_LIFE_GIFT{false}; // lives may be sent to friends
+    inline static Static<double> HELPER_TOOLTIP_DELAY{0}; // seconds that a press takes to show a tooltip
+    inline static Static<bool> ENABLE_LIFE_GIFT{false};   // lives may be sent to friends
 
     explicit HelpersModel(EventSender& dispatcher);
 
@@ -55,8 +54,8 @@ public:
         bool fromBar = false; // used in the booster bar
         bool isStuck = false; // all tiles lay in one pile, so nothing could be matched
     };
-    /// Uses a booster that the player has, or buys one. If the player has too few coins, he is offered to get some, and
-    /// the booster is bought as soon as there are enough.
+    /// Uses a booster that the player has, or buys one. A player with too few coins is offered some, and the booster is
+    /// bought as soon as there are enough.
     bool useHelper(const std::string& name, const Use& how);
     bool useHelper(const std::string& name) { return useHelper(name, Use()); }
 

@@ -18,9 +18,8 @@ public:
 
 private:
     struct Area {
-        std::string data; // PNG in Base64
-        std::shared_ptr<const HitArea::Shape>
-            shape; // loaded when first used; kept because the map is created again after each level
+        std::string data;                            // PNG in Base64
+        std::shared_ptr<const HitArea::Shape> shape; // loaded when first used, then kept
     };
     std::map<std::string, Area> _areas;
     Value _rows; // the game data from which `_areas` was read

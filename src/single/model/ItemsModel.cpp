@@ -128,8 +128,7 @@ bool ItemsModel::buyItem(const std::string& name, const std::string& info, int a
         LogUtil::log("There is no item " + name);
         return false;
     }
-    if (name == INFINITY_TIME &&
-        hasGotByString(name, info)) // bought on another device while the player was getting coins
+    if (name == INFINITY_TIME && hasGotByString(name, info)) // bought on another device meanwhile
         return true;
     const int price = item->cost * amount;
     if (!UserModel::current().pay(price, item->currency)) {

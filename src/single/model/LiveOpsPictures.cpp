@@ -58,8 +58,8 @@ AssetsMap::Paths LiveOpsPictures::ofChest(const std::string& bundle)
 
 bool LiveOpsPictures::areLoaded(const LiveOpVO& event)
 {
-    return event.isCounter() ||
-           AssetsManager::current().areLoaded(ofWorldMap(event)); // the merchant's pictures are part of the game
+    // The merchant's pictures are part of the game.
+    return event.isCounter() || AssetsManager::current().areLoaded(ofWorldMap(event));
 }
 
 bool LiveOpsPictures::hasMap(const LiveOpVO& event)

@@ -342,8 +342,8 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
                 getLives();
         },
         [this, onFail = std::move(onFail)] {
-            getLives(); // the server may have sold the lives although its answer was lost, or know another price or
-                        // balance
+            // The server may have sold the lives although its answer was lost, or know another price or balance.
+            getLives();
             _dispatcher.send(UserEvent::OUT_OF_DATE);
             if (onFail)
                 onFail();

@@ -24,8 +24,8 @@ void PlayerWish::forCoins(const Good& purchase, std::function<void()> sell, cons
     Context::dispatcher().send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {purchase.currency, action}});
 }
 
-PlayerWish::PlayerWish(std::function<bool()> isPossible, std::function<void()> comeTrue)
-    : _isPossible(std::move(isPossible)), _comeTrue(std::move(comeTrue))
+PlayerWish::PlayerWish(std::function<bool()> isPossible, std::function<void()> action)
+    : _isPossible(std::move(isPossible)), _comeTrue(std::move(action))
 {
     // The action belongs to the current screen.
     listen(Context::dispatcher(), ScreenEvent::ON_HIDE, &PlayerWish::forget);
@@ -65,7 +65,7 @@ void PlayerWish::onClosing()
 
 void PlayerWish::fulfil()
 {
-    const std::function<void()> comeTrue = std::exchange(_comeTrue, {});
-    if (comeTrue && isPossible())
-        comeTrue();
+    const std::function<void()> action = std::exchange(_comeTrue, {});
+    if (action && isPossible())
+        action();
 }

@@ -24,7 +24,7 @@ public:
     static void forCoins(
         const Good& purchase, std::function<void()> sell, const std::function<bool()>& isNeeded = [] { return true; });
 
-    PlayerWish(std::function<bool()> isPossible, std::function<void()> comeTrue);
+    PlayerWish(std::function<bool()> isPossible, std::function<void()> action);
 
     Good good; // empty if the action waits for lives or energy
     /// Attaches the action to a panel instead of the last one.

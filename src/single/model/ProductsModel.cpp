@@ -267,8 +267,7 @@ void ProductsModel::onProductsFailed(const Billing::Event& event)
         fail();
     }
     const Panel* top = PopUpManager::current().getTopPanel<Panel>();
-    if (!pending.empty() ||
-        (top && top->name == OpenPanelEvent::PURCHASE_PANEL.name)) // the player is waiting for the products
+    if (!pending.empty() || (top && top->name == OpenPanelEvent::PURCHASE_PANEL.name)) // the store is open
         showError("alert_serverError_products");
 }
 
@@ -500,8 +499,7 @@ void ProductsModel::credit(const ProductVO& product)
 {
     const ProductVO::Award& award = product.award;
     SetupMap::setBuyer(true);
-    UserModel::current().receive({award.coins, award.cash},
-                                 true); // the sound comes with the panel that shows the coins
+    UserModel::current().receive({award.coins, award.cash}, true); // `showGain` plays the sound
     for (const ProductVO::Helper& each : award.helpers)
         HelpersModel::current().awardHelper(each.helper, each.amount);
     if (award.hasLives()) {

@@ -63,8 +63,8 @@ struct TutorialVO {
     std::string bubbleOrigin; // name of the view from which positions are measured
     Point bubblesOffset;
     double bubblesScale = 1;
-    std::array<bool, 2>
-        stickToOppositeEdge{}; // in landscape and portrait: positions keep their distance to the right and lower edge
+    /// In landscape, in portrait: positions keep their distance to the right and lower edge.
+    std::array<bool, 2> stickToOppositeEdge{};
 
     /// The step's entry in the table. It is read again whenever the step is shown, because positions in the layout
     /// depend on the device's orientation.

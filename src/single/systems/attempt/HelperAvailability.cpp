@@ -9,7 +9,7 @@
 
 namespace {
 
-/// Some boosters come with their tutorial, or with the level after that.
+/// The player has the booster. He gets some boosters with their tutorial or in the level after that.
 bool isUnlocked(const std::string& name)
 {
     const HelperVO* helper = HelpersModel::current().getHelper(name);

@@ -7,8 +7,8 @@
 
 /// Game data about the time limits.
 struct TimeTuning {
-    double secondsPerTileStage1 = 0,
-           secondsPerTileStage2 = 0;           // for the second and third chest, if the player's pace is unknown
+    /// For the second and third chest, if the player's pace is unknown.
+    double secondsPerTileStage1 = 0, secondsPerTileStage2 = 0;
     double unrigged = 0, rigged = 0, easy = 0; // factors for the time of the last attempt, by its rig mode
     double allTiles = 0;                       // another factor if all tiles have to be removed
     double minimum = 0, minimumAfterEasy = 0;  // in seconds

@@ -17,8 +17,8 @@ public:
     static void rechargeSounds();
 
 private:
-    inline static Static<std::map<std::string, std::vector<int>>>
-        _bags; // lines that were not played yet, by kind and world
+    /// Lines that were not played yet, by kind and world.
+    inline static Static<std::map<std::string, std::vector<int>>> _bags;
     inline static Static<std::string> _lastSoundName;
     inline static Static<int> _mapNo{-1};
 
