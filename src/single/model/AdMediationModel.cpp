@@ -263,8 +263,8 @@ void AdMediationModel::onCompleted(const Ads::Event&)
     checkRewardAfterComplete();
 }
 
-/// If a touch reaches the game, no ad covers it: the ad has ended without a report. Not so while the player waits for a
-/// rewarded ad to appear, which the close button of the waiting panel ends.
+/// If a touch reaches the game, no ad covers it, so the ad was closed without a report. This does not hold while the
+/// player waits for a rewarded ad to appear: then the waiting panel gets the touches.
 void AdMediationModel::onTouch()
 {
     constexpr double APPEAR_SECONDS = 1; // until then a touch can come before the ad has appeared

@@ -29,8 +29,8 @@ DealsModel::DealsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, ProductEvent::PROGRESSIVE_SALE_ENABLE, &DealsModel::start);
 }
 
-/// If the server does not know yet that a sale has begun, it is told first; `notifyProgressiveSaleShow` then loads the
-/// configuration.
+/// If the server does not know yet that a sale has begun, that is reported first; `notifyProgressiveSaleShow` then
+/// loads the configuration.
 void DealsModel::getProgressiveSale()
 {
     if (!Context::isOnline())

@@ -258,7 +258,8 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
 
 // ---- victories
 
-/// If all tiles have to be removed, the task itself is no help here: it counts tiles only after their animations.
+/// If all tiles have to be removed, the remaining ones are counted here, because the task counts a tile only after its
+/// animation.
 bool GameModel::isWon() const
 {
     const bool isForAllTiles = isPOI() || tasks.contains(TaskVO::COLLECT_TILES_TASK);
@@ -272,8 +273,8 @@ void GameModel::scoreLeftovers()
         scoreUpdate({});
 }
 
-/// Stores a certain victory on the device, because the game could be closed during the animations that follow. Later
-/// changes are not stored: only points for flowers can be added, and the level ends right after them.
+/// Stores the victory on the device as soon as it is certain, because the game could be closed during the animations
+/// that follow. Later changes are not stored: they are only points for flowers, and the level ends right after them.
 void GameModel::keepVictory()
 {
     if (!isWon() || std::exchange(_isVictoryKept, true))

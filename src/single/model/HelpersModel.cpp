@@ -316,7 +316,8 @@ void HelpersModel::returnUnused()
         addHelpers(name.text(), 1);
 }
 
-/// Offers the player to get coins. Once there are enough, the booster is used and the panel that has offered it closes.
+/// Tells the player that coins are missing. Once there are enough, the booster is bought and used, and the panel that
+/// has offered it closes.
 void HelpersModel::chargeHelper(const HelperVO& helper)
 {
     const Weak offer = PopUpManager::current().getTopPanel<Panel>();

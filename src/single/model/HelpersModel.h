@@ -54,8 +54,8 @@ public:
         bool fromBar = false; // used in the booster bar
         bool isStuck = false; // all tiles lay in one pile, so nothing could be matched
     };
-    /// Uses a booster that the player has, or buys one. A player with too few coins is offered some, and the booster is
-    /// bought as soon as there are enough.
+    /// Uses a booster that the player has, or buys one. If coins are missing, the player can get some in the store, and
+    /// the booster is bought as soon as there are enough.
     bool useHelper(const std::string& name, const Use& how);
     bool useHelper(const std::string& name) { return useHelper(name, Use()); }
 

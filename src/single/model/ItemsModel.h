@@ -37,8 +37,8 @@ public:
     void removeItem(const std::string& name);
     /// Removes one item that the player has got at `info`, without telling the server.
     void removeLocally(const std::string& name, const std::string& info);
-    /// Buys items. Returns false if the player has too few coins. The player is offered some then, and the items are
-    /// bought as soon as there are enough. `onBought` is called after the purchase.
+    /// Buys items and calls `onBought`. Returns false if coins are missing: the player can get some in the store, and
+    /// the items are bought as soon as there are enough.
     bool buyItem(const std::string& name, const std::string& info = "", int amount = 1,
                  const std::function<void()>& onBought = {});
     /// Adds items without telling the server, which learns of them in another way.

@@ -267,7 +267,7 @@ int64_t LivesModel::closedTimeLeft()
     return all - std::clamp<int64_t>(ServerClock::current().now() - closed["from"].whole(), 0, all);
 }
 
-/// Adds what has passed of the time since it was earned, so that the player gets all of it.
+/// Adds the seconds that have already passed since the time was earned, so that the player gets all of it.
 void LivesModel::openTime()
 {
     const Value user = StorageManager::current().getUserData(), closed = user[CLOSED_TIME];

@@ -87,7 +87,7 @@ ProductsModel::ProductsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 
 // ---- the catalogue
 
-/// Replaces all products, because prices and rewards on the server are those that it has sent last.
+/// Replaces all products, because the server charges and gives what its last answer contains.
 void ProductsModel::loadCatalogue(const Value& source)
 {
     readProducts(source["products"]);

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// The player has the booster. He gets some boosters with their tutorial or in the level after that.
+/// The player has the booster. Some boosters are given with their tutorial or in the level after that.
 bool isUnlocked(const std::string& name)
 {
     const HelperVO* helper = HelpersModel::current().getHelper(name);
