@@ -9,13 +9,15 @@
 namespace {
 
 constexpr size_t LARGEST_RECORD = 1'000'000; // bytes
-constexpr size_t LONGEST_BATCH = 5000;       // calls, and what their lists hold
+constexpr size_t LONGEST_BATCH = 5000;       // calls, including the elements of their lists
 constexpr size_t LONGEST_NAME = 200;
-constexpr int KEPT_CALLS = 100'000; // the last ones, for whoever wants to know what happened
+constexpr int KEPT_CALLS = 100'000; // the latest calls are kept for developers who look into a fault
 constexpr const char* GUEST = "GUEST";
-constexpr int64_t CLOCKS_DIFFER = 60; // seconds, at most, though nobody has set one
+// seconds by which the clocks of server and device may differ without anybody having changed one
+constexpr int64_t CLOCKS_DIFFER = 60;
 
-/// What each version of the file has brought. A file of the first one does not tell its version.
+/// The statements that update a database from each version to the next. Databases of the first version have no version
+/// number.
 const std::vector<std::vector<const char*>> VERSIONS{
     {"CREATE TABLE IF NOT EXISTS calls (id INTEGER PRIMARY KEY, user TEXT, endpoint TEXT, params TEXT)",
      "CREATE TABLE IF NOT EXISTS players (user TEXT PRIMARY KEY, record TEXT)",
@@ -28,13 +30,13 @@ const std::vector<std::vector<const char*>> VERSIONS{
      "INSERT INTO open_accounts SELECT user FROM players UNION SELECT guest FROM merges",
      "ALTER TABLE merges ADD COLUMN record TEXT",
      "UPDATE calls SET params = json_remove(params, '$.token') WHERE json_valid(params)"},
-    {// Until then every newcomer began with so much.
+    {// until this version each new player got these amounts
      "UPDATE players SET record = json_set(record, '$.server.start', json('{\"coins\": 500, \"cash\": 0}')) "
      "WHERE json_valid(record)",
      "UPDATE merges SET record = json_set(record, '$.server.start', json('{\"coins\": 500, \"cash\": 0}')) "
      "WHERE json_valid(record)"},
     {"CREATE TABLE packages (id TEXT PRIMARY KEY, product TEXT, package TEXT)"},
-    {// What friends see stands beside the record, most of which is not for them: they ask for it with each start.
+    {// What friends see is also stored separately, since each starting game loads it for all friends.
      "ALTER TABLE players ADD COLUMN seen TEXT",
      "UPDATE players SET seen = json_object('username', record -> '$.userData.username', "
      "'photoPath', record -> '$.userData.photoPath', 'xpLevel', record -> '$.userData.xpLevel', "
@@ -63,7 +65,7 @@ bool isBatch(const Value& batch)
     return batch.isList() && size <= LONGEST_BATCH && std::ranges::all_of(batch.items(), isCall);
 }
 
-/// Of each thing as much as either of them brings.
+/// Returns for each kind of reward the larger amount of both.
 Value richest(const Value& award, const Value& other)
 {
     const auto seconds = [](const Value& one) {
@@ -89,7 +91,7 @@ Value richest(const Value& award, const Value& other)
     return award;
 }
 
-/// Logins stand in no file.
+/// Login tokens are never stored.
 std::string writeWithoutLogin(const Value& params)
 {
     if (!params.has("token"))
@@ -106,7 +108,7 @@ Accounts::Accounts(Options options) : _options(std::move(options)), _database(_o
     update();
 }
 
-/// Brings the file of an earlier version up to this one.
+/// Updates a database of an earlier version.
 void Accounts::update()
 {
     _database.run("PRAGMA secure_delete = ON");
@@ -122,8 +124,9 @@ void Accounts::update()
     transaction.commit();
 }
 
-/// Somebody may pay for one just when it is no longer sold. When it brings something else from now on, whoever has the
-/// store open still reads what it brought before: that counts for another day.
+/// Stores all packages that are sold, because a player may still pay for one after it has been removed. If a package
+/// has changed, its previous content is promised for another day, since the store may be open on a device with the old
+/// description.
 void Accounts::rememberPackages()
 {
     constexpr int64_t DAY = 86'400;
@@ -145,14 +148,14 @@ Value Accounts::readPackage(const std::string& id)
     return rows.empty() ? Value() : Json::read(rows[0][0]).value_or(Value());
 }
 
-/// What it brings now, and of each thing no less than it has promised.
+/// Returns what the package contains now, but not less than what is still promised.
 Value Accounts::promisedBy(const Value& package) const
 {
     const Value award = package["award"].copy(), promise = package["promise"];
     return promise["until"].whole() > _options.now() ? richest(award, promise["award"]) : award;
 }
 
-/// What older records lack is filled in.
+/// Adds what is missing in records of earlier versions.
 Value Accounts::find(const std::string& user)
 {
     const auto rows = _database.run("SELECT record FROM players WHERE user = ?", {user});
@@ -183,7 +186,7 @@ bool Accounts::store(const std::string& user, const Value& record)
     return true;
 }
 
-/// The caller's own record.
+/// Stores the record of the player who sends the request. Throws if it is too large.
 void Accounts::keep(const std::string& user, const Value& record)
 {
     if (!store(user, record))
@@ -197,7 +200,7 @@ Value Accounts::make(const std::string& user)
     return record;
 }
 
-/// The record of whoever calls, and nobody else's.
+/// Returns the record of the player who sends the request. Throws if the secret or the login is not valid.
 Value Accounts::open(const Request& request)
 {
     const Value record = find(request.user);
@@ -208,7 +211,7 @@ Value Accounts::open(const Request& request)
     return record;
 }
 
-/// Guests have no friends. Here all members know each other.
+/// Guests have no friends. On this server all members of the social network are friends of each other.
 std::vector<std::string> Accounts::members(const std::string& besides)
 {
     std::vector<std::string> members;
@@ -243,21 +246,21 @@ Value Accounts::findSold(const std::string& package, const std::string& product)
     return sold;
 }
 
-/// Nobody acts for another: a login and a name that come along are the player's own.
+/// Returns whether the login and the player's id in the parameters, if any, belong to the player who sends the request.
 bool Accounts::isOwn(const std::string& user, const Value& params) const
 {
     const std::string token = params["token"].text(), name = params["userId"].text();
     return (token.empty() || _options.memberOf(token) == user) && (name.empty() || name == user);
 }
 
-/// What a guest has reported may come again from whoever goes on with it.
+/// The account may send a guest's batches again if the responses were lost.
 void Accounts::copyBatches(const std::string& guest, const std::string& user)
 {
     _database.run("INSERT OR IGNORE INTO batches SELECT ?, id, answer FROM batches WHERE user = ?", {user, guest});
 }
 
-/// A guest's progress has moved into an account, and the same guest plays on another device: a new one goes on with
-/// what there was.
+/// Creates a new guest with the progress of one who has been merged into an account. This happens when the merged guest
+/// still plays on another device.
 Value Accounts::goOn(const std::string& guest, const std::string& newGuest)
 {
     const auto merged = _database.run("SELECT record FROM merges WHERE guest = ?", {guest});
@@ -271,8 +274,8 @@ Value Accounts::goOn(const std::string& guest, const std::string& newGuest)
     return find(newGuest);
 }
 
-/// Nothing stays of him but that he was here, since his devices still have all: each hears it at its next start, also
-/// where he is still the guest that he was.
+/// Deletes the player, but keeps the ids of the player and of all merged guests: each device still has the progress and
+/// learns at its next start that the player was deleted.
 void Accounts::remove(const std::string& user)
 {
     for (const auto& row : _database.run("SELECT ? UNION SELECT guest FROM merges WHERE user = ?", {user, user})) {
@@ -287,8 +290,8 @@ bool Accounts::wasDeleted(const std::string& user)
     return !_database.run("SELECT user FROM deleted WHERE user = ?", {user}).empty();
 }
 
-/// Whoever has a login needs no secret, and gets one. A guest whom nobody knows by a secret is a new one, and so is a
-/// device that has slept through a deletion.
+/// A player needs a login token or a valid secret. A guest without a valid secret gets a new account, and so does a
+/// device that is still signed in as a deleted player.
 Value Accounts::initGame(const Request& request)
 {
     const std::string token = request.data["token"].text(), login = token.empty() ? "" : _options.memberOf(token);
@@ -307,21 +310,22 @@ Value Accounts::initGame(const Request& request)
         }
     } else if (!isOpen && login.empty())
         throw Refusal{Refusal::NOT_ALLOWED};
-    if (!login.empty() && record["server"]["hadMergeBonus"].isText()) { // he hears of it
+    // the bonus has been announced, so `mergeGuest` does not announce it again
+    if (!login.empty() && record["server"]["hadMergeBonus"].isText()) {
         record["server"].set("hadMergeBonus", true);
         store(user, record);
     }
-    const Value told = PlayerRecord::tell({user, record, request.data, world(), *this});
+    const Value response = PlayerRecord::tell({user, record, request.data, world(), *this});
     if (!before.empty())
-        told.set("wasGuest", before);
+        response.set("wasGuest", before);
     if (isDeleted)
-        told.set("isDeleted", true);
+        response.set("isDeleted", true);
     if (!_secrets.isKnown(user, request.secret))
-        told.set("secret", _secrets.give(user));
-    return told;
+        response.set("secret", _secrets.give(user));
+    return response;
 }
 
-/// Who asks again, since the answer was lost, hears the same.
+/// Repeating the call gives the same response, because the first one may have been lost.
 Value Accounts::mergeGuest(const Request& request)
 {
     const std::string &user = request.user, guest = request.data["guestId"].text();
@@ -334,7 +338,8 @@ Value Accounts::mergeGuest(const Request& request)
     return Value::record({{"secret", _secrets.give(user)}, {"bonus", bonus}});
 }
 
-/// This guest, or one from whom he went on since he never heard of it. Nobody, once the account has begun to play.
+/// Returns whether this guest, or an earlier one from whom the guest has continued, has brought the account its bonus.
+/// Returns false once the game has started with the account.
 bool Accounts::hasBroughtBonus(std::string guest, const std::string& user)
 {
     const Value bringer = find(user)["server"]["hadMergeBonus"];
@@ -346,8 +351,9 @@ bool Accounts::hasBroughtBonus(std::string guest, const std::string& user)
     return !guest.empty();
 }
 
-/// What this guest began with, the account has had with its first guest. Only as much counts as he has left: what he
-/// has spent of it is not taken from the account, where coins may be that were paid for.
+/// Returns the part of a guest's record that is not added to the account: the coins and cash that each new player gets,
+/// as the account has received its own. If the guest has less left, only that is left out, since otherwise the
+/// difference would be taken from the account, which may contain bought coins.
 Value Accounts::startOf(const Value& guest) const
 {
     const Value start = PlayerRecord::make(guest["userData"]["userId"].text(), world());
@@ -357,7 +363,8 @@ Value Accounts::startOf(const Value& guest) const
     return start;
 }
 
-/// What the account has had of this guest already, on another device, counts once.
+/// Merges the guest into the account. If the account has already merged an earlier guest from whom this one has
+/// continued, only the difference is added.
 void Accounts::takeOver(const std::string& guest, const std::string& user)
 {
     const Value from = find(guest), known = find(user);
@@ -382,9 +389,9 @@ void Accounts::takeOver(const std::string& guest, const std::string& user)
     _database.run("UPDATE orders SET user = ? WHERE user = ?", {user, guest});
 }
 
-/// A report counts when the player did it, however late it comes. It tells the moment, or how long ago it was; none is
-/// still to come. A device whose clock may be wrong tells both, and what it had heard from here by then: a moment
-/// before that is none, either.
+/// Returns the context with the time at which the call was made. The game sends that time ("at"), how long ago it was
+/// ("age"), or both if the device's clock may be wrong. Then it also sends the latest time that it has received from
+/// the server ("told"), and times before that are ignored. No call can be from the future.
 World Accounts::worldOf(const Value& report) const
 {
     World then = world();
@@ -406,7 +413,7 @@ World Accounts::worldOf(const Value& report) const
     return then;
 }
 
-/// The game sends a batch again when the answer was lost.
+/// A batch that the game sends again because the response was lost gets the same response.
 Value Accounts::processCalls(const Request& request)
 {
     const auto& [user, id, batch, secret] = request;
@@ -435,7 +442,7 @@ Value Accounts::processCalls(const Request& request)
     return answer;
 }
 
-Value Accounts::answer(const Request& request, Theme::Answer question)
+Value Accounts::handleDirectCall(const Request& request, Theme::Answer question)
 {
     const Value record = open(request);
     const Value answer = question({request.user, record, request.data, world(), *this});

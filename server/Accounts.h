@@ -8,18 +8,18 @@
 #include <string>
 #include <vector>
 
-/// All players and what they have reported, in one SQLite file. Each request is carried out whole or not at all, and
-/// changes nobody but the player who makes it, who may send gifts to friends.
+/// Stores all players and their server calls in one SQLite file. Each request is a transaction. It changes only the
+/// player who sends it, except that gifts are added to the records of friends.
 class Accounts final : public Players {
 public:
     struct Options {
         std::string file;
-        Value data;   // the game's own tables
-        Value people; // of the social network, besides those who have played here
+        Value data;   // the game data, see `CallContext::tables`
+        Value people; // members of the social network by their ids, besides players of this server
         std::function<int64_t()> now;
-        /// Whose login at the social network this is; "" for nobody's.
+        /// Returns the id of the player to whom a login token belongs, or "" if the token is not valid.
         std::function<std::string(const std::string& token)> memberOf;
-        /// A call came that no theme knows.
+        /// Called for each server call that no feature handles.
         std::function<void(const std::string& endpoint)> onStranger;
     };
     explicit Accounts(Options options);
@@ -30,23 +30,23 @@ public:
         Value data;
         std::string secret = {};
     };
-    /// What is thrown instead of an answer: the status that the game hears. It never asks again after BAD, and keeps
-    /// what is TOO_LARGE until it is taken.
+    /// Thrown to answer a request with an HTTP status. The game never repeats a request after `BAD`. It keeps a request
+    /// that is `TOO_LARGE`, and sends it again later.
     struct Refusal {
         static constexpr int BAD = 400, NOT_ALLOWED = 403, UNKNOWN_PLAYER = 404, UNKNOWN_CALL = 404, TOO_LARGE = 413,
                              TOO_MANY = 429;
         int status;
     };
-    static constexpr const char* NOBODY = "unidentified"; // a player without an account
+    static constexpr const char* NOBODY = "unidentified"; // the id that the game sends before it has an account
 
-    /// The record of the player who starts the game. Whoever has no account gets one. With the answer to a new player
-    /// and to a login comes a secret, without which no other call is heard.
+    /// Returns the record for a starting game. Creates an account for a new player. If the request contains no valid
+    /// secret, the response contains a new one. All other calls need a secret.
     Value initGame(const Request& request);
-    /// Moves a guest's progress into the account that asks for it.
+    /// Moves a guest's progress into the account that sends the request.
     Value mergeGuest(const Request& request);
-    /// Takes a batch of reports, each batch once.
+    /// Handles a batch of queued calls. A batch that is sent again is not handled twice.
     Value processCalls(const Request& request);
-    Value answer(const Request& request, Theme::Answer question);
+    Value handleDirectCall(const Request& request, Theme::Answer question);
     void remove(const std::string& user);
 
     Value find(const std::string& user) override;

@@ -45,7 +45,8 @@ std::vector<Database::Row> Database::run(const char* statement, std::initializer
 
 Database::Transaction::~Transaction()
 {
-    if (_isOpen) // SQLite may have taken it back already, which is no error here
+    // ignores the result, because SQLite may have reverted the transaction by itself already
+    if (_isOpen)
         sqlite3_exec(_database._file, "ROLLBACK", nullptr, nullptr, nullptr);
 }
 

@@ -7,10 +7,10 @@
 
 struct sqlite3;
 
-/// One SQLite file. Values from outside only ever fill the places that a statement leaves for them.
+/// An SQLite database. Values are always bound to the "?" of a statement, so that no text from outside can become SQL.
 class Database {
 public:
-    /// ":memory:" for one that goes with this object.
+    /// The path of the file, or ":memory:" for a temporary database.
     explicit Database(const std::string& file);
     ~Database();
     Database(const Database&) = delete;
@@ -20,10 +20,10 @@ public:
     };
     using Row = std::vector<std::string>;
 
-    /// Carries out one statement; each "?" takes the next value.
+    /// Runs one statement. The values replace its "?" in their order. Returns the rows as text.
     std::vector<Row> run(const char* statement, std::initializer_list<std::string> values = {});
 
-    /// All or nothing: what was written is taken back unless `commit` was called.
+    /// Reverts all changes when it is destroyed, unless `commit` was called.
     class Transaction {
     public:
         explicit Transaction(Database& database) : _database(database) { _database.run("BEGIN IMMEDIATE"); }

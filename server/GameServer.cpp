@@ -19,11 +19,11 @@
 
 namespace {
 
-constexpr size_t LARGEST_REQUEST = 4'000'000; // bytes, unpacked
-constexpr int64_t MOST_REPORTED = 20'000'000; // bytes, all reports together
+constexpr size_t LARGEST_REQUEST = 4'000'000; // after decompression
+constexpr int64_t MOST_REPORTED = 20'000'000; // bytes of all stored reports together
 constexpr size_t LONGEST_NAME = 200;
-constexpr size_t MOST_AT_ONCE = 8;   // requests of a player
-const std::string VERSION = "v15.0"; // of the builds that it serves
+constexpr size_t MOST_AT_ONCE = 8;   // per player
+const std::string VERSION = "v15.0"; // the version of the game's content that this server offers
 const std::string TABLES = "/assets/mobileData.bin";
 
 std::string orNull(const std::string& text)
@@ -31,7 +31,7 @@ std::string orNull(const std::string& text)
     return text.empty() ? "null" : text;
 }
 
-/// Takes as long for a wrong signature as for a right one.
+/// Compares in constant time, so that nobody can guess a signature byte by byte from the response times.
 bool isSame(const std::string& a, const std::string& b)
 {
     unsigned char difference = a.size() != b.size();
@@ -46,7 +46,7 @@ int64_t machineTime()
     return duration_cast<seconds>(system_clock::now().time_since_epoch()).count();
 }
 
-/// Rises with each new build of the content.
+/// The time of the latest build of the content, in seconds. The game downloads its data again when this number grows.
 int64_t revisionOf(const std::string& content)
 {
     std::error_code error;
@@ -57,7 +57,8 @@ int64_t revisionOf(const std::string& content)
     return duration_cast<seconds>(file_clock::to_sys(time).time_since_epoch()).count();
 }
 
-/// The event "training" or "festival2" can be joined from each Sunday to the next. Throws the mistake if there is none.
+/// Keeps the event, such as "training" or "festival2", open: it can be joined at any time. Throws if there is no such
+/// event.
 void openAlways(const Value& events, const std::string& wanted)
 {
     constexpr int WEEK = 7 * 86'400;
@@ -81,13 +82,13 @@ std::string readFile(const std::string& path)
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-/// None when there is no such file, or it is damaged.
+/// Returns none if the file is missing or damaged.
 Value readJson(const std::string& path)
 {
     return Json::read(readFile(path)).value_or(Value());
 }
 
-/// The game's own tables; none without the content.
+/// Returns the tables of the game data with this server's changes, or only the changes if there is no content.
 Value readTables(const GameServer::Options& options)
 {
     const Value tables = readJson(options.content + "/assets/serverData.json");
@@ -97,7 +98,7 @@ Value readTables(const GameServer::Options& options)
     return tables;
 }
 
-/// "a%20b+c" is "a b c".
+/// Decodes the text of a form field: "a%20b+c" becomes "a b c".
 std::string decode(std::string_view text)
 {
     std::string plain;
@@ -113,8 +114,8 @@ std::string decode(std::string_view text)
     return plain;
 }
 
-/// A field of a form, "" when it has none of that name.
-std::string fieldOf(std::string_view form, std::string_view name)
+/// Returns the value of a form field, or "" if it is missing.
+std::string formField(std::string_view form, std::string_view name)
 {
     while (!form.empty()) {
         const std::string_view field = form.substr(0, form.find('&'));
@@ -125,8 +126,8 @@ std::string fieldOf(std::string_view form, std::string_view name)
     return "";
 }
 
-/// The stand-in for the social network signs in Mara, unless it is told another member. Behind a colon the token tells
-/// which login it is of: "0" is one that was revoked.
+/// Returns the member to whom a token of the simulated social network belongs: "stand-in" is Mara's, "stand-in-eleni"
+/// is Eleni's. A token may end with the number of the login, such as ":1". ":0" stands for a login that was revoked.
 std::string standInMember(const std::string& token)
 {
     constexpr std::string_view OTHERS = "stand-in-";
@@ -144,14 +145,15 @@ struct GameServer::Implementation {
     const Options options;
     const Value people;
     Accounts accounts;
-    mutable std::mutex mutex; // requests come on several threads
+    mutable std::mutex mutex; // protects all members that requests use, since they run on several threads
     Value announced = Value::record();
     std::mutex turns;
-    std::multiset<std::string> served;     // players whose requests are under way
-    std::set<std::string> strangers;       // calls that nobody here knows
-    std::map<std::string, int64_t> logins; // when the stand-in's were first shown here
-    int64_t reported = 0;                  // bytes that the reports take
-    std::string offeredTables;             // instead of those of the content
+    std::multiset<std::string> served;     // one entry for each request that is being handled, with its player
+    std::set<std::string> strangers;       // names of calls that this server does not know, each reported once
+    std::map<std::string, int64_t> logins; // when each token of the simulated social network was first used
+    int64_t reported = 0;                  // bytes of all stored reports
+    // the compressed game data with all changes; empty if the content's own file is used
+    std::string offeredTables;
     int64_t releases = 0;
     Listener http;
     int port = 0;
@@ -166,7 +168,7 @@ struct GameServer::Implementation {
                     .now = options.now ? options.now : machineTime,
                     .memberOf = options.memberOf ? options.memberOf
                                                  : [this](const std::string& token) { return memberOf(token); },
-                    .onStranger = [this](const std::string& endpoint) { noteStranger(endpoint); }})
+                    .onStranger = [this](const std::string& endpoint) { reportUnknownCall(endpoint); }})
     {
         countReports();
         offer();
@@ -188,7 +190,7 @@ struct GameServer::Implementation {
 
     std::string address() const { return "http://127.0.0.1:" + std::to_string(port); }
 
-    /// Logins end after sixty days by the right time, whatever date the device has.
+    /// Logins expire after sixty days by the server's clock.
     std::string memberOf(const std::string& token)
     {
         constexpr int64_t SIXTY_DAYS = 60 * 86'400;
@@ -196,10 +198,10 @@ struct GameServer::Implementation {
         return now < logins.try_emplace(token, now).first->second + SIXTY_DAYS ? standInMember(token) : "";
     }
 
-    /// A call that nothing here knows is misspelt, or its answer waits to be written.
-    void noteStranger(const std::string& endpoint)
+    /// Tells the developer about a call with an unknown name: it is misspelt, or this server has no handler for it yet.
+    void reportUnknownCall(const std::string& endpoint)
     {
-        constexpr size_t MOST = 100; // that are told
+        constexpr size_t MOST = 100; // messages
         if (strangers.size() >= MOST || !strangers.insert(endpoint).second)
             return;
         complain("The game calls " + Json::write(endpoint.substr(0, LONGEST_NAME)) +
@@ -227,20 +229,21 @@ struct GameServer::Implementation {
             response.set_content(R"({"error": "status )" + std::to_string(response.status) + R"("})",
                                  "application/json");
         });
-        answer("single/initGame", [this](const auto& request) { return startOf(accounts.initGame(request)); });
+        answer("single/initGame", [this](const auto& request) { return addServerSettings(accounts.initGame(request)); });
         answer("single/mergeGuestToFb", [this](const auto& request) { return accounts.mergeGuest(request); });
         answer("processCalls", [this](const auto& request) { return accounts.processCalls(request); });
         for (const Theme* theme : Theme::all())
             for (const auto& [endpoint, question] : theme->questions)
                 answer(endpoint,
-                       [this, question = question](const auto& request) { return accounts.answer(request, question); });
-        answer(R"(service_og_post.php/\w+)", [](const auto&) { return Value(true); }); // the network's own business
-        take("/api/log", [this](const auto&, const auto& form, auto&) { keepReport(fieldOf(form, "log")); });
+                       [this, question = question](const auto& request) { return accounts.handleDirectCall(request, question); });
+        // posts on the social network are accepted and ignored
+        answer(R"(service_og_post.php/\w+)", [](const auto&) { return Value(true); });
+        take("/api/log", [this](const auto&, const auto& form, auto&) { storeReport(formField(form, "log")); });
         take(R"(/statistics/postStat/\w*)",
-             [this](const auto&, const auto& form, auto&) { keepReport(fieldOf(form, "data")); });
-        take("/api/(.*)", [this](const auto& request, const auto&, auto& response) { // whatever is left
+             [this](const auto&, const auto& form, auto&) { storeReport(formField(form, "data")); });
+        take("/api/(.*)", [this](const auto& request, const auto&, auto& response) { // all other names
             const std::lock_guard lock(mutex);
-            noteStranger(request.matches[1]);
+            reportUnknownCall(request.matches[1]);
             response.status = Refusal::UNKNOWN_CALL;
         });
         if (!options.content.empty())
@@ -256,7 +259,7 @@ struct GameServer::Implementation {
         });
     }
 
-    /// The game plays by the same changes as this server, instead of by the plain file.
+    /// Applies the changes to the game data that the game downloads, so that game and server use the same tables.
     void offerTables(const Value& changes)
     {
         const auto plain = Zlib::unpack(offeredTables.empty() ? readFile(options.content + TABLES) : offeredTables);
@@ -265,19 +268,20 @@ struct GameServer::Implementation {
         offeredTables = Zlib::pack(Amf3::write(tables));
     }
 
-    /// Each endpoint has a second name, which says nothing.
+    /// Registers a server call under its name and its alias, see `CallsMap`.
     void answer(const std::string& endpoint, const Answer& answer)
     {
         const std::string alias = Hash::hex(Hash::md5(endpoint)).substr(0, 8);
         for (const std::string& name : {endpoint, alias})
             take("/api/" + name, [this, answer](const auto& request, const auto& form, auto& response) {
-                serve(request, fieldOf(form, "data"), response, answer);
+                handleRequest(request, formField(form, "data"), response, answer);
             });
     }
 
     using Taker = std::function<void(const httplib::Request&, const std::string& form, httplib::Response&)>;
 
-    /// The library itself takes no form of more than 8 KB, which the reports of a long journey are.
+    /// Reads the form piece by piece, because the library refuses forms of more than 8 KB. A device that was offline
+    /// for long sends larger ones.
     void take(const std::string& path, const Taker& taker)
     {
         http.Post(path, [taker](const httplib::Request& request, httplib::Response& response,
@@ -298,7 +302,8 @@ struct GameServer::Implementation {
         });
     }
 
-    /// A player who asks for much at once keeps nobody else waiting.
+    /// Counts a player's parallel requests while it exists. Throws if there are too many, so that one player can't
+    /// block the others.
     class Turn {
     public:
         Turn(Implementation& server, const std::string& user) : _server(server)
@@ -319,8 +324,8 @@ struct GameServer::Implementation {
         std::multiset<std::string>::iterator _place;
     };
 
-    /// Lets the endpoint see nothing but a named player and sound data. What it does is done whole or not at all.
-    void serve(const httplib::Request& request, const std::string& data, httplib::Response& response,
+    /// Checks the headers, the signature and the JSON data, and calls the handler within a database transaction.
+    void handleRequest(const httplib::Request& request, const std::string& data, httplib::Response& response,
                const Answer& answer)
     try {
         const std::string user = request.get_header_value("USERID"), id = request.get_header_value("MESSAGEID");
@@ -348,8 +353,8 @@ struct GameServer::Implementation {
                                                     Hash::hex(Hash::hmacSha256(options.signingKey, signedText)));
     }
 
-    /// What a starting game is told besides the player's record.
-    Value startOf(const Value& answer) const
+    /// Adds the server's settings to the response to a starting game.
+    Value addServerSettings(const Value& answer) const
     {
         const int64_t revision = revisionOf(options.content);
         const Value login = Value::record({{"iOS", "1"}, {"Android", "1"}}), tables = accounts.world().data;
@@ -374,8 +379,9 @@ struct GameServer::Implementation {
         return answer;
     }
 
-    /// Anybody may report, so the oldest make room.
-    void keepReport(const std::string& report)
+    /// Stores a report. Deletes the oldest ones if they take too much space, since reports can be sent without an
+    /// account.
+    void storeReport(const std::string& report)
     {
         const std::lock_guard lock(mutex);
         accounts.database().run("INSERT INTO reports (report) VALUES (?)", {report});

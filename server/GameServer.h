@@ -8,29 +8,31 @@
 #include <string>
 #include <vector>
 
-/// A small game server on this machine, for developers and tests. It speaks what the game speaks: form posts with JSON
-/// in the field `data`, the player named in a header. It trusts nobody: a bad request gets an error and changes
-/// nothing. Players, their progress and all reports stand in one SQLite file.
+/// A small game server for developers and tests. The game sends it form posts with JSON in the field `data`, and the
+/// player's id in a header. Invalid requests get an error and change nothing. All players, their progress and their
+/// reports are stored in one SQLite file.
 class GameServer {
 public:
     struct Options {
         std::string database = ":memory:";
-        int port = 0; // 0 takes a free one
-        /// With a key, requests without the right signature are turned away.
+        int port = 0; // 0 uses any free port
+        /// If set, requests without a valid signature are refused.
         std::string signingKey = {};
-        /// The built content: the game data and pictures that the game downloads. None are offered without it.
+        /// The folder of the built content, from which the game downloads its game data and pictures.
         std::string content = {};
-        /// Laid over the game's tables there, for this server alone.
+        /// Changes to the tables of the game data, for this server only.
         Value tables = {};
-        /// A live event that is open all the time, by its name: "training", "festival2".
+        /// The name of a live event that is always open: "training", "festival2".
         std::string event = {};
-        /// A file of people whom players know from the social network, such as friends.json.
+        /// A file with members of the social network, such as friends.json. All players who sign in have them as
+        /// friends.
         std::string friends = {};
-        /// Seconds since 1970; the machine's clock unless told otherwise.
+        /// Returns the seconds since 1970. Uses the machine's clock if not set.
         std::function<int64_t()> now = {};
-        /// Asks the social network whose login this is: "" for nobody's. The stand-in's logins are known.
+        /// Returns the id of the player to whom a login token belongs, or "" if it is not valid. Accepts the tokens of
+        /// the simulated social network if not set.
         std::function<std::string(const std::string& token)> memberOf = {};
-        /// Hears what a developer should know, such as a call that nothing here answers. The error stream if not told.
+        /// Receives messages for developers, such as "unknown call". They are written to the error stream if not set.
         std::function<void(const std::string&)> complain = {};
     };
     struct PortTaken : std::runtime_error {
@@ -41,18 +43,18 @@ public:
     ~GameServer();
 
     int port() const;
-    /// What the game calls its API path.
+    /// The address that the game uses for its server calls.
     std::string address() const { return "http://127.0.0.1:" + std::to_string(port()) + "/api"; }
     std::string statisticsAddress() const { return "http://127.0.0.1:" + std::to_string(port()) + "/statistics"; }
 
-    /// What the answers to a starting game say from now on besides, or instead: {"revisions": {"dataRev": 7}}.
+    /// Adds or replaces values in all following responses to a starting game: {"revisions": {"dataRev": 7}}.
     void announce(const Value& changes);
-    /// New game data comes out: these tables, laid over those that there were.
+    /// Publishes new game data with these changes to its tables.
     void release(const Value& tables);
 
-    /// An account without a login, which needs no secret until it has been given one.
+    /// Creates an account that needs no secret until the game has received one.
     void makePlayer(const std::string& user);
-    /// The player has asked for it.
+    /// Deletes a player's account, as support does when a player asks for it.
     void deletePlayer(const std::string& user);
 
     struct Call {
@@ -60,13 +62,13 @@ public:
         std::string endpoint;
         std::string params; // JSON
     };
-    /// The last calls that were reported, in the order in which they were made.
+    /// The latest server calls from all players, oldest first.
     std::vector<Call> calls() const;
-    /// All reports of the statistics and of errors, as they came.
+    /// All statistics and error reports, as the game has sent them.
     std::vector<std::string> reports() const;
-    /// Bytes that have come and gone.
+    /// Bytes received and sent.
     int64_t traffic() const;
-    /// A player's record; none when there is no such player.
+    /// A player's record, or none if the player does not exist.
     Value player(const std::string& user) const;
 
 private:

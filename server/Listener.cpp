@@ -14,22 +14,23 @@ using RealTime = std::chrono::steady_clock;
 namespace {
 
 constexpr size_t MOST_CONNECTIONS = 100;
-constexpr size_t MOST_REQUESTS = 1000;         // on one connection
-constexpr auto LONGEST_PAUSE = 5s;             // between two of them
-constexpr auto LONGEST_REQUEST = 10s;          // from its first byte to its last
-constexpr size_t LARGEST_REQUEST = 16'000'000; // bytes, with those that are only read to be refused
-constexpr auto LONGEST_WRITE = 5s;             // without a byte that is taken
+constexpr size_t MOST_REQUESTS = 1000;         // per connection
+constexpr auto LONGEST_PAUSE = 5s;             // until the next request on the same connection
+constexpr auto LONGEST_REQUEST = 10s;          // to receive one request completely
+constexpr size_t LARGEST_REQUEST = 16'000'000; // also for requests that are refused, since they are read first
+constexpr auto LONGEST_WRITE = 5s;             // until the client accepts more data
 
-/// One port is one server: the library itself would let a second one listen there too.
+/// Replaces the library's socket options, which would allow a second server on the same port.
 void reusePort(socket_t socket)
 {
     const int yes = 1;
-    setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof(yes)); // right after a server has ended
+    // allows a restart while old connections are still closing
+    setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof(yes));
 }
 
 } // namespace
 
-/// The bytes that come and go.
+/// A connection that counts its traffic and has time limits.
 class Listener::Connection final : public httplib::Stream {
 public:
     Connection(socket_t socket, std::atomic<int64_t>& traffic) : _socket(socket), _traffic(traffic)
@@ -39,7 +40,7 @@ public:
 
     std::string address;
 
-    /// False when the other side has nothing more to ask.
+    /// Returns false if the client sends no further request in time.
     bool awaitRequest()
     {
         const bool isHere = _next < _end || wait(POLLIN, RealTime::now() + LONGEST_PAUSE);
@@ -48,13 +49,13 @@ public:
         return isHere;
     }
     bool isWaiting() const { return _isWaiting && !_isOver; }
-    /// Ends whatever it waits for.
+    /// Closes the connection, which also ends a read or write that is waiting.
     void hangUp()
     {
         _isOver = true;
         ::shutdown(_socket, SHUT_RDWR);
     }
-    /// Takes no more requests.
+    /// Accepts no further requests. A response that is being sent continues.
     void hearNoMore() const { ::shutdown(_socket, SHUT_RD); }
 
     bool is_readable() const override { return _next < _end || wait(POLLIN, _deadline); }
@@ -94,8 +95,8 @@ private:
     mutable std::atomic<bool> _isWaiting = false;
     std::atomic<bool> _isOver = false;
     std::array<char, 16'384> _buffer;
-    size_t _next = 0, _end = 0; // what is left in it
-    size_t _received = 0;       // of this request
+    size_t _next = 0, _end = 0; // the part of the buffer that has not been read yet
+    size_t _received = 0;       // bytes of the current request
 
     bool wait(short what, Moment until) const
     {
@@ -120,7 +121,7 @@ private:
     }
 };
 
-/// Begins and ends the connections' threads.
+/// Starts a thread for each connection and joins it afterwards.
 class Listener::Threads final : public httplib::TaskQueue {
 public:
     explicit Threads(Listener& listener) : _listener(listener) {}
@@ -170,18 +171,20 @@ Listener::Listener()
     new_task_queue = [this] { return new Threads(*this); };
     set_socket_options(reusePort);
     set_keep_alive_max_count(MOST_REQUESTS);
-    set_tcp_nodelay(true); // an answer on an open connection would wait 28 ms for nothing
+    set_tcp_nodelay(true); // without this, responses on an open connection are delayed by 28 ms
 }
 
 int Listener::open(int port)
 {
     constexpr const char* HOST = "127.0.0.1";
-    constexpr int LONGEST_QUEUE = 4096; // of connections that nobody has taken yet; the library lets five wait
+    // connections that the operating system keeps until they are accepted; the library's own limit is 5
+    constexpr int LONGEST_QUEUE = 4096;
     const int taken = port == 0 ? bind_to_any_port(HOST) : bind_to_port(HOST, port) ? port : -1;
     return taken >= 0 && ::listen(svr_sock_, LONGEST_QUEUE) == 0 ? taken : 0;
 }
 
-/// Who asks for many pieces of a file at once gets the whole file, once.
+/// Serves the requests of one connection. A request for several ranges of a file gets the whole file, so that a small
+/// request can't ask for the same large range many times.
 bool Listener::process_and_close_socket(socket_t socket)
 {
     Connection connection(socket, traffic);
@@ -206,7 +209,7 @@ bool Listener::process_and_close_socket(socket_t socket)
     return true;
 }
 
-/// Of the address that has most connections, the one that was there first goes.
+/// Closes the oldest idle connection of the address that has the most idle ones.
 void Listener::makeRoom()
 {
     const std::lock_guard lock(_mutex);
@@ -219,7 +222,7 @@ void Listener::makeRoom()
         (*one)->hangUp();
 }
 
-/// Answers that are under way still go out.
+/// Closes all idle connections. The others can still send their response.
 void Listener::close()
 {
     const std::lock_guard lock(_mutex);

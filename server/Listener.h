@@ -9,16 +9,16 @@
 #include <string>
 #include <thread>
 
-/// The library's HTTP server, which nobody can keep busy: each connection has a thread of its own, a request has to be
-/// here in a few seconds, and when there are too many connections, one that only waits makes room.
+/// An HTTP server that slow clients can't block: each connection has its own thread, each request has a time limit, and
+/// idle connections are closed when there are too many.
 class Listener final : public httplib::Server {
 public:
     Listener();
 
-    /// On this machine; 0 takes a free port. Which one it is, or 0 when it is taken.
+    /// Listens on this machine; 0 uses any free port. Returns the port, or 0 if it is already in use.
     int open(int port);
 
-    /// Bytes that have come and gone.
+    /// Bytes received and sent.
     std::atomic<int64_t> traffic = 0;
 
 private:

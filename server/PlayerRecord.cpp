@@ -8,32 +8,32 @@ std::vector<const Theme*>& Theme::list()
     return all;
 }
 
-Value PlayerRecord::make(const std::string& user, const World& world)
+Value PlayerRecord::make(const std::string& user, const World& context)
 {
     const Value record = Value::record({{"userData", Value::record({{"userId", user}})}, {"server", Value::record()}});
     for (const Theme* theme : Theme::all())
         if (theme->make)
-            theme->make(record, world);
+            theme->make(record, context);
     return record;
 }
 
 Value PlayerRecord::tell(const PlayerCall& call)
 {
-    const Value told = call.record.copy();
+    const Value response = call.record.copy();
     for (const Theme* theme : Theme::all())
         if (theme->tell)
-            theme->tell({call.user, told, call.params, call.world, call.players});
-    told.remove("server");
-    return told;
+            theme->tell({call.user, response, call.params, call.world, call.players});
+    response.remove("server");
+    return response;
 }
 
-void PlayerRecord::merge(const Value& record, const Value& guest, const Value& shared, const World& world)
+void PlayerRecord::merge(const Value& record, const Value& guest, const Value& shared, const World& context)
 {
     for (const Value& one : {record, guest, shared})
-        growLives(one, world);
+        growLives(one, context);
     for (const Theme* theme : Theme::all())
         if (theme->merge)
-            theme->merge(record, guest, shared, world);
+            theme->merge(record, guest, shared, context);
 }
 
 bool PlayerRecord::knows(std::string_view endpoint)
@@ -52,7 +52,7 @@ Value PlayerRecord::report(const PlayerCall& call, std::string_view endpoint)
     return answer;
 }
 
-// ---- what all themes count with
+// ---- functions that all features use
 
 int64_t amountOf(const Value& value)
 {

@@ -2,15 +2,16 @@
 
 #include "Theme.h"
 
-/// What the server keeps of a player, all themes together.
+/// Combines the features' parts of a player's record.
 struct PlayerRecord {
-    static Value make(const std::string& user, const World& world);
-    /// What a starting game is told.
+    static Value make(const std::string& user, const World& context);
+    /// Returns the record in the form that a starting game receives.
     static Value tell(const PlayerCall& call);
-    /// Takes the progress of a guest over into the account of the same person, but for what is `shared`: the record
-    /// from which this guest went on. That is a newcomer's, or an earlier guest's whom the account has taken over.
-    static void merge(const Value& record, const Value& guest, const Value& shared, const World& world);
+    /// Merges a guest's record into the account of the same person. `shared` is the part of the guest's progress that
+    /// must not be added again: the record of a new player, or the record of an earlier guest from which this guest has
+    /// continued and which the account has already merged.
+    static void merge(const Value& record, const Value& guest, const Value& shared, const World& context);
     static bool knows(std::string_view endpoint);
-    /// Carries out what the game reports. None when there is nothing to say.
+    /// Handles a queued call. Returns none if no feature answers it.
     static Value report(const PlayerCall& call, std::string_view endpoint);
 };

@@ -13,7 +13,7 @@ std::string hashOf(const std::string& user, const std::string& secret)
 
 } // namespace
 
-/// The oldest go when there are many.
+/// Keeps the latest 20 secrets of a player and deletes older ones.
 std::string Secrets::give(const std::string& user)
 {
     const std::string secret = random(16);

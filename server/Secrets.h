@@ -4,21 +4,21 @@
 
 #include <string>
 
-/// What a game shows besides its player's id, which others may know. Each start that signs in gets a secret of its own,
-/// so that a player has several devices. Only their hashes are kept.
+/// The secrets by which the game proves that a request comes from the player: other players may know the player's id.
+/// Each device gets its own secret when it signs in. Only hashes are stored.
 ///
-/// An account from before there were secrets needs none until its game has shown the one that it was given.
+/// Accounts that are older than this feature need no secret until the game has used the one that it received.
 class Secrets {
 public:
     explicit Secrets(Database& database) : _database(database) {}
 
     std::string give(const std::string& user);
     bool isKnown(const std::string& user, const std::string& secret);
-    /// Whether a call with this secret, or with none, is the player's own.
+    /// Returns whether the secret is valid for this player, or the account still needs none.
     bool opens(const std::string& user, const std::string& secret);
     void needsNone(const std::string& user);
 
-    /// Of so many bytes, as text.
+    /// Returns random bytes as hexadecimal text.
     static std::string random(int size);
 
 private:

@@ -10,14 +10,15 @@
 
 struct LifeCounter;
 
-/// What a change depends on besides the player.
+/// When a server call was made, and the game data that it depends on.
 struct World {
-    Value data;        // the game's own tables
-    int64_t now = 0;   // when the player did it, in seconds since 1970
-    Value people;      // of the social network, by their ids: see friends.json
-    int64_t heard = 0; // when the server was told, which may be much later
-    /// Nobody may know when it was, if the device's clock was set. Then `now` is the latest moment, so that nothing has
-    /// run out that was won, and this the earliest: the lives that were lost have grown back since.
+    Value data;        // tables of the game data, such as "CONFIG" and "SERVER_PRODUCTS"
+    int64_t now = 0;   // when the player did what the call reports, in seconds since 1970
+    Value people;      // members of the social network by their ids, see friends.json
+    int64_t heard = 0; // when the server received the call; much later than `callTime` if the device was offline
+    /// Usually equals `callTime`. If the device's clock may be wrong, the server only knows a range, from `earliest` to
+    /// `now`. Then rewards with a time limit count from its end, so that they don't expire early, and lost lives grow
+    /// from its start.
     int64_t earliest = 0;
 
     Value config() const { return data["CONFIG"]; }
@@ -29,28 +30,29 @@ struct World {
     }
 };
 
-/// Everybody's records, for what one player does to another.
+/// Gives a feature access to the records of other players.
 class Players {
 public:
     virtual ~Players() = default;
-    /// None when there is no such player.
+    /// Returns none if the player does not exist.
     virtual Value find(const std::string& user) = 0;
-    /// Of a player's `userData` what friends see; none when there is no such player.
+    /// Returns what friends see of a player (name, picture, scores), or none if the player does not exist.
     virtual Value seen(const std::string& user) = 0;
-    /// False for a record that has grown out of all reason: the old one stays.
+    /// Returns false and keeps the old record if the new one is too large.
     virtual bool store(const std::string& user, const Value& record) = 0;
-    /// A new one.
+    /// Creates a new player.
     virtual Value make(const std::string& user) = 0;
-    /// Who is signed in at the social network, without this one.
+    /// The ids of the social network's members, without `besides`.
     virtual std::vector<std::string> members(const std::string& besides) = 0;
-    /// False for an order that another player has had: each is delivered once.
+    /// Records that the player has received this order. Returns false if another player has.
     virtual bool claimOrder(const std::string& order, const std::string& user) = 0;
-    /// A package that was ever sold for money, by its id or by its name at the device's store; none if it never was.
+    /// Finds a package that is or was sold for money, by its id or by its product id at the device's store. Returns
+    /// none if it was never sold.
     virtual Value findSold(const std::string& package, const std::string& product) = 0;
 };
 
-/// A call of the game, on the record of the player who made it. One that makes no sense changes nothing. Several themes
-/// may hear the same.
+/// A server call and the record of the player who made it. Calls with invalid parameters change nothing. Several
+/// features may handle the same call.
 struct PlayerCall {
     const std::string& user;
     const Value& record;
@@ -59,23 +61,26 @@ struct PlayerCall {
     Players& players;
 };
 
-/// One theme of a player's record: lives, items, events … Each stands in a file of its own and registers itself.
+/// A part of the player's record with its server calls, such as lives, items or live events. Each feature has its own
+/// file in `features` and registers itself.
 ///
-/// A record has the form in which a starting game reads it. Its member "server" is what only the server knows: when
-/// lives were counted last, which orders were paid.
+/// A record has the form in which a starting game receives it. Only its member "server" is never sent: it contains, for
+/// example, when lives were last counted and which orders were delivered.
 struct Theme {
     using Answer = Value (*)(const PlayerCall& call);
     using Calls = std::map<std::string, Answer, std::less<>>;
 
-    /// Adds what a new player has of it.
-    void (*make)(const Value& record, const World& world) = nullptr;
-    /// Changes a copy of the record into what a starting game is told.
+    /// Adds the feature's part to the record of a new player.
+    void (*make)(const Value& record, const World& context) = nullptr;
+    /// Changes a copy of the record into what a starting game receives.
     void (*tell)(const PlayerCall& call) = nullptr;
-    /// Takes a guest's share over into the account of the same person. What is `shared` the account has had already.
-    void (*merge)(const Value& record, const Value& guest, const Value& shared, const World& world) = nullptr;
-    /// Changes that the game only reports. What the last one of a batch answers, if anything, is the batch's answer.
+    /// Merges a guest's part into the account of the same person. `shared` is what the account has already received,
+    /// see `PlayerRecord::merge`.
+    void (*merge)(const Value& record, const Value& guest, const Value& shared, const World& context) = nullptr;
+    /// Calls that the game queues and sends in batches. The response to a batch is that of its last call that returns
+    /// one.
     Calls reports = {};
-    /// What the game asks and waits for. None is an error.
+    /// Calls whose response the game waits for. Returning none means that the call failed.
     Calls questions = {};
 
     static const std::vector<const Theme*>& all() { return list(); }
@@ -86,19 +91,20 @@ private:
     static std::vector<const Theme*>& list();
 };
 
-/// Beside the theme's own code: `static const Theme::Registered LIVES{{.make = …}};`
+/// Registers a feature, at the end of its file: `const Feature::Registered LIVES{{.make = …}};`
 struct Theme::Registered {
     Theme theme;
     explicit Registered(Theme own) : theme(std::move(own)) { list().push_back(&theme); }
 };
 
-// ---- what all themes count with
+// ---- functions that all features use
 
-constexpr int64_t MOST = 2'000'000'000; // of anything
+constexpr int64_t MOST = 2'000'000'000; // limit for all amounts in a record
 
-/// A sound amount, whatever was sent.
+/// Converts a value from outside to a number from 0 to `MAX_AMOUNT`.
 int64_t amountOf(const Value& value);
 
+/// Adds `by` to a count, which stays between 0 and `MAX_AMOUNT`.
 template <class Key>
 void change(const Value& counts, Key key, int64_t by)
 {
@@ -106,6 +112,7 @@ void change(const Value& counts, Key key, int64_t by)
     counts.set(key, now < 0 ? 0 : now > MOST ? MOST : now);
 }
 
+/// Increases the count to `to`. Never lowers it.
 template <class Key>
 void raise(const Value& counts, Key key, int64_t to)
 {
@@ -113,27 +120,29 @@ void raise(const Value& counts, Key key, int64_t to)
         counts.set(key, now < to ? to : now);
 }
 
-/// Members of records are changed one by one, everything else is replaced.
+/// Copies all changes into the record. Members that are records themselves are changed member by member.
 void layOver(const Value& record, const Value& changes);
 
-/// The list's record with this name; made when it is missing. One beyond all reason is not kept.
+/// Returns the entry with this name. Adds one if it is missing; in a list that is too long the new entry is not stored.
 Value entryOf(const Value& list, const Value& name);
 
-/// Gives what a reward holds: {"coins": 5, "cash": 1, "lives": {"type": "duration", "amount": 600},
-/// "helpers": [{"helper": "bomb", "amount": 2}]}. Lives that are a plain number are seconds.
+/// Gives a reward to the player: {"coins": 5, "cash": 1, "lives": {"type": "duration", "amount": 600}, "helpers":
+/// [{"helper": "bomb", "amount": 2}]}. If "lives" is a number, lives are unlimited for so many seconds.
 void credit(const PlayerCall& call, const Value& award);
-/// The same for a list of {"name": "bomb", "amount": 2}, as levels and videos give it.
+/// Gives rewards in the form that levels and ads use: [{"name": "bomb", "amount": 2}].
 void creditAll(const PlayerCall& call, const Value& rewards);
-/// What there is at the moment; a count goes back for no late report.
-LifeCounter countLives(LifeCounter counted, const World& world);
-/// An attempt begins: whether it costs anything still. What another device has counted since may include the time in
-/// which the life has grown back; one grows after the other. `own` keeps what that takes.
-bool beginAttempt(const Value& own, int64_t countedTo, const World& world);
-/// It was won: whether it gives back what it has cost.
-bool winAttempt(const Value& own, int64_t countedTo, const World& world);
-/// Brings the lives up to the moment.
-void growLives(const Value& record, const World& world);
+/// Returns the count with the lives that have grown until `context.earliestCallTime`. Does nothing if the lives were
+/// already counted at a later time.
+LifeCounter countLives(LifeCounter counted, const World& context);
+/// Records the start of an attempt in `state` and returns whether it costs a life. It doesn't if it is reported so late
+/// that the life has grown back before `countedTo`, the time until which the server has already counted the lives.
+/// Since lives grow one after the other, `state` also stores until when that time is used up.
+bool beginAttempt(const Value& state, int64_t countedTo, const World& context);
+/// Returns whether winning the attempt gives back the life that it has cost.
+bool winAttempt(const Value& state, int64_t countedTo, const World& context);
+/// Adds the lives that have grown since they were last counted.
+void growLives(const Value& record, const World& context);
 void addLives(const PlayerCall& call, double lives);
 void addUnlimitedLives(const PlayerCall& call, int64_t seconds);
-/// As packages of the store give them: {"lives": "hour", "interval": 2}.
+/// Gives lives in the form that packages of the store use: {"lives": "hour", "interval": 2}.
 void grantLives(const PlayerCall& call, const Value& award);

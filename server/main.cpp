@@ -1,4 +1,4 @@
-// A game server on this machine; "--help" tells its options.
+// Runs the game server for developers on this machine. "--help" lists the options.
 #include "GameServer.h"
 #include "app/CommandLine.h"
 
@@ -12,13 +12,14 @@ namespace {
 constexpr int USUAL_PORT = 8123;
 
 const CommandLine LINE{
-    .purpose = "A game server on this machine, for developers.",
-    .options = {{"database", "FILE", "keeps what players did; kelmara.db if not told"},
-                {"port", "NUMBER", "8123 if not told, or any other when that is taken"},
-                {"content", "FOLDER", "of the built content, which the game is offered"},
-                {"event", "NAME", "a live event that is open all the time: training, festival2 …"},
-                {"friends", "FILE", "people whom whoever signs in has as friends, such as server/friends.json"},
-                {"key", "FILE", "with the key that signs the game's requests: others are turned away"}}};
+    .purpose = "Runs a game server for developers on this machine.",
+    .options = {
+        {"database", "FILE", "the players' database; default: kelmara.db"},
+        {"port", "NUMBER", "default: 8123, or any free port if that is taken"},
+        {"content", "FOLDER", "the built content, which the game downloads from this server"},
+        {"event", "NAME", "keeps a live event open all the time: training, festival2 …"},
+        {"friends", "FILE", "the friends of every player who signs in, such as server/friends.json"},
+        {"key", "FILE", "the key that signs the game's requests; requests without a valid signature are refused"}}};
 
 int portOf(const std::string& text)
 {
@@ -26,25 +27,25 @@ int portOf(const std::string& text)
     int port = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
     if (error != std::errc() || end != text.data() + text.size() || port < 0 || port > LAST)
-        throw std::invalid_argument("There is no port " + text + "; the last one is " + std::to_string(LAST));
+        throw std::invalid_argument("Not a port: " + text + "; the highest is " + std::to_string(LAST));
     return port;
 }
 
-std::unique_ptr<GameServer> begin(std::map<std::string, std::string>& told)
+std::unique_ptr<GameServer> begin(std::map<std::string, std::string>& given)
 {
     for (const char* name : {"content", "friends"})
-        if (told.contains(name) && !std::filesystem::exists(told[name]))
-            throw std::invalid_argument("There is no " + told[name]);
-    GameServer::Options options{.database = told.contains("database") ? told["database"] : "kelmara.db",
-                                .port = told.contains("port") ? portOf(told["port"]) : USUAL_PORT,
-                                .signingKey = told.contains("key") ? CommandLine::readKey(told["key"]) : "",
-                                .content = told["content"],
-                                .event = told["event"],
-                                .friends = told["friends"]};
+        if (given.contains(name) && !std::filesystem::exists(given[name]))
+            throw std::invalid_argument("File not found: " + given[name]);
+    GameServer::Options options{.database = given.contains("database") ? given["database"] : "kelmara.db",
+                                .port = given.contains("port") ? portOf(given["port"]) : USUAL_PORT,
+                                .signingKey = given.contains("key") ? CommandLine::readKey(given["key"]) : "",
+                                .content = given["content"],
+                                .event = given["event"],
+                                .friends = given["friends"]};
     try {
         return std::make_unique<GameServer>(options);
     } catch (const GameServer::PortTaken&) {
-        if (told.contains("port"))
+        if (given.contains("port"))
             throw;
         options.port = 0;
         return std::make_unique<GameServer>(options);
@@ -55,18 +56,19 @@ std::unique_ptr<GameServer> begin(std::map<std::string, std::string>& told)
 
 int main(int count, char** arguments)
 try {
-    auto told = LINE.read({arguments + 1, static_cast<size_t>(count - 1)});
-    if (told.contains("help")) {
+    auto given = LINE.read({arguments + 1, static_cast<size_t>(count - 1)});
+    if (given.contains("help")) {
         std::cout << LINE.help() << '\n';
         return 0;
     }
-    sigset_t signals; // blocked before the server's threads begin, so that this one alone hears them
+    // blocked before the server's threads start, which inherit this: only `sigwait` below receives the signals
+    sigset_t signals;
     sigemptyset(&signals);
     sigaddset(&signals, SIGINT);
     sigaddset(&signals, SIGTERM);
     pthread_sigmask(SIG_BLOCK, &signals, nullptr);
 
-    const auto server = begin(told);
+    const auto server = begin(given);
     std::cout << "The game server listens at " << server->address() << std::endl;
     int signal;
     sigwait(&signals, &signal);

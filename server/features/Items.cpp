@@ -1,4 +1,4 @@
-// What players collect and where it was got, the treasures that it fills, and their boosters.
+// The player's items with the levels where they were found, the treasures, and the boosters.
 #include "Theme.h"
 
 #include <algorithm>
@@ -27,7 +27,7 @@ Value removeHelper(const PlayerCall& call)
     return {};
 }
 
-/// None when it is not there.
+/// Returns the entry with this name, or none.
 Value find(const Value& list, const Value& name)
 {
     const auto items = list.items();
@@ -35,20 +35,20 @@ Value find(const Value& list, const Value& name)
     return found == items.end() ? Value() : *found;
 }
 
-/// Calls the function for each of an item's places, which are written "12,40,".
+/// Calls the function for each entry of a list such as "12,40,".
 void eachPlace(std::string_view places, const auto& take)
 {
     for (size_t end; (end = places.find(',')) != std::string_view::npos; places.remove_prefix(end + 1))
         take(places.substr(0, end));
 }
 
-/// How many an item did not have yet, and how many it had.
+/// The result of `addPlaces`: how many of the places were new, and how many the item already had.
 struct Places {
     int64_t fresh = 0;
     int64_t known = 0;
 };
 
-/// Adds those that the item does not have yet.
+/// Adds the places where an item was found, without duplicates.
 Places addPlaces(const Value& item, const Value& others)
 {
     constexpr size_t LONGEST = 20'000;
@@ -69,16 +69,17 @@ Places addPlaces(const Value& item, const Value& others)
     return counts;
 }
 
-// ---- treasures: what was found in a zone's levels fills them
+// ---- treasures: each zone has some, which are filled by the items found in its levels
 
-using Treasures = std::set<std::string, std::less<>>; // "3_2" is the second one of the third zone
+using Treasures = std::set<std::string, std::less<>>; // "3_2" is the second treasure of the third zone
 
-constexpr const char* WAITING = "chest"; // the item whose places are the full ones that nobody has opened yet
+// the name of the item whose `info` lists the full treasures that the player has not opened yet
+constexpr const char* WAITING = "chest";
 
-Treasures fullTreasures(const Value& items, const World& world)
+Treasures fullTreasures(const Value& items, const World& context)
 {
-    std::vector<int64_t> gates; // by the first level behind each
-    for (const Value& gate : world.data["LOCKS"].items())
+    std::vector<int64_t> gates; // the first level behind each gate, where a new zone begins
+    for (const Value& gate : context.data["LOCKS"].items())
         gates.push_back(gate[1].whole());
     std::vector<int64_t> finds(gates.size() + 1);
     for (const Value& item : items.items())
@@ -87,7 +88,7 @@ Treasures fullTreasures(const Value& items, const World& world)
                 ++finds[static_cast<size_t>(std::ranges::upper_bound(gates, Value(level).whole()) - gates.begin())];
             });
     Treasures full;
-    for (const Value& row : world.data["ZONE_TREASURE_DATA"].items())
+    for (const Value& row : context.data["ZONE_TREASURE_DATA"].items())
         for (auto zone = static_cast<size_t>(row["zoneRange"][0].whole());
              zone <= std::min(finds.size(), static_cast<size_t>(row["zoneRange"][1].whole())); ++zone)
             for (const Value& treasure : row["zoneTreasures"].items())
@@ -96,17 +97,18 @@ Treasures fullTreasures(const Value& items, const World& world)
     return full;
 }
 
-/// All that are full but don't wait.
-Treasures paidTreasures(const Value& items, const World& world)
+/// Returns the treasures that are full and were already opened.
+Treasures paidTreasures(const Value& items, const World& context)
 {
-    Treasures paid = fullTreasures(items, world);
+    Treasures paid = fullTreasures(items, context);
     eachPlace(find(items, WAITING)["info"].view(),
               [&paid](std::string_view treasure) { paid.erase(std::string(treasure)); });
     return paid;
 }
 
-/// All others that are full wait, also those that two devices have filled together.
-void letWait(const Value& items, Treasures paid, const World& world)
+/// Updates the list of full treasures that are not opened yet. It can grow without a new item, when two devices have
+/// filled a treasure together.
+void letWait(const Value& items, Treasures paid, const World& context)
 {
     const Value before = find(items, WAITING)["info"];
     std::string places;
@@ -118,7 +120,7 @@ void letWait(const Value& items, Treasures paid, const World& world)
         }
     };
     eachPlace(before.view(), add);
-    for (const std::string& treasure : fullTreasures(items, world))
+    for (const std::string& treasure : fullTreasures(items, context))
         add(treasure);
     if (places == before.view())
         return;
@@ -127,7 +129,8 @@ void letWait(const Value& items, Treasures paid, const World& world)
     chest.set("amount", count);
 }
 
-/// Once, though it may wait on two devices. Earlier games did not tell which one it is.
+/// Gives the reward of a treasure, only once even if it is opened on two devices. Earlier versions of the game did not
+/// send which treasure it is.
 Value awardTreasure(const PlayerCall& call)
 {
     const Value items = call.record["items"], &params = call.params;
@@ -141,25 +144,26 @@ Value awardTreasure(const PlayerCall& call)
     return {};
 }
 
-// ---- what is reported
+// ---- server calls
 
-/// One item and how many more of it there are, or a list of them with all that there are. The places are all that the
-/// device knows of: another device may have been at others, or at the same, which counts once.
+/// Adds one item, or a list of items with their total amounts. `info` contains all places that the device knows.
+/// Another device may have found items at other places, or at the same ones, which count once.
 Value addItem(const PlayerCall& call)
 {
     const Value &params = call.params, items = call.record["items"];
     for (const Value& item : params["item_list"].items())
         if (const Value name = item["item"].text()) {
-            const Value own = entryOf(items, name);
-            change(own, "amount", addPlaces(own, item["info"]).fresh);
-            raise(own, "amount", amountOf(item["amount"]));
+            const Value entry = entryOf(items, name);
+            change(entry, "amount", addPlaces(entry, item["info"]).fresh);
+            raise(entry, "amount", amountOf(item["amount"]));
         }
     if (const Value name = params["item"].text()) {
-        const Value own = entryOf(items, name);
+        const Value entry = entryOf(items, name);
         const Treasures paid = paidTreasures(items, call.world);
-        if (const Places places = addPlaces(own, params["info"]); places.fresh > 0 || places.known == 0)
-            change(own, "amount", amountOf(params["amount"]));
-        if (name != WAITING) // which earlier games told themselves
+        if (const Places places = addPlaces(entry, params["info"]); places.fresh > 0 || places.known == 0)
+            change(entry, "amount", amountOf(params["amount"]));
+        // earlier versions of the game reported full treasures themselves
+        if (name != WAITING)
             letWait(items, paid, call.world);
     }
     return {};
@@ -182,18 +186,18 @@ Value awardKey(const PlayerCall& call)
     return {};
 }
 
-void merge(const Value& record, const Value& guest, const Value& shared, const World& world)
+void merge(const Value& record, const Value& guest, const Value& shared, const World& context)
 {
-    Treasures paid = paidTreasures(record["items"], world);
-    paid.merge(paidTreasures(guest["items"], world));
+    Treasures paid = paidTreasures(record["items"], context);
+    paid.merge(paidTreasures(guest["items"], context));
     for (const Value& helper : guest["helpers"].items())
         change(entryOf(record["helpers"], helper["name"]), "amount",
                helper["amount"].whole() - find(shared["helpers"], helper["name"])["amount"].whole());
     for (const Value& item : guest["items"].items()) {
-        const Value own = entryOf(record["items"], item["name"]);
-        change(own, "amount", std::max<int64_t>(0, amountOf(item["amount"]) - addPlaces(own, item["info"]).known));
+        const Value entry = entryOf(record["items"], item["name"]);
+        change(entry, "amount", std::max<int64_t>(0, amountOf(item["amount"]) - addPlaces(entry, item["info"]).known));
     }
-    letWait(record["items"], paid, world);
+    letWait(record["items"], paid, context);
 }
 
 const Theme::Registered ITEMS{{.make = make,

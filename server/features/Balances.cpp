@@ -1,4 +1,4 @@
-// Coins and cash, and what is given away: rewards of videos, active minutes.
+// Coins and cash, and rewards for ads and for active play.
 #include "Theme.h"
 
 namespace {
@@ -27,20 +27,20 @@ Value awardMapPrize(const PlayerCall& call)
     return {};
 }
 
-/// So many minutes of play at least lie between two of them.
+/// Gives the reward for active play, at most once in `ACTIVE_TIME_DURATION` seconds.
 Value awardActiveTime(const PlayerCall& call)
 {
-    const Value own = call.record["server"], config = call.world.config();
-    if (call.world.now < own["activeTimeFrom"].whole())
+    const Value serverData = call.record["server"], config = call.world.config();
+    if (call.world.now < serverData["activeTimeFrom"].whole())
         return {};
-    own.set("activeTimeFrom", call.world.now + amountOf(config["ACTIVE_TIME_DURATION"]));
+    serverData.set("activeTimeFrom", call.world.now + amountOf(config["ACTIVE_TIME_DURATION"]));
     change(call.record["userData"], "coins", amountOf(config["ACTIVE_TIME_AWARD"]));
     return true;
 }
 
-Value placementOf(const World& world, const Value& name)
+Value placementOf(const World& context, const Value& name)
 {
-    for (const Value& placement : world.data["SERVER_ADS_PROFILE"]["placements"].items())
+    for (const Value& placement : context.data["SERVER_ADS_PROFILE"]["placements"].items())
         if (placement["name"] == name)
             return placement;
     return {};

@@ -1,4 +1,5 @@
-// Events that open on some days, last some days for whoever joins, and have levels, rewards and energy of their own.
+// Live events: they can be joined on some days, last some days for each player, and have their own levels, rewards and
+// energy.
 #include "Theme.h"
 #include "systems/lives/LifeCounter.h"
 
@@ -7,13 +8,13 @@
 namespace {
 
 constexpr int64_t DAY = 86'400, WEEK = 7 * DAY;
-constexpr int64_t SUNDAY = 3 * DAY; // the first one after the start of 1970
-// What is known of an event's level.
+constexpr int64_t SUNDAY = 3 * DAY; // the first Sunday after the start of 1970, in seconds
+// Indices in the entry of an event's level.
 constexpr size_t LAST_START = 0, FAILS = 1, CLOSE_FAILS = 3, FIRST_START = 5, WINS = 6;
-// What is known of an event's energy.
+// Indices in the list of an event's energy.
 constexpr size_t ENERGY = 0, SLOTS = 1, TIME = 2, UNLIMITED = 3;
 
-/// When the event opened last.
+/// Returns when the event opened last, in seconds since 1970, or 0.
 int64_t openingOf(const Value& event, int64_t now)
 {
     int64_t last = 0;
@@ -26,26 +27,26 @@ int64_t openingOf(const Value& event, int64_t now)
     return last;
 }
 
-/// The event as whoever has not joined yet is told of it. Everybody meets the same levels in it. Earlier tables have no
-/// ids: there its place tells which one it is.
+/// Returns the event in the form that the game receives before the player has joined. The seed is the same for all
+/// players, so all get the same levels. Tables of earlier versions have no ids, so the index is used there.
 Value offer(const Value& event, size_t place, int64_t opening)
 {
-    const int64_t own = event.has("id") ? event["id"].whole() : static_cast<int64_t>(place);
-    const auto id = static_cast<int32_t>(opening / DAY * 100 + own);
-    const Value told = event.copy(), lives = event["lives"];
+    const int64_t number = event.has("id") ? event["id"].whole() : static_cast<int64_t>(place);
+    const auto id = static_cast<int32_t>(opening / DAY * 100 + number);
+    const Value offered = event.copy(), lives = event["lives"];
     for (const char* name : {"id", "opens", "joinable", "levels"})
-        told.remove(name);
+        offered.remove(name);
     for (const char* flag : {"ack", "awarded", "optin", "completed"})
-        told.set(flag, false);
-    told.set("data", Value::record({{"levels", event["levels"]}}));
-    told.set("event_id", id);
-    told.set("event_start", opening);
-    told.set("event_end", opening + event["joinable"].whole());
-    told.set("helpers", Value::record());
-    told.set("lives", lives.isList() ? lives.copy() : Value::list({0, 0, 0, 0}));
-    told.set("progress", Value::record());
-    told.set("seed", id % 1'000'003 + 1);
-    return told;
+        offered.set(flag, false);
+    offered.set("data", Value::record({{"levels", event["levels"]}}));
+    offered.set("event_id", id);
+    offered.set("event_start", opening);
+    offered.set("event_end", opening + event["joinable"].whole());
+    offered.set("helpers", Value::record());
+    offered.set("lives", lives.isList() ? lives.copy() : Value::list({0, 0, 0, 0}));
+    offered.set("progress", Value::record());
+    offered.set("seed", id % 1'000'003 + 1);
+    return offered;
 }
 
 Value findEvent(const Value& record, const Value& id)
@@ -56,7 +57,7 @@ Value findEvent(const Value& record, const Value& id)
     return {};
 }
 
-/// All that can be joined today.
+/// Returns all events that can be joined now.
 Value offers(const PlayerCall& call)
 {
     const Value all = Value::list(), events = call.world.data["SERVER_LIVE_OPS"];
@@ -81,14 +82,14 @@ void tell(const PlayerCall& call)
             events.add(event);
 }
 
-void growEnergy(const Value& event, const World& world)
+void growEnergy(const Value& event, const World& context)
 {
     const Value lives = event["lives"];
     const LifeCounter now = countLives({.lives = lives[ENERGY].number(),
                                         .slots = static_cast<int>(amountOf(lives[SLOTS])),
                                         .unlimitedSeconds = amountOf(lives[UNLIMITED]),
-                                        .time = lives[TIME] ? lives[TIME].whole() : world.now},
-                                       world);
+                                        .time = lives[TIME] ? lives[TIME].whole() : context.now},
+                                       context);
     lives.set(ENERGY, now.lives);
     lives.set(UNLIMITED, now.unlimitedSeconds);
     lives.set(TIME, now.time);
@@ -99,31 +100,31 @@ bool hasEnergy(const Value& event)
     return event["lives"][SLOTS].whole() > 0;
 }
 
-void changeEnergy(const Value& event, const World& world, int by)
+void changeEnergy(const Value& event, const World& context, int by)
 {
     if (!hasEnergy(event))
         return;
-    growEnergy(event, world);
+    growEnergy(event, context);
     const Value lives = event["lives"];
     if (by > 0 || (lives[UNLIMITED].whole() == 0 && lives[ENERGY].number() >= 1))
         lives.set(ENERGY, lives[ENERGY].number() + by);
 }
 
-/// As far as there are slots. Whoever has more keeps it.
-void fillEnergy(const Value& event, const World& world, const Value& amount)
+/// Adds energy up to the number of slots. Energy above that number is kept.
+void fillEnergy(const Value& event, const World& context, const Value& amount)
 {
     if (!hasEnergy(event))
         return;
-    growEnergy(event, world);
+    growEnergy(event, context);
     const Value lives = event["lives"];
     const double energy = lives[ENERGY].number();
     lives.set(ENERGY,
               std::max(energy, std::min(lives[SLOTS].number(), energy + static_cast<double>(amountOf(amount)))));
 }
 
-void addUnlimitedEnergy(const Value& event, const World& world, const Value& seconds)
+void addUnlimitedEnergy(const Value& event, const World& context, const Value& seconds)
 {
-    growEnergy(event, world.atTheLatest());
+    growEnergy(event, context.atTheLatest());
     change(event["lives"], UNLIMITED, amountOf(seconds));
 }
 
@@ -135,7 +136,7 @@ void forgetOldEvents(const Value& events, int64_t now)
             events.remove(i);
 }
 
-/// Joining starts the player's own time. The rest of the record is what was offered.
+/// Joins an event. Its duration starts now. Everything else is copied from the offered event.
 Value join(const PlayerCall& call)
 {
     const Value id = call.params["eventId"];
@@ -168,7 +169,8 @@ Value cellOf(const Value& event, int64_t step)
     return event["progress"][key];
 }
 
-/// A journey's stage ends with a chest. Whoever starts a level of it and does not win begins the stage anew.
+/// Resets the stage that was not completed when a level of a training event is started again. A stage ends with a level
+/// that has rewards.
 void clearStage(const Value& event)
 {
     int64_t step = static_cast<int64_t>(event["data"]["levels"].size());
@@ -261,14 +263,15 @@ int64_t levelsWon(const Value& event)
     return count;
 }
 
-/// Of an event in which both have played, the one counts who won more. The rewards of the other are among his.
+/// If both have played the same event, keeps the record with more victories. The rewards of the other one were already
+/// given.
 void merge(const Value& record, const Value& guest, const Value&, const World&)
 {
     for (const Value& event : guest["userData"]["liveOps"].items())
-        if (const Value own = findEvent(record, event["event_id"]); own.isNone())
+        if (const Value ownEvent = findEvent(record, event["event_id"]); ownEvent.isNone())
             record["userData"]["liveOps"].add(event.copy());
-        else if (!own["completed"] && (event["completed"] || levelsWon(event) > levelsWon(own)))
-            layOver(own, event.copy());
+        else if (!ownEvent["completed"] && (event["completed"] || levelsWon(event) > levelsWon(ownEvent)))
+            layOver(ownEvent, event.copy());
 }
 
 const Theme::Registered LIVE_EVENTS{{.make = make,

@@ -1,4 +1,4 @@
-// Lives: spent, given back, bought, and growing again until all slots are full. For some time they may cost nothing.
+// Lives are spent, won back, bought, and grow until all slots are full. They can also be unlimited for some time.
 #include "Theme.h"
 #include "systems/lives/LifeCounter.h"
 
@@ -8,51 +8,52 @@ namespace {
 
 constexpr int64_t HAS_GROWN_BACK = -1;
 
-double secondsForOne(const World& world)
+double secondsForOne(const World& context)
 {
-    return LifeCounter::sound(world.config()["FREE_LIFE_TIME"].number());
+    return LifeCounter::sound(context.config()["FREE_LIFE_TIME"].number());
 }
 
 } // namespace
 
-LifeCounter countLives(LifeCounter counted, const World& world)
+LifeCounter countLives(LifeCounter counted, const World& context)
 {
-    return counted.at(std::max(counted.time, world.earliest), secondsForOne(world));
+    return counted.at(std::max(counted.time, context.earliest), secondsForOne(context));
 }
 
-bool beginAttempt(const Value& own, int64_t countedTo, const World& world)
+bool beginAttempt(const Value& state, int64_t countedTo, const World& context)
 {
-    const auto one = static_cast<int64_t>(secondsForOne(world));
-    const int64_t back = std::max(own["grownBackTo"].whole(), world.earliest) + one;
+    const auto one = static_cast<int64_t>(secondsForOne(context));
+    const int64_t back = std::max(state["grownBackTo"].whole(), context.earliest) + one;
     const bool hasGrownBack = one > 0 && back <= countedTo;
     if (hasGrownBack)
-        own.set("grownBackTo", back);
-    own.set("attempt", hasGrownBack ? HAS_GROWN_BACK : std::max(countedTo, world.earliest));
+        state.set("grownBackTo", back);
+    state.set("attempt", hasGrownBack ? HAS_GROWN_BACK : std::max(countedTo, context.earliest));
     return !hasGrownBack;
 }
 
-bool winAttempt(const Value& own, int64_t countedTo, const World& world)
+bool winAttempt(const Value& state, int64_t countedTo, const World& context)
 {
-    const auto one = static_cast<int64_t>(secondsForOne(world));
-    const int64_t begun = own["attempt"].whole();
+    const auto one = static_cast<int64_t>(secondsForOne(context));
+    const int64_t begun = state["attempt"].whole();
     if (begun == HAS_GROWN_BACK) {
-        own.set("grownBackTo", own["grownBackTo"].whole() - one);
+        state.set("grownBackTo", state["grownBackTo"].whole() - one);
         return false;
     }
-    return begun == countedTo || one == 0 || countedTo < world.earliest + one; // or else it has grown back meanwhile
+    // otherwise the life has already grown back
+    return begun == countedTo || one == 0 || countedTo < context.earliest + one;
 }
 
-void growLives(const Value& record, const World& world)
+void growLives(const Value& record, const World& context)
 {
-    const Value lives = record["lives"], own = record["server"];
+    const Value lives = record["lives"], serverData = record["server"];
     const LifeCounter now = countLives({.lives = lives["lives"].number(),
                                         .slots = static_cast<int>(amountOf(lives["lifeSlots"])),
                                         .unlimitedSeconds = amountOf(lives["freeLives"]),
-                                        .time = own["livesTime"].whole()},
-                                       world);
+                                        .time = serverData["livesTime"].whole()},
+                                       context);
     lives.set("lives", now.lives);
     lives.set("freeLives", now.unlimitedSeconds);
-    own.set("livesTime", now.time);
+    serverData.set("livesTime", now.time);
 }
 
 void addLives(const PlayerCall& call, double count)
@@ -62,7 +63,7 @@ void addLives(const PlayerCall& call, double count)
     lives.set("lives", std::clamp(lives["lives"].number() + count, 0., static_cast<double>(MOST)));
 }
 
-/// Reported late, a part of them has passed.
+/// Adds a time with unlimited lives. If the call was delayed, the time that has passed since then is subtracted.
 void addUnlimitedLives(const PlayerCall& call, int64_t seconds)
 {
     growLives(call.record, call.world.atTheLatest());
@@ -86,21 +87,21 @@ void grantLives(const PlayerCall& call, const Value& award)
 
 namespace {
 
-void make(const Value& record, const World& world)
+void make(const Value& record, const World& context)
 {
-    const Value fresh = world.data["SERVER_NEW_PLAYER"];
+    const Value fresh = context.data["SERVER_NEW_PLAYER"];
     const int64_t slots = fresh["lifeSlots"] ? amountOf(fresh["lifeSlots"]) : 4;
     record.set("lives", Value::record({{"lives", fresh.has("lives") ? amountOf(fresh["lives"]) : slots},
                                        {"lifeSlots", slots},
                                        {"freeLives", 0}}));
-    record["server"].set("livesTime", world.now);
+    record["server"].set("livesTime", context.now);
 }
 
-/// As they are now, and when that is: the answer may be long on its way.
-void tellLives(const Value& told, const World& world)
+/// Adds the present lives and the time at which they were counted, since the response may be delayed.
+void tellLives(const Value& response, const World& context)
 {
-    growLives(told, world);
-    told["lives"].set("at", told["server"]["livesTime"]);
+    growLives(response, context);
+    response["lives"].set("at", response["server"]["livesTime"]);
 }
 
 void tell(const PlayerCall& call)
@@ -109,12 +110,12 @@ void tell(const PlayerCall& call)
     call.record.set("buyLivesPackages", call.world.data["SERVER_BUY_LIVES_PACKAGES"]);
 }
 
-/// An attempt begins. It costs nothing while lives are unlimited, and no part of a life is spent.
+/// Starts an attempt, which costs a life unless lives are unlimited. Less than one whole life is never spent.
 Value remove(const PlayerCall& call)
 {
-    const Value lives = call.record["lives"], own = call.record["server"];
-    own.set("isPlaying", true);
-    if (!beginAttempt(own, own["livesTime"].whole(), call.world))
+    const Value lives = call.record["lives"], serverData = call.record["server"];
+    serverData.set("isPlaying", true);
+    if (!beginAttempt(serverData, serverData["livesTime"].whole(), call.world))
         return {};
     growLives(call.record, call.world);
     if (lives["freeLives"].whole() == 0 && lives["lives"].number() >= 1)
@@ -122,66 +123,68 @@ Value remove(const PlayerCall& call)
     return {};
 }
 
-/// A victory gives a life back, however many there are. Others fill the slots: who buys all lives at once sends one for
-/// each slot, and has just as many then.
+/// Adds a life. After a victory it is added even if all slots are full, otherwise only if a slot is free. When the
+/// player buys all lives at once, the game sends this call once for each slot.
 Value add(const PlayerCall& call)
 {
     if (call.params["isRefill"]) {
         grantLives(call, Value::record({{"lives", "refil"}}));
         return {};
     }
-    const Value lives = call.record["lives"], own = call.record["server"];
-    if (own["isPlaying"] && !winAttempt(own, own["livesTime"].whole(), call.world)) {
-        own.set("isPlaying", false);
+    const Value lives = call.record["lives"], serverData = call.record["server"];
+    if (serverData["isPlaying"] && !winAttempt(serverData, serverData["livesTime"].whole(), call.world)) {
+        serverData.set("isPlaying", false);
         return {};
     }
     growLives(call.record, call.world);
-    if (own["isPlaying"] || lives["lives"].whole() < lives["lifeSlots"].whole())
+    if (serverData["isPlaying"] || lives["lives"].whole() < lives["lifeSlots"].whole())
         addLives(call, 1);
-    own.set("isPlaying", false);
+    serverData.set("isPlaying", false);
     return {};
 }
 
-/// With the last order of each package that is in there. Who only looks changes nothing: another device may have to
-/// report what happened before.
+/// Returns the lives with the latest order of each package. Does not change the record, because another device may
+/// still report an earlier attempt.
 Value get(const PlayerCall& call)
 {
-    const Value told = call.record.copy();
-    tellLives(told, call.world);
-    told["lives"].set("orders", told["server"]["livesOrders"]);
-    return told["lives"];
+    const Value response = call.record.copy();
+    tellLives(response, call.world);
+    response["lives"].set("orders", response["server"]["livesOrders"]);
+    return response["lives"];
 }
 
-Value packageOf(const World& world, const Value& id)
+Value packageOf(const World& context, const Value& id)
 {
-    for (const Value& package : world.data["SERVER_BUY_LIVES_PACKAGES"].items())
+    for (const Value& package : context.data["SERVER_BUY_LIVES_PACKAGES"].items())
         if (package["id"].isLike(id))
             return package;
     return {};
 }
 
-/// The lives come with the answer: there may be no network for another one. The game asks again when it was lost,
-/// perhaps after it has bought another package.
+/// Sells lives for coins. The response contains the new lives, since the device may be offline afterwards. The game
+/// repeats the call if the response was lost, perhaps after another purchase, so orders that were already carried out
+/// are not charged again.
 Value buy(const PlayerCall& call)
 {
-    const Value own = call.record["server"], order = call.params["order"];
+    const Value serverData = call.record["server"], order = call.params["order"];
     const Value package = packageOf(call.world, call.params["package_id"]), user = call.record["userData"];
     const std::string id = package["id"].text();
-    if (!own["livesOrders"].isRecord())
-        own.set("livesOrders", Value::record({}));
-    if (order && own["livesOrders"][id] == order)
+    if (!serverData["livesOrders"].isRecord())
+        serverData.set("livesOrders", Value::record({}));
+    if (order && serverData["livesOrders"][id] == order)
         return get(call);
     const int64_t price = amountOf(package["price"]);
-    const bool isPrice = !call.params.has("price") || call.params["price"].whole() == price; // that he has read
+    // the game sends the price that the player has seen
+    const bool isPrice = !call.params.has("price") || call.params["price"].whole() == price;
     if (!package || !isPrice || user["coins"].whole() < price)
         return {};
     change(user, "coins", -price);
     grantLives(call, package["award"]);
-    own["livesOrders"].set(id, order);
+    serverData["livesOrders"].set(id, order);
     return get(call);
 }
 
-/// Paid lives are never lost.
+/// Keeps the higher number of lives of both, and adds up the unlimited time, which may have been bought.
 void merge(const Value& record, const Value& guest, const Value& shared, const World&)
 {
     const Value lives = record["lives"], from = guest["lives"];

@@ -1,13 +1,13 @@
-// Who the player is, and what was seen, chosen and rated.
+// The player's name, language, story, tutorials, trophies and ratings.
 #include "Theme.h"
 
 #include <algorithm>
 
 namespace {
 
-void make(const Value& record, const World& world)
+void make(const Value& record, const World& context)
 {
-    const Value user = record["userData"], fresh = world.data["SERVER_NEW_PLAYER"];
+    const Value user = record["userData"], fresh = context.data["SERVER_NEW_PLAYER"];
     user.set("username", "Anonymous");
     user.set("photoPath", "anonymous");
     user.set("locale", "en");
@@ -69,7 +69,7 @@ Value setTimes(const PlayerCall& call)
     return {};
 }
 
-/// Takes the place of what was known of the same point of interest.
+/// Replaces the stored time of the same house.
 void setPoiTime(const Value& profile, const Value& data)
 {
     const Value times = profile["poiTime"], time = Value::record();

@@ -1,4 +1,4 @@
-// Friends of the social network, and the gifts that they send each other.
+// Friends from the social network, and the gifts that they send each other.
 #include "Theme.h"
 #include "codec/Json.h"
 
@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr size_t MOST_GIFTS = 100;  // that wait for an answer
-constexpr size_t MOST_FRIENDS = 50; // to whom one goes at once
-constexpr int64_t MOST_SENT = 500;  // in a day
+constexpr size_t MOST_GIFTS = 100;  // in a player's inbox
+constexpr size_t MOST_FRIENDS = 50; // receivers of one call
+constexpr int64_t MOST_SENT = 500;  // gifts that a player may send in a day
 constexpr int64_t DAY = 86'400;
 
 void make(const Value& record, const World&)
@@ -18,38 +18,38 @@ void make(const Value& record, const World&)
     record["server"].set("giftTimes", Value::record());
 }
 
-/// As the social network knows them.
+/// Returns a player's name from the social network, or from the record if the network does not have it.
 Value nameOf(const PlayerCall& call, const std::string& id, const Value& record)
 {
     const Value person = call.world.people[id];
     return person.has("username") ? person["username"] : record["userData"]["username"];
 }
 
-/// Boosters and lives, as the game names them.
-bool isGift(const World& world, const Value& name)
+/// Returns whether this is a booster or "life".
+bool isGift(const World& context, const Value& name)
 {
-    return std::ranges::any_of(world.data["HELPERS"].items(),
+    return std::ranges::any_of(context.data["HELPERS"].items(),
                                [&](const Value& helper) { return helper[size_t{0}] == name; });
 }
 
-/// Puts a request into the friend's inbox, as long as there is room.
+/// Adds a gift to the receiver's inbox, unless that is full.
 void give(const PlayerCall& call, const Value& receiver, const std::string& sender, const Value& gift)
 {
-    const Value own = receiver["server"], user = receiver["userData"];
-    if (own["gifts"].size() >= MOST_GIFTS)
+    const Value serverData = receiver["server"], user = receiver["userData"];
+    if (serverData["gifts"].size() >= MOST_GIFTS)
         return;
-    change(own, "giftCount", 1);
+    change(serverData, "giftCount", 1);
     const std::string id = user["userId"].text();
-    own["gifts"].add(
-        Value::record({{"id", "gift" + own["giftCount"].text()},
+    serverData["gifts"].add(
+        Value::record({{"id", "gift" + serverData["giftCount"].text()},
                        {"from", Value::record({{"id", sender}, {"name", nameOf(call, sender, call.record)}})},
                        {"to", Value::record({{"id", id}, {"name", nameOf(call, id, receiver)}})},
                        {"data", Value::record({{"gift", gift.text()}, {"qty", 1}})}}));
 }
 
-// ---- people of the developer's file, who need not have played here
+// ---- members of the social network from friends.json
 
-/// All levels that they have won, with scores around the usual one.
+/// Gives a member who has never played on this server a score for each level up to his own.
 void addProgress(const Value& seen, const Value& person)
 {
     const Value numbers = Value::list(), scores = Value::list();
@@ -61,7 +61,7 @@ void addProgress(const Value& seen, const Value& person)
     seen.set("highScores", scores);
 }
 
-/// What friends see of each other.
+/// Returns what friends see of a player.
 Value friendOf(const PlayerCall& call, const std::string& id)
 {
     const Value user = call.players.seen(id), person = call.world.people[id];
@@ -73,24 +73,24 @@ Value friendOf(const PlayerCall& call, const std::string& id)
     return seen;
 }
 
-/// What they have sent before the player came.
+/// Adds the gifts that members of the social network send to each new player, as friends.json says.
 void welcome(const PlayerCall& call)
 {
-    const Value record = call.players.find(call.user), own = record["server"];
-    if (call.world.people.isNone() || own["isWelcome"])
+    const Value record = call.players.find(call.user), serverData = record["server"];
+    if (call.world.people.isNone() || serverData["isWelcome"])
         return;
-    own.set("isWelcome", true);
+    serverData.set("isWelcome", true);
     for (const auto [id, person] : call.world.people.members())
         for (const Value& name : person["sends"].items())
             if (id != call.user)
                 give(call, record, std::string(id), name);
     call.players.store(call.user, record);
-    call.record.set("server", own.copy());
+    call.record.set("server", serverData.copy());
 }
 
-// ---- what a starting game is told
+// ---- response to a starting game
 
-/// No gift of a booster can be accepted for a while after the last one.
+/// Adds to each booster how many seconds the player has to wait before accepting another one as a gift.
 void tellPauses(const PlayerCall& call)
 {
     for (const Value& row : call.world.data["HELPERS"].items()) {
@@ -101,7 +101,7 @@ void tellPauses(const PlayerCall& call)
     }
 }
 
-/// Only who is signed in has friends.
+/// Adds the friends and the inbox. Both are empty for players who are not signed in.
 void tell(const PlayerCall& call)
 {
     const Value friends = Value::list(), others = Value::list();
@@ -131,21 +131,21 @@ void tell(const PlayerCall& call)
                                              {"gifts", isMember ? call.record["server"]["gifts"] : Value::list()}}));
 }
 
-// ---- what players do
+// ---- server calls
 
-/// Nobody's inbox or patience is endless.
+/// Counts a gift that the player sends. Returns false if there were too many today.
 bool maySend(const PlayerCall& call)
 {
-    const Value own = call.record["server"];
-    if (const int64_t day = call.world.heard / DAY; own["giftDay"].whole() != day) {
-        own.set("giftDay", day);
-        own.set("giftsSent", 0);
+    const Value serverData = call.record["server"];
+    if (const int64_t day = call.world.heard / DAY; serverData["giftDay"].whole() != day) {
+        serverData.set("giftDay", day);
+        serverData.set("giftsSent", 0);
     }
-    change(own, "giftsSent", 1);
-    return own["giftsSent"].whole() <= MOST_SENT;
+    change(serverData, "giftsSent", 1);
+    return serverData["giftsSent"].whole() <= MOST_SENT;
 }
 
-/// A request in the inbox of each friend. Nobody sends in another's name.
+/// Adds a gift to the inbox of each friend. Calls in another player's name are ignored.
 Value sendGift(const PlayerCall& call)
 {
     const auto friends = Json::read(call.params["dst_users"].view()),
@@ -165,7 +165,7 @@ Value sendGift(const PlayerCall& call)
     return {};
 }
 
-/// From now on these friends have to wait for the next life.
+/// Stores when the player has sent lives to these friends, who can get the next one only after some time.
 Value noteLives(const PlayerCall& call)
 {
     for (const Value& id : call.params["sendFriends"].items())
@@ -176,10 +176,10 @@ Value noteLives(const PlayerCall& call)
 
 Value deleteGifts(const PlayerCall& call)
 {
-    const Value own = call.record["server"], gifts = own["gifts"], answered = call.params["requests"];
+    const Value serverData = call.record["server"], gifts = serverData["gifts"], answered = call.params["requests"];
     for (size_t i = gifts.size(); i-- > 0;)
         if (std::ranges::find(answered.items(), gifts[i]["id"]) != answered.items().end()) {
-            raise(own["giftTimes"], gifts[i]["data"]["gift"].text(), call.world.now);
+            raise(serverData["giftTimes"], gifts[i]["data"]["gift"].text(), call.world.now);
             gifts.remove(i);
         }
     return {};

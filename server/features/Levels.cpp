@@ -1,4 +1,4 @@
-// What was reached in each level, as lists side by side.
+// Scores, stars and attempts of each level. They are stored in several lists with the same order as `levelNums`.
 #include "Theme.h"
 
 #include <algorithm>
@@ -6,10 +6,10 @@
 namespace {
 
 constexpr int64_t HIGHEST_LEVEL = 100'000, FIRST_POI = 30'000;
-constexpr int64_t LAST_STAGE = 2; // of a level
+constexpr int64_t LAST_STAGE = 2; // the last stage of a house
 constexpr const char* COUNTS[] = {"highScores", "levelStars", "realLevelWins", "realLevelFails", "fuuuFactor"};
-constexpr const char* ATTEMPTS = "difficulty"; // of each level, by stage
-// What is known of the attempts at a stage.
+constexpr const char* ATTEMPTS = "difficulty"; // the list with the attempts at each level, for each of its stages
+// Indices in the entry of a stage.
 constexpr size_t FAILS = 0, CLOSE_FAILS = 1, FIRST_TIME = 2, LAST_TIME = 3, RIG_MODE = 4, SECONDS = 5;
 
 void make(const Value& record, const World&)
@@ -56,7 +56,7 @@ int64_t highestLevel(const Value& user)
     return highest;
 }
 
-/// Points make experience, and a new level of it pays.
+/// Adds experience points for a score. A new experience level gives coins and cash.
 void addPoints(const PlayerCall& call, int64_t score)
 {
     const Value user = call.record["userData"], levels = call.world.data["EXPERIENCE_LEVELS"];
@@ -73,7 +73,7 @@ void addPoints(const PlayerCall& call, int64_t score)
     change(user, "coins", amountOf(levels[level][2]));
 }
 
-/// By the times of attempts the game judges who has had a break.
+/// Stores when an attempt has started. The game uses these times to find out whether the player has had a long break.
 Value begin(const PlayerCall& call)
 {
     const Value user = call.record["userData"];
@@ -93,7 +93,8 @@ Value begin(const PlayerCall& call)
     return {};
 }
 
-/// Whatever was won has a star, though earlier games told of none for few points.
+/// Stores the result of an attempt. A victory always has at least one star, although earlier versions of the game sent
+/// none for a low score.
 Value save(const PlayerCall& call)
 {
     const Value &params = call.params, user = call.record["userData"];

@@ -1,4 +1,4 @@
-// What is sold for money, the offers that run out, and the daily gifts of a subscription.
+// Packages that are sold for money, sales, and the daily gifts of a subscription.
 #include "Theme.h"
 #include "codec/Json.h"
 
@@ -7,21 +7,21 @@
 namespace {
 
 constexpr int64_t DAY = 86'400;
-constexpr int64_t CLOCKS_DIFFER = 60; // seconds, at most
-// What the game is told of an order, and tells the player when it is bad.
+constexpr int64_t CLOCKS_DIFFER = 60; // seconds by which the clocks of server and device may differ
+// Results of an order. The game shows the player a message for the bad ones.
 constexpr int64_t VERIFIED = 800, NOT_PAID = 801, NO_SUCH_PACKAGE = 802, TAKEN = 803;
 
 void make(const Value& record, const World&)
 {
-    const Value own = record["server"];
-    own.set("orders", Value::list());
-    own.set("subscription", Value::record({{"end", 0}, {"nextGift", 0}}));
-    own.set("specialSale", Value::record());
-    own.set("progressiveSale", Value::record());
-    own.set("isBuyer", false);
+    const Value serverData = record["server"];
+    serverData.set("orders", Value::list());
+    serverData.set("subscription", Value::record({{"end", 0}, {"nextGift", 0}}));
+    serverData.set("specialSale", Value::record());
+    serverData.set("progressiveSale", Value::record());
+    serverData.set("isBuyer", false);
 }
 
-/// One for each day that was paid for. Earlier versions counted days alone.
+/// Returns how many daily gifts are left. Earlier versions did not store the number, so it is calculated from the time.
 int64_t giftsLeft(const Value& subscription)
 {
     const int64_t time = subscription["end"].whole() - subscription["nextGift"].whole();
@@ -35,64 +35,67 @@ Value tellSubscription(const Value& subscription, int64_t now)
     return Value::record({{"expire", left}, {"cooldown", gifts > 0 ? wait : left}, {"gifts", gifts}});
 }
 
-/// A sale as the game knows it, with the seconds that are left; none when it is over.
-Value saleOf(const Value& sale, const World& world)
+/// Returns a sale with its remaining seconds in the form that the game receives, or none if it is over.
+Value saleOf(const Value& sale, const World& context)
 {
-    const int64_t left = sale["end"].whole() - world.now;
+    const int64_t left = sale["end"].whole() - context.now;
     return left > 0 ? Value::record({{"saleId", sale["saleId"]}, {"cooldown", left}}) : Value();
 }
 
 void tell(const PlayerCall& call)
 {
-    const Value own = call.record["server"];
+    const Value serverData = call.record["server"];
     call.record.set("products", call.world.data["SERVER_PRODUCTS"].isRecord() ? call.world.data["SERVER_PRODUCTS"]
                                                                               : Value::record());
-    call.record.set("orders", own["orders"]); // that the record includes
-    call.record.set("isBuyer", own["isBuyer"]);
-    call.record.set("subscription", tellSubscription(own["subscription"], call.world.now));
-    call.record["profile"].set("specialSale", saleOf(own["specialSale"], call.world));
-    call.record["profile"].set("progressiveSale", saleOf(own["progressiveSale"], call.world));
-    if (own["lastPackage"]) {
-        call.record["userData"].set("lastPackagePurchased", own["lastPackage"].whole());
-        call.record["profile"].set("pgSale", Value::record({{"lastUserPurchasePackageId", own["lastPackage"]}}));
+    // orders that have been delivered into this record
+    call.record.set("orders", serverData["orders"]);
+    call.record.set("isBuyer", serverData["isBuyer"]);
+    call.record.set("subscription", tellSubscription(serverData["subscription"], call.world.now));
+    call.record["profile"].set("specialSale", saleOf(serverData["specialSale"], call.world));
+    call.record["profile"].set("progressiveSale", saleOf(serverData["progressiveSale"], call.world));
+    if (serverData["lastPackage"]) {
+        call.record["userData"].set("lastPackagePurchased", serverData["lastPackage"].whole());
+        call.record["profile"].set("pgSale", Value::record({{"lastUserPurchasePackageId", serverData["lastPackage"]}}));
     }
 }
 
-// ---- what was paid for
+// ---- purchases
 
 void deliver(const PlayerCall& call, const Value& package)
 {
-    const Value own = call.record["server"], award = package["award"];
+    const Value serverData = call.record["server"], award = package["award"];
     const Value goods = award.copy();
     goods.remove("lives");
     credit(call, goods);
     grantLives(call, award);
     if (const int64_t length = amountOf(award["subscription"]); length > 0) {
-        const Value subscription = own["subscription"];
+        const Value subscription = serverData["subscription"];
         const int64_t end = subscription["end"].whole(), now = call.world.now;
-        const bool isRunning = end > now; // then it goes on
+        // if so, the new time is added to its end
+        const bool isRunning = end > now;
         subscription.set("gifts", (isRunning ? giftsLeft(subscription) : 0) + length / DAY);
         if (!isRunning)
             subscription.set("nextGift", now);
         subscription.set("end",
                          length + (isRunning ? end : now + amountOf(call.world.config()["SUBSCRIPTION_PRESENT"])));
     }
-    own.set("isBuyer", true);
-    own.set("lastPackage", package["id"]);
+    serverData.set("isBuyer", true);
+    serverData.set("lastPackage", package["id"]);
     for (const char* sale : {"specialSale", "progressiveSale"})
-        if (own[sale]["saleId"].isLike(package["id"]))
-            own[sale].set("end", call.world.now);
+        if (serverData[sale]["saleId"].isLike(package["id"]))
+            serverData[sale].set("end", call.world.now);
 }
 
-/// The stand-in store's orders are known by their name; a real one would be asked.
+/// Returns whether the order was paid. Only knows orders of the simulated store, which have a known prefix. A real
+/// store would have to be asked.
 bool isPaid(const Value& params, const Value& receipt, const Value& package)
 {
     return params["orderId"].view().starts_with("stand-in-") && receipt["orderId"] == params["orderId"] &&
            receipt["productId"] == package["platformId"];
 }
 
-/// Each order is delivered once, however often the game asks about it. What is no longer sold, the game may know by the
-/// receipt alone.
+/// Checks an order and delivers it, only once even if the game repeats the call. For a package that is no longer sold
+/// the game may only know the receipt, so the package is also found by its product id.
 Value verify(const PlayerCall& call)
 {
     const Value &params = call.params, orders = call.record["server"]["orders"];
@@ -117,11 +120,12 @@ Value verify(const PlayerCall& call)
     return verified;
 }
 
-/// The device has given it already, perhaps by a clock that is behind: it is due if it is by now. One that is taken a
-/// few hours late holds up the next one no longer: who comes each day, at whatever hour, has paid for one each day.
+/// Records a daily gift that the device has already given to the player. The device's clock may be late, so the gift
+/// counts if it is due by the server's time. If the player takes a gift up to four hours late, the next one is not
+/// delayed: players who come each day at different hours get one each day.
 Value giveDailyGift(const PlayerCall& call)
 {
-    constexpr int64_t LATE = 4 * 3600; // seconds
+    constexpr int64_t LATE = 4 * 3600;
     const Value subscription = call.record["server"]["subscription"];
     const int64_t due = subscription["nextGift"].whole(), gifts = giftsLeft(subscription);
     if (subscription["end"].whole() <= call.world.now || due > call.world.heard + CLOCKS_DIFFER || gifts == 0)
@@ -134,7 +138,8 @@ Value giveDailyGift(const PlayerCall& call)
     return {};
 }
 
-/// Of a player who was lost here: his device tells how long it runs, with a gift for each whole day.
+/// Restores a subscription after the server has lost the player's record. The device sends the remaining seconds and
+/// the wait for the next gift. One gift is added for each whole day.
 Value restoreSubscription(const PlayerCall& call)
 {
     const Value subscription = call.record["server"]["subscription"];
@@ -198,32 +203,33 @@ Value endProgressiveSale(const PlayerCall& call)
     return {};
 }
 
-/// Somebody has paid for both. What is `shared` is there already.
-void addSubscription(const Value& own, const Value& guest, const Value& shared, int64_t now)
+/// Adds the guest's remaining subscription to the account's, since both were paid. `shared` is the part that the
+/// account has already received.
+void addSubscription(const Value& serverData, const Value& guest, const Value& shared, int64_t now)
 {
     const auto timeLeft = [now](const Value& one) { return std::max<int64_t>(0, one["end"].whole() - now); };
     const auto gifts = [&](const Value& one) { return timeLeft(one) > 0 ? giftsLeft(one) : 0; };
-    const int64_t time = timeLeft(own) + timeLeft(guest) - timeLeft(shared),
-                  left = gifts(own) + gifts(guest) - gifts(shared);
-    raise(own, "nextGift", guest["nextGift"].whole());
-    own.set("gifts", std::max<int64_t>(0, left));
-    own.set("end", now + std::max<int64_t>(0, time));
+    const int64_t time = timeLeft(serverData) + timeLeft(guest) - timeLeft(shared),
+                  left = gifts(serverData) + gifts(guest) - gifts(shared);
+    raise(serverData, "nextGift", guest["nextGift"].whole());
+    serverData.set("gifts", std::max<int64_t>(0, left));
+    serverData.set("end", now + std::max<int64_t>(0, time));
 }
 
-/// Nothing that was paid for is lost.
-void merge(const Value& record, const Value& guest, const Value& shared, const World& world)
+/// Adds the guest's purchases to the account.
+void merge(const Value& record, const Value& guest, const Value& shared, const World& context)
 {
-    const Value own = record["server"], from = guest["server"];
+    const Value serverData = record["server"], from = guest["server"];
     for (const Value& order : from["orders"].items())
-        if (std::ranges::find(own["orders"].items(), order) == own["orders"].items().end())
-            own["orders"].add(order);
-    addSubscription(own["subscription"], from["subscription"], shared["server"]["subscription"], world.now);
+        if (std::ranges::find(serverData["orders"].items(), order) == serverData["orders"].items().end())
+            serverData["orders"].add(order);
+    addSubscription(serverData["subscription"], from["subscription"], shared["server"]["subscription"], context.now);
     for (const char* sale : {"specialSale", "progressiveSale"})
-        if (from[sale]["end"].whole() > own[sale]["end"].whole())
-            own.set(sale, from[sale].copy());
+        if (from[sale]["end"].whole() > serverData[sale]["end"].whole())
+            serverData.set(sale, from[sale].copy());
     if (from["isBuyer"]) {
-        own.set("isBuyer", true);
-        own.set("lastPackage", from["lastPackage"]);
+        serverData.set("isBuyer", true);
+        serverData.set("lastPackage", from["lastPackage"]);
     }
 }
 

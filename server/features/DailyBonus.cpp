@@ -1,4 +1,4 @@
-// The slot machine: one free turn a day, and a reward for each day in a row.
+// The daily bonus: one free spin of the slot machine each day, with better rewards for several days in a row.
 #include "Theme.h"
 
 #include <random>
@@ -6,24 +6,24 @@
 namespace {
 
 constexpr int64_t LAST_DAY = 6;
-constexpr int64_t CLOCKS_DIFFER = 5; // seconds, at most
+constexpr int64_t CLOCKS_DIFFER = 5; // seconds by which the clocks of server and device may differ
 
 void make(const Value& record, const World&)
 {
     record["server"].set("spins", Value::record({{"day", 0}, {"next", 0}, {"last", {}}}));
 }
 
-int64_t cooldownOf(const World& world)
+int64_t cooldownOf(const World& context)
 {
-    return amountOf(world.data["SERVER_DAILY_BONUS"]["cooldown"]);
+    return amountOf(context.data["SERVER_DAILY_BONUS"]["cooldown"]);
 }
 
-/// Two days without a visit begin the row anew. Who comes each day stays in it, at whatever hour: he may come just
-/// before the turn is due, and the next day in its last minute.
-int64_t dayOf(const Value& spins, const World& world)
+/// Returns for how many days in a row the player has come. The series ends when a free spin has been available for 48
+/// hours or more. A shorter limit would end it for players who come each day, but at different hours.
+int64_t dayOf(const Value& spins, const World& context)
 {
-    constexpr int64_t MOST = 48 * 3600; // seconds that a turn waits
-    return world.now < spins["next"].whole() + std::max(MOST, cooldownOf(world)) ? spins["day"].whole() : 0;
+    constexpr int64_t MOST = 48 * 3600; // in seconds
+    return context.now < spins["next"].whole() + std::max(MOST, cooldownOf(context)) ? spins["day"].whole() : 0;
 }
 
 void tell(const PlayerCall& call)
@@ -40,7 +40,7 @@ void tell(const PlayerCall& call)
                                                              {"cooldown", wait}}));
 }
 
-/// A row of the table, each as often as its weight says.
+/// Returns a random row of the table. The rows' weights decide how likely each is.
 Value draw(const Value& rows)
 {
     int64_t sum = 0;
@@ -77,7 +77,8 @@ bool pay(const PlayerCall& call)
     return true;
 }
 
-/// Whoever asks for a free turn again has not heard of the last one, and is told of it once more.
+/// Spins the slot machine. If a free spin is requested before it is due, the response to the last one was lost, so its
+/// result is sent again.
 Value spin(const PlayerCall& call)
 {
     const Value spins = call.record["server"]["spins"];

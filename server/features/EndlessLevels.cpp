@@ -1,19 +1,20 @@
-// The endless sets of levels after the last designed one.
+// The endless levels: generated sets of levels after the last designed one.
 #include "Theme.h"
 
 #include <tuple>
 
 namespace {
 
-constexpr int64_t TIME_FOR_A_LEVEL = 6 * 3600; // when new designed levels are out
+// seconds for each remaining level, until the set ends because new designed levels are available
+constexpr int64_t TIME_FOR_A_LEVEL = 6 * 3600;
 
 void make(const Value& record, const World&)
 {
     record.set("endGame", Value::record());
 }
 
-/// A set that is under way ends before the next one begins. If there is another one all the same, a second device has
-/// begun it without a network: the one counts in which something was won.
+/// Starts a set. A set with at least one victory is not replaced: then a second device has started another one while it
+/// was offline.
 Value start(const PlayerCall& call)
 {
     const Value set = call.record["endGame"];
@@ -28,8 +29,8 @@ Value start(const PlayerCall& call)
     return {};
 }
 
-/// The level's number, whether it was won, fails, close fails. It may have been played without a network, and the set
-/// be over by now.
+/// Returns the entry of a level: its number, whether it was won, the losses, the narrow losses. Returns none if the
+/// number is not valid or no set was started. The set may be over, since the device may have been offline.
 Value attemptsAt(const Value& set, const Value& level)
 {
     constexpr int64_t LONGEST_SET = 1000;
@@ -42,13 +43,13 @@ Value attemptsAt(const Value& set, const Value& level)
     return set["history"][place];
 }
 
-/// Earlier versions did not tell.
+/// Earlier versions of the game did not send the seed.
 bool isOfAnotherSet(const Value& set, const Value& params)
 {
     return params.has("seed") && params["seed"] != set["seed"];
 }
 
-/// Whatever was won in a set that is over is still the player's.
+/// Records a victory. Its reward is given even if the set is already over.
 Value complete(const PlayerCall& call)
 {
     const Value set = call.record["endGame"], &params = call.params;
@@ -64,7 +65,8 @@ Value complete(const PlayerCall& call)
     if (!set["active"])
         return {};
     set.set("current_level", params["end_game_level"].whole() + 1);
-    if (params["set_complete"]) { // the game thinks of a new one
+    // the game starts the next set with `single/startEndGame`
+    if (params["set_complete"]) {
         change(set, "complete_sets", 1);
         set.set("current_level", 1);
         set.set("active", false);
@@ -85,7 +87,7 @@ Value fail(const PlayerCall& call)
     return {};
 }
 
-/// Answers with the moment, also when it was set before.
+/// Sets when the set ends, unless that is already set. Returns that time.
 Value setExpire(const PlayerCall& call)
 {
     const Value set = call.record["endGame"];
@@ -115,7 +117,7 @@ Value setActive(const PlayerCall& call)
     return {};
 }
 
-/// The one counts who has come further.
+/// Keeps the set that has got further.
 void merge(const Value& record, const Value& guest, const Value&, const World&)
 {
     const auto progress = [](const Value& set) {
