@@ -1,5 +1,5 @@
-/* The sanitizers know a library only as long as it is loaded. The software renderer would be unloaded before the program
-   ends, and what it leaves behind could not be told from our own. */
+/* Keeps all libraries loaded until the program ends. The sanitizers can't name the functions of a library that has been
+   unloaded, so memory leaks of the software renderer could not be told from our own. */
 int dlclose(void* library)
 {
     (void)library;

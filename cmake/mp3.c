@@ -1,4 +1,4 @@
-/* Which parts of the sound library are compiled: decoding MP3, nothing else. */
+/* Compiles miniaudio with its MP3 decoder only. */
 #define MA_NO_DEVICE_IO
 #define MA_NO_ENGINE
 #define MA_NO_NODE_GRAPH

@@ -1,6 +1,6 @@
 #pragma once
 
-/* The MP3 decoder of the installed sound library, behind four functions: its own header is too long to include. */
+/* The MP3 decoder of miniaudio. This header replaces miniaudio's own, which is very long. */
 #ifdef __cplusplus
 extern "C" {
 #endif
@@ -13,8 +13,9 @@ Mp3Decoder* mp3_create(void);
 void mp3_destroy(Mp3Decoder* decoder);
 void mp3_reset(Mp3Decoder* decoder);
 
-/* Decodes one whole frame. Returns the samples for each channel, 0 when the frame is damaged. Without `samples` it is
-   only taken note of, as the following ones need. 64 readable bytes must follow the frame. */
+/* Decodes one whole frame. Returns the number of samples for each channel, or 0 if the frame is damaged. If `samples`
+   is null, only the decoder's state is updated, which the following frames need. 64 readable bytes must follow the
+   frame. */
 int mp3_decode(Mp3Decoder* decoder, const unsigned char* frame, int size, float* samples, int* channels);
 
 #ifdef __cplusplus

@@ -59,14 +59,15 @@ constexpr Device DEVICES[] = {{"phone", 720, 1560},
                               {"tablet", 1200, 1600},
                               {"tablet-wide", 1600, 1200}};
 
-/// They show over a level, which brings their pictures along.
+/// Alerts that are shown over a level and use its pictures. They are opened there.
 const std::string_view LEVEL_ALERTS[] = {
     OpenAlertEvent::LEVEL_GOAL_ALERT.name,        OpenAlertEvent::EXIT_GAME_ALERT.name,
     OpenAlertEvent::PAUSED_GAME_ALERT.name,       OpenAlertEvent::OUT_OF_TIME_ALERT.name,
     OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name,
     OpenAlertEvent::OUT_OF_MOVES_ALERT.name,      OpenAlertEvent::OUT_OF_CHEST_TIME_ALERT.name};
 
-/// Which of them a tutorial is about, by its id or its trigger. All others are about a level.
+/// Tutorials that are shown on a panel: the id or trigger of the tutorial, and the panel with its example state. All
+/// others are shown on a level or a map.
 struct Taught {
     std::string_view name, panel, example;
 };
@@ -82,10 +83,10 @@ constexpr Taught TAUGHT_PANELS[] = {
     {"failResetTrainingProgress", OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, "tutorial"},
     {"exitResetTrainingProgress", OpenAlertEvent::EXIT_GAME_ALERT.name, ""}};
 
-constexpr double START = 8; // seconds until the start screen stands
-constexpr double SETTLED = 1.5;
+constexpr double START = 8;     // seconds until the start screen is complete
+constexpr double SETTLED = 1.5; // seconds until the animations of a panel have ended
 
-/// Throws the mistake, with what there is.
+/// Throws an error that lists the valid names if `wanted` is not among them.
 template <class Names>
 void checkChoice(const std::string& kind, const std::string& wanted, const Names& names)
 {
@@ -94,11 +95,12 @@ void checkChoice(const std::string& kind, const std::string& wanted, const Names
     std::string all;
     for (const auto& name : names)
         all += " " + std::string(name);
-    throw std::invalid_argument("There is no " + kind + " \"" + wanted + "\"; there are" + all);
+    throw std::invalid_argument("Unknown " + kind + " \"" + wanted + "\". These exist:" + all);
 }
 
 struct Session {
-    static constexpr const char* PLAYERS = ".players"; // in the pictures' folder, as long as these are taken
+    // folder within the pictures' folder for the players' data; deleted at the end
+    static constexpr const char* PLAYERS = ".players";
 
     const std::filesystem::path folder;
     const std::string only;
@@ -106,7 +108,7 @@ struct Session {
     Application application;
     GameBase game;
     LevelPlayer player{[this](double seconds) { application.play(seconds); }};
-    int taken = 0; // pictures
+    int taken = 0; // number of pictures
 
     Session(const std::map<std::string, std::string>& options, const Device& device)
         : folder(options.at("shots")),
@@ -121,11 +123,11 @@ struct Session {
                        .privateFolder = (folder / PLAYERS / device.name).string(),
                        .launchParameters = options})
     {
-        Random::current().seed(1); // the same pictures each time
+        Random::current().seed(1); // for the same pictures each time
         if (options.contains("do"))
             DebugCommands::current().runAll(options.at("do"));
         Fonts::current().load(options.at("content") + "/assets/fonts/fonts.json");
-        TutorialsModel::TUTORIALS_ENABLED = false; // they would lie above all else
+        TutorialsModel::TUTORIALS_ENABLED = false; // tutorials would cover the views
         application.play(START);
         if (options.contains("locale"))
             speak(options.at("locale"));
@@ -135,7 +137,7 @@ struct Session {
         application.play(1);
     }
 
-    /// Throws the mistake when there is no such language.
+    /// Throws if the game does not have this language.
     static void speak(const std::string& locale)
     {
         checkChoice("language", locale, *LocalesPanel::SUPPORTED_LOCALES);
@@ -156,7 +158,7 @@ struct Session {
         ++taken;
     }
 
-    /// An easy level, a full one and a house, each from its beginning to its end.
+    /// Takes pictures of an easy level, a large one and a house, each from start to end.
     void shootLevels()
     {
         for (const auto& [level, name] : {std::pair(9, "easy"), {40, "full"}, {LevelsModel::FIRST_POI + 1, "house"}})
@@ -203,10 +205,10 @@ struct Session {
         application.play(2);
         shoot(name);
         player.playUntil([] { return ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN; });
-        application.play(5); // whatever comes on the map
+        application.play(5); // until panels that open after the level are there
     }
 
-    /// Worlds as they are seen by players who have come so far.
+    /// Takes pictures of each world, for players with different progress.
     void shootMaps()
     {
         const auto shootMap = [&](int world, int level) {
@@ -214,7 +216,7 @@ struct Session {
                 Progress::reach(level);
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
             application.play(START);
-            PopUpManager::current().closeAllPanels(); // the end of a level, or an offer
+            PopUpManager::current().closeAllPanels(); // closes the end panel of a level, or an offer
             application.play(SETTLED);
             shoot("mapScreen-" + std::to_string(world) + "-" + std::to_string(level));
         };
@@ -243,7 +245,7 @@ struct Session {
         shoot("worldsScreen");
     }
 
-    /// The maps of live events, each with a level that is next.
+    /// Takes pictures of the live events' maps, each in the middle of the event.
     void shootEvents()
     {
         for (const auto& [name, event, level] : ExampleEvents::MAPS) {
@@ -256,12 +258,12 @@ struct Session {
         }
     }
 
-    /// A level of the endless loop that brings a gift: in play, with falling coins, with the tree, with the gift.
+    /// Takes pictures of an endless level with a gift: in play, and during the three animations after the victory.
     void shootLoop()
     {
         EndGameLoopModel::current().loadData(
             Value::record({{"seed", 1'234'562}, {"complete_sets", 1}, {"active", true}, {"current_level", 3}}));
-        PopUpManager::current().closeAllPanels(); // the last level's end
+        PopUpManager::current().closeAllPanels(); // closes the end panel of the previous level
         GameModel::current().setMapStarted(true);
         EndGameLoopModel::current().run();
         const auto canPlay = [this] {
@@ -270,7 +272,7 @@ struct Session {
         };
         if (!player.playUntil(canPlay))
             return;
-        application.play(SETTLED); // the last tiles are still on their way
+        application.play(SETTLED); // the last tiles are still moving to their positions
         shoot("gameScreen-loop");
         GameModel::current().endGame(GameModel::END_SUCCESS);
         const auto shootAfter = [this](double seconds, const char* name) {
@@ -293,7 +295,7 @@ struct Session {
         }
     }
 
-    // ---- tutorials and story: in the language that needs the most room, unless one was named
+    // ---- tutorials and story, in the language with the longest text unless a language was given
 
     bool _isLongest = false;
 
@@ -322,7 +324,8 @@ struct Session {
         application.play(SETTLED);
         speakLongest("tutorial_" + id);
         TutorialsModel::current().loadTutorials(Value::list({entry}));
-        if (!TutorialsModel::teachAt({.tutorialId = id})) // what it speaks of is not here: its sentence alone
+        // if the things that the tutorial points at are not here, shows only its text
+        if (!TutorialsModel::teachAt({.tutorialId = id}))
             Context::dispatcher().send(OpenPanelEvent::TUTORIAL_PANEL, {.initObj = {TutorialVO::read(entry)}});
         application.play(0.4);
         shoot("tutorial-" + id);
@@ -346,8 +349,8 @@ struct Session {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
         application.play(START);
         shootAt("map");
-        Progress::reach(30);                          // with all boosters
-        if (player.openLevel(3) && player.takePair()) // which can be taken back
+        Progress::reach(30);                          // unlocks all boosters
+        if (player.openLevel(3) && player.takePair()) // a pair was taken, so the undo booster can be used
             shootAt("level");
         constexpr int HOUSE = 30016, LITTLE_TIME = 25;
         if (player.openLevel(HOUSE) &&
@@ -375,7 +378,7 @@ struct Session {
         return std::ranges::count(OF_MAP, trigger) > 0 ? "map" : "level";
     }
 
-    /// All pages of all worlds.
+    /// Takes pictures of the story's pages.
     void shootStory()
     {
         const Value pages = LoadController::current().gameData()["STORY"];
@@ -410,11 +413,11 @@ struct Session {
     static bool isOverLevel(std::string_view name) { return std::ranges::count(LEVEL_ALERTS, name) > 0; }
 };
 
-/// Each has a player of its own: what one has reached, another has not.
+/// A group of pictures. Each group has a new player, so that progress in one group does not affect another.
 struct Part {
     std::string_view name;
     void (Session::*shoot)();
-    bool isExtra = false; // only when it is asked for
+    bool isExtra = false; // only taken if it is selected with the option "open"
 };
 constexpr Part PARTS[] = {{"startScreen", &Session::shootStart},  {"panels", &Session::shootPanels},
                           {"alerts", &Session::shootLevelAlerts}, {"liveOpMapScreen", &Session::shootEvents},
@@ -430,16 +433,17 @@ bool isWanted(const Part& part, std::string_view view)
     return part.name == (isScreen ? view : Session::isOverLevel(view) ? "alerts" : "panels");
 }
 
-/// False when a view lacks content or cannot be reached.
+/// Returns false if content is missing or a view could not be opened.
 bool shootPart(const Part& part, const Device& device, const std::map<std::string, std::string>& options)
 {
     Session session(options, device);
     (session.*part.shoot)();
     for (const std::string& missing : Missing::all())
-        std::cerr << device.name << " misses " << missing << '\n';
+        std::cerr << device.name << ": missing " << missing << '\n';
     if (session.taken == 0)
-        std::cerr << "There is no picture of \"" << part.name << "\" for " << device.name
-                  << (LoadController::IS_ENDPOINT_INITED ? "" : ": it needs a game server, which ./play starts")
+        std::cerr << "No picture was taken of \"" << part.name << "\" for " << device.name
+                  << (LoadController::IS_ENDPOINT_INITED ? ""
+                                                         : ": no connection to a game server; start this with ./play")
                   << '\n';
     return session.taken > 0 && Missing::all().empty() && LoadController::ASSETS_LOADED;
 }

@@ -5,14 +5,13 @@
 #include <string>
 #include <string_view>
 
-/// Pictures of every view that exists, upright and wide, on a phone and a tablet, made without a display.
+/// Takes pictures of all views on several devices, without a display.
 struct Shots {
-    /// What can be named besides panels and alerts.
+    /// Names for the option "open" that are not panels or alerts.
     static constexpr std::array<std::string_view, 7> SCREENS{
         "startScreen", "gameScreen", "mapScreen", "worldsScreen", "liveOpMapScreen", "tutorials", "story"};
 
-    /// The options are those of the program; "shots" is the folder, "open" the name of the
-    /// only view that is wanted, "locale" the language.
-    /// False when a view lacks content or cannot be reached.
+    /// `options` are the program's options: "shots" is the folder for the pictures, "open" selects one view, "device"
+    /// one device and "locale" the language. Returns false if content is missing or a view could not be opened.
     static bool take(const std::map<std::string, std::string>& options);
 };

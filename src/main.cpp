@@ -1,4 +1,4 @@
-// The game, or pictures of its views; "--help" tells the options.
+// Starts the game, or takes pictures of its views. "--help" lists the options.
 #include "GameBase.h"
 #include "Shots.h"
 #include "app/Application.h"
@@ -28,10 +28,10 @@
 
 namespace {
 
-/// The game on a device, behind its first picture until it has something to show.
+/// The game's root view on a device. Shows the start picture until the first screen is ready.
 class MobileMain : public GameBase {
 public:
-    /// What to look at, once the game has loaded: a panel or an alert, a level, or the map of a live event.
+    /// What to open as soon as the game has loaded: a panel or alert, a level, or the map of a live event.
     struct Goal {
         std::string view, level, event;
     };
@@ -76,9 +76,9 @@ private:
     {
         const LevelsModel& levels = LevelsModel::current();
         if (!levels.getLevel(level))
-            throw std::invalid_argument("There is no level " + std::to_string(level) + "; there are 1 to " +
-                                        std::to_string(levels.maxLevel()) + ", and houses from " +
-                                        std::to_string(LevelsModel::FIRST_POI + 1) + " on");
+            throw std::invalid_argument("Unknown level: " + std::to_string(level) + ". Levels are 1 to " +
+                                        std::to_string(levels.maxLevel()) + ", houses begin with " +
+                                        std::to_string(LevelsModel::FIRST_POI + 1));
         LevelsModel::SELECTED_MAP = levels.getMap(level);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = level}});
     }
@@ -86,7 +86,7 @@ private:
     void openEvent() const
     {
         LiveOpsModel& events = LiveOpsModel::current();
-        events.checkEventProgress(); // joins it
+        events.checkEventProgress(); // joins the event if the player hasn't
         for (const Ref<LiveOpVO>& event : events.getActiveOpsByType())
             if (!event->isCounter() && _goal.event == (event->isRegular() ? event->localeName() : event->category))
                 return events.openEvent(event->event_id);
@@ -94,23 +94,23 @@ private:
 };
 
 const CommandLine LINE{
-    .purpose = "Kelmara. ./play starts it with a game server of its own.",
-    .options = {{"open", "NAME", "a panel or an alert, as soon as the game stands"},
-                {"level", "NUMBER", "a level; houses begin with 30001"},
-                {"event", "NAME", "the map of a live event that is open: training, festival2 …"},
-                {"size", "540x960", "of the window; as large as the screen has room for if not told"},
-                {"do", "COMMANDS", "how the device behaves, parted by \";\"; \"help\" lists all"},
-                {"shots", "FOLDER", "pictures of all views, or of the one to open, without a display"},
-                {"device", "NAME", "one size of the pictures: phone, phone-wide, tablet …"},
-                {"locale", "CODE", "the pictures' language: de, tr …"},
-                {"server", "ADDRESS", "of the game server, with /api"},
-                {"key", "FILE", "with the key that signs the requests to it"},
-                {"cipherKey", "TEXT", "of payloads, for servers that want them ciphered"},
-                {"statistics", "ADDRESS", "of the service that hears how the game is played"},
-                {"statisticsToken", "TEXT", "which that service knows the game by"},
-                {"site", "ADDRESS", "of the game's own pages"},
-                {"content", "FOLDER", "of the built content"},
-                {"data", "FOLDER", "in which the player's progress is kept"}}};
+    .purpose = "Kelmara. Use ./play to start the game together with a game server.",
+    .options = {{"open", "NAME", "opens a panel or an alert as soon as the game has loaded"},
+                {"level", "NUMBER", "opens a level; the first house is 30001"},
+                {"event", "NAME", "opens the map of a live event: training, festival2 …"},
+                {"size", "540x960", "size of the window; default: as large as fits on the screen"},
+                {"do", "COMMANDS", "debug commands, separated by \";\"; \"help\" lists them"},
+                {"shots", "FOLDER", "writes pictures of all views, or of the one given by --open; needs no display"},
+                {"device", "NAME", "only takes pictures for this device: phone, phone-wide, tablet …"},
+                {"locale", "CODE", "language of the pictures: de, tr …"},
+                {"server", "ADDRESS", "address of the game server, with /api at the end"},
+                {"key", "FILE", "contains the key that signs requests to the game server"},
+                {"cipherKey", "TEXT", "key for encrypting the requests, for servers that need it"},
+                {"statistics", "ADDRESS", "address of the statistics service"},
+                {"statisticsToken", "TEXT", "the game's token for the statistics service"},
+                {"site", "ADDRESS", "address of the game's website"},
+                {"content", "FOLDER", "the built content"},
+                {"data", "FOLDER", "where the player's progress is stored"}}};
 
 void checkName(const std::string& view, bool isForPictures)
 {
@@ -122,14 +122,14 @@ void checkName(const std::string& view, bool isForPictures)
     std::string all;
     for (const std::string_view name : names)
         all += "\n  " + std::string(name);
-    throw std::invalid_argument("There is no panel or alert \"" + view + "\"; there are" + all);
+    throw std::invalid_argument("Unknown panel or alert \"" + view + "\". These exist:" + all);
 }
 
 void checkContent(const std::string& folder)
 {
     if (!std::filesystem::exists(folder + "/assets/mobileData.bin"))
         throw std::invalid_argument("There is no content in " + folder +
-                                    ". ./play makes it; --content tells where it is");
+                                    ". Run ./play to build it, or give its folder with --content");
 }
 
 } // namespace
@@ -155,11 +155,11 @@ try {
     }
     for (const char* name : {"device", "locale"})
         if (options.contains(name))
-            throw std::invalid_argument("--" + std::string(name) + " is for pictures: --shots FOLDER");
+            throw std::invalid_argument("--" + std::string(name) + " can only be used with --shots FOLDER");
     int width = 540, height = 960;
     if (options.contains("size") && (std::sscanf(options["size"].c_str(), "%dx%d", &width, &height) != 2 ||
                                      width < 100 || height < 100 || width > 10'000 || height > 10'000))
-        throw std::invalid_argument("--size wants pixels, as 540x960");
+        throw std::invalid_argument("--size needs width and height in pixels, such as 540x960");
 
     Application application({.title = "Kelmara",
                              .width = width,
@@ -173,7 +173,7 @@ try {
     }
     DebugCommands::current().runAll(options["do"]);
     if (!Window::current().isSeen()) {
-        std::cerr << "There is no display here. Pictures of all views: ./play --shots FOLDER\n";
+        std::cerr << "No display found. Without one, ./play --shots FOLDER writes pictures of all views.\n";
         return 1;
     }
     if (!options.contains("size"))
@@ -184,7 +184,7 @@ try {
 } catch (const std::invalid_argument& mistake) {
     std::cerr << mistake.what() << '\n';
     return 1;
-} catch (const std::system_error& error) { // a folder that can't be written to, a full disk
+} catch (const std::system_error& error) { // for example a folder that can't be written to, or a full disk
     std::cerr << error.what() << '\n';
     return 1;
 }
