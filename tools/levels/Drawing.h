@@ -2,11 +2,11 @@
 
 #include <string>
 
-/// What a level's file tells that the game does not need.
+/// Properties from a level's file that are not part of the game data.
 struct Drawing {
     std::string file;
     std::string name;
-    std::string feel = "normal"; // how hard it shall be
+    std::string feel = "normal"; // the intended difficulty: "easy", "normal", "hard" or "feast"
 
     explicit Drawing(int levelNo);
 };

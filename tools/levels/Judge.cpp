@@ -10,7 +10,7 @@
 
 namespace {
 
-/// How many of 100 games a normal player should win.
+/// The range of games that a normal player should win, in percent.
 struct Feel {
     int least, most;
 };
@@ -19,8 +19,8 @@ const std::map<std::string, Feel> FEELS{
 
 constexpr size_t FREE_AT_START = 6;
 
-/// Takes any two free tiles at a time, whatever their symbols. True when the board gets empty; or, when some tiles are
-/// left alone, when these become free together.
+/// Takes any two free tiles at a time, whatever their symbols, until the board is empty. Returns whether that succeeds.
+/// With `kept` tiles it leaves these, and returns whether they are all free at the same time.
 bool clear(TileGrid grid, const TileGrid::Tiles& kept = {})
 {
     while (grid.countTiles() > 0) {
@@ -58,7 +58,8 @@ int Judge::percentOf(size_t games) const
     return (100 * static_cast<int>(games) + _games / 2) / _games;
 }
 
-/// For what must be won more often than not: it is played until that is beyond chance.
+/// Returns how often a game is won, in percent. Repeats the game until it is statistically certain whether that is more
+/// or less than half.
 template <class Game>
 int Judge::sureRateOf(Game game)
 {
@@ -84,7 +85,7 @@ Judge::Rates Judge::play()
     rates.trial = sureRateOf([&board] { return clear(board.grid()); });
     if (rates.trial < 50)
         tell("random pairs empty the board in only " + std::to_string(rates.trial) +
-             " of 100 games; make high parts wider at the top and break long rows");
+             " of 100 games; make high parts wider at the top and split long rows");
     for (size_t i = 0; i < PLAYERS.size(); ++i)
         rates.wins[i] = rate(PLAYERS[i], _level.tilesDuplicate, TaskVO::COLLECT_TILES_TASK);
     checkFeel(rates.wins[1]);
@@ -104,7 +105,7 @@ std::unique_ptr<PlainBoard> Judge::deal(const LevelVO::Symbols& symbols, const c
     return board;
 }
 
-/// A careful player sees more of the ways to a golden tile, and is often there before the normal one.
+/// The careful player is included because this player often finds the golden pair earlier than the normal one.
 void Judge::playForGold(Rates& rates)
 {
     std::vector<int> matches;
@@ -127,7 +128,8 @@ void Judge::playForGold(Rates& rates)
     rates.match = matches.empty() ? 0 : matches[matches.size() / 2];
 }
 
-/// Whoever marks only tiles that are free wants the pair to be found at once.
+/// If the level's designer has only marked tiles that are free at the start, the golden pair is meant to be found at
+/// once.
 void Judge::checkGold(const Rates& rates)
 {
     constexpr int MOST_BARE = 2, MOST_EARLY = 10, LEAST_FOUND = 70; // in 100 games
@@ -149,7 +151,7 @@ void Judge::checkGold(const Rates& rates)
              " of 100 games; mark tiles further out, or let tools/content/levels/maker/mark.mjs do it");
 }
 
-/// How far off a rate can be in so many games, or in so many for each of some tasks.
+/// Returns how far a rate may be from its real value by chance, in percent, after `_games` games of each task.
 int Judge::byChance(int rate, int tasks) const
 {
     constexpr double DEVIATIONS = 3;
@@ -161,7 +163,7 @@ void Judge::checkStart()
 {
     const size_t free = PlainBoard(_level, _level.tilesDuplicate).grid().getSelectableTiles().size();
     if (free < FREE_AT_START)
-        tell("only " + std::to_string(free) + " tiles are free at the start; give it more ends, better 8 or more");
+        tell("only " + std::to_string(free) + " tiles are free at the start; change the layout so that 8 or more are");
 }
 
 bool Judge::comeFree(const std::vector<TilePlace>& places) const
@@ -176,10 +178,11 @@ void Judge::checkMarks()
     for (const FixedTiles& fixed : _level.pairs)
         for (const TilePlace& place : fixed.places)
             if (!comeFree({place}))
-                tell("a tile of \"same\" seldom gets free; mark another");
+                tell("a tile marked by \"same\" is seldom free; mark another");
     for (const FixedTiles& pair : markedPairs())
         if (!comeFree(pair.places))
-            tell("a golden pair seldom gets free together; never put one above the other, mark tiles further out");
+            tell("the tiles of a golden pair are seldom free together; never mark one above the other, mark tiles "
+                 "further out");
 }
 
 std::vector<FixedTiles> Judge::markedPairs() const
@@ -192,20 +195,19 @@ std::vector<FixedTiles> Judge::markedPairs() const
 void Judge::checkFeel(int wins)
 {
     const auto feel = FEELS.find(_drawing.feel);
-    const int chance = 1000 / _games; // so far off a rate may be by chance
+    const int chance = 1000 / _games; // the possible error of a rate after so few games
     if (feel == FEELS.end())
         return;
     const std::string found = "a normal player wins " + std::to_string(wins) + " of 100 games, too ";
     const std::string hardest = std::to_string(_level.totalTiles() / 4) + ", the hardest";
     if (wins < feel->second.least - chance)
-        tell(found + "few for " + _drawing.feel + "; draw lower parts, or take a number of symbols further from " +
-             hardest);
+        tell(found + "few for " + _drawing.feel + "; use fewer layers, or a number of symbols further from " + hardest);
     if (wins > feel->second.most + chance)
         tell(found + "many for " + _drawing.feel +
-             "; draw higher or wider parts, or take a number of symbols nearer to " + hardest);
+             "; use more layers or wider parts, or a number of symbols nearer to " + hardest);
 }
 
-/// The golden pair, the gems and the whole board bring a chest each; together they are a player's games here.
+/// The golden pair, the gems and the whole board give a chest each, so the average of the three counts.
 void Judge::checkChests(const Rates& rates)
 {
     constexpr int CHESTS = 3, LEAST_WON = 70; // in 100 games
@@ -221,14 +223,14 @@ void Judge::replay(int deals)
         PlainBoard board(_level, deal % 2 ? _level.tilesDuplicate : _level.easyTilesDuplicate);
         const auto prediction = PredictPairSystem::predictTiles(board, {});
         if (!prediction.isSuccess || !board.takePairs(prediction.way) || board.grid().countTiles() > 0)
-            return tell("deal " + std::to_string(deal) + " can't be won; draw lower and wider parts");
+            return tell("deal " + std::to_string(deal) + " can't be won; use fewer layers and wider parts");
     }
     const std::vector<int>& range = _level.attemptRange;
     for (int deal = 0; deal < deals; ++deal) {
         PlainBoard board(_level, _level.tilesDuplicate);
         const auto prediction = PredictPairSystem::predictTiles(board, range);
         if (!prediction.isSuccess)
-            continue; // small boards have no such dead end
+            continue; // small boards have no dead end of this size
         const bool isGone = board.takePairs(prediction.way);
         const int left = board.grid().countTiles();
         if (!isGone || board.hasNextMatch() || left < range.front() || left > range.back())

@@ -9,25 +9,29 @@
 #include <string>
 #include <vector>
 
-/// Plays one level many times, by the game's own rules and deals, and tells what is wrong with it.
+/// Plays one level many times, by the game's rules and with the game's deals, and lists its faults.
 class Judge {
 public:
     Judge(const LevelVO& level, int games);
 
-    /// In 100 games: how often each player clears the board, and the normal one finds the golden pair or the gems.
+    /// Results in percent of the games. `wins` is for each of the `PLAYERS`; `gold` and `gems` are how often the normal
+    /// player completes those tasks.
     struct Rates {
-        int trial; // boards that get empty when any two free tiles are taken at a time
+        int trial; // how often the board can be cleared by taking any two free tiles at a time
         std::array<int, PLAYERS.size()> wins;
         int gold, gems;
-        int bare, early; // the golden pair lies free at the start; is found before a quarter of the tiles is gone
-        int match;       // as which pair it is usually taken
+        // how often both golden tiles are free at the start; how often they are found before a quarter of the tiles is
+        // gone
+        int bare, early;
+        int match; // the number of pairs that are usually taken until the golden pair is found
     };
     Rates play();
-    /// Deals it so often, goes the way to win by the rules alone, and looks for dead ends of the wanted size.
+    /// Checks for so many deals that the predicted moves clear the board, and that the game can create dead ends of the
+    /// intended size.
     void replay(int deals);
 
     const Drawing& drawing() const { return _drawing; }
-    /// What is wrong, and what to do.
+    /// Each fault with advice how to mend it.
     const std::vector<std::string>& mistakes() const { return _mistakes; }
 
 private:

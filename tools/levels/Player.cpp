@@ -19,7 +19,8 @@ std::vector<BoardUtils::Pair> pairsOn(const TileGrid& grid)
     return pairs;
 }
 
-/// The same number for all symbols that match. Millions are compared.
+/// Returns the same number for all symbols that match each other. A number is faster to compare than the symbol's text,
+/// and millions are compared.
 int kindOf(const ITile* tile)
 {
     const std::string& symbol = tile->symbol();
@@ -27,7 +28,7 @@ int kindOf(const ITile* tile)
     return symbol.empty() ? 0 : isGroup || symbol.size() == 1 ? symbol[0] : 256 * symbol[0] + symbol[1];
 }
 
-/// How many symbols have a pair among the tiles.
+/// Returns how many different symbols have at least one pair among the tiles.
 ptrdiff_t choicesAmong(const Tiles& tiles)
 {
     std::vector<int> kinds(tiles.size());
@@ -39,7 +40,7 @@ ptrdiff_t choicesAmong(const Tiles& tiles)
     return choices;
 }
 
-/// All that touches the tile on one side, and what touches that, to the end of the row.
+/// Returns all tiles of the row on one side of a tile.
 template <class Side>
 Tiles rowBeside(const ITile& tile, Side side)
 {
@@ -49,7 +50,8 @@ Tiles rowBeside(const ITile& tile, Side side)
     return row;
 }
 
-/// What keeps golden tiles that are seen: all that lies on them, and the shorter row beside them.
+/// Returns the tiles that have to be removed before visible golden tiles are free: those above them, and the shorter
+/// row beside them.
 Tiles inWayOfGold(const TileGrid& grid)
 {
     Tiles way;
@@ -114,7 +116,7 @@ BoardUtils::Pair Player::bestOf(const std::vector<BoardUtils::Pair>& pairs, Tile
     return best.second;
 }
 
-/// High tiles go first, and those that free others.
+/// Rates a pair: higher tiles are better, and those that free others.
 double Player::worthOf(const BoardUtils::Pair& pair, TileGrid& grid) const
 {
     constexpr double FREED = 2, CHOICE = 1.5, LAST_ONES = 6, LEFT_ALONE = -1;

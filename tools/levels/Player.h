@@ -5,16 +5,17 @@
 #include <array>
 #include <optional>
 
-/// One way to play, without boosters. A player takes first what leads to a golden tile that he sees; nobody knows what
-/// lies fully covered.
+/// A strategy for playing a level without boosters. All players first take tiles that lie on or beside a visible golden
+/// tile. Tiles that are fully covered are unknown to them.
 struct Player {
     const char* name;
-    size_t notices;  // so many of the pairs that are there, before the best of them is taken; a golden one always
-    bool looksAhead; // to what can be matched afterwards
+    // number of pairs that the player finds before choosing the best of them; a golden pair is always found
+    size_t notices;
+    bool looksAhead; // considers which pairs will be free after this one
 
-    /// How many pairs he takes until the task is done; none when he gets stuck before.
+    /// Returns how many pairs were taken until the task was done, or none if no pair was left before.
     std::optional<int> play(const BoardUtils& board) const;
-    /// The next pair, if there is one.
+    /// Returns the next pair, or none if no tiles match.
     std::optional<BoardUtils::Pair> choose(TileGrid& grid) const;
 
 private:

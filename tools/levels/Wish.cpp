@@ -31,7 +31,7 @@ Wish::Wish(std::span<char*> arguments)
         else if (word == "--attempts")
             isWhole = true;
         else if (!std::isdigit(static_cast<unsigned char>(word[0]))) {
-            std::cerr << '"' << word << "\" is no level; write numbers such as 7 or 20-25\n";
+            std::cerr << '"' << word << "\" is not an option or a level. Levels are numbers such as 7 or 20-25.\n";
             std::exit(1);
         } else {
             const size_t dash = word.find('-');
@@ -69,7 +69,7 @@ std::map<int, LevelVO> Wish::levelsOf(const Value& data) const
             levels[level.number] = std::move(level);
         }
     if (levels.empty()) {
-        std::cerr << "There are no such levels; node tools/content/build.mjs makes their table\n";
+        std::cerr << "No such levels found. node tools/content/build.mjs builds the game data with the levels.\n";
         std::exit(1);
     }
     return levels;

@@ -1,10 +1,10 @@
-// Plays the levels by the game's own rules and tells how often they are won, and what is wrong with them.
-//   levels [7 20-25 30001 …]     these, or all
-//     --sample 40                the first world, and of the others only one in so many
-//     --games 40                 so many games of each player, 200 if left out
-//     --easy                     with the symbols of easy attempts
-//     --replay 1000              goes the way to win of so many deals as well
-// `levels_in_game` shows them.
+// Plays levels by the rules of the board alone. Prints how often they are won, and their faults.
+//   levels [7 20-25 30001 …]     these levels, or all
+//     --sample 40                all levels of the first world, but only every 40th of the others
+//     --games 40                 number of games for each simulated player; default: 200
+//     --easy                     uses the symbols of easy attempts
+//     --replay 1000              also checks for so many deals that they can be won
+// `levels_in_game` draws the levels or plays them in the real game.
 #include "Judge.h"
 #include "Wish.h"
 #include "time/Random.h"
@@ -32,7 +32,7 @@ void print(const LevelVO& level, const Judge& judge, const Judge::Rates& rates)
     std::printf("  %6s  %s\n", judge.drawing().feel.c_str(), judge.drawing().name.c_str());
 }
 
-/// The row of a level, its mistakes, and a zero.
+/// Prints the results of a level, its faults, and a zero byte as the end.
 void report(const LevelVO& level, const Wish& wish)
 {
     Judge judge(level, wish.games);
@@ -44,7 +44,8 @@ void report(const LevelVO& level, const Wish& wish)
     std::fflush(stdout);
 }
 
-/// A process that plays every so many levels; the rules know one game at a time. Gives what it reports.
+/// Starts a process that plays every `step`th level, because only one board can exist in a process. Returns the stream
+/// with its output.
 FILE* begin(const std::map<int, LevelVO>& levels, const Wish& wish, size_t first, size_t step)
 {
     int ends[2];
@@ -58,7 +59,8 @@ FILE* begin(const std::map<int, LevelVO>& levels, const Wish& wish, size_t first
         return fdopen(ends[0], "r");
     }
     dup2(ends[1], STDOUT_FILENO);
-    closefrom(STDERR_FILENO + 1); // the reports of others end with whoever reads them
+    // closes the inherited streams of the other processes, so that they end when their readers close them
+    closefrom(STDERR_FILENO + 1);
     size_t place = 0;
     for (const auto& [number, level] : levels)
         if (place++ % step == first)
@@ -78,7 +80,7 @@ int main(int count, char** arguments)
     const auto levels = wish.levelsOf(data);
 
     std::cout << "number tiles layers symbols trial careless normal careful gold gems bare early match    feel  name"
-              << std::endl; // or each process has it, too
+              << std::endl; // flushed, because the new processes would otherwise print it again
     std::vector<FILE*> reports(std::clamp<size_t>(std::thread::hardware_concurrency(), 1, levels.size()));
     for (size_t i = 0; i < reports.size(); ++i)
         reports[i] = begin(levels, wish, i, reports.size());
@@ -87,7 +89,7 @@ int main(int count, char** arguments)
     size_t size = 0;
     for (size_t i = 0; i < levels.size(); ++i) {
         if (getdelim(&text, &size, 0, reports[i % reports.size()]) <= 0) {
-            std::cerr << "A process has ended before its levels were played\n";
+            std::cerr << "A process has ended before all its levels were played\n";
             return 1;
         }
         std::istringstream lines(text);
@@ -98,6 +100,6 @@ int main(int count, char** arguments)
             mistakes += line + '\n';
     }
     std::free(text);
-    std::cout << (mistakes.empty() ? std::to_string(levels.size()) + " levels, nothing is wrong.\n" : mistakes);
+    std::cout << (mistakes.empty() ? std::to_string(levels.size()) + " levels, no faults found.\n" : mistakes);
     return mistakes.empty() ? 0 : 1;
 }

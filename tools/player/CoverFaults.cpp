@@ -17,7 +17,7 @@ namespace {
 
 struct Thing {
     Ref<DisplayObject> view; // a text or a button
-    Rect room;               // on the stage
+    Rect room;               // bounds on the display stage
 
     const TextField* text() const { return dynamic_cast<const TextField*>(view.get()); }
 };
@@ -25,7 +25,7 @@ using Views = std::vector<DisplayObject*>;
 
 Rect roomOf(const DisplayObject& view)
 {
-    constexpr double SHADOW = 12; // around a button
+    constexpr double SHADOW = 12; // width of the shadow around a button's picture
     const Matrix toStage = view.matrixTo(nullptr);
     if (const auto* text = dynamic_cast<const TextField*>(&view))
         return toStage.around(PanelFaults::lettersOf(*text));
@@ -40,7 +40,7 @@ bool isModal(const DisplayObject& view)
            (panel->parent() == &PopUpManager::current().displayRoot() || panel->parent() == &Stage::current());
 }
 
-/// In the order in which they are drawn.
+/// Collects texts and buttons in the order in which they are drawn. A modal panel removes those below it.
 void collect(DisplayObject& view, std::vector<Thing>& found)
 {
     if (!view.isVisible() || view.alpha() < 0.1 || dynamic_cast<const TouchSheet*>(&view))
@@ -57,7 +57,8 @@ void collect(DisplayObject& view, std::vector<Thing>& found)
 
 std::vector<Thing> thingsThatStandStill(DisplayObject& view)
 {
-    constexpr double MOMENT = 0.1, STILL = 1; // seconds; units of the stage
+    // seconds between two looks; largest distance in stage units for a view that counts as still
+    constexpr double MOMENT = 0.1, STILL = 1;
     std::vector<Thing> before, now;
     collect(view, before);
     Application::current().play(MOMENT);
@@ -69,7 +70,7 @@ std::vector<Thing> thingsThatStandStill(DisplayObject& view)
     return now;
 }
 
-// ---- what lies above a thing
+// ---- covering views
 
 bool reaches(const DisplayObject& view, const Rect& room)
 {
@@ -87,7 +88,8 @@ bool hasButton(const DisplayObject& view)
            (group && std::ranges::any_of(group->children(), [](const auto& child) { return hasButton(*child); }));
 }
 
-/// What stands right beside it, such as a badge, belongs to it, unless that is a button.
+/// Returns the views above a text or button that overlap it. Its next siblings, such as a badge, belong to it and are
+/// skipped unless they are buttons.
 Views coversOf(const Thing& thing)
 {
     Views covers;
@@ -100,11 +102,12 @@ Views coversOf(const Thing& thing)
     return covers;
 }
 
-// ---- how much of it is lost
+// ---- size of the covered part
 
 Pixels pictureWithout(const Views& views)
 {
-    constexpr double UNSEEN = 0.001; // with an alpha of 0 a button would be new afterwards, and take no taps
+    // not 0, because a button that was hidden takes no taps for a moment after it is shown again
+    constexpr double UNSEEN = 0.001;
     std::vector<double> alphas;
     for (DisplayObject* view : views) {
         alphas.push_back(view->alpha());
@@ -116,7 +119,7 @@ Pixels pictureWithout(const Views& views)
     return picture;
 }
 
-/// From 0 to 255.
+/// Returns the largest difference of a color channel, from 0 to 255.
 int difference(const Pixels& one, const Pixels& other, size_t pixel)
 {
     int most = 0;
@@ -125,11 +128,13 @@ int difference(const Pixels& one, const Pixels& other, size_t pixel)
     return most;
 }
 
-/// The part that is lost, in percent, if that is a tenth of a button or a part of a single letter; else 0.
+/// Returns which part of a text or button is covered, in percent. Returns 0 if that is less than a tenth of a button,
+/// or too little of a single letter to notice.
 int hiddenPart(const Thing& thing, const Views& covers)
 {
-    constexpr int SEEN = 24;
-    constexpr double OF_BUTTON = 0.1, OF_LETTER = 0.04; // of a square as high as the letters
+    constexpr int SEEN = 24; // difference of colors that is visible
+    // allowed covered parts: of a button's area, and of a square as high as a letter
+    constexpr double OF_BUTTON = 0.1, OF_LETTER = 0.04;
     Views both = covers;
     both.push_back(thing.view.get());
     const Pixels all = pictureWithout({}), withoutThing = pictureWithout({thing.view.get()}),
@@ -170,7 +175,7 @@ std::vector<std::string> CoverFaults::find()
 
 std::vector<std::string> CoverFaults::findIn(DisplayObject& view)
 {
-    constexpr double EDGE = 2; // of letters, beyond which nobody sees it
+    constexpr double EDGE = 2; // so far letters may extend beyond the screen without being noticed
     const Rect screen{-EDGE, -EDGE, Stage::current().stageWidth() + 2 * EDGE,
                       Stage::current().stageHeight() + 2 * EDGE};
     std::vector<std::string> faults;

@@ -5,12 +5,12 @@
 
 class DisplayObject;
 
-/// Letters and buttons that stand still lie wholly on the screen, and nothing of another part is drawn over them. Much
-/// that lies above a thing hides nothing of it: pictures with and without both tell.
+/// Finds texts and buttons that are partly covered by other views or that extend beyond the screen. It compares
+/// pictures with and without the covering views, since many of those are transparent where they overlap.
 struct CoverFaults {
-    /// A line for each thing of which that is not so, whatever the player has before him: what lies below a panel does
-    /// not count, nor what he can drag on a map. A tenth of a second passes.
+    /// Returns a description of each covered text or button on the screen. Skips what lies below a modal panel and what
+    /// is moving. Takes a tenth of a second of game time.
     static std::vector<std::string> find();
-    /// The same for what is in a view, wherever that is.
+    /// Checks only the texts and buttons in this view.
     static std::vector<std::string> findIn(DisplayObject& view);
 };

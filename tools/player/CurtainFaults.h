@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-/// What lies over the curtain that covers the game while a screen loads: nothing may.
+/// Finds views above the loading curtain, which has to cover everything while a screen loads.
 struct CurtainFaults {
     static std::vector<std::string> find();
 };

@@ -41,7 +41,7 @@ Guidance ofHint(const TutorialPanel& hint)
     return guidance;
 }
 
-/// The last one lies on top.
+/// Finds a visible image with this texture. The last one found is the topmost.
 const Image* findArrow(const Container& container, const Texture& look)
 {
     for (size_t i = container.childCount(); i-- > 0;) {
@@ -57,7 +57,7 @@ const Image* findArrow(const Container& container, const Texture& look)
     return nullptr;
 }
 
-/// What its tip swings towards, if that is seen.
+/// Returns the position that the tip of the arrow points at, if that is on the screen.
 Guidance ofArrow()
 {
     constexpr double BEHIND_TIP = 45;
@@ -89,7 +89,7 @@ Guidance ofTiles()
     return guidance;
 }
 
-/// Where a hint leaves many tiles to choose from, a pair glows after a while.
+/// Returns whether a tutorial highlights many tiles. In that case a pair of them glows after some time.
 bool leavesChoice(const TutorialPanel& hint)
 {
     constexpr size_t MANY = 5;
@@ -114,13 +114,14 @@ Guidance Guidance::look()
 bool Guidance::isPlayersTurn()
 {
     if (PopUpManager::current().panelsNo() > 0)
-        return false; // it has a button that can be pressed, or is busy
+        return false; // an open panel has a button to press, or is loading
     if (ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN) {
         const GameModel& game = GameModel::current();
         return game.playing && !game.checkTaskDone() && LevelPlayer::screen().playground().isTouchable();
     }
     const Map* map = MapScreen::shownMap();
-    const DisplayObject* hit = Context::stage().hitTest(AlignUtil::screenCenter()); // a curtain may lie over it
+    // the loading curtain could cover the map
+    const DisplayObject* hit = Context::stage().hitTest(AlignUtil::screenCenter());
     return map && hit && hit->isInside(*map->sheet().parent()) && map->isTouchable() &&
            !AutoPopController::current().hasEvents();
 }

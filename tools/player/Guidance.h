@@ -5,13 +5,13 @@
 #include <string>
 #include <vector>
 
-/// What tells a player what to do next, as somebody sees it who has never played: a hint, an arrow, a button on an open
-/// panel, a pair of tiles that glows.
+/// What the screen tells a new player to do next: a tutorial, an arrow, a button on an open panel, or tiles that glow.
 struct Guidance {
-    std::string from = {};        // none when nothing on the screen tells it
-    std::vector<Point> taps = {}; // that it asks for
+    std::string from = {};        // what shows the next step; "" if nothing does
+    std::vector<Point> taps = {}; // positions on the display stage that the player should tap
 
+    /// Finds the guidance on the current screen.
     static Guidance look();
-    /// The game waits for the player: nothing is on its way to him.
+    /// Returns whether the game waits for the player: no panel is open, and nothing is about to open.
     static bool isPlayersTurn();
 };

@@ -30,7 +30,7 @@ void Interruptions::interrupt()
         _story += "hours, ";
         beAway(std::uniform_int_distribution(1, 30)(_random) * HOUR);
         break;
-    case 1: // after which the server is asked anew
+    case 1: // long enough for the game to load the player record again
         _story += "half a minute, ";
         beAway(40);
         break;
@@ -46,7 +46,7 @@ void Interruptions::interrupt()
         _story.erase(0, _story.size() - LONGEST_STORY);
 }
 
-/// The program stands still, but for a moment.
+/// Sends the game to the background for so many seconds. With 0 it stays there for half a second of game time.
 void Interruptions::beAway(int seconds)
 {
     Application::current().deactivate();

@@ -4,22 +4,22 @@
 #include <random>
 #include <string>
 
-/// What happens to a device while somebody plays on it: it is turned, put away for a moment, or forgotten for hours.
-/// Whoever lets time pass by `play` may find that at any moment.
+/// Lets time pass in the game and interrupts it at random moments: the device is rotated, or the game goes to the
+/// background for a moment or for hours.
 class Interruptions {
 public:
-    /// About so many seconds lie between two of them. The function lets time pass.
+    /// `play` lets time pass. `between` is the average time between two interruptions, in seconds.
     Interruptions(std::function<void(double)> play, unsigned seed, double between = 2);
 
     void play(double seconds);
-    /// The last ones, and how long after each other they came.
+    /// The latest interruptions with the times between them, for error messages.
     const std::string& story() const { return _story; }
 
 private:
     const std::function<void(double)> _play;
     std::mt19937 _random;
     std::exponential_distribution<double> _pause;
-    double _wait; // until the next one
+    double _wait; // seconds until the next interruption
     std::string _story;
 
     void interrupt();

@@ -28,7 +28,8 @@
 
 namespace {
 
-constexpr double STEP = 0.1, FINGER = 0.02; // seconds between two looks, and for which a finger rests
+// seconds between two checks in `playUntil`; seconds for which a finger touches the screen
+constexpr double STEP = 0.1, FINGER = 0.02;
 
 template <class T>
 bool isOn(const DisplayObject& view)
@@ -66,7 +67,7 @@ bool LevelPlayer::openLevel(int level)
                 tapPlace(*place);
             return hasBegun();
         });
-    GameModel::current().setMapStarted(true); // a level that is on is left
+    GameModel::current().setMapStarted(true); // so that the level that is being played can be left
     PopUpManager::current().closeAllPanels();
     GameModel::current().tasks.clear();
     LevelsModel::SELECTED_MAP = LevelsModel::current().getMap(level);
@@ -74,7 +75,7 @@ bool LevelPlayer::openLevel(int level)
     return playUntil(hasBegun);
 }
 
-/// None unless the map is at rest and it can be played there.
+/// Returns the level's view on the shown map, or null if the map is moving or the level can't be played there.
 IMapControl* LevelPlayer::placeOnMap(int level)
 {
     const Map* map = MapScreen::shownMap();
@@ -95,11 +96,12 @@ bool LevelPlayer::tapPlace(IMapControl& place)
     const auto light = place.asTutorialBubble();
     const Rect seen = light.empty() ? place.bounds(stage) : light.front().place;
     for (int i = 0; i < GRID * GRID; ++i) {
-        const int at = (i + GRID * GRID / 2 + GRID / 2) % (GRID * GRID); // from the middle on
+        const int at = (i + GRID * GRID / 2 + GRID / 2) % (GRID * GRID); // starts in the center
         const Point point{seen.x + seen.width * (at % GRID + 0.5) / GRID,
                           seen.y + seen.height * (at / GRID + 0.5) / GRID};
         const DisplayObject* hit = AlignUtil::stageRect().contains(point) ? stage.hitTest(point) : nullptr;
-        const bool isDark = hit && isOn<MapLevelsHighlighting>(*hit); // around another place, until one taps there
+        // the map is darkened around highlighted levels until the player taps anywhere
+        const bool isDark = hit && isOn<MapLevelsHighlighting>(*hit);
         if (!isDark && (!hit || !hit->isInside(place) || isOn<MerchantGift>(*hit)))
             continue;
         tap(point);
@@ -121,7 +123,7 @@ void LevelPlayer::drag(Point way)
         play(0.02);
         Touches::current().move(1, at = at + way * (1.0 / STEPS));
     }
-    play(0.2); // held, so that it is not thrown
+    play(0.2); // held still before it is lifted, so that the map does not glide on
     Touches::current().end(1, at);
 }
 
@@ -156,7 +158,7 @@ void LevelPlayer::tap(Point place)
 
 void LevelPlayer::tapAtOnce(Point place)
 {
-    constexpr double AGAIN = 0.12; // seconds until he does so
+    constexpr double AGAIN = 0.12; // seconds between two taps
     for (int taps = 0; taps < TAPS; ++taps) {
         if (taps > 0)
             play(AGAIN);
@@ -167,10 +169,11 @@ void LevelPlayer::tapAtOnce(Point place)
     }
 }
 
-/// The board may move while he looks.
+/// Calculates the position anew after each wait, because the board may move.
 void LevelPlayer::tap(const Tile& tile)
 {
-    constexpr double NEAR = 40, SIGHT = 0.3; // seconds until somebody sees what lay below
+    // after a tap nearby, the player needs so many seconds to see the tile that was below
+    constexpr double NEAR = 40, SIGHT = 0.3;
     const Ref<Container> board = tile.parent();
     const Point center = tile.center();
     const auto place = [&] { return board->toGlobal(center); };
@@ -181,7 +184,8 @@ void LevelPlayer::tap(const Tile& tile)
     tapAtOnce(_lastTile);
 }
 
-/// Another board may come between two taps, or the first one may take the pair, when the second was selected already.
+/// Checks each tile before tapping it: after the first tap the board may have changed, or the pair may be gone because
+/// its other tile was selected already.
 void LevelPlayer::tapAll(std::span<ITile* const> tiles)
 {
     const auto isThere = [](const ITile& tile) {
@@ -227,11 +231,11 @@ bool LevelPlayer::followWay()
     for (const auto& step : board()->boardUtils().way) {
         const TileGrid::Tiles tiles = grid.getTiles(step);
         if (tiles.size() != step.size())
-            continue; // taken before
+            continue; // already taken
         if (!std::ranges::all_of(tiles, [&](const ITile* tile) {
                 return grid.isSelectableTile(*tile) && (tiles.size() == 1 || tile->matches(*tiles.front()));
             }))
-            return false; // somebody has left the way
+            return false; // other tiles were taken than the solution expects
         tapAll(tiles);
         return true;
     }
@@ -240,7 +244,7 @@ bool LevelPlayer::followWay()
 
 bool LevelPlayer::takeAll()
 {
-    constexpr double LONG = 120; // seconds
+    constexpr double LONG = 120;
     return playUntil(
         [this] {
             followWay();
@@ -263,7 +267,7 @@ bool LevelPlayer::winLevel()
 
 void LevelPlayer::endPairs()
 {
-    constexpr size_t FACES = 34; // that match only themselves
+    constexpr size_t FACES = 34; // the first symbols of the set match only themselves
     const TileGrid& grid = board()->boardUtils().grid();
     size_t free = 0, covered = 0;
     for (const Ref<Tile>& tile : board()->allTiles())

@@ -13,52 +13,54 @@ class IMapControl;
 class ITile;
 class Tile;
 
-/// Plays levels of the running game as a person does: by taps on what is on the screen. It needs a held clock.
+/// Plays levels of the running game by tapping on what is on the screen. Needs a held clock.
 class LevelPlayer {
 public:
-    /// The function lets time pass, in seconds.
+    /// `play` lets time pass, in seconds.
     explicit LevelPlayer(std::function<void(double)> play) : _play(std::move(play)) {}
 
     static GameScreen& screen();
-    /// None between two levels or stages.
+    /// Returns null between two levels or two stages of a house.
     static Board* board();
 
-    /// From wherever the game is, until the first tile can be tapped. False when the level does not begin. Whoever has
-    /// it before him on the map taps it there, and "Play".
+    /// Opens a level from any screen and waits until its tiles can be tapped. If the level can be played on the shown
+    /// map, taps on it there and on "Play". Returns false if the level does not start.
     bool openLevel(int level);
-    /// Drags the map if no finger reaches it, and returns false then.
+    /// Taps on a level, house or gate of the map. If that can't be reached, drags the map towards it and returns false.
     bool tapPlace(IMapControl& place);
+    /// Plays until the condition is true. Returns false if it is still false after so many seconds.
     bool playUntil(const std::function<bool()>& isTrue, double seconds = 30);
-    /// Moment by moment.
+    /// Lets time pass in steps of a quarter of a second.
     void play(double seconds);
-    /// Called after each, if anybody wants to watch.
+    /// Called after each step of `play`, with its length.
     std::function<void(double seconds)> onMoment;
 
-    /// How often he taps each thing: many people tap all twice.
+    /// How often each tap is repeated. Tests set it to 2, since many people tap everything twice.
     inline static Static<int> TAPS{1};
-    /// As a person who has seen what is there.
+    /// Waits until a tap there counts, then taps. Buttons ignore taps for a moment after they have appeared.
     void tap(Point place);
-    /// Without a look.
+    /// Taps without waiting.
     void tapAtOnce(Point place);
-    /// Until a tap counts.
+    /// Returns how long buttons at this position still ignore taps.
     static double secondsToSee(Point place);
     void tap(const Tile& tile);
-    /// Its middle.
+    /// Taps on the center of a view.
     void tap(const DisplayObject& view);
 
-    /// Takes any pair, or a tile that goes alone; false when there is none.
+    /// Takes any pair, or a single tile that needs no partner. Returns false if there is none.
     bool takePair();
-    /// Takes the next tiles of the way that leads to the aim. False at its end.
+    /// Takes the next tiles of the predicted solution. Returns false if there are none left, or if the board no longer
+    /// matches it.
     bool followWay();
-    /// All of them: the level has yet to end, and to tell so.
+    /// Takes all tiles of the solution. The level then still has to finish.
     bool takeAll();
-    /// Follows it to the end, until the screen of the level has gone.
+    /// Plays until the level is won and its screen is closed.
     bool winLevel();
-    /// Each free tile gets a face of its own, so that none matches.
+    /// Gives each free tile a different symbol, so that no tiles match.
     static void endPairs();
 
 private:
-    Point _lastTile; // that was tapped, on the stage
+    Point _lastTile; // position of the last tapped tile on the display stage
     const std::function<void(double)> _play;
 
     static IMapControl* placeOnMap(int level);

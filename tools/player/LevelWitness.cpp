@@ -32,7 +32,7 @@ constexpr std::string_view ALERTS[] = {
     OpenAlertEvent::OUT_OF_TIME_ALERT.name, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name,
     OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, OpenAlertEvent::EXIT_GAME_ALERT.name};
 
-/// Its class, and those around it.
+/// Returns the classes and names of a view and its parents.
 std::string nameOf(const DisplayObject* view)
 {
     std::string text;
@@ -41,14 +41,15 @@ std::string nameOf(const DisplayObject* view)
     return text;
 }
 
-/// The cross of an offer declines it; sounds and music are no way on.
+/// Returns whether the player can continue with this button. The close button of an offer does not count, since it
+/// declines the offer; neither do the switches for sound and music.
 bool leadsOn(const Button& button)
 {
     constexpr const char* NAMES[] = {"settingsButton", "resumeButton",   "helperButton",   "useButton", "adsButton",
                                      "cancelButton",   "continueButton", "purchaseButton", "okButton",  "selectButton"};
     const auto* offer = PopUpManager::current().getTopPanel<BuyHelperAlert>();
     if (button.name == "closeButton")
-        return !offer || !button.isInside(*offer); // that of a store leads back to it
+        return !offer || !button.isInside(*offer); // the close button of a store leads back to the offer
     return std::ranges::count(NAMES, button.name) > 0;
 }
 
@@ -61,7 +62,8 @@ LevelWitness::LevelWitness()
     listen(dispatcher, GameEvent::END_GAME_CALLED, &LevelWitness::onEnd);
     listen(dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_LIVES, &LevelWitness::onBuyLives);
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LevelWitness::onActivateHelper);
-    for (const auto type : {HelperEvent::HELPER_USED, HelperEvent::HELPER_REFUSED}) // then it is in stock again
+    // a refused booster is returned to the player
+    for (const auto type : {HelperEvent::HELPER_USED, HelperEvent::HELPER_REFUSED})
         listen(dispatcher, type, &LevelWitness::onHelperUsed);
 }
 
@@ -89,8 +91,8 @@ void LevelWitness::look(double seconds)
     checkAlerts();
 }
 
-/// The player sees why the level asks him something: nothing else is open then. He himself may open more, and a lesson
-/// may speak of it.
+/// Alerts of the level must not open above other panels, since the player would not see why they open. Exceptions are
+/// panels that the player opens, and tutorials.
 void LevelWitness::checkAlerts()
 {
     const auto before = std::exchange(_seen, {});
@@ -118,7 +120,7 @@ void LevelWitness::onStart()
 
 // ---- time
 
-/// What flies over the board for a moment costs a second at most.
+/// An animation may cover the board for a moment while time runs, so one second is allowed.
 void LevelWitness::checkTime(double seconds)
 {
     const int timeLeft = GameModel::current().timeLeft();
@@ -132,7 +134,7 @@ void LevelWitness::checkTime(double seconds)
              nameOf(Context::stage().hitTest(AlignUtil::screenCenter())));
 }
 
-// ---- the way on
+// ---- possible actions
 
 void LevelWitness::checkWayOn(double seconds)
 {
@@ -145,7 +147,7 @@ void LevelWitness::checkWayOn(double seconds)
                      PopUpManager::current().isAnyPanelSeen();
     _stuck = canGoOn || TutorialsModel::isTutorialDisplayed() ? 0 : _stuck + seconds;
     if (_stuck > (EndingSystem::isEnding() ? LONGEST_END : LONGEST_SHOW))
-        note("nothing leads on");
+        note("the player can't do anything");
 }
 
 // ---- coins
@@ -160,20 +162,20 @@ void LevelWitness::checkCoins(double seconds)
     constexpr double LONGEST_WORK = 10;
     const int coins = UserModel::current().coins(), before = std::exchange(_coins, coins);
     if (before > coins &&
-        before - coins != std::min(before, std::exchange(_priceOfLives, 0))) // he may have less by now
-        note(std::to_string(before - coins) + " coins were spent on nothing");
+        before - coins != std::min(before, std::exchange(_priceOfLives, 0))) // the player may have fewer coins by now
+        note(std::to_string(before - coins) + " coins were spent without a result");
     if (!_bought.empty() && !GamePause::isOn() && (_owed += seconds) > LONGEST_WORK)
-        note("nothing came of " + _bought);
+        note(_bought + " was bought but did not work");
 }
 
-/// They are paid for when the server has answered, perhaps in the next level.
+/// Lives are paid when the server has answered, which can happen in the next level.
 void LevelWitness::onBuyLives(const ProductEvent& event)
 {
     const ProductVO* lives = ProductsModel::current().getProductById(event.productId);
     _priceOfLives = lives ? static_cast<int>(lives->price) : 0;
 }
 
-/// It is paid for already. A bomb waits to be thrown.
+/// The booster has been paid before this event. A bomb is excluded, because it waits until the player throws it.
 void LevelWitness::onActivateHelper(const HelperEvent& event)
 {
     const int coins = UserModel::current().coins();
@@ -189,12 +191,12 @@ void LevelWitness::onHelperUsed(const HelperEvent& event)
         _bought.clear();
 }
 
-// ---- the end
+// ---- end of an attempt
 
 void LevelWitness::onEnd(const GameEvent::End& event)
 {
     if (!GameModel::current().gameStarted())
-        return; // he was led out of a level that he had won, and now it counts
+        return; // the player has left a level that was already won, which counts as a victory now
     if (++_ends > 1)
         note("an attempt ends twice");
     if (!hasReason(event.endType))

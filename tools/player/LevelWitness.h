@@ -10,36 +10,36 @@
 struct HelperEvent;
 struct ProductEvent;
 
-/// Watches levels while somebody plays them, and notes what must never happen there: time runs although the board is
-/// covered; an attempt ends twice, or for a reason that nobody can see; nothing on the screen leads on but the loss of
-/// a life; coins go and nothing comes of it, or where no price was to be seen.
+/// Checks levels while they are played, and reports faults: time runs although the board is covered; an attempt ends
+/// twice or without a visible reason; the player can't do anything but give up; coins are spent without a result or
+/// without a visible price.
 class LevelWitness : public Owner {
 public:
     LevelWitness();
     ~LevelWitness() override { endOwnership(); }
 
-    /// A finger in the middle of the screen reaches the board.
+    /// Returns whether the center of the board takes taps.
     static bool isBoardFree();
 
-    /// So much time has passed since the last look; not more than a moment.
+    /// Checks the game's state. `seconds` is the time since the last call, at most a quarter of a second.
     void look(double seconds);
-    /// Anew, after some were spent elsewhere.
+    /// Call it after coins were spent outside of a level, so that they are not reported.
     void countCoins();
-    /// The first one; "" for none.
+    /// The first fault, or "".
     const std::string& fault() const { return _fault; }
 
 private:
     const PriceWitness _prices;
     std::string _fault;
-    int _ends = 0;                    // of this attempt
-    std::set<std::string_view> _seen; // alerts that were open just now
-    double _covered = 0;              // seconds
-    int _timeLeft = 0;                // when the board was covered
-    double _stuck = 0;                // seconds
+    int _ends = 0;                    // how often the current attempt has ended
+    std::set<std::string_view> _seen; // alerts that were open at the last check
+    double _covered = 0;              // seconds for which the board has been covered
+    int _timeLeft = 0;                // remaining time when the board was covered
+    double _stuck = 0;                // seconds for which the player could do nothing
     int _coins = 0;
-    int _priceOfLives = 0; // that were ordered last
-    std::string _bought;   // the booster of which something has to come; "" for none
-    double _owed = 0;      // seconds since then
+    int _priceOfLives = 0; // price of the last order of lives
+    std::string _bought;   // the booster that was bought and has not worked yet, or ""
+    double _owed = 0;      // seconds since the booster was bought
 
     void note(const std::string& fault);
     void checkTime(double seconds);

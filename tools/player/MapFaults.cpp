@@ -27,7 +27,7 @@
 
 namespace {
 
-constexpr int GRID = 12; // taps along each side of a face
+constexpr int GRID = 12; // test points along each side of a map element
 
 std::vector<Ref<IMapControl>> placesOn(const Map& map)
 {
@@ -43,7 +43,7 @@ std::string text(Point place)
     return std::to_string(std::lround(place.x)) + "," + std::to_string(std::lround(place.y));
 }
 
-/// They hang before a gate, and a tap on them there opens it.
+/// Returns whether the view belongs to the keys in front of a gate. A tap on them opens the gate.
 bool isAmongKeys(const DisplayObject* view)
 {
     while (view && !dynamic_cast<const GateToolTip*>(view))
@@ -51,12 +51,12 @@ bool isAmongKeys(const DisplayObject* view)
     return view != nullptr;
 }
 
-/// What takes the taps of a place, and what the player sees of it.
+/// The part of a map element that takes taps, and its picture.
 struct Face {
     DisplayObject* area;
     const DisplayObject* picture;
-    double margin = 1;                   // how much larger the area is than what is seen
-    const DisplayObject* sign = nullptr; // a tap on it does the same
+    double margin = 1;                   // factor by which the touch area is larger than the picture
+    const DisplayObject* sign = nullptr; // a tap on the sign counts for the map element
     bool isGate = false;
 
     bool takes(const DisplayObject* hit) const
@@ -88,8 +88,8 @@ std::string nameOf(const DisplayObject* view)
     return view ? view->name : "nothing";
 }
 
-/// The part of its picture that takes taps, of all that would if nothing lay above it, 1 when it takes none at all; and
-/// what takes one instead.
+/// Returns which part of the picture takes taps, from 0 to 1, and the name of a view that takes the others. Returns 1
+/// if the map element takes no taps at all.
 std::pair<double, std::string> freePart(const Face& face)
 {
     Stage& stage = Context::stage();
@@ -111,7 +111,8 @@ std::pair<double, std::string> freePart(const Face& face)
     return {all == 0 ? 1 : static_cast<double>(free) / all, other};
 }
 
-/// Whatever tells the player something, by that space. The merchant's parcels are ahead of the player.
+/// Collects the bounds of texts and signs in the coordinates of `space`. The merchant's parcels only count on levels
+/// that are ahead of the player (`isAhead`).
 void collectSigns(const DisplayObject& view, const Container& space, bool isAhead, std::vector<Rect>& found)
 {
     if (!view.isVisible())
@@ -132,7 +133,7 @@ bool isInside(const Rect& part, const Rect& whole)
            part.bottom() < whole.bottom() + ROUNDING;
 }
 
-/// More than their edges touch.
+/// Returns whether the rectangles overlap by more than their edges.
 bool isOver(const Rect& cover, const Rect& room)
 {
     constexpr double ROUNDING = 0.5;
@@ -142,10 +143,10 @@ bool isOver(const Rect& cover, const Rect& room)
 
 constexpr const char* SPEECH = "the guide's speech";
 
-/// What lies on the map's places and is none: buttons of the screen, and what the guide says.
+/// Collects buttons of the screen and the guide's speech bubble, which could cover the map.
 void collectCovers(const DisplayObject& view, const Map& map, std::vector<std::pair<std::string, Rect>>& found)
 {
-    constexpr double SHADOW = 12; // around buttons
+    constexpr double SHADOW = 12; // width of the shadow around a button's picture
     if (!view.isVisible() || &view == &map.layer())
         return;
     if (dynamic_cast<const Dialogue*>(&view))
@@ -160,7 +161,8 @@ void collectCovers(const DisplayObject& view, const Map& map, std::vector<std::p
             collectCovers(*child, map, found);
 }
 
-/// What can be seen of the guide as he stands there now, as rows around his feet: drawn alone, on white.
+/// Returns the guide's outline in his current pose, as rows of pixels relative to his feet. To get it, draws him alone
+/// on white.
 std::vector<Rect> silhouetteOf(const Map& map)
 {
     constexpr int STEP = 6, WHITE = 200;
@@ -180,7 +182,8 @@ std::vector<Rect> silhouetteOf(const Map& map)
     for (size_t y = 0; y < height; y += STEP) {
         const auto isHis = [&seen, from = 4 * y * width](size_t x) {
             const auto pixel = seen.rgba.begin() + static_cast<ptrdiff_t>(from + 4 * x);
-            return pixel[3] > 0 && (pixel[0] < WHITE || pixel[2] < WHITE); // a turned window is not drawn whole here
+            // the picture of a rotated window can have transparent parts, which don't count
+            return pixel[3] > 0 && (pixel[0] < WHITE || pixel[2] < WHITE);
         };
         size_t left = 0, right = width;
         while (left < right && !isHis(left))
@@ -194,7 +197,7 @@ std::vector<Rect> silhouetteOf(const Map& map)
     return rows;
 }
 
-/// So much of the sign lies behind him.
+/// Returns which part of the sign is covered by the guide, from 0 to 1. `isTurned` mirrors him.
 double hiddenPart(const Rect& sign, const std::vector<Rect>& silhouette, Point feet, bool isTurned = false)
 {
     double hidden = 0;
@@ -205,20 +208,20 @@ double hiddenPart(const Rect& sign, const std::vector<Rect>& silhouette, Point f
     return hidden / sign.area();
 }
 
-/// Something that is seen on the map.
+/// An area on the map that should be visible.
 struct Room {
     std::string name;
     Rect place;
-    const DisplayObject* thing; // a parcel and its time are one
-    bool isMovable = false;     // it has looked for its place
+    const DisplayObject* thing; // a parcel and its time have the same one, since they may overlap
+    bool isMovable = false;     // its position was chosen by the game so that it covers nothing
 };
 
-/// In the order in which they are drawn.
+/// Collects areas in the order in which they are drawn.
 void collectRooms(const DisplayObject& view, const std::string& owner, const Map& map, std::vector<Room>& rooms)
 {
     if (!view.isVisible())
         return;
-    constexpr double HEAD = 0.7; // of a friend, who stands on a tip
+    constexpr double HEAD = 0.7; // upper part of a friend's picture; below it is only a thin tip
     const auto add = [&](const std::string& what, bool isMovable = false, double part = 1) {
         const DisplayObject* thing = dynamic_cast<const MerchantGift*>(view.parent()) ? view.parent() : &view;
         if (const Rect place = view.bounds(map.layer()); !place.isEmpty())
@@ -227,9 +230,9 @@ void collectRooms(const DisplayObject& view, const std::string& owner, const Map
     };
     if (dynamic_cast<const MapFriends*>(&view))
         return add("the friend", true, HEAD);
-    if (dynamic_cast<const Button*>(&view)) // of a parcel
+    if (dynamic_cast<const Button*>(&view)) // button with the time of a parcel
         return add("the time", true);
-    if (dynamic_cast<const Clip*>(&view)) // the box; what lies below is its shadow
+    if (dynamic_cast<const Clip*>(&view)) // the parcel's box; the clip below it is only its shadow
         return view.parent()->childAt(0) == &view ? void() : add("the parcel", true);
     if (dynamic_cast<const MapChest*>(&view))
         return add("the treasure");
@@ -335,7 +338,7 @@ std::vector<std::string> MapFaults::ofRooms()
             collectRooms(*child, child->name, *map, rooms);
         else if (child->name == "arrow")
             rooms.push_back({"the arrow", child->bounds(), child.get(), true});
-    const Rect guide = map->character().room(); // with some air around him
+    const Rect guide = map->character().room(); // includes a margin around him
     rooms.push_back({"the guide", {guide.x + 20, guide.y + 10, 80, 110}, map->character().view()});
     for (const Rect& way : MapRooms::waysToWorlds(map->mapNo()))
         rooms.push_back({"the way to a world", way, nullptr});

@@ -3,22 +3,22 @@
 #include <string>
 #include <vector>
 
-/// What a player could not do on the map that is shown, though it must always be possible.
+/// Finds faults of the map that is shown. Each function returns a description of each fault.
 struct MapFaults {
-    static constexpr double FREE = 0.75;   // of a place's face, which takes its taps
-    static constexpr double HIDDEN = 0.22; // of a text or a sign, which can still be read
+    static constexpr double FREE = 0.75;   // part of a map element's face that has to take taps
+    static constexpr double HIDDEN = 0.22; // part of a text or sign that may be covered: it can still be read
 
-    /// The ground covers the screen just now, and a finger anywhere finds something.
+    /// Checks that the map covers the whole screen in its present position.
     static std::vector<std::string> ofGround();
-    /// Each place that is there can be dragged to where most of its face takes taps, whatever lies beside it, and where
-    /// its whole sign is seen. The map has to take taps; it lies as before afterwards.
+    /// Checks that each level, house and gate can be dragged to a position where it takes taps and its whole sign is
+    /// visible. The map has to be touchable; its position is restored.
     static std::vector<std::string> ofPlaces();
-    /// The next level, or the house that the arrow points at, takes taps and is seen just now with its number or sign
-    /// and the arrow: no bar, no button and no speech of the guide covers them.
+    /// Checks that the next level or house takes taps, and that no bar, button or speech bubble covers its number, its
+    /// sign or the arrow.
     static std::vector<std::string> ofNextStep();
-    /// Wherever the guide stands, he hides no number, no counter and no sign.
+    /// Checks that the guide covers no number, counter or sign, wherever he can stand.
     static std::vector<std::string> ofGuide();
-    /// Friends, the arrow and the merchant's times hide nothing, and nothing hides them, not even the screen's bars when
-    /// the map is dragged to its ends.
+    /// Checks that friends, the arrow, the merchant's times and the map's signs don't cover each other, and that bars
+    /// don't cover them when the map is dragged to its edges.
     static std::vector<std::string> ofRooms();
 };

@@ -30,14 +30,14 @@
 
 namespace {
 
-/// Names and labels; whichever can be reached is pressed, the first one first.
+/// Names or labels of buttons that continue the game, most important first.
 constexpr const char* MAIN_BUTTONS[] = {"startGameButton", "selectButton", "continueButton", "unlockFreeButton",
                                         "claimButton",     "playButton",   "gotItButton",    "tryAgainButton",
                                         "okButton",        "resumeButton", "lookForButton",  "cancelButton",
                                         "closeButton"};
-// In steps.
-constexpr int PATIENCE = 200; // until nothing more is expected
-constexpr int TRIES = 20;     // until the middle is tapped
+// Numbers of steps without an action.
+constexpr int PATIENCE = 200; // until `playUntil` gives up
+constexpr int TRIES = 20;     // until the center of the screen is tapped
 
 LiveOpsMapLevel* nextOfEvent(const Container& view)
 {
@@ -126,7 +126,7 @@ bool MapPlayer::throwBomb()
     return !tiles.empty();
 }
 
-/// A chest, or whatever else waits to be touched, or a menu that lies over the map.
+/// Taps on the center of the screen, unless the map is there. That opens a chest, or closes a menu above the map.
 bool MapPlayer::tapMiddle()
 {
     const Point middle = AlignUtil::screenCenter();
@@ -139,7 +139,7 @@ bool MapPlayer::tapMiddle()
     return true;
 }
 
-// ---- hints
+// ---- tutorials
 
 const TutorialPanel* MapPlayer::hint()
 {
@@ -150,7 +150,7 @@ const TutorialPanel* MapPlayer::hint()
     return nullptr;
 }
 
-/// Reads it, and does what it says.
+/// Reads the tutorial, then does what it says.
 bool MapPlayer::followHint()
 {
     const Weak<const TutorialPanel> panel = hint();
@@ -159,7 +159,7 @@ bool MapPlayer::followHint()
     const auto step = panel->initObj.as<TutorialInit>().step;
     _player.play(READING);
     if (!panel || !TutorialsModel::isTutorialDisplayed(step.id))
-        return true; // it went while it was read
+        return true; // it was closed while the player was reading
     _story += "hint " + step.id + "\n";
     obey(*panel.get(), _player);
     return true;
@@ -170,7 +170,7 @@ void MapPlayer::obey(const TutorialPanel& hint, LevelPlayer& player)
     const auto step = hint.initObj.as<TutorialInit>().step;
     if (step.type == TutorialVO::Type::SIMPLE_CLICK)
         player.tap(*hint.childByName("tutorialMessage"));
-    else if (step.invisibleBubble) // any pair will do
+    else if (step.invisibleBubble) // any pair is allowed
         player.takePair();
     else
         for (const BubbleVO& bubble : step.bubbles) {
@@ -207,9 +207,9 @@ bool MapPlayer::pressButton(const std::string& name)
     return true;
 }
 
-// ---- on the map
+// ---- map
 
-/// Whoever sees parcels fall looks where they land.
+/// Waits until no panel is due and the merchant's parcels have landed.
 bool MapPlayer::goOnMap()
 {
     const Map* map = MapScreen::shownMap();
@@ -218,11 +218,12 @@ bool MapPlayer::goOnMap()
         return false;
     if (IMapControl* place = nextPlace(*map))
         return tapPlace(*place);
-    return pressButton("eglButton") || // behind the last level
+    return pressButton("eglButton") || // the endless levels, after the last designed one
            (map->mapNo() < UserModel::current().maxMap() && pressButton("worldsButton"));
 }
 
-/// Where the map has told to look; else a house that can be played, the next level, a house that lacks something.
+/// Returns what the player should tap next: a level that the map has highlighted, or a house that can be played, or the
+/// next level, or a house that still needs items.
 IMapControl* MapPlayer::nextPlace(const Map& map) const
 {
     for (const int level : _shownLevels)

@@ -8,12 +8,12 @@
 
 namespace {
 
-/// How far letters may come over others, or over the edge, before it is seen.
+/// So far letters may overlap others or extend beyond the screen without being noticed, in stage units.
 constexpr double TOLERANCE = 2;
 
 struct Shown {
     const TextField* field;
-    Rect letters; // on the stage
+    Rect letters; // bounds on the display stage
     double size;
 };
 
@@ -48,10 +48,10 @@ std::string name(const TextField& field)
     return path + " \"" + field.text() + '"';
 }
 
-/// The cross, and a coin at the corner of a button, lie above the letters.
+/// Finds texts that are covered by the close button, or by the coin at the corner of a button.
 void findCovered(const DisplayObject& view, const std::vector<Shown>& texts, std::vector<std::string>& faults)
 {
-    constexpr double CROSS_EDGE = 6, COIN_EDGE = 3; // of their pictures: a shadow
+    constexpr double CROSS_EDGE = 6, COIN_EDGE = 3; // width of the shadows around their pictures
     if (!view.isVisible())
         return;
     if (view.name == "closeButton" || view.name == "coinSymbol") {
@@ -67,10 +67,10 @@ void findCovered(const DisplayObject& view, const std::vector<Shown>& texts, std
     }
 }
 
-/// A button that hangs below the panel does so on purpose.
+/// Finds buttons that are too close to the frame. Buttons that hang out below the panel are intended and skipped.
 void findOnFrame(const Container& panel, std::vector<std::string>& faults)
 {
-    constexpr double FRAME = 45, SHADOW = 15; // at the lower edge of a panel's and a button's picture
+    constexpr double FRAME = 45, SHADOW = 15; // heights at the lower edge of a panel's and a button's picture
     const DisplayObject* support = panel.childByName("support");
     if (!support)
         return;
@@ -87,7 +87,7 @@ void findOnFrame(const Container& panel, std::vector<std::string>& faults)
 
 Rect PanelFaults::lettersOf(const TextField& text)
 {
-    constexpr double FILLED = 0.6; // of a line's height
+    constexpr double FILLED = 0.6; // part of a line's height that letters fill
     const Rect lines = text.textBounds();
     const double margin = TextLayout::LINE_HEIGHT * (1 - FILLED) / 2 * text.fittedSize();
     return {lines.x, lines.y + margin, lines.width, lines.height - 2 * margin};

@@ -8,16 +8,16 @@
 class Container;
 class TextField;
 
-/// What a picky player sees in a panel: a text that is too small, lies over another, lies below the cross or a coin, or
-/// goes beyond the screen's edge; a button that lies on the frame, or nearly so.
+/// Finds faults in the layout of a panel: texts that are too small, overlap, are covered by the close button or a coin,
+/// or extend beyond the screen; and buttons too close to the panel's frame.
 struct PanelFaults {
-    static constexpr double SMALLEST = 18; // letters' size in stage units, 1.7 mm on a phone
+    static constexpr double SMALLEST = 18; // smallest size of letters, in stage units: 1.7 mm on a phone
 
-    static constexpr double PAPER = 20; // below the lowest button
+    static constexpr double PAPER = 20; // smallest distance between the lowest button and the frame, in stage units
 
-    /// What a text's letters fill, in its own space.
+    /// The bounds of a text's letters, in the coordinates of the text.
     static Rect lettersOf(const TextField& text);
 
-    /// A line for each of them.
+    /// Returns a description of each fault.
     static std::vector<std::string> find(const Container& panel);
 };

@@ -18,7 +18,7 @@ namespace {
 
 void collectTexts(const DisplayObject& view, std::vector<std::string>& texts)
 {
-    constexpr double FAINT = 0.2; // it goes, or has only just begun to come
+    constexpr double FAINT = 0.2; // such a text is fading in or out
     if (!view.isVisible() || view.alpha() < FAINT)
         return;
     if (const auto* text = dynamic_cast<const TextField*>(&view))
@@ -54,8 +54,8 @@ void PriceWitness::ask(int coins)
     _askedAt = Clock::current().seconds();
 }
 
-/// The stage hears of a touch last, when the button has done its work. What costs coins by then was asked for by it:
-/// timers and answers come later in a turn. Of two fingers that leave together, one has done it.
+/// The stage receives a touch after the button has handled it, and before timers and responses of the frame. So a
+/// purchase at the same time was caused by this touch. If two fingers are lifted together, either may have caused it.
 void PriceWitness::onTouch(const TouchEvent& event)
 {
     const bool isAsked = std::exchange(_askedAt, -1) == Clock::current().seconds();
@@ -73,7 +73,7 @@ void PriceWitness::onTouch(const TouchEvent& event)
         _fault = tapped + " takes " + std::to_string(_asked) + " coins, and shows no such price";
 }
 
-/// It stands on the button or beside it.
+/// Reads all texts on the button and beside it, since the price can be at both places.
 PriceWitness::Seen PriceWitness::read(const DisplayObject* touched)
 {
     while (touched && !dynamic_cast<const Button*>(touched))

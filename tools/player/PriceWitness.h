@@ -9,25 +9,25 @@
 class DisplayObject;
 struct TouchEvent;
 
-/// Watches the fingers: a tap takes coins, or asks for them, only where it says how many.
+/// Checks that a tap only spends coins, or only asks for more coins, if the price was visible at the button.
 class PriceWitness : public Owner {
 public:
     PriceWitness();
     ~PriceWitness() override { endOwnership(); }
 
-    /// The first one; "" for none.
+    /// The first fault, or "".
     const std::string& fault() const { return _fault; }
 
 private:
     std::string _fault;
-    int _coins;           // of the player
-    int _asked = 0;       // for what was bought last, or is too dear
-    double _askedAt = -1; // seconds
+    int _coins;
+    int _asked = 0;       // coins that the last purchase has cost, or would have cost
+    double _askedAt = -1; // time of that purchase in seconds, or -1
     struct Seen {
-        std::string button;             // that the finger came down on
-        std::vector<std::string> texts; // that could be read there then
+        std::string button;             // the button that the finger touched
+        std::vector<std::string> texts; // texts at the button at that moment
     };
-    std::map<int, Seen> _seen; // by finger
+    std::map<int, Seen> _seen; // by the id of the touch
 
     void onCoins();
     void ask(int coins);

@@ -2,11 +2,11 @@
 
 #include "model/WorldPlan.h"
 
-/// Brings the player of the running game forward without playing.
+/// Gives the player of the running game progress without playing.
 struct Progress {
-    /// All levels up to this one are won, their items found, the houses and gates behind them open, and the
-    /// story told.
+    /// Wins all levels up to this one, finds their items, opens the houses and gates before it, and marks the story as
+    /// read.
     static void reach(int levelNo);
-    /// Players have got so many levels: all that there are, or fewer.
+    /// Sets the last level that players can reach, as an update with new levels does.
     static void release(int lastLevel = WorldPlan::ALL.back().lastLevel);
 };

@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr int LONGEST_LEVEL = 7200; // steps; whoever plays on after that plays for ever
+constexpr int LONGEST_LEVEL = 7200; // steps after which the level counts as endless
 constexpr int MOST_VAIN_TAPS = 10;
 
 Point middleOf(const DisplayObject& view)
@@ -45,7 +45,7 @@ void collect(const Container& container, std::vector<Thing*>& found)
     }
 }
 
-/// Those whose middle a finger reaches.
+/// Returns the views whose center takes taps.
 template <class Thing>
 std::vector<Thing*> reachable()
 {
@@ -81,7 +81,7 @@ std::vector<const DisplayObject*> RandomPlayer::things()
 {
     std::vector<const DisplayObject*> all;
     std::ranges::copy(buttons(), std::back_inserter(all));
-    std::ranges::copy(reachable<HitAreaButton>(), std::back_inserter(all)); // what stands on maps
+    std::ranges::copy(reachable<HitAreaButton>(), std::back_inserter(all)); // buttons of the map
     return all;
 }
 
@@ -166,7 +166,7 @@ void RandomPlayer::throwBomb()
         _player.tap(static_cast<const Tile&>(*tiles[static_cast<size_t>(choose(static_cast<int>(tiles.size())))]));
 }
 
-/// As people do who have a board in front of them.
+/// Does what people do during a level: pauses, arms a bomb, or does nothing for some time.
 void RandomPlayer::interruptLevel()
 {
     const Button* pause = nullptr;
@@ -199,7 +199,7 @@ void RandomPlayer::lookAway()
     _player.play(seconds);
 }
 
-/// About money and films.
+/// Changes the outcome of the following purchases and ads.
 void RandomPlayer::changeMind()
 {
     constexpr const char* OUTCOMES[] = {"purchase ok", "purchase cancel", "purchase defer", "purchase none",
@@ -216,7 +216,7 @@ void RandomPlayer::turnDevice()
     window.resize(window.height(), window.width());
 }
 
-// ---- fingers
+// ---- touches
 
 void RandomPlayer::tapAnything()
 {
@@ -247,7 +247,7 @@ void RandomPlayer::touch(Point place)
         _player.tapAtOnce(place);
         touches.end(2, place);
         break;
-    case 2: // what lay below it may be gone when it is lifted
+    case 2: // the touched view may be gone when the finger is lifted
         note("for long");
         touches.begin(1, place);
         _player.play(1);
@@ -281,7 +281,7 @@ Point RandomPlayer::anywhere()
     return {AlignUtil::STAGE_WIDTH * choose(100) / 100, AlignUtil::STAGE_HEIGHT * choose(100) / 100};
 }
 
-// ---- what it has done
+// ---- list of actions
 
 void RandomPlayer::note(std::string what)
 {

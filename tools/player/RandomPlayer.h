@@ -10,41 +10,40 @@
 class Button;
 class DisplayObject;
 
-/// Somebody who taps at anything: tiles, boosters, the map, whatever is offered; also twice, with two thumbs, or for
-/// too long. Now and then he pauses, looks away for half a minute, arms a bomb and thinks about it; the telephone
-/// rings, the device is turned, or the back key is hit. What he buys he may pay for or not, and films are seen to their
-/// end, left, or not to be had.
+/// Taps on random things: tiles, boosters, the map, buttons; also twice, with two fingers, or for a long time.
+/// Sometimes waits, arms a bomb, rotates the device, presses the back key or sends the game to the background.
+/// Purchases and ads randomly succeed, are cancelled or are not available.
 class RandomPlayer {
 public:
     RandomPlayer(LevelPlayer& player, unsigned seed) : _player(player), _random(seed) {}
 
-    /// Until the level is over, one way or another. Tells what was wrong with it; "" for nothing.
+    /// Plays until the level is over. Returns a description of the first fault, or "".
     std::string playLevel(int level);
-    /// Does one thing, wherever the game is.
+    /// Does one random action on any screen.
     void step();
     void tapAnything();
     void turnDevice();
 
-    /// Those that a finger can reach now.
+    /// Returns all enabled buttons that can be tapped now.
     static std::vector<Button*> buttons();
-    /// The same, and what stands on maps.
+    /// Returns all buttons and map elements that can be tapped now.
     static std::vector<const DisplayObject*> things();
-    /// The one of this name or label; none when no finger reaches it.
+    /// Returns the button with this name or label, or null if there is none that can be tapped.
     static Button* button(const std::string& name);
-    /// From 0 up to the number.
+    /// Returns a random number from 0 to `count - 1`.
     int choose(int count) { return std::uniform_int_distribution(0, count - 1)(_random); }
     bool isLucky(double chance) { return std::uniform_real_distribution(0.0, 1.0)(_random) < chance; }
 
-    /// Whatever else is worth a note goes into the path, too.
+    /// Adds a line to the path. Tests can add notes of their own.
     void note(std::string what);
-    /// Its last steps, to find out what went wrong.
+    /// The latest actions, for error messages.
     std::string path() const;
 
 private:
     LevelPlayer& _player;
     std::mt19937 _random;
     std::deque<std::string> _path;
-    int _vainTaps = 0; // at pairs that did not go
+    int _vainTaps = 0; // taps on pairs that were not removed
 
     void interrupt();
     void interruptLevel();

@@ -3,7 +3,7 @@
 #include "Sample.h"
 #include "app/Application.h"
 
-/// Shows one page after the other; the arrow keys and taps on the title bar turn them.
+/// Shows one sample page at a time. The arrow keys and taps on the title bar change the page.
 class Gallery : public Container {
 public:
     static constexpr double BAR = 44;

@@ -7,11 +7,11 @@
 #include "managers/PopUpManager.h"
 #include "managers/ToolTipManager.h"
 
-/// A page that needs what the game's views need: their pictures, texts, styles, layers and panels. It shows its content
-/// as soon as the pictures are loaded.
+/// Base of pages that use the game's pictures, texts, styles, layers and panels. Calls `showContent` when the pictures
+/// are loaded.
 class GameSample : public Sample {
 public:
-    /// Loads the pictures that all panels share, and these: "game.png", "backgrounds/back1.jpg".
+    /// Loads the pictures that all panels share, and additional files such as "game.png" or "backgrounds/back1.jpg".
     explicit GameSample(std::vector<std::string> more = {});
 
 protected:

@@ -14,16 +14,16 @@
 
 #include <memory>
 
-/// A page that shows boards of the game's own levels, dealt as in play.
+/// Base of pages that show boards with the game's levels, dealt as in play.
 class LevelSample : public GameSample, public IGameScreen {
 public:
     LevelSample();
 
 protected:
-    /// With a golden pair, or with gems or nothing of both when one or two of the level's chests are open. The same
-    /// page deals the same each time.
+    /// Deals a level's board, always in the same way. The number of opened chests decides about its task: a golden pair
+    /// with 0, gems with 1, none with 2.
     Ref<Board> deal(int levelNo, int openedChests = 0);
-    /// A tile of its own, beside any board.
+    /// Creates a single tile outside of any board.
     static Ref<Tile> tile(const std::string& symbol, ITile::Task task = ITile::Task::NONE);
 
     Container& playground() override { return *this; }

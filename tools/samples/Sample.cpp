@@ -16,7 +16,7 @@ Pixels readPixels(const std::string& file)
     return bytes ? Picture::read(*bytes).value_or(Pixels()) : Pixels();
 }
 
-/// Textures read their file again after the graphics card was lost, so that no copy has to stay in memory.
+/// Textures read their file again if the graphics card has lost them, so no copy is kept in memory.
 Ref<TextureAtlas> readAtlas(const std::string& file)
 {
     const auto xml = Files::current().packaged.read(GRAPHICS + file + ".xml");

@@ -8,7 +8,8 @@
 #include <map>
 #include <string>
 
-/// A page of the samples program, which shows one ability of the ground. A new one is a file in `pages/`:
+/// Base of the sample pages. Each page shows a feature of the platform library or the game's controls. A new page is a
+/// file in `pages`:
 ///
 ///     struct Tiles : Sample {
 ///         Tiles() { addChild(make<Image>(…)); }
@@ -22,7 +23,7 @@ public:
     struct Page {
         std::string title;
         std::function<Ref<Sample>()> make;
-        double shotAt = 1; // seconds after which its picture is taken
+        double shotAt = 1; // seconds after the start at which `--shots` takes the page's picture
 
         template <class T>
         Page(const std::string& name, std::string title, Ref<T> (*make)(), double shotAt = 1)
@@ -31,13 +32,14 @@ public:
             all().emplace(name, *this);
         }
     };
-    /// All pages by name.
+    /// All pages by their names.
     static std::map<std::string, Page>& all();
 
 protected:
-    /// A picture of the game's content, such as ("game", "tovels/bg"); a whole file when no region is named.
+    /// Returns a picture of the game's content, such as ("game", "tovels/bg"). Without a region, `file` is a single
+    /// picture.
     static Ref<Texture> texture(const std::string& file, const std::string& region = "");
 
-    /// A short text below a thing that is shown, its middle at x.
+    /// Adds a text that is centered at x.
     Ref<TextField> label(std::string text, double x, double y);
 };

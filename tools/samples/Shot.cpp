@@ -25,7 +25,7 @@ bool Shot::take(const std::string& content, const std::function<Ref<Container>()
     if (!(picture << Picture::writePng(application.picture())))
         std::cerr << file << " can't be written\n";
     for (const std::string& missing : Missing::all())
-        std::cerr << file << " misses " << missing << '\n';
+        std::cerr << file << ": missing " << missing << '\n';
     return picture && Missing::all().empty();
 }
 

@@ -5,16 +5,17 @@
 #include <functional>
 #include <string>
 
-/// A picture that is taken without a display, by a run of the program of its own: two pictures share nothing.
+/// Takes a picture of a view without a display. Each picture starts a new `Application`, so that pictures don't affect
+/// each other.
 struct Shot {
     std::string file;
-    int width, height; // in units
-    int pixels = 2;    // a unit, as on a phone
-    double at = 1;     // seconds after the start
+    int width, height; // in stage units
+    int pixels = 2;    // pixels per unit; 2 is usual on phones
+    double at = 1;     // seconds after the start at which the picture is taken
 
-    /// False when something asked for content that is not there, or when the file can't be written.
+    /// Returns false if content is missing or the file can't be written.
     bool take(const std::string& content, const std::function<Ref<Container>()>& makeRoot) const;
 
-    /// The content lies beside the folder in which the program was built.
+    /// Returns the folder of the built content, which is beside the folder of the programs.
     static std::string contentFolder(const char* program);
 };

@@ -1,7 +1,7 @@
-// Shows what the ground can do, a page for each ability.
-//   samples [PAGE]                   in a window; the arrow keys turn the pages
-//   samples --shots FOLDER [PAGE …]  a picture of each page, without a display
-//   samples --list                   the names of the pages
+// Shows the sample pages, which demonstrate the platform library and the game's controls.
+//   samples [PAGE]                   opens a window; the arrow keys change the page
+//   samples --shots FOLDER [PAGE …]  writes a picture of each page; needs no display
+//   samples --list                   prints the names of the pages
 #include "Gallery.h"
 #include "Shot.h"
 #include "app/Application.h"
@@ -35,13 +35,13 @@ int shootAll(std::span<char*> names, const std::string& content, const std::file
     return isWhole ? 0 : 1;
 }
 
-/// False, and the mistake told, when one of these is no page.
+/// Returns false and prints an error if one of the names is not a page.
 bool areThere(std::span<char*> names)
 {
     const auto stranger =
         std::ranges::find_if_not(names, [](const char* name) { return Sample::all().contains(name); });
     if (stranger != names.end())
-        std::cerr << "There is no page \"" << *stranger << "\"; ./play --samples --list names them all\n";
+        std::cerr << "Unknown page \"" << *stranger << "\". ./play --samples --list prints all names\n";
     return stranger == names.end();
 }
 
@@ -49,7 +49,7 @@ int open(const std::string& name, const std::string& content)
 {
     Application application({.title = "Kelmara samples", .width = WIDTH, .height = HEIGHT, .packagedFolder = content});
     if (!Window::current().isSeen()) {
-        std::cerr << "There is no display here. A picture of every page: ./play --samples --shots FOLDER\n";
+        std::cerr << "No display found. Without one, ./play --samples --shots FOLDER writes pictures of all pages.\n";
         return 1;
     }
     Fonts::current().load(content + "/assets/fonts/fonts.json");

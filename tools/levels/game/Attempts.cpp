@@ -31,9 +31,9 @@
 namespace {
 
 constexpr int CHESTS = 3, EARLY = 10, MOST_MOVES = 1000;
-constexpr double QUICKEST = 2, SLOWEST = 8; // seconds that a pair takes
+constexpr double QUICKEST = 2, SLOWEST = 8; // seconds that the player needs for a pair
 
-/// A button by its name, if it can be seen.
+/// Returns the button with this name, or null if it is missing or hidden.
 DisplayObject* buttonOf(Container& panel, std::string_view name)
 {
     DisplayObject* button = panel.childByName(name);
@@ -91,7 +91,7 @@ bool Attempts::play(const std::function<bool(const LevelVO&)>& isWanted)
 {
     std::puts("attempts    lost  by time by moves  in a row");
     std::map<std::string, Tally> sums;
-    std::set<Place> places; // a login may read the levels anew
+    std::set<Place> places; // stored before playing, because the list of levels is replaced when the player signs in
     for (const auto& [number, level] : LevelsModel::current().levels())
         if (isWanted(level) && level.order <= 1)
             places.insert(level.mode == LevelVO::POI ? Place{level.maxLevel, number} : Place{number - 1, number});
@@ -106,8 +106,8 @@ bool Attempts::play(const std::function<bool(const LevelVO&)>& isWanted)
         tally.print(std::to_string(number) + " " + drawing.name + ", " + kind);
         if (tally.byTime > MOST_BY_TIME)
             mistakes += drawing.file + ": " + std::to_string(tally.byTime) + " of " + std::to_string(tally.attempts) +
-                        (isHouse ? " first tries run out of time; give it more by a line \"time\"\n"
-                                 : " attempts run out of time; content/tables/time.json gives too little\n");
+                        (isHouse ? " first attempts run out of time; set a longer time by a line \"time\"\n"
+                                 : " attempts run out of time; increase it in content/tables/time.json\n");
         sums[number <= EARLY ? "of the first ten levels" : "of " + kind + (isHouse ? "s" : " levels")].add(tally);
         sums["in all"].add(tally);
     }
@@ -125,7 +125,7 @@ Attempts::Tally Attempts::playLevel(int level)
     return tally;
 }
 
-/// Each time as if for the first one.
+/// Plays the house several times, each time as if it was the first attempt.
 Attempts::Tally Attempts::playHouse(int house)
 {
     rememberHouses(house);
@@ -137,10 +137,11 @@ Attempts::Tally Attempts::playHouse(int house)
     return tally;
 }
 
-/// How long they took him tells how much time he gets. Those that he has not played here took his usual time.
+/// Adds an average time for earlier houses that the player has not played here, because the time limit of a house
+/// depends on how long the player has needed for the earlier ones.
 void Attempts::rememberHouses(int before)
 {
-    std::map<int, int> tiles; // of all boards of a house
+    std::map<int, int> tiles; // of all boards of each house
     for (const LevelVO* board : LevelsModel::current().pois())
         tiles[board->level] += board->totalTiles();
     for (const LevelVO* board : LevelsModel::current().pois())
@@ -151,14 +152,15 @@ void Attempts::rememberHouses(int before)
 
 std::string Attempts::attempt(int level)
 {
-    Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL); // it speaks of the map, and he is gone from there
+    Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL); // a tutorial of the map could still be open
     if (!_hand.openLevel(level))
-        return "not begun";
+        return "not started";
     const int before = GameModel::current().gameSessionsCounter;
     for (int moves = 0; !isOver(); ++moves) {
         if (moves == MOST_MOVES) {
             const Panel* panel = PopUpManager::current().getPanel<Panel>();
-            std::fprintf(stderr, "Level %d never ends under %s\n", level, panel ? panel->name.c_str() : "no panel");
+            std::fprintf(stderr, "Level %d does not end. Open panel: %s\n", level,
+                         panel ? panel->name.c_str() : "none");
             std::exit(1);
         }
         if (!answerOffer())
@@ -166,7 +168,7 @@ std::string Attempts::attempt(int level)
         _hand.play(GameModel::current().playing ? MathUtil::randomNumber(QUICKEST, SLOWEST) : 1);
     }
     const auto end = AutoPopController::current().gameEndData();
-    _hand.play(5); // the map receives what was won
+    _hand.play(5); // until the map has added the rewards
     return end && GameModel::current().gameSessionsCounter >= before ? end->ending : "";
 }
 
@@ -191,7 +193,8 @@ void Attempts::move()
             _hand.tap(static_cast<const Tile&>(*tile));
 }
 
-/// A free shuffle is taken; his own boosters he keeps, or nobody would learn how the boards are.
+/// Accepts a free shuffle and declines everything else. The player's own boosters are not used, since the results
+/// should show how hard the boards are.
 bool Attempts::answerOffer()
 {
     Panel* offer = PopUpManager::current().getTopPanel<Panel>();
@@ -204,6 +207,6 @@ bool Attempts::answerOffer()
     if (DisplayObject* button = use && (!ownsShuffles || !close) ? use : close)
         _hand.tap(*button);
     else
-        offer->close(); // a treasure of the map that came late
+        offer->close(); // a late panel from the map, such as a full treasure
     return true;
 }

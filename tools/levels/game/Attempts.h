@@ -12,21 +12,21 @@
 
 struct LevelVO;
 
-/// Somebody lives through the levels in the real game, with its clock, its tasks and its choice of difficulty: one
-/// after the other, each until all of its chests are won, and begins each house a few times. He takes what is free, and
-/// buys and uses nothing.
+/// Simulates a normal player in the real game, with its time limits, tasks and choice of difficulty. Each level is
+/// played until all its chests are won, each house several times. The player accepts free offers, but buys nothing and
+/// uses no boosters.
 class Attempts {
 public:
     explicit Attempts(const std::string& content);
     ~Attempts();
 
-    /// Prints how it went. False when a level or a house gives too little time.
+    /// Plays the levels and prints the results. Returns false if a level or a house gives too little time.
     bool play(const std::function<bool(const LevelVO&)>& isWanted);
 
 private:
     struct Tally {
         int attempts = 0, byTime = 0, byMoves = 0;
-        int series = 0, longestSeries = 0; // of losses
+        int series = 0, longestSeries = 0; // number of losses in a row
 
         int lost() const { return byTime + byMoves; }
         void add(const Tally& other);
@@ -37,9 +37,10 @@ private:
         int levelBefore, number;
         auto operator<=>(const Place&) const = default;
     };
-    static constexpr int STUCK = 20; // losses in a row after which nobody goes on
+    static constexpr int STUCK = 20; // the player gives up after so many losses in a row
     static constexpr int FIRST_TRIES = 5;
-    static constexpr int MOST_BY_TIME = 1; // of the attempts at a level, or of the first tries of a house
+    // how many attempts at a level, or first attempts at a house, may be lost because time has run out
+    static constexpr int MOST_BY_TIME = 1;
 
     const std::filesystem::path _folder;
     GameServer _server;

@@ -2,14 +2,14 @@
 
 #include "LevelSample.h"
 
-/// A picture of levels as they are dealt, side by side.
+/// Draws levels side by side into one picture, with their tiles dealt as in play.
 class Sheet : public LevelSample {
 public:
     struct Level {
         int number;
         std::string title;
     };
-    /// Under the lamp only free tiles are bright. False when it fails.
+    /// With `isLampOn` only free tiles are bright. Returns false if the file can't be written or content is missing.
     static bool draw(const std::vector<Level>& levels, bool isLampOn, const std::string& content,
                      const std::string& file);
 

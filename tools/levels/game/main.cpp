@@ -1,8 +1,8 @@
-// Shows the levels in the game itself.
-//   levels_in_game [7 20-25 30001 …]   these, or all
-//     --draw FILE.png [--lamp]         a picture of them; under the lamp free tiles are bright
-//     --attempts                       a normal player lives through them, with clock, tasks and offers; names those
-//                                      that give him too little time
+// Draws levels, or plays them in the real game.
+//   levels_in_game [7 20-25 30001 …]   these levels, or all
+//     --draw FILE.png [--lamp]         draws them; with --lamp only free tiles are bright
+//     --attempts                       plays them as a normal player does, with time limits, tasks
+//                                      and offers, and lists levels that give too little time
 #include "../Drawing.h"
 #include "../Wish.h"
 #include "Attempts.h"

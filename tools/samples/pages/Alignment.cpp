@@ -6,7 +6,8 @@ namespace {
 
 constexpr Color FRAME = 0xFFE9C0, THING = 0x1FA6B4, OTHER = 0xF2644A;
 
-/// Things in a frame by each of the paired words, fitted into a frame, and beside a region that leaves them room.
+/// Shows `AlignUtil`: objects aligned within a frame, objects scaled to fit into a frame, and explanations placed
+/// beside a region where there is enough space.
 struct Alignment : Sample {
     Alignment()
     {
@@ -31,7 +32,7 @@ private:
         for (const std::string_view horizontal : {"alignLeft", "alignCenter", "alignRight"})
             for (const std::string_view vertical : {"alignTop", "alignMiddle", "alignBottom"}) {
                 const Ref<Quad> thing = put({0, 0, 130, 36}, THING);
-                thing->setPivot(65, 18); // what is seen is aligned, wherever the pivot lies
+                thing->setPivot(65, 18); // alignment uses the visible bounds, wherever the pivot is
                 AlignUtil::align(*frame, thing.get(), std::string(horizontal) + "-" + std::string(vertical));
                 const Point middle = thing->bounds().center();
                 label(std::string(horizontal.substr(5)) + " " + std::string(vertical.substr(5)), middle.x,
@@ -58,7 +59,7 @@ private:
         }
     }
 
-    /// Each region is a highlighted thing on a stage; what explains it stands where there is room.
+    /// Each small stage has a highlighted region. The explanation is placed where there is enough space.
     void showSides()
     {
         const Rect regions[] = {{330, 400, 90, 60}, {0, 520, 90, 60}};

@@ -4,7 +4,7 @@
 
 namespace {
 
-/// A few tiles on the water and a panel, put together from the game's own atlases.
+/// Shows some tiles and a panel that are composed from regions of the game's texture atlases.
 struct Atlases : Sample {
     Atlases()
     {
@@ -65,7 +65,8 @@ private:
         (parent ? parent : this)->addChild(make<Image>(texture(atlas, name)))->setPosition(place);
     }
 
-    /// All shadows lie below the layer's first tile; each tile hides the thickness of those left and above.
+    /// Draws all shadows of a layer first, then its tiles. Each tile covers the side faces of the tiles to its left and
+    /// above it.
     void showLayer(const Layer& layer)
     {
         std::vector<std::pair<std::string, Point>> tiles;

@@ -4,7 +4,7 @@
 
 namespace {
 
-/// A level to play: free tiles that match leave the board.
+/// Shows a level that can be played: pairs of free tiles that match are removed.
 struct BoardPage : LevelSample {
     void showLevels() override
     {

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// A board in play, as pictures one after another: two pairs go, then the golden one.
+/// Shows a board in play as a sequence of pictures: two pairs are removed, then the golden one.
 struct BoardMoves : LevelSample {
     void showLevels() override
     {
@@ -18,7 +18,8 @@ struct BoardMoves : LevelSample {
         _board->fitInto({20, 60, WIDTH - 40, HEIGHT - 80});
         _board->startBoard();
         _scene->addChild(_counter)->setPosition(60, 40);
-        addChild(make<Quad>(WIDTH, HEIGHT, 0xffffff)); // over the scene, which is seen in the pictures alone
+        // hides the animated board, of which only the pictures should be visible
+        addChild(make<Quad>(WIDTH, HEIGHT, 0xffffff));
         repeat(std::chrono::milliseconds(EVERY), &BoardMoves::shoot);
     }
 

@@ -4,7 +4,7 @@
 
 namespace {
 
-/// Each state of a button and of a toggle, and buttons to try.
+/// Shows each state of a button and of a toggle, and buttons to try.
 struct Buttons : GameSample {
     void showContent() override
     {
@@ -41,7 +41,7 @@ private:
     static TextStyle style(const char* key)
     {
         TextStyle style = LayoutManager::askStyle(key);
-        style.y = -5; // the lip below is no part of the face
+        style.y = -5; // centers the label on the upper face; the lower edge of the picture is the button's side
         return style;
     }
     void put(const Ref<Button>& button, double x, double y)

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// The loading curtain, frame by frame, on upright and wide stages.
+/// Shows the frames of the loading curtain's animation on portrait and landscape stages.
 struct Clips : Sample {
     Clips()
     {

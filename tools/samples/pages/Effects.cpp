@@ -4,7 +4,7 @@
 
 namespace {
 
-/// What a view can let its pictures do, each caught on its way.
+/// Shows the effects of `DisplayUtil` and other animations, each stopped halfway.
 struct Effects : GameSample {
     Effects() : GameSample({"animations/LoadingAnim.zip", "game.png", "game.xml"}) {}
     void showContent() override

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// The same tile under each filter.
+/// Shows the same tile with each filter.
 struct Filters : Sample {
     Filters()
     {

@@ -6,7 +6,7 @@
 
 namespace {
 
-/// The ways on which coins and prizes fly to their counters. Each coin leaves a trail.
+/// Shows the paths on which coins and rewards fly to their counters. Each coin leaves a trail.
 struct FlyPaths : Sample {
     FlyPaths()
     {
@@ -61,6 +61,6 @@ private:
     }
 };
 
-const Sample::Page page("flypaths", "Ways on which prizes fly", make<FlyPaths>, 1.5);
+const Sample::Page page("flypaths", "Paths on which rewards fly", make<FlyPaths>, 1.5);
 
 } // namespace

@@ -4,7 +4,7 @@
 
 namespace {
 
-/// A column, a row and a grid, each with its alignment.
+/// Shows a column, a row and a grid, each with different alignments.
 struct Groups : GameSample {
     void showContent() override
     {

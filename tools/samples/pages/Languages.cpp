@@ -7,7 +7,7 @@ namespace {
 
 constexpr double LEFT = 30, RIGHT = 495, COLUMN = 435;
 
-/// What the player reads, in English and in another language beside it; a tap on a language shows that one.
+/// Shows the game's texts in English and in a second language, which can be selected by a tap.
 struct Languages : GameSample {
     void showContent() override
     {

@@ -4,13 +4,14 @@
 
 namespace {
 
-/// One level as phones and tablets show it, upright and wide, with room for the bars of the level screen.
+/// Shows a level on phones and tablets in both orientations, with the free area that the bars of the level screen
+/// leave.
 template <int LEVEL>
 struct Levels : LevelSample {
     void showLevels() override
     {
         show({8, 6}, 0.46, {768, 1366}, {14, 196, 740, 1030});    // phone
-        show({376, 6}, 0.35, {1640, 768}, {140, 104, 1480, 648}); // the same, turned
+        show({376, 6}, 0.35, {1640, 768}, {140, 104, 1480, 648}); // the same phone in landscape
         show({376, 290}, 0.33, {768, 1024}, {14, 150, 740, 740}); // tablet
         show({640, 290}, 0.3, {1024, 768}, {140, 104, 870, 648});
     }

@@ -4,7 +4,7 @@
 
 namespace {
 
-/// The game's pictures arrive: the part that is here, at each report.
+/// Shows the progress that is reported while the game's pictures are loaded.
 struct Loading : GameSample {
     Loading() : GameSample({"startup.png", "startup.xml"}) {}
     void showContent() override
@@ -36,6 +36,6 @@ private:
     }
 };
 
-const Sample::Page page("loading", "Pictures arrive", make<Loading>, 2);
+const Sample::Page page("loading", "Loading pictures", make<Loading>, 2);
 
 } // namespace

@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Bars and dials at some values, and a number that counts.
+/// Shows progress bars and dials with different values, and a number that counts up.
 struct Meters : GameSample {
     Meters() : GameSample({"game.png", "game.xml"}) {}
     void showContent() override

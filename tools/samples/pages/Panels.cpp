@@ -6,7 +6,7 @@
 
 namespace {
 
-/// A panel with nothing but its frame.
+/// An empty panel that only shows its frame.
 struct FramePanel : Panel {
     std::string title;
     explicit FramePanel(std::string title) : title(std::move(title)) {}
@@ -18,7 +18,7 @@ struct FramePanel : Panel {
     }
 };
 
-/// Panels one above the other over their shared background; the back key closes them.
+/// Shows several panels on top of each other with their shared modal background. The back key closes them.
 struct Panels : GameSample {
     Panels() : GameSample({"backgrounds/back1.jpg"}) {}
 
@@ -46,7 +46,7 @@ struct Panels : GameSample {
     }
 };
 
-/// The generic alert with each set of buttons.
+/// Shows the general alert with each combination of buttons.
 struct Alerts : GameSample {
     void showContent() override
     {

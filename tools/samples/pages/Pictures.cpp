@@ -8,7 +8,8 @@
 
 namespace {
 
-/// Pictures that the program draws itself: a canvas under the finger, a group flattened into one picture, a sequence.
+/// Shows pictures that are drawn at run time: a canvas to draw on, a group that is flattened into one texture, and a
+/// sequence of frames.
 struct Pictures : Sample {
     Pictures()
     {

@@ -5,7 +5,7 @@
 
 namespace {
 
-/// A square with a light corner, to see how it lies.
+/// A square whose corner has a lighter color, to show its rotation.
 Ref<Container> card()
 {
     const Ref<Container> card = make<Container>();
@@ -42,6 +42,6 @@ struct Places : Sample {
     }
 };
 
-const Sample::Page page("places", "Where an object lies: the red dot is its x, y", make<Places>);
+const Sample::Page page("places", "Position, pivot and rotation: the red dot is an object's x, y", make<Places>);
 
 } // namespace

@@ -17,7 +17,7 @@ std::vector<Point> star(Point center, double outer, double inner)
     return corners;
 }
 
-/// Filled figures, and the same figures as masks over the bay.
+/// Shows filled shapes, and the same shapes as masks of a picture.
 struct Shapes : Sample {
     Shapes()
     {
@@ -63,6 +63,6 @@ private:
     }
 };
 
-const Sample::Page page("shapes", "Figures and masks", make<Shapes>);
+const Sample::Page page("shapes", "Shapes and masks", make<Shapes>);
 
 } // namespace

@@ -4,7 +4,7 @@
 
 namespace {
 
-/// The bay under one finger, two fingers (hold Ctrl) and the wheel.
+/// Shows a large picture that can be moved with one finger and zoomed with two (hold Ctrl) or with the mouse wheel.
 struct Sheet : GameSample {
     Sheet() : GameSample({"backgrounds/back1.jpg"}) {}
     void showContent() override

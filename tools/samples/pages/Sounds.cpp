@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Buttons to hear some effects, and how one piece of music gives way to another over time.
+/// Shows buttons that play some sounds, and how the music fades from one piece to the next.
 struct Sounds : GameSample {
     void showContent() override
     {

@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Every style of `content/layout/Styles.json`, on paper or on the colour that it is made for.
+/// Shows each style of `content/layout/Styles.json` on the background for which it was made.
 struct Styles : Sample {
     Styles()
     {

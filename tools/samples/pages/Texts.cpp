@@ -6,7 +6,7 @@ namespace {
 
 constexpr Color INK = 0x4B2147, CREAM = 0xFFF8E6;
 
-/// Titles, sentences, alignments, boxes that texts must fit, and a line to write in.
+/// Shows text styles, alignments, texts that are scaled to fit a box, and an input field.
 struct Texts : Sample {
     Texts()
     {

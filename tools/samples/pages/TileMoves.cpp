@@ -8,7 +8,7 @@
 
 namespace {
 
-/// What tiles do, as strips of pictures, one every 33 ms.
+/// Shows the tiles' animations as rows of pictures, one every 33 ms.
 struct TileMoves : LevelSample {
     void showLevels() override
     {
@@ -36,19 +36,19 @@ private:
 
     struct Strip {
         Ref<Container> scene;
-        int every; // so many shots one is shown
+        int every; // shows every n-th picture
         double small;
         double y;
     };
     std::vector<Strip> _strips;
     int _shots = 0;
 
-    /// Of a tile that is so much larger than on the board.
+    /// Adds a row with an animation. `scale` makes the tile larger than on the board.
     void strip(const std::function<void(Tile&)>& act, int every = 1, double scale = 1)
     {
         const double small = 0.62 / scale, width = CELL / small, height = HIGH / small;
         const Ref<Container> scene = addChild(make<Container>());
-        scene->setPosition(WIDTH + 100, 0); // beside the page
+        scene->setPosition(WIDTH + 100, 0); // outside of the page, so that only the pictures are visible
         scene->addChild(make<Quad>(width, height, 0x4FC0C0));
         const Ref<Tile> tile = scene->addChild(this->tile("24"));
         tile->setScale(scale);

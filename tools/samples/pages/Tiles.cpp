@@ -6,7 +6,7 @@
 
 namespace {
 
-/// All faces of the tiles, and all that a tile can be.
+/// Shows the symbols of all tiles, and the states of a tile.
 struct Tiles : LevelSample {
     void showLevels() override
     {

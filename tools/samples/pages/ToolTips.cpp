@@ -5,7 +5,8 @@
 
 namespace {
 
-/// A tooltip at each edge and corner of the stage stays on it. The middle square has one to try: hold a finger on it.
+/// Shows that tooltips at the edges and corners stay on the stage. The square in the middle shows its tooltip while it
+/// is held.
 struct ToolTips : GameSample {
     void showContent() override
     {

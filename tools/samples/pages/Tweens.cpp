@@ -13,7 +13,7 @@ Ref<Quad> dot(double size, Color color)
     return quad;
 }
 
-/// Each ease as a row of dots, one for each twentieth of its time, and ways through points.
+/// Shows each ease as a row of dots, one for each twentieth of its duration, and paths through several points.
 struct Tweens : Sample {
     Tweens()
     {
