@@ -1,5 +1,4 @@
-// What the rules cost between a tap and the next picture: a tile leaves a board of 152, and its neighbours are looked
-// at again.
+// Measures the rules' work after a tap: a tile is removed from a board of 152, and its neighbours are checked again.
 #include "Bench.h"
 #include "BigLevel.h"
 #include "systems/board/PlainBoard.h"

@@ -1,4 +1,4 @@
-// A frame in which 100 clips play on the stage, each with ten parts that move, turn and fade.
+// Measures a frame in which 100 clips are played, each with ten parts that move, rotate and fade.
 #include "Bench.h"
 #include "clip/Clip.h"
 #include "clip/ClipBundle.h"

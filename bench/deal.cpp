@@ -1,5 +1,4 @@
-// How long a player waits for a board of 152 tiles: the deal, and the game that the computer plays to see that it can
-// be won.
+// Measures how long it takes to deal a board of 152 tiles, including the prediction that it can be won.
 #include "Bench.h"
 #include "BigLevel.h"
 #include "systems/board/PlainBoard.h"

@@ -1,4 +1,4 @@
-// From the start of the program to its first frame: a window, the fonts, and a board of tiles on the bay.
+// Measures the time from the program's start to its first frame, with a window, fonts and a board of tiles.
 #include "Bench.h"
 #include "app/Application.h"
 #include "codec/Picture.h"

@@ -1,4 +1,5 @@
-// What the server does for the start of a game whose player has won nearly all levels, and so have all his friends.
+// Measures the server's work when a player starts the game who has won nearly all levels and has 50 friends who have,
+// too.
 #include "Accounts.h"
 #include "Bench.h"
 #include "codec/Json.h"

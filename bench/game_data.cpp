@@ -1,5 +1,5 @@
-// Decoding the game-data file at the start of the game: 5 MB of levels and texts, in at most 60 ms.
-// On the machine that the limit was set on, 53 instructions a byte took 28 to 45 ms.
+// Measures how long the game data takes to decode at the start: 5 MB of levels and texts should take at most 60 ms. On
+// the machine on which the limit was set, 53 instructions per byte took 28 to 45 ms.
 #include "Bench.h"
 #include "codec/Amf3.h"
 #include "codec/Zlib.h"

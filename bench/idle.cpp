@@ -1,5 +1,5 @@
-// How much memory a level takes in a frame in which the player only thinks. The clock's text changes once a second; all
-// other frames take none.
+// Counts heap allocations in frames of a level in which the player does nothing. Only the clock's text, which changes
+// once a second, may allocate memory.
 #include "Allocations.h"
 #include "Bench.h"
 #include "LevelScene.h"
@@ -8,7 +8,7 @@
 
 int main()
 {
-    constexpr int FRAMES = 600, CLOCK = 20; // frames that the clock may change
+    constexpr int FRAMES = 600, CLOCK = 20; // number of frames in which the clock's text may change
     setenv("GALLIUM_NOOP", "1", 1);
     LevelScene scene;
     scene.player.play(2);

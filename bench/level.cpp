@@ -1,5 +1,5 @@
-// A frame of the level screen at its busiest: the fullest board, all bars, five pairs in flight, the clock running.
-// Counted is what the game's thread does, from the moving of things to the graphics driver.
+// Measures a frame of a level with much going on: the largest board, all bars, five pairs flying, and the clock
+// running. Counts the main thread's work from updating the views to the calls of the graphics driver.
 #include "Bench.h"
 #include "LevelScene.h"
 

@@ -1,5 +1,5 @@
-// The world map of a player who has come to the end of the largest world: a frame while a finger drags it.
-// Counted is what the game's thread does, from the moving of things to the graphics driver.
+// Measures a frame in which a finger drags the map of the largest world, with all its levels won. Counts the main
+// thread's work from updating the views to the calls of the graphics driver.
 #include "Bench.h"
 #include "GameScene.h"
 #include "Progress.h"
@@ -13,7 +13,7 @@
 int main()
 {
     constexpr int FRAMES = 10, LARGEST = 9;
-    constexpr double STEP = 12; // of the finger in each frame
+    constexpr double STEP = 12; // distance that the finger moves in each frame, in stage units
     setenv("GALLIUM_NOOP", "1", 1);
     GameScene scene;
     Progress::reach(LevelsModel::current().getMaxLevelForMap(LARGEST));

@@ -1,4 +1,4 @@
-// From the end of a level to the largest world's map: what all cores do until it is there.
+// Measures the work of all processor cores from the end of a level until the map of the largest world is shown.
 #include "Bench.h"
 #include "GameScene.h"
 #include "Progress.h"

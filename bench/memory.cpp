@@ -1,6 +1,6 @@
-// All that the game holds in memory on the map of the largest world, after a level there. A device has one memory for
-// everything, so pictures count as large as they are; the graphics driver of this machine drops them unwritten.
-// The server, the driver and the libraries, which stand before the game begins, don't count.
+// Measures the game's memory on the map of the largest world, after a level there. Phones use the same memory for the
+// processor and for graphics, so textures are added with their full size. Memory that the server, the graphics driver
+// and the libraries use before the game starts does not count.
 #include "Bench.h"
 #include "GameScene.h"
 #include "Progress.h"
@@ -20,10 +20,11 @@ int main()
 {
     constexpr int LARGEST = 9;
     constexpr double MEGABYTE = 1 << 20;
-    mallopt(M_MMAP_THRESHOLD, 1 << 17); // or else pictures come to lie where something was written before
+    // allocates pictures separately; in reused memory they would be counted twice, since the driver does not copy them
+    mallopt(M_MMAP_THRESHOLD, 1 << 17);
     setenv("GALLIUM_NOOP", "1", 1);
     GameScene scene;
-    AssetsManager::current().removeAssets(AssetsMap::getStoryAssets(1, 1)); // nobody looked at it
+    AssetsManager::current().removeAssets(AssetsMap::getStoryAssets(1, 1)); // the story has not been shown yet
     scene.player.openLevel(1);
     const int last = LevelsModel::current().getMaxLevelForMap(LARGEST);
     Progress::reach(last);

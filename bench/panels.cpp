@@ -1,5 +1,5 @@
-// The first opening of panels that players see often: all views are made, and most letters are new. The limit is what a
-// phone does in a frame that is four times slower than a developer's machine.
+// Measures how long it takes to open common panels for the first time, when all their views are created and most
+// letters are drawn. The limit is one frame of a phone that is four times slower than a developer's machine.
 #include "Bench.h"
 #include "GameScene.h"
 #include "Progress.h"

@@ -1,5 +1,6 @@
-// From the largest world's map into a level and back: each screen is made in one frame, below the curtain, which may
-// rest for three frames of a phone that is four times slower than a developer's machine.
+// Measures the change from the largest world's map to a level and back. Each screen is created in one frame, while the
+// loading curtain covers the game. The curtain may stand still for three frames of a phone that is four times slower
+// than a developer's machine.
 #include "Bench.h"
 #include "GameScene.h"
 #include "Progress.h"

@@ -1,5 +1,5 @@
-// The display list at work: textured, turned, half-transparent pictures in groups of 50, all moving, each set through
-// its methods. Counted is everything from there to the graphics driver, which checks the calls and draws nothing.
+// Measures the display list with textured, rotated, half-transparent pictures in groups of 50, whose properties all
+// change in each frame. Counts the work up to the calls of the graphics driver, which draws nothing.
 #include "Bench.h"
 #include "display/Image.h"
 #include "display/Painter.h"
@@ -21,7 +21,7 @@ struct Sprite {
     Ref<Image> image;
     struct Place {
         double x, y, angle, alpha;
-    } places[2]; // in every other frame
+    } places[2]; // the sprite alternates between both from frame to frame
 };
 
 class Scene {
@@ -66,7 +66,8 @@ private:
     size_t _frame = 0;
 };
 
-/// The least that must be done: the same corners, written in a plain loop and handed to the driver.
+/// The minimum of work for comparison: calculates the same corners in a simple loop and passes them to the graphics
+/// driver.
 class BareLoop {
 public:
     explicit BareLoop(int count) : _corners(static_cast<size_t>(count) * 4) {}
@@ -92,7 +93,7 @@ private:
     float _time = 0;
 };
 
-/// The median of some rounds, in microseconds.
+/// Returns the median of 21 rounds, in microseconds.
 template <class Work>
 double microseconds(Work work)
 {
@@ -106,7 +107,7 @@ double microseconds(Work work)
     return rounds[10];
 }
 
-/// 5,000 objects eight levels deep, of which one moves.
+/// Measures a display list of 5,000 objects, up to eight levels deep, of which only one moves.
 void showStillTree()
 {
     Scene scene(0);
@@ -143,7 +144,7 @@ int main()
     }
     showStillTree();
     Scene scene(1000);
-    for (int i = 0; i < 3; ++i) // until there is room for all
+    for (int i = 0; i < 3; ++i) // until all buffers have their final size
         scene.draw();
     return Bench::count({"sprites", "instructions a sprite", 450}, 1000, [&] { scene.draw(); });
 }

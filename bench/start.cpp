@@ -1,4 +1,4 @@
-// From the start of the program to a start screen with its buttons, for a player who has played before.
+// Measures the time from the program's start until the start screen has its buttons, for a player who has an account.
 #include "Bench.h"
 #include "GameBase.h"
 #include "GameServer.h"
@@ -17,7 +17,7 @@ constexpr const char* CONTENT = "build/content";
 
 using Clocks = std::chrono::steady_clock;
 
-/// Ends the program as soon as the player can do something.
+/// Runs the game until the player can do something.
 struct Session : Owner {
     const Clocks::time_point begin = Clocks::now();
     Clocks::time_point ready;
@@ -51,7 +51,7 @@ int main()
 {
     const std::string folder = (std::filesystem::temp_directory_path() / "kelmara-start").string();
     const GameServer server({.content = CONTENT});
-    Session(server, folder); // makes the account and keeps the game data
+    Session(server, folder); // the first start creates the account and downloads the game data, so it is not measured
     const std::clock_t work = std::clock();
     const Session session(server, folder);
     const std::chrono::duration<double> wall = session.ready - session.begin;

@@ -1,4 +1,4 @@
-// The frame in which a tap clears a pair, with all that it sets off: on the fullest board, while other pairs still fly.
+// Measures the frame in which a tap removes a pair, on the largest board and while other pairs are flying.
 #include "Bench.h"
 #include "LevelScene.h"
 #include "touch/Touches.h"

@@ -1,5 +1,5 @@
-// What a tap that clears a pair costs, with all that it sets off at once, on a board of 152 tiles. It has to be done
-// before the next picture.
+// Measures the work of a tap that removes a pair from a board of 152 tiles, without drawing. It has to be done before
+// the next frame.
 #include "Bench.h"
 #include "BoardScene.h"
 #include "view/game/BoardTaps.h"

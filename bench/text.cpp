@@ -1,5 +1,5 @@
-// Counters and timers: 200 fields of about 40 characters, each with a new text in every frame, laid out and drawn.
-// About a third of the figure is the graphics driver.
+// Measures 200 text fields of about 40 characters, whose texts all change in each frame. About a third of the result is
+// the graphics driver's work.
 #include "Bench.h"
 #include "display/Painter.h"
 #include "display/Stage.h"
@@ -43,7 +43,7 @@ struct Scene {
             std::snprintf(text, sizeof text, "Field %04d: score %08u, WAVe To go %d", i, frame * 7919 + i, i % 10);
             fields[i]->setText(text);
         }
-        // Beside the window, so that the graphics driver has little to do.
+        // outside of the window, so that the graphics driver has little to do
         painter.show(std::array{Painter::Layer{*stage, {1024, 0, 1024, 768}}}, 1024, 768);
     }
 };
@@ -53,7 +53,7 @@ struct Scene {
 int main()
 {
     Scene scene;
-    for (int i = 0; i < 20; ++i) // until all letters are drawn
+    for (int i = 0; i < 20; ++i) // until all letters are in the glyph atlas
         scene.draw();
     return Bench::count({"text", "instructions a field", 48000}, FIELDS, [&] { scene.draw(); });
 }

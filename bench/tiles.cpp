@@ -1,5 +1,5 @@
-// A board of 152 tiles on the screen: what a frame costs while the whole board moves, as when it zooms. Counted is
-// everything from there to the graphics driver, which draws nothing.
+// Measures a frame in which a board of 152 tiles is scaled, so that all tiles change. Counts the work up to the calls
+// of the graphics driver, which draws nothing.
 #include "Bench.h"
 #include "BoardScene.h"
 #include "gpu/Gpu.h"
@@ -32,7 +32,7 @@ int main()
 {
     setenv("GALLIUM_NOOP", "1", 1);
     BoardScene scene;
-    for (int i = 0; i < 3; ++i) // until there is room for all
+    for (int i = 0; i < 3; ++i) // until all buffers have their final size
         zoom(scene);
     const int before = Gpu::current().drawCalls();
     zoom(scene);

@@ -1,4 +1,5 @@
-// A frame in which 10,000 tweens move as many objects, both ways at once. While they only run, nothing is allocated.
+// Measures a frame in which 10,000 tweens change two values each of 10,000 objects. Running tweens must not allocate
+// memory.
 #include "tween/Tweens.h"
 
 #include "Allocations.h"

@@ -1,7 +1,7 @@
-// Who has played for years, with friends and family who have, waits no longer than a newcomer: the worst frame of each
-// part of an evening. What arrives while the clock is held counts as one: at the start all files, music included, and
-// with news from the server a write of the store, which has a frame of its own in the game. So these may take more than
-// the one frame of a slow phone that all else in play takes.
+// Measures the most expensive frame in each part of a session of a player with thousands of levels and many friends.
+// The limit for play is one frame of a slow phone. Other parts have higher limits because the held clock puts into one
+// frame what takes several in the real game: at the start the loading of all files, and after news from the server the
+// writing of the player's data.
 #include "Veteran.h"
 
 #include "controller/Context.h"

@@ -1,5 +1,5 @@
-// A victory, from the first tile to the curtain: pairs, leftovers, flowers, stars, jingle. The limit is what a phone
-// does in a frame that is four times slower than a developer's machine.
+// Measures the most expensive frame of a victory, from the first pair to the loading curtain: matches, remaining tiles,
+// flowers, stars and sounds. The limit is one frame of a phone that is four times slower than a developer's machine.
 #include "Bench.h"
 #include "GameScene.h"
 #include "Progress.h"

@@ -3,7 +3,8 @@
 #include <cstdlib>
 #include <new>
 
-/// Counts what the thread takes from the heap. For programs of one source file: it replaces their `operator new`.
+/// Number of heap allocations of the current thread. Include this file in only one source file of a program, because it
+/// replaces `operator new`.
 inline thread_local size_t allocations = 0;
 
 void* operator new(size_t size)

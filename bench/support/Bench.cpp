@@ -12,7 +12,8 @@ namespace {
 constexpr const char* IS_COUNTING = "BENCH_IS_COUNTING";
 const std::string MARK = "bench frame ";
 
-/// Starts this program once more and reads the count that valgrind prints at its end; 0 if there is none.
+/// Starts this program again under valgrind and returns the number of instructions that valgrind prints at the end.
+/// Returns 0 if that fails.
 double runUnderValgrind(const std::string& output = "/dev/null", const std::string& options = "")
 {
     setenv("BENCH_PROGRAM", std::filesystem::read_symlink("/proc/self/exe").c_str(), 1);
@@ -36,7 +37,7 @@ struct Frame {
     double instructions = 0;
 };
 
-/// What valgrind wrote about one thread in one frame.
+/// Reads the file that valgrind has written about one thread in one frame.
 Frame readFrame(const std::filesystem::path& path)
 {
     std::ifstream file(path);
@@ -90,7 +91,7 @@ int Bench::countWorstFrames(const std::vector<std::pair<std::string, Figure>>& p
     runUnderValgrind(folder / "frame", "--separate-threads=yes");
     std::vector<Frame> worst(parts.size());
     for (const auto& file : std::filesystem::directory_iterator(folder))
-        if (file.path().string().ends_with("-01")) // the game's thread is the first one
+        if (file.path().string().ends_with("-01")) // the number of the main thread
             if (const Frame frame = readFrame(file); !frame.name.empty())
                 for (size_t i = 0; i < parts.size(); ++i)
                     if (frame.name.starts_with(parts[i].first) && frame.instructions > worst[i].instructions)

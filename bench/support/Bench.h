@@ -5,7 +5,8 @@
 #include <utility>
 #include <vector>
 
-/// Measures so that a busy machine makes no difference. A benchmark is a program that ends so:
+/// Counts processor instructions, since their number does not depend on how busy the machine is. A benchmark is a
+/// program that ends like this:
 ///
 ///     int main()
 ///     {
@@ -13,7 +14,7 @@
 ///         return Bench::count({"sprites", "instructions each", 450}, 1000, [&] { scene.draw(); });
 ///     }
 ///
-/// It prints `name figure unit limit` and gives the program's result: 0, or 1 if the figure is past the limit.
+/// It prints a line `name value unit limit` and returns 0, or 1 if the value exceeds the limit.
 class Bench {
 public:
     struct Figure {
@@ -22,23 +23,26 @@ public:
         double limit;
     };
 
-    /// For what was measured in another way.
+    /// Prints a result that was measured in another way. Returns 1 if it exceeds the limit.
     static int report(const Figure& figure, double result);
-    /// Processor instructions of the work, divided by the number of its pieces. The work runs once before, to warm up.
-    /// The program is started a second time for it, under valgrind; what it does before must come out the same.
+    /// Counts the instructions of `work` and divides them by `pieces`. To count, the program starts itself again under
+    /// valgrind, so everything before this call has to give the same result each time. `work` runs twice; only the
+    /// second run counts.
     static int count(const Figure& figure, double pieces, const std::function<void()>& work);
-    /// Processor instructions of the game's thread in the worst frame of a course of the game, which is played in the
-    /// same way. The course calls `Bench::endFrame` after each.
+    /// Counts the instructions of the main thread in the most expensive frame of `course`, which has to call `endFrame`
+    /// after each frame.
     static int countWorstFrame(const Figure& figure, const std::function<void()>& course)
     {
         return countWorstFrames({{"", figure}}, course);
     }
-    /// A figure for each part of the course: that of the frames whose names begin so. The variable BENCH_FRAMES names a
-    /// folder that keeps what valgrind tells of each frame, for `callgrind_annotate`.
+    /// The same with one result for each part of the course. A part consists of the frames whose names begin with its
+    /// text. To find out where the time goes, set the variable BENCH_FRAMES to a folder: valgrind's files are kept
+    /// there for `callgrind_annotate`.
     static int countWorstFrames(const std::vector<std::pair<std::string, Figure>>& parts,
                                 const std::function<void()>& course);
-    /// Whether this is the second start of the program, which finds what the first one has prepared.
+    /// Returns true in the second start of the program, which runs under valgrind. The first start may have prepared
+    /// files for it.
     static bool isCounting();
-    /// The name tells where the course is.
+    /// Ends a frame and gives it a name, which is printed if the frame is the most expensive one.
     static void endFrame(const std::string& name);
 };

@@ -2,7 +2,7 @@
 
 #include "model/vos/LevelVO.h"
 
-/// A wide pyramid of 152 tiles, as large as boards get.
+/// A wide pyramid of 152 tiles: the largest boards of the game have about as many.
 inline LevelVO bigLevel()
 {
     LevelVO level;

@@ -20,7 +20,7 @@
 #include <array>
 #include <optional>
 
-/// A board of 152 tiles in play, on an upright phone.
+/// A board of 152 tiles in play, on a phone in portrait orientation.
 struct BoardScene : IGameScreen, Owner {
     static constexpr int WIDTH = 768, HEIGHT = 1366;
 

@@ -17,11 +17,12 @@
 #include <fstream>
 #include <string>
 
-/// The whole game, come to its start screen. What it draws goes as far as the graphics driver, which drops it.
+/// The whole game, on its start screen. Benchmarks set GALLIUM_NOOP, so that the graphics driver checks all calls but
+/// draws nothing.
 struct GameScene {
     static constexpr const char* CONTENT = "build/content";
     static constexpr double FRAME = 1 / 60.0;
-    /// Instructions that a developer's machine does in a millisecond.
+    /// number of instructions that a developer's machine executes in a millisecond
     static constexpr double MILLISECOND = 3e6;
 
     struct Place {
@@ -36,14 +37,14 @@ struct GameScene {
                              .packagedFolder = CONTENT,
                              .privateFolder = place.folder,
                              .launchParameters = {{"server", server.address()}}}};
-    /// What the server, the graphics driver and the libraries hold before the game begins.
+    /// megabytes that the server, the graphics driver and the libraries use before the game starts
     const double foundMemory = privateMemory();
     GameBase game;
     LevelPlayer player{[this](double seconds) { application.play(seconds); }};
     Painter painter;
 
     GameScene() : GameScene(Place()) { player.play(6); }
-    /// The program has only begun.
+    /// Only starts the program, without playing until the start screen is ready.
     explicit GameScene(Place where) : place(std::move(where))
     {
         Random::current().seed(1);
@@ -55,7 +56,7 @@ struct GameScene {
             std::filesystem::remove_all(place.folder);
     }
 
-    /// Of this process alone, in megabytes, as far as it was ever written.
+    /// Returns the memory that only this process uses and has written to, in megabytes.
     static double privateMemory()
     {
         std::ifstream file("/proc/self/smaps_rollup");
@@ -71,7 +72,7 @@ struct GameScene {
         application.play(FRAME);
         painter.show(std::array{Painter::Layer{Renderer::current().stage(), {0, 0, 768, 1366}}}, 768, 1366);
     }
-    /// For `Bench::countWorstFrame`.
+    /// Plays frame by frame for `Bench::countWorstFrame`.
     void playFrames(double seconds, const std::string& name)
     {
         for (; seconds > 1e-6; seconds -= FRAME) {

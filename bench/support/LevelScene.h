@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-/// In play on the game's fullest board.
+/// The game in the level with the most tiles.
 struct LevelScene : GameScene {
     LevelScene()
     {

@@ -9,8 +9,9 @@
 #include "native/DebugCommands.h"
 #include "service/ServiceCaller.h"
 
-/// Somebody who has won nearly all levels, with attempts at each of their stages, and has as many friends who have done
-/// so; three of them play on the same tablet. The first start of the program makes them, by the game and its server.
+/// A player who has won nearly all levels, with several attempts at each, and has 50 friends who have done the same.
+/// Three more such players use the same device. The first start of the program creates all of them with the real game
+/// and server.
 struct Veteran {
     static constexpr int LEVELS = 2500, FRIENDS = 50, MEMBERS = 4, GIFTS = 100;
 
