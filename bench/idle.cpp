@@ -8,7 +8,7 @@
 
 int main()
 {
-    constexpr int FRAMES = 600, CLOCK = 20; // number of frames in which the clock's text may change
+    constexpr int FRAMES = 600, CLOCK_FRAMES = 20; // number of frames in which the clock's text may change
     setenv("GALLIUM_NOOP", "1", 1);
     LevelScene scene;
     scene.player.play(2);
@@ -19,5 +19,5 @@ int main()
         count = static_cast<int>(allocations - before);
     }
     std::ranges::sort(counts);
-    return Bench::report({"idle", "allocations a frame", 0}, counts[FRAMES - CLOCK]);
+    return Bench::report({"idle", "allocations a frame", 0}, counts[FRAMES - CLOCK_FRAMES]);
 }

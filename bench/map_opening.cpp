@@ -13,13 +13,14 @@
 
 int main()
 {
-    constexpr int LARGEST = 9;
+    constexpr int LARGEST_WORLD = 9;
     setenv("GALLIUM_NOOP", "1", 1);
     GameScene scene;
-    const int level = LevelsModel::current().getMaxLevelForMap(LARGEST);
+    const int level = LevelsModel::current().getMaxLevelForMap(LARGEST_WORLD);
     Progress::reach(level);
     const auto goTo = [&] {
-        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LARGEST}});
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
+                                   {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LARGEST_WORLD}});
     };
     goTo();
     scene.player.play(12);

@@ -18,7 +18,7 @@
 
 int main()
 {
-    constexpr int LARGEST = 9;
+    constexpr int LARGEST_WORLD = 9;
     constexpr double MEGABYTE = 1 << 20;
     // allocates pictures separately; in reused memory they would be counted twice, since the driver does not copy them
     mallopt(M_MMAP_THRESHOLD, 1 << 17);
@@ -26,10 +26,11 @@ int main()
     GameScene scene;
     AssetsManager::current().removeAssets(AssetsMap::getStoryAssets(1, 1)); // the story has not been shown yet
     scene.player.openLevel(1);
-    const int last = LevelsModel::current().getMaxLevelForMap(LARGEST);
+    const int last = LevelsModel::current().getMaxLevelForMap(LARGEST_WORLD);
     Progress::reach(last);
     const auto toMap = [&scene] {
-        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LARGEST}});
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
+                                   {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LARGEST_WORLD}});
         scene.player.play(12);
         scene.frame();
     };

@@ -13,15 +13,16 @@
 
 int main()
 {
-    constexpr int LARGEST = 9;
+    constexpr int LARGEST_WORLD = 9;
     setenv("GALLIUM_NOOP", "1", 1);
     GameScene scene;
-    const int level = LevelsModel::current().getMaxLevelForMap(LARGEST);
+    const int level = LevelsModel::current().getMaxLevelForMap(LARGEST_WORLD);
     Progress::reach(level);
     LevelPlayer player(
         [&](double seconds) { scene.playFrames(seconds, ScreensManager::current().currentScreenName()); });
     const auto toMap = [] {
-        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LARGEST}});
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
+                                   {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LARGEST_WORLD}});
     };
     toMap();
     scene.player.play(8);

@@ -11,7 +11,7 @@ namespace {
 
 using GameServerTest = ServerTest;
 
-TEST_F(GameServerTest, a_new_player_gets_an_account_that_outlives_the_server)
+TEST_F(GameServerTest, a_new_account_is_kept_when_the_server_restarts)
 {
     const Value first = startGame("unidentified");
     const std::string guest = first["userData"]["userId"].text();
@@ -29,8 +29,8 @@ TEST_F(GameServerTest, a_new_player_gets_an_account_that_outlives_the_server)
     EXPECT_FALSE(second["firstRun"]);
 }
 
-/// What a player reports one after the other, and what the next start of the game then reads.
-TEST_F(GameServerTest, whatever_is_played_is_there_at_the_next_start)
+/// For each case: the calls that a player reports, and where the next start of the game finds the result.
+TEST_F(GameServerTest, reported_calls_change_the_record_for_the_next_start)
 {
     const struct {
         std::vector<std::pair<const char*, const char*>> calls;
@@ -40,7 +40,7 @@ TEST_F(GameServerTest, whatever_is_played_is_there_at_the_next_start)
         {{{"addCoins", R"({"amount": 30})"}, {"removeCoins", R"({"amount": 10})"}}, {"userData", "coins"}, "520"},
         {{{"removeCoins", R"({"amount": 9000})"}, {"addCoins", R"({"amount": 5})"}}, {"userData", "coins"}, "5"},
         {{{"addCoins", R"({"amount": -9})"}}, {"userData", "coins"}, "500"},
-        // One new star, then two more; the third time brings none.
+        // The first victory has one star, the second two more, the third no new ones.
         {{{"single/saveUserData", R"({"levelNo": 7, "score": 50, "stars": 1})"},
           {"single/saveUserData", R"({"levelNo": 7, "score": 80, "stars": 3})"},
           {"single/saveUserData", R"({"levelNo": 7, "score": 60, "stars": 2})"}},
@@ -51,7 +51,7 @@ TEST_F(GameServerTest, whatever_is_played_is_there_at_the_next_start)
           {"single/saveUserData", R"({"levelNo": 7, "score": 60, "stars": 2})"}},
          {"userData", "highScores"},
          "[80,60]"},
-        // Lost closely at the second stage, then won there in 95 seconds after an easy deal.
+        // The second stage was lost closely, then won in 95 seconds after an easy deal.
         {{{"single/saveUserData", R"({"levelNo": 7, "fails": true, "fuuu": true, "difficulty": 1})"},
           {"single/saveUserData",
            R"({"levelNo": 7, "score": 60, "stars": 1, "difficulty": 1, "rig_mode": 2, "ttf": 95})"}},
@@ -65,7 +65,7 @@ TEST_F(GameServerTest, whatever_is_played_is_there_at_the_next_start)
           {"addItem", R"({"item_list": [{"item": "key", "amount": 2, "info": "1,2,"}]})"}},
          {"items"},
          R"([{"name":"key","amount":2,"info":"1,2,"}])"},
-        // Two devices have won the same house, and each another one.
+        // Two devices have won the same house, and each has won another one.
         {{{"addItem", R"({"item": "key", "amount": 1, "info": "1,"})"},
           {"addItem", R"({"item": "key", "amount": 1, "info": "1,2,"})"},
           {"addItem", R"({"item": "key", "amount": 1, "info": "1,"})"},
@@ -134,7 +134,7 @@ TEST_F(GameServerTest, lives_are_spent_and_grow_again)
     EXPECT_EQ(lives(), 5) << "a clock that is set back takes nothing";
 }
 
-TEST_F(GameServerTest, the_reports_of_a_long_journey_arrive_in_one_batch)
+TEST_F(GameServerTest, a_batch_with_a_thousand_calls_is_accepted)
 {
     const std::string guest = newGuest();
     Value batch = Value::list();
@@ -146,7 +146,7 @@ TEST_F(GameServerTest, the_reports_of_a_long_journey_arrive_in_one_batch)
     EXPECT_EQ(server->player(guest)["userData"]["highScores"][999].whole(), 10'000);
 }
 
-TEST_F(GameServerTest, what_the_server_does_not_know_yet_is_kept_in_its_log)
+TEST_F(GameServerTest, a_call_for_an_unknown_event_is_logged_and_changes_nothing)
 {
     const std::string guest = newGuest(), before = stored(guest);
     EXPECT_TRUE(report(guest, "LiveOpsAckEvent", R"({"eventId":3})").value());
@@ -155,7 +155,7 @@ TEST_F(GameServerTest, what_the_server_does_not_know_yet_is_kept_in_its_log)
     EXPECT_EQ(server->calls()[0].params, R"({"eventId":3})");
 }
 
-TEST_F(GameServerTest, developers_hear_once_of_a_call_that_nothing_answers)
+TEST_F(GameServerTest, each_unknown_call_is_reported_once)
 {
     const std::string guest = newGuest();
     for (int time = 0; time < 2; ++time) {
@@ -167,7 +167,7 @@ TEST_F(GameServerTest, developers_hear_once_of_a_call_that_nothing_answers)
                                         R"(The game calls "single/getLifes", which the server does not know)"}));
 }
 
-TEST_F(GameServerTest, a_guest_is_taken_over_once)
+TEST_F(GameServerTest, a_guest_is_merged_once)
 {
     const std::string guest = newGuest();
     startGame(MEMBER, TOKEN);
@@ -189,7 +189,7 @@ TEST_F(GameServerTest, a_guest_is_taken_over_once)
     EXPECT_EQ(stored(MEMBER), before);
 }
 
-TEST_F(GameServerTest, nobody_takes_over_what_is_not_theirs)
+TEST_F(GameServerTest, a_guest_is_only_merged_with_a_valid_login)
 {
     const std::string guest = newGuest(), other = newGuest(), before = stored(guest);
     startGame(MEMBER, TOKEN);
@@ -207,7 +207,7 @@ TEST_F(GameServerTest, nobody_takes_over_what_is_not_theirs)
     EXPECT_EQ(ask("single/initGame", MEMBER, R"({"token": "guessed"})").status, 403);
 }
 
-TEST_F(GameServerTest, a_batch_that_comes_again_counts_once)
+TEST_F(GameServerTest, a_repeated_batch_counts_once)
 {
     const std::string guest = newGuest(), coins = R"([{"endpoint": "addCoins", "params": {"amount": 70}}])";
     const auto report = [&](const std::string& user, const std::string& id) {
@@ -229,7 +229,7 @@ TEST_F(GameServerTest, a_batch_that_comes_again_counts_once)
     EXPECT_EQ(has(MEMBER), 640);
 }
 
-TEST_F(GameServerTest, a_player_who_is_not_known_is_told_so)
+TEST_F(GameServerTest, calls_of_unknown_players_get_status_404)
 {
     EXPECT_EQ(report("GUESTnobody", "addCoins", R"({"amount": 70})").status, 404);
     const std::string guest = newGuest();
@@ -239,7 +239,7 @@ TEST_F(GameServerTest, a_player_who_is_not_known_is_told_so)
     EXPECT_TRUE(server->calls().empty());
 }
 
-TEST_F(GameServerTest, an_id_alone_opens_nothing)
+TEST_F(GameServerTest, requests_without_the_players_secret_are_refused)
 {
     const std::string guest = newGuest(), other = newGuest();
     startGame(MEMBER, TOKEN);
@@ -274,13 +274,13 @@ TEST_F(GameServerTest, each_device_that_signs_in_has_a_secret_of_its_own)
     }
 }
 
-TEST_F(GameServerTest, an_account_from_before_gets_a_secret_at_its_next_start)
+TEST_F(GameServerTest, an_account_without_a_secret_gets_one_at_its_next_start)
 {
-    server->makePlayer("GUEST1"); // as if
+    server->makePlayer("GUEST1"); // creates an account as old as that, without a secret
     const auto add = [&] { return report("GUEST1", "addCoins", R"({"amount": 5})").status; };
     EXPECT_EQ(add(), 200) << "what waits goes out before the start";
     startGame("GUEST1");
-    secrets.clear(); // the answer was lost
+    secrets.clear(); // as if the response with the secret was lost
     EXPECT_EQ(add(), 200);
     startGame("GUEST1");
     EXPECT_EQ(add(), 200);
@@ -288,8 +288,8 @@ TEST_F(GameServerTest, an_account_from_before_gets_a_secret_at_its_next_start)
     EXPECT_EQ(add(), 403) << "the game has shown that it has one";
 }
 
-/// As after a move to a new phone: then somebody signs in on one of them.
-TEST_F(GameServerTest, a_guest_of_two_devices_becomes_two_and_each_coin_counts_once)
+/// Happens if a guest's data were copied to a new phone and the player then signs in on one of the two.
+TEST_F(GameServerTest, a_guest_on_two_devices_is_merged_twice_and_each_coin_counts_once)
 {
     const std::string guest = newGuest();
     report(guest, "addCoins", R"({"amount": 100})");
@@ -314,14 +314,14 @@ TEST_F(GameServerTest, a_guest_of_two_devices_becomes_two_and_each_coin_counts_o
     EXPECT_FALSE(startGame(guest).has("wasGuest")) << "somebody who only knows the id";
 }
 
-TEST_F(GameServerTest, logins_stand_in_no_file)
+TEST_F(GameServerTest, login_tokens_are_not_stored)
 {
     startGame(MEMBER, TOKEN);
     report(MEMBER, "single/sendLives", R"({"sendFriends": ["kim"], "token": "stand-in"})");
     EXPECT_EQ(server->calls()[0].params, R"({"sendFriends":["kim"]})");
 }
 
-TEST_F(GameServerTest, two_servers_on_one_file_lose_nothing)
+TEST_F(GameServerTest, two_servers_can_use_one_database)
 {
     const std::string guest = newGuest();
     GameServer other({.database = folder.path() + "/players.db"});
@@ -344,8 +344,8 @@ TEST_F(GameServerTest, a_taken_port_is_an_error)
     EXPECT_THROW(GameServer({.port = server->port()}), std::runtime_error);
 }
 
-/// A small request may unpack to a large one.
-TEST_F(GameServerTest, packed_requests_have_the_same_limit)
+/// A small compressed request can become very large when it is decompressed.
+TEST_F(GameServerTest, compressed_requests_have_the_same_size_limit)
 {
     const std::string guest = newGuest(), zeros(200'000'000, '0');
     httplib::Client client = this->client();
@@ -354,8 +354,9 @@ TEST_F(GameServerTest, packed_requests_have_the_same_limit)
     EXPECT_TRUE(!answer || answer->status == 413) << answer->status;
 }
 
-/// Who had to wait until the server gives them up, ten seconds each, would hear nothing in time.
-TEST_F(GameServerTest, slow_and_silent_connections_keep_nobody_waiting)
+/// The server gives up slow connections only after ten seconds each, so the test would time out if new ones had to wait
+/// for them.
+TEST_F(GameServerTest, slow_and_idle_connections_do_not_block_others)
 {
     std::vector<int> connections;
     sockaddr_in place = {.sin_family = AF_INET, .sin_port = htons(static_cast<uint16_t>(server->port()))};
@@ -373,7 +374,7 @@ TEST_F(GameServerTest, slow_and_silent_connections_keep_nobody_waiting)
         close(connection);
 }
 
-TEST_F(GameServerTest, bad_requests_are_errors_and_change_no_player)
+TEST_F(GameServerTest, invalid_requests_are_refused_and_change_nothing)
 {
     const std::string guest = newGuest(), before = stored(guest);
     const std::string good = R"({"endpoint": "addCoins", "params": {"amount": 5}})";
@@ -418,8 +419,8 @@ TEST_F(GameServerTest, bad_requests_are_errors_and_change_no_player)
     EXPECT_EQ(get("/api/processCalls").status, 404);
 }
 
-/// Calls in the right form whose contents make no sense, or try to reach beyond their place.
-TEST_F(GameServerTest, hostile_contents_harm_nobody)
+/// Valid calls with parameters of wrong types, extreme numbers or SQL.
+TEST_F(GameServerTest, invalid_parameters_do_no_harm)
 {
     const std::string guest = newGuest(), other = newGuest(), before = stored(other);
     const char* contents[] = {"null",
@@ -446,7 +447,7 @@ TEST_F(GameServerTest, hostile_contents_harm_nobody)
     EXPECT_EQ(stored(other), before);
 }
 
-TEST_F(GameServerTest, with_a_key_only_signed_requests_count)
+TEST_F(GameServerTest, with_a_key_only_signed_requests_are_accepted)
 {
     const std::string guest = newGuest(), before = stored(guest), key = "0123456789abcdef";
     start(key);
@@ -473,7 +474,7 @@ TEST_F(GameServerTest, with_a_key_only_signed_requests_count)
     EXPECT_EQ(server->player(guest)["userData"]["coins"].whole(), 510);
 }
 
-TEST_F(GameServerTest, the_content_is_offered_by_its_revision_and_nothing_else)
+TEST_F(GameServerTest, only_files_of_the_content_can_be_downloaded)
 {
     const Value old = startGame("unidentified");
     const std::string base = old["assetsPath"].text(), host = "http://127.0.0.1:" + std::to_string(server->port());
@@ -496,7 +497,7 @@ TEST_F(GameServerTest, the_content_is_offered_by_its_revision_and_nothing_else)
     EXPECT_EQ(startGame("unidentified")["revisions"]["dataRev"].whole(), old["revisions"]["dataRev"].whole() + 5);
 }
 
-TEST_F(GameServerTest, the_game_gets_the_tables_that_the_server_plays_by)
+TEST_F(GameServerTest, the_game_downloads_the_tables_that_the_server_uses)
 {
     const Value own = *Json::read(R"({"CONFIG": {"RATE_PANEL_BONUS": 100}, "LEVELS": [1]})");
     write("content/assets/mobileData.bin", Zlib::pack(Amf3::write(own)));
@@ -509,7 +510,7 @@ TEST_F(GameServerTest, the_game_gets_the_tables_that_the_server_plays_by)
     EXPECT_EQ(game["LEVELS"].items().size(), 1U);
 }
 
-TEST_F(GameServerTest, reports_are_kept_for_developers)
+TEST_F(GameServerTest, reports_are_stored)
 {
     post("/api/log", {}, {{"log", "a fault"}});
     post("/statistics/postStat/token", {}, {{"userId", "mara"}, {"data", "[1]"}});
@@ -517,8 +518,8 @@ TEST_F(GameServerTest, reports_are_kept_for_developers)
     EXPECT_EQ(server->reports(), (std::vector<std::string>{"a fault", "[1]"}));
 }
 
-/// They need no account.
-TEST_F(GameServerTest, reports_do_not_fill_the_disk)
+/// Reports can be sent without an account.
+TEST_F(GameServerTest, old_reports_are_deleted_when_they_take_too_much_space)
 {
     constexpr int SIZE = 3'900'000, MOST = 20'000'000;
     for (int i = 0; i < 8; ++i)
@@ -529,7 +530,7 @@ TEST_F(GameServerTest, reports_do_not_fill_the_disk)
     EXPECT_TRUE(reports.back().starts_with("7x"));
 }
 
-TEST_F(GameServerTest, accounts_of_an_older_server_are_filled_in)
+TEST_F(GameServerTest, missing_fields_of_old_accounts_are_added)
 {
     server.reset();
     Database(folder.path() + "/players.db")
@@ -544,7 +545,7 @@ TEST_F(GameServerTest, accounts_of_an_older_server_are_filled_in)
     EXPECT_EQ(answer["lives"]["lives"].whole(), 4);
 }
 
-/// Weeks are counted as tools/content/tables/calendar.mjs tells them.
+/// The weeks are counted as in tools/content/tables/calendar.mjs.
 TEST_F(GameServerTest, an_event_opens_in_its_week)
 {
     constexpr int64_t FRIDAY = 20'840 * 86'400; // 22 January 2027
@@ -557,7 +558,7 @@ TEST_F(GameServerTest, an_event_opens_in_its_week)
     }
 }
 
-/// By the calendar that is shipped, whichever week it is.
+/// Uses the real calendar of the built content.
 TEST_F(GameServerTest, two_events_of_different_kinds_open_each_week)
 {
     const Value shipped = readJson("build/content/assets/serverData.json");

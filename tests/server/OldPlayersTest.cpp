@@ -3,16 +3,16 @@
 
 namespace {
 
-/// Players as earlier versions of the server have left them, in the middle of everything. Beside each database stands
-/// what its own server told their games at the end.
+/// Databases from earlier versions of the server, with players in many different states. The JSON file beside each
+/// contains the last responses that those players' games have received.
 constexpr const char* SAMPLES = "tests/server/players";
 
-/// What a starting game is told of the player, without what the content says.
+/// The members of the response to a starting game that depend on the player.
 constexpr const char* OWN[] = {"userData", "lives",  "helpers", "items",        "profile",    "tutorials",
                                "endGame",  "orders", "isBuyer", "subscription", "dailyBonus", "sequential_daily_bonus",
                                "fbData"};
 
-/// Whatever was there is there; more may have come.
+/// Expects that everything from `before` is still in `now`, which may contain more.
 void expectKept(const Value& before, const Value& now, const std::string& path)
 {
     if (before.isRecord())
@@ -25,8 +25,8 @@ void expectKept(const Value& before, const Value& now, const std::string& path)
         EXPECT_EQ(Json::write(now), Json::write(before)) << path;
 }
 
-/// Earlier servers told them, though no game has ever read them.
-void forgetFriendsStars(const Value& players)
+/// Earlier servers sent the stars of friends, but no game has ever used them.
+void removeFriendsStars(const Value& players)
 {
     for (const auto [user, record] : players.members()) {
         const Value friends = record["fbData"]["appFriends"];
@@ -87,7 +87,7 @@ struct OldPlayersTest : ServerTest {
         return post("/api/processCalls", headers, {{"data", R"([{"endpoint": "addCoins", "params": {"amount": 7}}])"}})
             .status;
     }
-    /// A bit of everything.
+    /// Makes calls of every kind, so that the sample contains some data of each feature.
     void play(const std::string& user) const
     {
         send(user, {{"setTutorialStep", R"({"tutorialStep": "level1_1"})"},
@@ -126,7 +126,7 @@ struct OldPlayersTest : ServerTest {
     }
 };
 
-TEST_F(OldPlayersTest, they_find_all_that_they_had)
+TEST_F(OldPlayersTest, players_of_earlier_versions_keep_their_progress)
 {
     for (const auto& file : std::filesystem::directory_iterator(SAMPLES)) {
         if (file.path().extension() != ".db")
@@ -136,7 +136,7 @@ TEST_F(OldPlayersTest, they_find_all_that_they_had)
         std::filesystem::copy_file(file, folder.path() + "/players.db",
                                    std::filesystem::copy_options::overwrite_existing);
         const Value told = read(std::filesystem::path(file.path()).replace_extension(".json"));
-        forgetFriendsStars(told["players"]);
+        removeFriendsStars(told["players"]);
         now = told["now"].whole();
         secrets.clear();
         for (const auto [user, secret] : told["secrets"].members())
@@ -161,16 +161,16 @@ TEST_F(OldPlayersTest, they_find_all_that_they_had)
     }
 }
 
-/// So that the next change is tried against today's players.
-TEST_F(OldPlayersTest, todays_form_has_a_sample)
+/// A sample of the current version is needed to test the next change of the database.
+TEST_F(OldPlayersTest, the_current_database_version_has_a_sample)
 {
     start();
     const std::string form = Database(folder.path() + "/players.db").run("PRAGMA user_version")[0][0];
-    EXPECT_TRUE(std::filesystem::exists(SAMPLES + ("/" + form) + ".db")) << "leave_them writes one";
+    EXPECT_TRUE(std::filesystem::exists(SAMPLES + ("/" + form) + ".db")) << "run the disabled test write_sample";
 }
 
-/// Writes the sample of today's form: name it by the form's number.
-TEST_F(OldPlayersTest, DISABLED_leave_them)
+/// Writes new.db and new.json. Rename both to the number of the database version.
+TEST_F(OldPlayersTest, DISABLED_write_sample)
 {
     const std::string guest = newGuest(), merged = newGuest();
     play(guest);

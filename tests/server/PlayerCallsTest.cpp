@@ -22,14 +22,14 @@ struct PlayerCallsTest : ServerTest {
     {
         return ServerTest::report(user, endpoint, params);
     }
-    /// From a device that had no network.
+    /// Sends a call that was made some time ago, as a device does that was offline.
     void reportLate(int64_t secondsAgo, const std::string& endpoint, const std::string& params) const
     {
         ServerTest::ask("processCalls", user,
                         R"([{"endpoint": ")" + endpoint + R"(", "params": )" + params + R"(, "age": )" +
                             std::to_string(secondsAgo) + "}]");
     }
-    /// How the server judges an order: 800 when all is well.
+    /// Sends an order to the server and returns its status: 800 if it is valid.
     int64_t pay(const std::string& package, const std::string& order, const std::string& bought = "",
                 const std::string& payer = "") const
     {
@@ -41,7 +41,7 @@ struct PlayerCallsTest : ServerTest {
             .value()["transactionStatus"]
             .whole();
     }
-    /// What the next start of the game reads there.
+    /// Starts the game and returns a part of the response.
     std::string told(std::initializer_list<const char*> path) const
     {
         Value found = startGame(user);
@@ -59,7 +59,7 @@ struct PlayerCallsTest : ServerTest {
     }
 };
 
-TEST_F(PlayerCallsTest, rewards_arrive_whole)
+TEST_F(PlayerCallsTest, all_parts_of_a_reward_are_given)
 {
     report("universalAward", R"({"awards_data": {"coins": "30", "lives": {"type": "duration", "amount": 1800},
                                  "helpers": [{"helper": "bomb", "amount": 2}, {"helper": "lamp", "amount": 1}]}})");
@@ -80,8 +80,9 @@ TEST_F(PlayerCallsTest, rewards_arrive_whole)
     EXPECT_EQ(coins(), 570);
 }
 
-/// Each device tells what it has found itself. Earlier games reported a full treasure, and then that it was taken.
-TEST_F(PlayerCallsTest, a_treasure_that_was_filled_on_two_devices_waits_and_is_paid_once)
+/// Each device reports its own items. Earlier versions of the game also reported full treasures, and when one was
+/// opened.
+TEST_F(PlayerCallsTest, a_treasure_filled_on_two_devices_is_paid_once)
 {
     const auto waiting = [this](const std::string& player) {
         const Value items = server->player(player)["items"];
@@ -120,7 +121,7 @@ TEST_F(PlayerCallsTest, a_treasure_that_was_filled_on_two_devices_waits_and_is_p
     EXPECT_EQ(coins(), before + 60);
 }
 
-TEST_F(PlayerCallsTest, experience_pays)
+TEST_F(PlayerCallsTest, a_new_experience_level_gives_coins_and_cash)
 {
     report("single/saveUserData", R"({"levelNo": 1, "score": 1500, "stars": 1})");
     const Value player = server->player(user)["userData"];
@@ -130,7 +131,7 @@ TEST_F(PlayerCallsTest, experience_pays)
     EXPECT_EQ(player["cash"].whole(), 8);
 }
 
-TEST_F(PlayerCallsTest, the_times_of_attempts_end_with_the_newest_victory)
+TEST_F(PlayerCallsTest, a_victory_in_the_newest_level_clears_the_times_of_attempts)
 {
     report("single/removeLife", R"({"level": 1, "em": 0, "difficulty": 0})");
     now += 60;
@@ -160,8 +161,8 @@ TEST_F(PlayerCallsTest, lives_are_bought_for_coins)
     EXPECT_EQ(ask("single/getLives", "{}")["lives"].whole(), 4) << "they cost nothing now";
 }
 
-/// Somebody has played on a train.
-TEST_F(PlayerCallsTest, what_is_reported_late_counts_when_it_was_done)
+/// As after playing offline.
+TEST_F(PlayerCallsTest, late_calls_count_at_the_time_when_they_were_made)
 {
     const std::string event = std::to_string(eventId("festival"));
     ask("liveOpsStartEvent", R"({"eventId": )" + event + "}");
@@ -175,13 +176,13 @@ TEST_F(PlayerCallsTest, what_is_reported_late_counts_when_it_was_done)
         ServerTest::ask("processCalls", user, batch + "]");
     };
     const auto expect = [&](int64_t lives, int64_t energy, const char* when) {
-        report("LiveOpsAddLife", R"({"amount": 0, "eventId": )" + event + "}"); // counts it anew
+        report("LiveOpsAddLife", R"({"amount": 0, "eventId": )" + event + "}"); // makes the server update the energy
         const Value player = startGame(user);
         EXPECT_EQ(player["lives"]["lives"].whole(), lives) << when;
         EXPECT_EQ(player["userData"]["liveOps"][size_t{0}]["lives"][size_t{0}].whole(), energy) << when;
     };
     now += 5000;
-    ask("single/getLives", "{}"); // another device has only looked
+    ask("single/getLives", "{}"); // another device has loaded the lives, which must not change them
     lose(4, 2500);
     expect(4, 5, "all have grown again since");
     lose(4, 0);
@@ -195,7 +196,7 @@ TEST_F(PlayerCallsTest, what_is_reported_late_counts_when_it_was_done)
     expect(2, 3, "nor did anybody play tomorrow");
 }
 
-/// Of four lives that were lost on the train, half have grown back by the time in which another device is played.
+/// Of four lives that were lost offline, two have grown back by the time at which another device is played.
 TEST_F(PlayerCallsTest, lives_that_two_devices_have_lost_grow_back_one_after_the_other)
 {
     constexpr int LOST = 4, WON = 2;
@@ -216,8 +217,8 @@ TEST_F(PlayerCallsTest, lives_that_two_devices_have_lost_grow_back_one_after_the
     EXPECT_EQ(told({"lives", "lives"}).substr(0, 1), "3") << "who has won has lost nothing";
 }
 
-/// However wrong the device's clock was by then: it tells the moment by the server's.
-TEST_F(PlayerCallsTest, a_moment_that_was_told_stays_what_it_was)
+/// The device sends the time by the server's clock, so its own clock does not matter.
+TEST_F(PlayerCallsTest, a_late_reward_counts_from_the_time_that_the_device_sends)
 {
     const std::string at = R"("at": )" + std::to_string(NOON + 100);
     now += 1000;
@@ -226,8 +227,8 @@ TEST_F(PlayerCallsTest, a_moment_that_was_told_stays_what_it_was)
     EXPECT_EQ(told({"lives", "freeLives"}), "2700");
 }
 
-/// Two devices have been used.
-TEST_F(PlayerCallsTest, a_late_report_turns_back_no_clock)
+/// The calls of two devices arrive in the wrong order.
+TEST_F(PlayerCallsTest, late_calls_do_not_reset_newer_times)
 {
     server->makePlayer("kim");
     user = MEMBER;
@@ -244,7 +245,7 @@ TEST_F(PlayerCallsTest, a_late_report_turns_back_no_clock)
     EXPECT_EQ(player["fbData"]["appFriends"][size_t{0}]["sendLifeCooldown"].whole(), 86'400 - 100);
 }
 
-TEST_F(PlayerCallsTest, a_package_with_a_slot_fills_none)
+TEST_F(PlayerCallsTest, a_new_life_slot_is_empty)
 {
     now += 5000;
     pay("1002", "stand-in-1");
@@ -252,7 +253,7 @@ TEST_F(PlayerCallsTest, a_package_with_a_slot_fills_none)
     EXPECT_EQ(told({"lives", "lifeSlots"}), "5");
 }
 
-TEST_F(PlayerCallsTest, lives_whose_answer_was_lost_are_sold_once)
+TEST_F(PlayerCallsTest, a_repeated_order_of_lives_is_charged_once)
 {
     report("single/removeLife", "{}");
     const char* first = R"({"package_id": "3000", "order": "a"})";
@@ -279,8 +280,8 @@ TEST_F(PlayerCallsTest, an_order_is_delivered_once)
     EXPECT_EQ(coins(), 900);
 }
 
-/// The device, whose clock is hours behind, has given it already.
-TEST_F(PlayerCallsTest, a_gift_counts_though_it_seems_older_than_its_subscription)
+/// The device has given the gift already. Its clock is some hours late.
+TEST_F(PlayerCallsTest, a_daily_gift_counts_even_if_it_seems_older_than_its_subscription)
 {
     now += 10'000;
     pay("4001", "stand-in-1");
@@ -291,7 +292,7 @@ TEST_F(PlayerCallsTest, a_gift_counts_though_it_seems_older_than_its_subscriptio
     EXPECT_EQ(coins(), before + 150) << "once";
 }
 
-TEST_F(PlayerCallsTest, a_subscription_gives_once_for_each_day_that_was_paid_for)
+TEST_F(PlayerCallsTest, a_subscription_gives_one_gift_for_each_paid_day)
 {
     pay("4001", "stand-in-1");
     const std::string gift = R"({"awards": [{"coins": 150, "lives": {"type": "count", "amount": 3}}]})";
@@ -301,7 +302,7 @@ TEST_F(PlayerCallsTest, a_subscription_gives_once_for_each_day_that_was_paid_for
     EXPECT_EQ(told({"lives", "lives"}), "7");
     EXPECT_EQ(told({"subscription"}), R"({"expire":604800,"cooldown":72000,"gifts":6})");
     for (int day = 1; day <= 6; ++day) {
-        now += (day % 2 == 1 ? 27 : 17) * 3600; // in the evening, and the next day in the afternoon
+        now += (day % 2 == 1 ? 27 : 17) * 3600; // at alternating hours, in the evening and in the afternoon
         report("subscriptionAward", gift);
         EXPECT_EQ(coins(), 700 + 150 * day);
     }
@@ -316,12 +317,13 @@ TEST_F(PlayerCallsTest, a_subscription_gives_once_for_each_day_that_was_paid_for
     report("subscriptionAward", gift);
     EXPECT_EQ(coins(), 1650) << "it is over";
 
-    for (const int left : {200'000, 500'000}) // by two devices, after a backup was restored here
+    // sent by two devices after the server was restored from a backup; only the first counts
+    for (const int left : {200'000, 500'000})
         report("restoreSubscription", R"({"left": )" + std::to_string(left) + R"(, "wait": 5000})");
     EXPECT_EQ(told({"subscription"}), R"({"expire":200000,"cooldown":5000,"gifts":2})");
 }
 
-TEST_F(PlayerCallsTest, sales_run_out_and_pause)
+TEST_F(PlayerCallsTest, sales_end_and_start_again_after_a_pause)
 {
     report("enableSpecialSale", R"({"saleId": 8001})");
     now += 600;
@@ -340,11 +342,11 @@ TEST_F(PlayerCallsTest, sales_run_out_and_pause)
     EXPECT_TRUE(ask("getProgressiveSaleConfig", "{}")["statusFlag"]);
 }
 
-TEST_F(PlayerCallsTest, the_machine_turns_once_a_day_for_nothing)
+TEST_F(PlayerCallsTest, one_spin_a_day_is_free)
 {
     const std::string free = R"({"paid": false, "awards": {"coins": 15}})";
     EXPECT_EQ(told({"sequential_daily_bonus", "spin"}), "true");
-    for (int i = 0; i < 2; ++i) // the first answer was lost
+    for (int i = 0; i < 2; ++i) // repeated because the response to the first one was lost
         EXPECT_EQ(Json::write(ask("single/sequentialDailyBonus", free)), R"({"id":3,"cooldown":72000})");
     EXPECT_EQ(coins(), 515);
     EXPECT_EQ(told({"helpers"}), R"([{"name":"lamp","amount":1}])");
@@ -358,13 +360,13 @@ TEST_F(PlayerCallsTest, the_machine_turns_once_a_day_for_nothing)
     EXPECT_EQ(told({"sequential_daily_bonus", "sequential_spin"}), "0") << "two days were missed";
 }
 
-/// Wherever he is.
-TEST_F(PlayerCallsTest, whoever_turns_the_machine_each_day_stays_in_the_row)
+/// Players may travel to other time zones.
+TEST_F(PlayerCallsTest, daily_spins_at_different_hours_count_as_days_in_a_row)
 {
     constexpr int64_t HOUR = 3600;
     const struct {
         const char* name;
-        int64_t pause; // hours until he can turn it again
+        int64_t pause; // hours until the next spin
         const char* day;
     } cases[] = {{"an evening at home", 24, "1"},
                  {"the day on which summer time begins", 23, "1"},
@@ -417,8 +419,8 @@ TEST_F(PlayerCallsTest, an_event_is_joined_played_and_won)
     EXPECT_EQ(told({"userData", "liveOps", "0", "ack"}), "true");
 }
 
-/// The tables had no ids at first.
-TEST_F(PlayerCallsTest, an_event_stays_the_same_wherever_it_stands_in_the_table)
+/// The first tables had no ids; the index was used instead.
+TEST_F(PlayerCallsTest, events_keep_their_ids_when_the_table_is_reordered)
 {
     const int64_t festival = eventId("festival"), journey = eventId("journey");
     ask("liveOpsStartEvent", R"({"eventId": )" + std::to_string(journey) + "}");
@@ -436,7 +438,7 @@ TEST_F(PlayerCallsTest, an_event_stays_the_same_wherever_it_stands_in_the_table)
     EXPECT_NE(eventId("fair"), 0);
 }
 
-TEST_F(PlayerCallsTest, a_journeys_stage_begins_anew_after_a_loss)
+TEST_F(PlayerCallsTest, a_training_stage_is_reset_after_a_loss)
 {
     const std::string id = R"({"eventId": )" + std::to_string(eventId("journey"));
     ask("liveOpsStartEvent", id + "}");
@@ -450,7 +452,7 @@ TEST_F(PlayerCallsTest, a_journeys_stage_begins_anew_after_a_loss)
     EXPECT_EQ(progress["3"][6].whole(), 0);
 }
 
-TEST_F(PlayerCallsTest, endless_sets_are_counted)
+TEST_F(PlayerCallsTest, victories_in_endless_levels_are_counted)
 {
     report("single/startEndGame", R"({"seed": 1234561, "level_count": 2})");
     report("single/failEndGame", R"({"end_game_level": 1, "is_close": true})");
@@ -472,27 +474,28 @@ TEST_F(PlayerCallsTest, endless_sets_are_counted)
     EXPECT_EQ(told({"endGame", "complete_sets"}), "1");
     EXPECT_EQ(told({"endGame", "active"}), "false");
 
-    const std::string later = R"({"end_game_level": 3, "awards_data": {"coins": 30}})"; // without a network
+    // was played offline after the set had ended
+    const std::string later = R"({"end_game_level": 3, "awards_data": {"coins": 30}})";
     report("single/completeEndGame", later);
     report("single/completeEndGame", later);
     EXPECT_EQ(coins(), 560) << "a gift is the player's, though the set is over";
     EXPECT_EQ(told({"endGame", "current_level"}), "1");
 }
 
-/// Without a network it can be reported after the set is over.
-TEST_F(PlayerCallsTest, a_victory_counts_in_its_own_set)
+/// A device that was offline can report a victory after its set is over.
+TEST_F(PlayerCallsTest, a_late_victory_does_not_count_in_a_newer_set)
 {
     report("single/startEndGame", R"({"seed": 7, "level_count": 9})");
     report("single/completeEndGame", R"({"seed": 7, "end_game_level": 1})");
     report("single/completeEndGame", R"({"seed": 5, "end_game_level": 6, "awards_data": {"coins": 30}})");
     report("single/failEndGame", R"({"seed": 5, "end_game_level": 2})");
-    report("single/startEndGame", R"({"seed": 5, "level_count": 9})"); // on another device
+    report("single/startEndGame", R"({"seed": 5, "level_count": 9})"); // reported by another device
     EXPECT_EQ(told({"endGame", "current_level"}), "2");
     EXPECT_EQ(told({"endGame", "history"}), "[[1,1,0,0]]");
     EXPECT_EQ(coins(), 530) << "the gift is his";
 }
 
-TEST_F(PlayerCallsTest, of_what_both_have_played_the_one_counts_who_won_more)
+TEST_F(PlayerCallsTest, merging_keeps_the_event_with_more_victories)
 {
     const std::string event = std::to_string(eventId("festival"));
     const auto play = [&](const std::string& player, int levels) {
@@ -514,7 +517,7 @@ TEST_F(PlayerCallsTest, of_what_both_have_played_the_one_counts_who_won_more)
         merge(MEMBER, guest);
         user = MEMBER;
         int won = 0;
-        const Value record = startGame(MEMBER); // holds what is looked at
+        const Value record = startGame(MEMBER); // keeps the record alive during the loop
         for (const auto [step, cell] : record["userData"]["liveOps"][size_t{0}]["progress"].members())
             won += cell[6].whole() > 0 ? 1 : 0;
         EXPECT_EQ(won, most);
@@ -525,7 +528,7 @@ TEST_F(PlayerCallsTest, of_what_both_have_played_the_one_counts_who_won_more)
     EXPECT_EQ(this->coins(), coins) << "the rewards are won once";
 }
 
-TEST_F(PlayerCallsTest, gifts_reach_friends_and_nobody_else)
+TEST_F(PlayerCallsTest, gifts_only_reach_friends)
 {
     server->makePlayer("kim");
     server->makePlayer("mara");
@@ -535,7 +538,7 @@ TEST_F(PlayerCallsTest, gifts_reach_friends_and_nobody_else)
                                R"(\"]", "payload": "{\"gift\": \"life\", \"qty\": 1}"})");
     };
     send("mara", "kim");
-    send("kim", "mara"); // in another's name
+    send("kim", "mara"); // in another player's name
     send("mara", "nobody");
     report("single/sendLives", R"({"sendFriends": ["kim"], "token": ""})");
     const auto tell = [&](const std::string& name) {
@@ -555,7 +558,7 @@ TEST_F(PlayerCallsTest, gifts_reach_friends_and_nobody_else)
     EXPECT_EQ(startGame("kim")["helpers"].size(), 0u);
 }
 
-TEST_F(PlayerCallsTest, a_friend_sends_no_burden)
+TEST_F(PlayerCallsTest, invalid_gifts_and_gifts_for_a_full_inbox_are_ignored)
 {
     server->makePlayer("kim");
     server->makePlayer("mara");
@@ -574,8 +577,8 @@ TEST_F(PlayerCallsTest, a_friend_sends_no_burden)
     EXPECT_EQ(server->player("kim")["server"]["gifts"].size(), 100u);
 }
 
-/// Also for somebody who says that he has sent them yesterday.
-TEST_F(PlayerCallsTest, there_is_an_end_to_the_gifts_of_a_day)
+/// Calls that claim to be from the previous day count for today as well.
+TEST_F(PlayerCallsTest, the_number_of_gifts_in_a_day_is_limited)
 {
     constexpr int FRIENDS = 50, TIMES = 12;
     server->makePlayer("mara");
@@ -601,7 +604,7 @@ TEST_F(PlayerCallsTest, there_is_an_end_to_the_gifts_of_a_day)
     EXPECT_EQ(received(), 500u + FRIENDS) << "the next day";
 }
 
-TEST_F(PlayerCallsTest, nobody_acts_for_another)
+TEST_F(PlayerCallsTest, calls_in_another_players_name_are_refused)
 {
     server->makePlayer("kim");
     const std::string before = stored("kim");
@@ -613,7 +616,7 @@ TEST_F(PlayerCallsTest, nobody_acts_for_another)
     EXPECT_EQ(stored("kim"), before);
 }
 
-TEST_F(PlayerCallsTest, an_account_with_progress_of_its_own_gets_the_guests_besides)
+TEST_F(PlayerCallsTest, merging_adds_the_guests_progress_to_the_account)
 {
     startGame(MEMBER, TOKEN);
     ServerTest::report(MEMBER, "addHelper", R"({"helper": "bomb", "amount": 3})");
@@ -629,8 +632,8 @@ TEST_F(PlayerCallsTest, an_account_with_progress_of_its_own_gets_the_guests_besi
     EXPECT_EQ(told({"isBuyer"}), "true");
 }
 
-/// However often somebody gets a new phone, or signs out and begins anew.
-TEST_F(PlayerCallsTest, what_a_newcomer_starts_with_counts_once_for_a_person)
+/// Each new phone, and each start as a new guest, brings the initial coins again.
+TEST_F(PlayerCallsTest, the_initial_coins_of_merged_guests_count_once)
 {
     const auto expect = [&](int64_t coins, const char* when) {
         const Value purse = server->player(MEMBER)["userData"];
@@ -652,7 +655,7 @@ TEST_F(PlayerCallsTest, what_a_newcomer_starts_with_counts_once_for_a_person)
     expect(769, "a fourth, on which something was bought for what a newcomer gets");
 }
 
-TEST_F(PlayerCallsTest, newcomers_who_get_more_cost_an_earlier_guest_nothing)
+TEST_F(PlayerCallsTest, higher_initial_coins_do_not_reduce_what_an_earlier_guest_brings)
 {
     startGame(MEMBER, TOKEN);
     report("addCoins", R"({"amount": 450})");
@@ -664,8 +667,8 @@ TEST_F(PlayerCallsTest, newcomers_who_get_more_cost_an_earlier_guest_nothing)
     EXPECT_EQ(server->player(MEMBER)["userData"]["coins"].whole(), 500 + 450 + 200);
 }
 
-/// Whoever has had the store open since, still reads what it has brought before.
-TEST_F(PlayerCallsTest, a_package_that_changes_brings_no_less_for_a_day_than_it_has_promised)
+/// The store may still be open on a device, with the old description of the package.
+TEST_F(PlayerCallsTest, a_changed_package_keeps_its_old_content_for_a_day)
 {
     int order = 0;
     const auto buy = [&](const char* when, int64_t coins, const char* bombs) {
@@ -691,7 +694,7 @@ TEST_F(PlayerCallsTest, a_package_that_changes_brings_no_less_for_a_day_than_it_
     buy("a day later", 7, "2");
 }
 
-TEST_F(PlayerCallsTest, daily_packs_of_guest_and_account_add_up_once)
+TEST_F(PlayerCallsTest, subscriptions_of_guest_and_account_are_added_once)
 {
     constexpr int64_t DAY = 86'400;
     const std::string guest = user;
@@ -707,7 +710,7 @@ TEST_F(PlayerCallsTest, daily_packs_of_guest_and_account_add_up_once)
     takeOver(guest);
     EXPECT_EQ(told({"subscription"}), R"({"expire":1123200,"cooldown":72000,"gifts":13})");
 
-    // Another device still plays as this guest, and buys one more there.
+    // Another device still plays as this guest, and buys one more subscription there.
     const std::string second = startGame(guest)["userData"]["userId"].text();
     user = second;
     EXPECT_EQ(told({"subscription", "gifts"}), "6");

@@ -9,9 +9,10 @@
 #include <httplib.h>
 
 constexpr int64_t NOON = 1'800'000'000;
-inline const std::string MEMBER = "100200300", TOKEN = R"({"token": "stand-in"})"; // of the social network
+// the player who signs in at the simulated social network by default, and the login
+inline const std::string MEMBER = "100200300", TOKEN = R"({"token": "stand-in"})";
 
-/// The game's tables, as small as they may be.
+/// Tables of the game data with just enough content for the tests.
 inline constexpr const char* SMALL_TABLES = R"({
     "CONFIG": {"STARS_PRIZE": [10, 20, 30], "RATE_PANEL_BONUS": 100, "FREE_LIFE_TIME": 600, "MERGE_GUEST_BONUS": 200,
                "ACTIVE_TIME_DURATION": 900, "ACTIVE_TIME_AWARD": 10, "SPECIAL_SALE_COOLDOWN": 3600,
@@ -42,14 +43,14 @@ inline constexpr const char* SMALL_TABLES = R"({
                          "levels": [{"id": 1}, {"id": 2, "rewards": [{"type": "currency", "amount": 40}]}, {"id": 3}, {"id": 4}]}]
 })";
 
-/// A server with a little content and a clock that stands still, and whoever talks to it over HTTP.
+/// Starts a server with little content and a held clock, and sends requests to it.
 struct ServerTest : testing::Test {
     TestFolder folder;
     int64_t now = NOON;
     std::unique_ptr<GameServer> server;
-    mutable std::map<std::string, std::string> secrets; // of the players
-    std::vector<std::string> complaints;                // that a developer reads
-    /// Of the game that the server serves.
+    mutable std::map<std::string, std::string> secrets; // by the player's id
+    std::vector<std::string> complaints;                // messages that the server reports to developers
+    /// The game data that the server uses.
     std::string tables = R"({"CONFIG": {"STARS_PRIZE": [10, 20, 30], "RATE_PANEL_BONUS": 100, "FREE_LIFE_TIME": 600}})";
 
     void SetUp() override
@@ -77,14 +78,14 @@ struct ServerTest : testing::Test {
 
     static httplib::Client clientOf(int port)
     {
-        constexpr int PATIENCE = 60; // seconds, which are real ones: the machine may be busy
+        constexpr int PATIENCE = 60; // seconds of real time; long, because the machine may be busy
         httplib::Client client("127.0.0.1", port);
         client.set_read_timeout(PATIENCE);
         return client;
     }
     httplib::Client client() const { return clientOf(server->port()); }
     struct Answer {
-        int status = 0; // 0 for none at all
+        int status = 0; // 0 if there was no response
         std::string body;
         Value value() const { return Json::read(body).value_or(Value()); }
     };
@@ -93,7 +94,7 @@ struct ServerTest : testing::Test {
         const auto answer = client().Post(path, headers, form);
         return answer ? Answer{answer->status, answer->body} : Answer{};
     }
-    /// Shows the player's secret and keeps a new one, as the game does.
+    /// Sends a request with the player's secret, and stores a new secret from the response, as the game does.
     Answer ask(const std::string& endpoint, const std::string& user, const std::string& data) const
     {
         const Answer answer = post("/api/" + endpoint, nameOf(user), {{"data", data}});
@@ -111,7 +112,7 @@ struct ServerTest : testing::Test {
     {
         return ask("single/initGame", user, data).value();
     }
-    /// A guest's progress moves into the account.
+    /// Merges a guest into the account.
     Answer merge(const std::string& user, const std::string& guest, const std::string& token = "stand-in") const
     {
         const Value request = Value::record({{"guestId", guest}, {"token", token}, {"guestSecret", secrets[guest]}});

@@ -5,8 +5,8 @@
 //     --easy                     uses the symbols of easy attempts
 //     --replay 1000              also checks for so many deals that they can be won
 // `levels_in_game` draws the levels or plays them in the real game.
-#include "Judge.h"
-#include "Wish.h"
+#include "LevelChecker.h"
+#include "LevelsCommand.h"
 #include "time/Random.h"
 
 #include <algorithm>

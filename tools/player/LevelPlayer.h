@@ -35,7 +35,7 @@ public:
     /// Called after each step of `play`, with its length.
     std::function<void(double seconds)> onMoment;
 
-    /// How often each tap is repeated. Tests set it to 2, since many people tap everything twice.
+    /// Number of taps for each intended one. Tests set it to 2, since many people tap everything twice.
     inline static Static<int> TAPS{1};
     /// Waits until a tap there counts, then taps. Buttons ignore taps for a moment after they have appeared.
     void tap(Point place);

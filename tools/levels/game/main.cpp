@@ -3,10 +3,10 @@
 //     --draw FILE.png [--lamp]         draws them; with --lamp only free tiles are bright
 //     --attempts                       plays them as a normal player does, with time limits, tasks
 //                                      and offers, and lists levels that give too little time
-#include "../Drawing.h"
-#include "../Wish.h"
-#include "Attempts.h"
-#include "Sheet.h"
+#include "../LevelFile.h"
+#include "../LevelsCommand.h"
+#include "AttemptSimulation.h"
+#include "LevelSheet.h"
 #include "app/Application.h"
 
 int main(int count, char** arguments)

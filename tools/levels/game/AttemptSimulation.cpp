@@ -1,6 +1,6 @@
-#include "Attempts.h"
+#include "AttemptSimulation.h"
 
-#include "../Drawing.h"
+#include "../LevelFile.h"
 #include "MapPlayer.h"
 #include "Progress.h"
 #include "controller/AutoPopController.h"

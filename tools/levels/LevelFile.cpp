@@ -1,4 +1,4 @@
-#include "Drawing.h"
+#include "LevelFile.h"
 
 #include <cstdio>
 #include <filesystem>

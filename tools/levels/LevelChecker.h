@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Drawing.h"
-#include "Player.h"
+#include "LevelFile.h"
+#include "SimulatedPlayer.h"
 #include "systems/board/PlainBoard.h"
 
 #include <array>

@@ -1,4 +1,4 @@
-#include "Sheet.h"
+#include "LevelSheet.h"
 
 #include "Shot.h"
 #include "display/Quad.h"

@@ -1,4 +1,4 @@
-#include "Wish.h"
+#include "LevelsCommand.h"
 
 #include "codec/Json.h"
 #include "model/Serializer.h"

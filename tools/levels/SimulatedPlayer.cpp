@@ -1,4 +1,4 @@
-#include "Player.h"
+#include "SimulatedPlayer.h"
 
 #include "systems/board/TileSymbols.h"
 #include "utils/ArrayUtil.h"

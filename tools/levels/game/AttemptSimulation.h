@@ -1,6 +1,6 @@
 #pragma once
 
-#include "../Player.h"
+#include "../SimulatedPlayer.h"
 #include "GameBase.h"
 #include "GameServer.h"
 #include "LevelPlayer.h"

@@ -1,4 +1,4 @@
-#include "Judge.h"
+#include "LevelChecker.h"
 
 #include "model/Serializer.h"
 #include "time/Random.h"
