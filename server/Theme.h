@@ -16,9 +16,9 @@ struct World {
     int64_t now = 0;   // when the player did what the call reports, in seconds since 1970
     Value people;      // members of the social network by their ids, see friends.json
     int64_t heard = 0; // when the server received the call; much later than `callTime` if the device was offline
-    /// Usually equals `callTime`. If the device's clock may be wrong, the server only knows a range, from `earliest` to
-    /// `now`. Then rewards with a time limit count from its end, so that they don't expire early, and lost lives grow
-    /// from its start.
+    /// Usually equals `callTime`. If the device's clock may be wrong, the server only knows a range, from
+    /// `earliestCallTime` to `callTime`. Then rewards with a time limit count from its end, so that they don't expire
+    /// early, and lost lives grow from its start.
     int64_t earliest = 0;
 
     Value config() const { return data["CONFIG"]; }
@@ -75,7 +75,7 @@ struct Theme {
     /// Changes a copy of the record into what a starting game receives.
     void (*tell)(const PlayerCall& call) = nullptr;
     /// Merges a guest's part into the account of the same person. `shared` is what the account has already received,
-    /// see `PlayerRecord::merge`.
+    /// see `PlayerRecord::mergeGuest`.
     void (*merge)(const Value& record, const Value& guest, const Value& shared, const World& context) = nullptr;
     /// Calls that the game queues and sends in batches. The response to a batch is that of its last call that returns
     /// one.
