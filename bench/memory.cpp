@@ -20,7 +20,8 @@ int main()
 {
     constexpr int LARGEST_WORLD = 9;
     constexpr double MEGABYTE = 1 << 20;
-    // allocates pictures separately; in reused memory they would be counted twice, since the driver does not copy them
+    // allocates each texture in new memory, which the driver never writes to; textures in reused memory would be
+    // counted twice
     mallopt(M_MMAP_THRESHOLD, 1 << 17);
     setenv("GALLIUM_NOOP", "1", 1);
     GameScene scene;

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr size_t LARGEST_REQUEST = 4'000'000; // after decompression
+constexpr size_t LARGEST_REQUEST = 4'000'000; // bytes after decompression
 constexpr int64_t MOST_REPORTED = 20'000'000; // bytes of all stored reports together
 constexpr size_t LONGEST_NAME = 200;
 constexpr size_t MOST_AT_ONCE = 8;   // per player
@@ -229,13 +229,15 @@ struct GameServer::Implementation {
             response.set_content(R"({"error": "status )" + std::to_string(response.status) + R"("})",
                                  "application/json");
         });
-        answer("single/initGame", [this](const auto& request) { return addServerSettings(accounts.initGame(request)); });
+        answer("single/initGame",
+               [this](const auto& request) { return addServerSettings(accounts.initGame(request)); });
         answer("single/mergeGuestToFb", [this](const auto& request) { return accounts.mergeGuest(request); });
         answer("processCalls", [this](const auto& request) { return accounts.processCalls(request); });
         for (const Theme* theme : Theme::all())
             for (const auto& [endpoint, question] : theme->questions)
-                answer(endpoint,
-                       [this, question = question](const auto& request) { return accounts.handleDirectCall(request, question); });
+                answer(endpoint, [this, question = question](const auto& request) {
+                    return accounts.handleDirectCall(request, question);
+                });
         // posts on the social network are accepted and ignored
         answer(R"(service_og_post.php/\w+)", [](const auto&) { return Value(true); });
         take("/api/log", [this](const auto&, const auto& form, auto&) { storeReport(formField(form, "log")); });
@@ -326,7 +328,7 @@ struct GameServer::Implementation {
 
     /// Checks the headers, the signature and the JSON data, and calls the handler within a database transaction.
     void handleRequest(const httplib::Request& request, const std::string& data, httplib::Response& response,
-               const Answer& answer)
+                       const Answer& answer)
     try {
         const std::string user = request.get_header_value("USERID"), id = request.get_header_value("MESSAGEID");
         if (user.empty() || user.size() > LONGEST_NAME || id.size() > LONGEST_NAME)

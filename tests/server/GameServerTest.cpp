@@ -51,7 +51,7 @@ TEST_F(GameServerTest, reported_calls_change_the_record_for_the_next_start)
           {"single/saveUserData", R"({"levelNo": 7, "score": 60, "stars": 2})"}},
          {"userData", "highScores"},
          "[80,60]"},
-        // The second stage was lost closely, then won in 95 seconds after an easy deal.
+        // The level was played for its second chest: lost closely, then won in 95 seconds after an easy deal.
         {{{"single/saveUserData", R"({"levelNo": 7, "fails": true, "fuuu": true, "difficulty": 1})"},
           {"single/saveUserData",
            R"({"levelNo": 7, "score": 60, "stars": 1, "difficulty": 1, "rig_mode": 2, "ttf": 95})"}},
@@ -276,7 +276,7 @@ TEST_F(GameServerTest, each_device_that_signs_in_has_a_secret_of_its_own)
 
 TEST_F(GameServerTest, an_account_without_a_secret_gets_one_at_its_next_start)
 {
-    server->makePlayer("GUEST1"); // creates an account as old as that, without a secret
+    server->makePlayer("GUEST1"); // creates an account without a secret, as from an earlier version
     const auto add = [&] { return report("GUEST1", "addCoins", R"({"amount": 5})").status; };
     EXPECT_EQ(add(), 200) << "what waits goes out before the start";
     startGame("GUEST1");

@@ -175,7 +175,7 @@ std::vector<std::string> CoverFaults::find()
 
 std::vector<std::string> CoverFaults::findIn(DisplayObject& view)
 {
-    constexpr double EDGE = 2; // so far letters may extend beyond the screen without being noticed
+    constexpr double EDGE = 2; // distance by which letters may extend beyond the screen without being noticed
     const Rect screen{-EDGE, -EDGE, Stage::current().stageWidth() + 2 * EDGE,
                       Stage::current().stageHeight() + 2 * EDGE};
     std::vector<std::string> faults;

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// So far letters may overlap others or extend beyond the screen without being noticed, in stage units.
+/// Distance in stage units by which letters may overlap others or extend beyond the screen without being noticed.
 constexpr double TOLERANCE = 2;
 
 struct Shown {

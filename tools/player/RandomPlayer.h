@@ -34,7 +34,7 @@ public:
     int choose(int count) { return std::uniform_int_distribution(0, count - 1)(_random); }
     bool isLucky(double chance) { return std::uniform_real_distribution(0.0, 1.0)(_random) < chance; }
 
-    /// Adds a line to the path. Tests can add notes of their own.
+    /// Adds an entry to the list of actions. Tests can add notes of their own.
     void note(std::string what);
     /// The latest actions, for error messages.
     std::string path() const;
