@@ -8,8 +8,7 @@ namespace {
 constexpr int64_t HIGHEST_LEVEL = 100'000, FIRST_POI = 30'000;
 constexpr int64_t LAST_STAGE = 2; // a stage is the number of chests that the player has already won in the level
 constexpr const char* COUNTS[] = {"highScores", "levelStars", "realLevelWins", "realLevelFails", "fuuuFactor"};
-constexpr const char* ATTEMPTS =
-    "difficulty"; // the list with the attempts at each level, counted separately for each stage
+constexpr const char* ATTEMPTS = "difficulty"; // the list with the attempts at each level, for each stage
 // Indices in the entry of a stage.
 constexpr size_t FAILS = 0, CLOSE_FAILS = 1, FIRST_TIME = 2, LAST_TIME = 3, RIG_MODE = 4, SECONDS = 5;
 
