@@ -6,14 +6,13 @@
 
 #include <string>
 
-/// Lets players begin with the account of their device's maker. It remembers who signed in, and nothing else of the
-/// account.
+/// Signs the player in with the Apple account of the device. Only the account's user id is stored.
 class AppleSignInManager : public Owner, public Current<AppleSignInManager> {
 public:
     explicit AppleSignInManager(EventSender& dispatcher);
 
     void startAppleAPI();
-    /// Who is remembered is in at once.
+    /// Succeeds at once if the player signed in with Apple before.
     void loginUserApple();
     bool isAppleAuthenticated() const { return !_user.empty(); }
 

@@ -55,7 +55,7 @@ AssetsMap::Paths AssetsMap::getCommonAssets()
     return join({getStandardCommon(), getRewardAssets()});
 }
 
-/// From the first victory on.
+/// Needed from the first victory on, when the player sees chests and sales.
 AssetsMap::Paths AssetsMap::getRewardAssets()
 {
     return inFolder(join({{"/backgrounds/chestPanelBg.png", "/backgrounds/mapChestPanelBg.png"},
@@ -110,7 +110,7 @@ AssetsMap::Paths AssetsMap::getGameAssets(int map, const std::string& background
                         {"/animations/GameBase.zip", "/animations/LevelComplete" + std::to_string(map) + ".zip",
                          "/animations/GameAll.zip", "/backgrounds/pauseDisabler.jpg", "/backgrounds/pauseIsland.png",
                          "/backgrounds/mascotSleep" + std::to_string(map) + ".png", "/backgrounds/outOfSupport.png"}});
-    if (isPoi) // the key that waits there is drawn with its world
+    if (isPoi) // if (isPoi) // the gate key that the house gives is drawn in the world's atlas
         paths = join({paths, atlas("/zone" + std::to_string(map)), {"/animations/PoiAnimations.zip"}});
     if (!background.empty())
         paths.push_back("/backgrounds/" + background + ".jpg");

@@ -6,60 +6,63 @@
 #include <string>
 #include <vector>
 
-/// Which files each screen and situation needs.
+/// Lists the files that each screen and situation needs.
 struct AssetsMap {
     using Paths = std::vector<std::string>;
 
-    /// The game data, packaged and on the server.
+    /// The path of the game data, both in the package and on the server.
     static constexpr const char* DATA_FILE_PATH = "/assets/mobileData.bin";
 
     static Paths getStartAssets();
     static Paths getStartBackground();
-    /// A picture for the loading curtain, "tip" with its number.
+    /// The picture of a tip that the loading curtain shows; tips are numbered.
     static Paths getTip(int no);
-    /// For every screen after the first one; more for players who have won a level.
+    /// Needed by every screen after the start screen. Includes the rewards as soon as the player has won a level.
     static Paths getCommonAssets();
     static Paths getStandardCommon();
-    /// What else the panels of the first world show, for whoever opens one without having played.
+    /// Everything that the panels of the first world can show, so that tests and previews can open any panel without
+    /// playing.
     static Paths getPanelAssets();
     static Paths getFirstRunPoiAssets();
     static Paths getEglAssets();
     static Paths getMerchantAssets();
     static Paths getWorldsAssets();
     static Paths getMinimalMapAtlases(int map);
-    /// Of a level on the map that is shown; without a background when none is named.
+    /// The assets of a level on the given world's map. Without `background`, the level's background is not included.
     static Paths getGameAssets(int map, const std::string& background = "", bool isPoi = false);
-    /// What boosters show; levels have them.
+    /// The animations of boosters. `getGameAssets` includes them already.
     static Paths getHelperClips();
     static Paths getStoryAssets(int first, int last);
     static Paths getGameBackground(const std::string& name);
     static Paths getLiveOpMapAtlases(bool needChest);
-    /// A map's character, and the buttons of levels.
+    /// The guide of a world, and the level buttons on its map.
     static Paths getGuideAssets(int map);
-    /// A picture of each map's character, of which a map itself has only its own.
+    /// One picture of each world's guide. The assets of a map contain only its own guide.
     static Paths getAllGuides();
 
-    // The art of live events lies on the server alone.
+    // ---- live events, whose pictures are not in the package but on the server
 
     struct LiveOpArt {
         std::string artName;
         std::string category;
-        std::vector<int> bgArt = {}; // the numbers of its backgrounds, stage by stage
+        /// The number of the background for each stage; empty if the event has only one.
+        std::vector<int> bgArt = {};
         bool isCart = false;
         bool isCave = false;
         bool hasCharacter = false;
         int maxPlatformNo = 0;
     };
-    /// Its button on the world map, and the pictures of its panels by their numbers, which may be empty.
+    /// The event's button on the world map, and its panels' pictures. `panelArt` lists their numbers; an empty one
+    /// stands for a picture without a number.
     static Paths getLiveOpBaseAtlases(const std::string& artName, const std::array<std::string, 3>& panelArt);
     static Paths getLiveOpBundle(const std::string& bundle) { return inFolder({"/liveopsEx/" + bundle + ".zip"}); }
-    /// The name of the picture below its map.
+    /// The name of the event map's background, without its file ending.
     static std::string getLiveOpGround(const LiveOpArt& event, int stageNo);
     static Paths getLiveOpMapExternal(const LiveOpArt& event, int stageNo);
 
 private:
     static Paths getRewardAssets();
     static Paths inFolder(Paths paths);
-    /// The page and its description.
+    /// An atlas consists of a picture and the description of its parts.
     static Paths atlas(const std::string& name) { return {name + ".png", name + ".xml"}; }
 };

@@ -45,11 +45,17 @@ static const Wiring::Player player{
 
 namespace {
 
-constexpr int FIRST_WELCOME = 3; // levels that a guest has won before we ask who it is
-constexpr int FIRST_FRIENDS = 3; // levels that are won before friends come in
+/// A guest is asked to sign in after this many won levels.
+constexpr int FIRST_WELCOME = 3;
+/// Friends appear after this many won levels.
+constexpr int FIRST_FRIENDS = 3;
+/// The number of a house's stage. Steps of the funnel are sent only for the stages before it, which belong to the first
+/// two houses.
 constexpr int FIRST_UNREPORTED_POI = 30007;
-constexpr std::string_view OF_NO_LEVEL[] = {"coinsPanel", "dailyBonus", "crossPromotion"}; // whatever their rules say
-constexpr const char* LAST_VICTORY = "lastVictory"; // a first one; in the player's store, with the rules asked since
+/// These rules ignore the levels that the server sets for them.
+constexpr std::string_view OF_NO_LEVEL[] = {"coinsPanel", "dailyBonus", "crossPromotion"};
+/// In the player record: the highest level that was won, and the rules that were checked since.
+constexpr const char* LAST_VICTORY = "lastVictory";
 
 bool isNewcomer()
 {
@@ -61,27 +67,28 @@ bool isWon(const GameEndVO& game)
     return game.ending == GameModel::END_SUCCESS;
 }
 
-/// The merchant's last one that was won; not when he has gone.
+/// The player has won a parcel from the merchant, who is still on the map, and has not opened it.
 bool isParcelWaiting()
 {
     const MapMerchantModel& merchant = MapMerchantModel::current();
     return merchant.isLevelHasReward(merchant.unopenedLevel()) > 0;
 }
 
-/// Of an event whose pictures are here.
+/// The chest of a live event's level that the player has won and not opened; none while its pictures are not loaded.
 std::optional<LiveOpRewardInit> waitingChest()
 {
     const auto chest = LiveOpsModel::unopenedChest();
     return chest && AssetsManager::current().hasBundleAnimation(chest->clip, chest->bundle) ? chest : std::nullopt;
 }
 
-/// By the player's own calendar. Who was here soon after midnight comes again in the evening.
+/// Compares dates in the player's time zone. Times that are 18 or more hours apart count as different days, so that a
+/// player who plays after midnight gets the offer again in the evening.
 bool isSameDay(int64_t unixTime, int64_t other)
 {
-    constexpr int64_t LONGEST = 18 * 3'600'000; // milliseconds
+    constexpr int64_t LONGEST = 18 * 3'600'000;
     if (unixTime - other >= LONGEST)
         return false;
-    tzset(); // he may have travelled
+    tzset(); // the player may have travelled to another time zone
     const auto dayOf = [](int64_t milliseconds) {
         const auto seconds = static_cast<std::time_t>(milliseconds / 1000);
         std::tm day{};
@@ -123,10 +130,10 @@ void AutoPopController::registerGameEndData(const GameEndVO& game)
     storage.getUserData().set(LAST_VICTORY, Value::record({{"levelNo", game.levelNo}}));
     storage.flushData();
     if (!FriendsModel::current().getLevelFriends(game.levelNo).empty())
-        _dispatcher.send(UserEvent::OUT_OF_DATE); // they may have played on
+        _dispatcher.send(UserEvent::OUT_OF_DATE); // the friends at this level may have moved on since
 }
 
-// ---- the queue
+// ---- queue
 
 AutoPopController::Turn AutoPopController::takeTurn()
 {
@@ -144,8 +151,8 @@ void AutoPopController::holdLast(double seconds)
     _heldUntil = std::max(_heldUntil, Clock::current().seconds() + seconds);
 }
 
-/// All that is due comes within one turn of the main loop, up to what keeps the player busy. So whoever closes a panel
-/// sees at once what follows, and the shade of the one stays for the next.
+/// Shows all due entries within one frame, until one of them opens a panel, changes the screen or pauses the queue. So
+/// the next panel opens as soon as the last one closes, and the modal background stays visible between them.
 void AutoPopController::step()
 {
     _step.stop();
@@ -190,12 +197,12 @@ void AutoPopController::stepLast()
 {
     if (!_last.empty() && isQuiet())
         showNextOfLast();
-    _lastStep.stop(); // what was shown may have handed over more
+    _lastStep.stop(); // the entry that was just shown may have started this timer again
     if (!_last.empty())
         _lastStep = timer(std::chrono::milliseconds(STEP), &AutoPopController::stepLast);
 }
 
-/// A panel that goes may lead to another one, or to a level.
+/// Waits while a panel is still closing, since it may open another panel or start a level.
 void AutoPopController::showNextOfLast()
 {
     const Entry next = _last.front();
@@ -210,7 +217,7 @@ void AutoPopController::showNextOfLast()
         next.show();
 }
 
-/// Nothing comes up under a finger, such as one that drags the map.
+/// Nothing opens while the player touches the screen, for instance to drag the map.
 bool AutoPopController::isQuiet() const
 {
     const auto isFinger = [](const Touch& touch) { return touch.phase != Touch::Phase::HOVER; };
@@ -241,12 +248,13 @@ void AutoPopController::clearPendingEvents(bool checkMapAvailable)
         _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
 }
 
-// ---- what comes, and in which order
+// ---- contents of the queue
 
 void AutoPopController::showAutoPopElementsForce()
 {
     if (!_game && !isParcelWaiting() && !waitingChest())
-        LivesModel::current().openTime(); // the game was closed while it flew to its bar
+        // the game was closed before the player's time with unlimited lives had flown to the bar of lives
+        LivesModel::current().openTime();
     if (_game && !LevelsModel::isPoi(_game->levelNo) && _game->levelNo == LevelsModel::current().maxLevel())
         _dispatcher.send(MapEvent::CHECK_NEW_STORY, {_game->levelNo});
 }
@@ -255,7 +263,8 @@ void AutoPopController::showAutoPopElements()
 {
     _events.clear();
     const bool isEventsMap = ScreensManager::current().currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN;
-    if (_game && (_game->mode == GameModel::LIVE_OP_MODE) != isEventsMap) { // the event has gone meanwhile
+    // the live event has ended in the meantime
+    if (_game && (_game->mode == GameModel::LIVE_OP_MODE) != isEventsMap) {
         clearGameEndData();
         Awards::landAll();
     }
@@ -280,7 +289,8 @@ void AutoPopController::showAutoPopElements()
             add(DialogueEvent::CHARGE, {.dialogue = "DIALOGUE_IDLE_LEVEL"});
         add(MapEvent::CHECK_AWARD_CHEST);
     }
-    if (game && !game->showFlyingItemsPanel) // else the map needs it until the items have flown
+    // otherwise the map needs the data until the items have flown
+    if (game && !game->showFlyingItemsPanel)
         clearGameEndData();
     step();
 }
@@ -300,7 +310,8 @@ void AutoPopController::addFirstLevel()
     add(MapEvent::MAP_STABLE, {.levelNo = 1, .isCompleted = true});
 }
 
-/// The next level of the set starts by itself, after all that is due.
+/// After an endless level, the guide moves on and the next level starts by itself. The last level of a set and a lost
+/// one leave the player on the map.
 void AutoPopController::addSetLevel(const GameEndVO& game)
 {
     const int levelNo = UserModel::current().maxCompletedLevel();
@@ -335,7 +346,7 @@ void AutoPopController::addGameEnd(const GameEndVO& game)
     else if (isNormal && UserModel::current().maxCompletedLevel() > config["NO_END_LEVEL_PANEL_UP_TO_LEVEL"].whole())
         add(OpenPanelEvent::LEVEL_END_PANEL, {.initObj = game});
     else if (!isNormal && !config["NO_SUCCES_POI_PANEL"])
-        _dispatcher.send(OpenPanelEvent::POI_END_PANEL, {.initObj = game}); // does not wait
+        _dispatcher.send(OpenPanelEvent::POI_END_PANEL, {.initObj = game}); // opens at once, outside the queue
     FunnelController::funnelLevelNo = isWon(game) && isNormal ? game.levelNo : 0;
     FunnelController::funnelPoiNo =
         isWon(game) && !isNormal && game.levelNo < FIRST_UNREPORTED_POI ? levels.getPoiLevel(game.levelNo) : 0;
@@ -346,18 +357,19 @@ void AutoPopController::addGameEnd(const GameEndVO& game)
         add(MapEvent::SHOW_COLLECTED_ITEM);
 }
 
-/// They come with a level's end, before which the game may have been closed.
+/// Tutorials that are shown after a level, if the game was closed before the player saw them.
 void AutoPopController::addMissedLessons()
 {
     const int levelNo = UserModel::current().maxCompletedLevel();
     add(MapEvent::CHECK_TUTORIAL, {.levelNo = levelNo, .isCompleted = true});
     constexpr const char* HOUSE = "flewToPoi";
-    constexpr int FIRST_LEVEL = 2; // after which something does
+    constexpr int FIRST_LEVEL = 2; // the first level after which a house can be opened
     _events.push_back({[levelNo] { return levelNo == FIRST_LEVEL && TutorialsModel::lessonAt(HOUSE); },
                        [this] { TutorialsModel::teachAt({.trigger = HOUSE, .callBack = [turn = takeTurn()] {}}); }});
 }
 
-/// What was won and has not been told yet, today or before the game was closed.
+/// Opens the merchant's last unopened parcel and the story pages that the player has not seen yet, also if they were
+/// won before the game was restarted.
 void AutoPopController::addUntold()
 {
     _events.push_back({isParcelWaiting, [this] {
@@ -367,7 +379,7 @@ void AutoPopController::addUntold()
     add(MapEvent::CHECK_NEW_STORY);
 }
 
-/// Each at most now and then, as the server wishes.
+/// Each offer has a rule from the server that limits how often it is shown.
 void AutoPopController::addOffers()
 {
     const UserModel& user = UserModel::current();
@@ -389,7 +401,8 @@ void AutoPopController::addOffers()
     addIf(
         [this, &user, hasPlayed = _game && _game->levelNo > 1] {
             const int won = user.maxCompletedLevel();
-            const bool isForLevel = _rules["rateGame"].isForLevel(won); // perhaps before a new start
+            // the level may have been won before a restart
+            const bool isForLevel = _rules["rateGame"].isForLevel(won);
             return won > 1 && (hasPlayed || isForLevel) && !user.hasRated() && isTimeFor("rateGame");
         },
         OpenPanelEvent::RATE_PANEL);
@@ -406,7 +419,8 @@ void AutoPopController::addOffers()
     addNews();
 }
 
-/// What the day brings.
+/// Panels that depend on the date: the subscription's daily gift, the daily bonus, the merchant's farewell and live
+/// events.
 void AutoPopController::addNews()
 {
     addIf([] { return SubscriptionModel::current().showAwarding; }, MapEvent::CHECK_SUBSCRIPTION_AWARD);
@@ -417,11 +431,12 @@ void AutoPopController::addNews()
         },
         OpenPanelEvent::DAILY_BONUS_PANEL);
     addIf([] { return !isNewcomer() && MapMerchantModel::current().isMerchantFinishedButNotRemoved(); },
-          OpenPanelEvent::MAP_MERCHANT_WIN); // unless his last parcel has led there
+          // not due if the merchant's last parcel has already led to this panel
+          OpenPanelEvent::MAP_MERCHANT_WIN);
     _events.push_back({[] { return !isNewcomer(); }, [this] { addLiveOps(); }});
 }
 
-/// Before all that comes after them.
+/// Adds unopened chests and starting live events at the front of the queue.
 void AutoPopController::addLiveOps()
 {
     std::deque<Entry> events;
@@ -435,7 +450,7 @@ void AutoPopController::addLiveOps()
     _events.insert(_events.begin(), events.begin(), events.end());
 }
 
-/// The rule comes first: it may remember that it was asked.
+/// `isTimeFor` is asked first because it has to record the check even if the subscription is not offered.
 bool AutoPopController::isTimeForSubscription(const std::string& rule, const std::optional<GameEndVO>& game)
 {
     ProductsModel& products = ProductsModel::current();
@@ -445,7 +460,7 @@ bool AutoPopController::isTimeForSubscription(const std::string& rule, const std
            (!isRunning && products.shouldShowSubscription(game));
 }
 
-/// Other games of ours, while there is no life left or now and then.
+/// Offers our other games when the player has no lives left, and otherwise as often as the server's rule allows.
 void AutoPopController::addCrossPromotion()
 {
     if (!CrossPromotionModel::ENABLE_CROSS_PROMOTION)
@@ -465,8 +480,8 @@ void AutoPopController::addCrossPromotion()
         OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = CrossPromotionModel::MORE_GAMES_SLOT}});
 }
 
-/// A friend stands where the player has just won for the first time, and is told of then only, if the server has said
-/// so since.
+/// The player has passed a friend by winning a new level. The panel is shown only if the server has sent current data
+/// about friends since the victory.
 void AutoPopController::addPassedFriend(const GameEndVO& game)
 {
     const int levelNo = game.levelNo;
@@ -502,9 +517,9 @@ void AutoPopController::addFlight(const GameEndVO& game)
     add(MapEvent::MAP_STABLE, {.levelNo = game.levelNo, .isCompleted = isWon(game)});
 }
 
-// ---- how often
+// ---- rules for offers
 
-/// A list comes before a distance, and alone counts beside the start.
+/// `showAfterLevels` overrides `showEveryLevels`. With `showAtLaunch`, only `showAfterLevels` counts.
 bool AutoPopController::Rule::isForLevel(int levelNo) const
 {
     if (!showAfterLevels.empty())
@@ -543,7 +558,7 @@ bool AutoPopController::isDue(const std::string& name, const Rule& rule)
     return rule.showAfterMaxLevel != 0 && isLucky();
 }
 
-/// The player's highest level was won here, and the rule was not asked since.
+/// Returns true once after each new highest level that was won on this device.
 bool AutoPopController::isFirstSinceVictory(const std::string& name)
 {
     StorageManager& storage = StorageManager::current();

@@ -15,49 +15,53 @@
 #include <string>
 #include <vector>
 
-/// Decides what the player sees when a map comes up, and in which order: chests, offers, the character's flight. Each
-/// thing waits until the panel before it is closed, and is asked then whether it is due. The game just played decides
-/// what flies and what is celebrated. All else follows from what is stored, so that it is also there after a new start.
-/// How often offers come is told by the server, as a rule for each.
+/// Decides what opens by itself when a map is shown, and in which order: chests, offers, the flight of the guide. The
+/// entries of the queue wait until the panel before them has closed, and only then check whether they are due. What
+/// depends on the last attempt comes from `GameEndVO`; everything else depends on stored data, so that it is still
+/// shown after a restart. The server sends a rule for each offer that limits how often it is shown.
 class AutoPopController : public Owner, public Current<AutoPopController> {
 public:
     explicit AutoPopController(EventSender& dispatcher);
 
-    /// The server's rules by name.
+    /// Reads the server's rules, which are stored by the offer's name.
     void setRules(const Value& rules);
 
     void registerGameEndData(const GameEndVO& game);
     void clearGameEndData() { _game.reset(); }
     const std::optional<GameEndVO>& gameEndData() const { return _game; }
-    /// The game just played has won the very first level.
+    /// The last attempt has won level 1 for the first time.
     bool isFirstVictory() const;
 
     void showAutoPopElements();
-    /// The story behind the last level does not wait for the curtain, nor does what was claimed before a new start.
+    /// Called as soon as a map is opened, still behind the loading curtain. Shows the story after the last level, and
+    /// starts time with unlimited lives that was claimed before a restart.
     void showAutoPopElementsForce();
-    /// Once nothing else is due or open, if the player is still on this screen: the next one tells it anyway.
+    /// Calls `show` when the queue is empty and nothing is open. Does nothing if the player leaves the screen before:
+    /// the next screen has to show such news itself.
     void showLast(std::function<void()> show);
-    /// The same for a panel, which takes over the shade of the one before it.
+    /// Does the same for a panel, which takes over the modal background of the panel before it.
     void showPanelLast(std::function<bool()> isDue, std::function<void()> show);
-    /// Nor for so many seconds: it would hide what the player sees until then.
+    /// Delays the entries of `showLast` and `showPanelLast` so that they do not cover an animation that takes this
+    /// long.
     void holdLast(double seconds);
-    /// Before all else that is due, but not for so many seconds: it would hide what flies until then.
+    /// Calls `show` before all other entries, but only after so many seconds, so that it does not cover an animation.
     void showAfter(double seconds, std::function<void()> show);
-    /// Somebody is back on the map after a long time. He gets there what a new start would offer.
+    /// Shows the offers of a start of the game again. Called when the player returns after a long absence.
     void greet();
     void clearPendingEvents(bool checkMapAvailable = true);
-    /// Also while something has its turn.
+    /// True also while the queue is paused.
     bool hasEvents() const { return !_events.empty() || isTurnTaken(); }
-    /// The player leaves the map for the first time.
+    /// Called when the player leaves the map for the first time.
     void clearJustLaunched() { _isLaunch = false; }
 
-    /// What moves on the map holds a turn: until that is let go, or gone with its holder, nothing else comes and the
-    /// screen takes no touches.
+    /// Pauses the queue and blocks touches on the map as long as a copy of the returned pointer exists. Animations on
+    /// the map hold one, so that the queue goes on when their view is deleted.
     using Turn = std::shared_ptr<const void>;
     Turn takeTurn();
     bool isTurnTaken() const { return !_turn.expired(); }
 
-    /// Whether the offer's rule lets it show now. Asking counts: it may be shown once only.
+    /// Whether the offer may be shown now. Each call counts, since some rules allow the offer only once: ask only if it
+    /// will be shown.
     bool isTimeFor(const std::string& rule, bool needsLogin = false);
 
 private:
@@ -74,10 +78,11 @@ private:
         bool isForLevel(int levelNo) const;
     };
     struct Entry {
-        std::function<bool()> isDue; // asked when its turn comes
+        std::function<bool()> isDue; // checked when the entry is first in the queue
         std::function<void()> show;
     };
-    static constexpr int STEP = 60; // milliseconds
+    /// Time between two checks of the queue, in milliseconds.
+    static constexpr int STEP = 60;
 
     EventSender& _dispatcher;
     std::map<std::string, Rule> _rules;
@@ -85,10 +90,11 @@ private:
     std::deque<Entry> _events;
     std::deque<Entry> _last;
     std::weak_ptr<const void> _turn;
-    double _heldUntil = 0; // by the clock
+    double _heldUntil = 0; // in seconds of `Clock`
     Timer _step, _lastStep;
     bool _isLaunch = true;
-    std::set<std::string> _launched; // judged already since the start
+    /// The rules with `showAtLaunch` that were checked since the game was started.
+    std::set<std::string> _launched;
 
     template <class E>
     void add(EventType<E> type, E event = {})

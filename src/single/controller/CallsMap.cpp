@@ -15,14 +15,14 @@ std::string CallsMap::platformId()
     return DeviceUtil::IS_AMAZON ? "aws" : DeviceUtil::getPlatform();
 }
 
-/// The server offers its endpoints under both names.
+/// The server accepts both the plain name and this hash of it.
 std::string CallsMap::aliasOf(const std::string& endpoint)
 {
     constexpr size_t LENGTH = 8;
     return USE_ENDPOINT_ALIASES ? Hash::hex(Hash::md5(endpoint)).substr(0, LENGTH) : endpoint;
 }
 
-// ---- how a call is made
+// ---- sending
 
 Value CallsMap::bodyWith(Params params)
 {
@@ -49,8 +49,8 @@ void CallsMap::reportEvent(const char* endpoint, Params params, bool postpone)
     ServiceCaller::current().postAPI(endpoint, body, postpone);
 }
 
-/// What the player has done goes first: the server must know the coins that it is to take. Meanwhile somebody else may
-/// have begun to play.
+/// Sends the queued calls first, so that the server knows of the coins that it has to take. Fails if another player has
+/// signed in before the queue was sent.
 void CallsMap::ask(const Owner& owner, const std::string& endpoint, const Value& body, OnAnswer onAnswer,
                    OnError onError)
 {
@@ -69,7 +69,8 @@ void CallsMap::ask(const Owner& owner, const std::string& endpoint, const Value&
 
 // ---- account, levels, lives
 
-/// A login that has ended is refused. Then the player's secret speaks for him, and he is signed out.
+/// If the server refuses the token of a sign-in that has expired, asks again without it. The server then identifies the
+/// player by the secret that the device stores, and the player is signed out.
 void CallsMap::initGame(const Owner& owner, OnAnswer onAnswer, OnError onError)
 {
     const std::string user = UserModel::userId(), token = UserModel::current().token();

@@ -10,14 +10,14 @@
 #include <string>
 #include <vector>
 
-/// Every request that the game makes to its server, by name. What is only reported waits in a queue until the server
-/// has it, so that it may be called without a network. What is asked at once names an owner and what hears the answer.
-/// It is asked until there is one, unless `onError` wants to hear of a failure.
+/// Every call that the game makes to its server, by name. Changes are only reported: they wait in the call queue until
+/// the server has them, so these methods also work offline. Methods with an `onAnswer` send a request at once and
+/// repeat it until the server answers. With an `onError`, they are sent once.
 class CallsMap : public Sharing, public Current<CallsMap> {
 public:
-    /// Which buttons the start screen shows on which platform; from the server.
+    /// The sign-in buttons that the start screen shows on each platform; sent by the server.
     inline static Static<Value> THIRD_PARTY_LOGIN;
-    /// Sends what is asked at once, and the queue, to endpoints whose names say nothing.
+    /// If true, requests and the call queue are sent to endpoints whose names are hashed.
     static constexpr bool USE_ENDPOINT_ALIASES = false;
 
     using OnAnswer = ServiceCaller::OnAnswer;
@@ -25,25 +25,25 @@ public:
 
     explicit CallsMap(EventSender& dispatcher) : Sharing(dispatcher) {}
 
-    /// Amazon's devices have a platform of their own.
+    /// "iOS", "Android" or, on Amazon's devices, "aws".
     static std::string platformId();
     static std::string aliasOf(const std::string& endpoint);
 
-    // Start-up, account and profile.
+    // ---- start-up, account and profile
 
     void initGame(const Owner& owner, OnAnswer onAnswer, OnError onError);
-    /// What it tells the server.
+    /// The parameters of "single/initGame", which describe the device.
     static Value aboutDevice(const std::string& token);
     void changeLocale(const std::string& locale) { report("changeLocale", {{"locale", locale}}); }
     void setTutorialStep(const std::string& id) { report("setTutorialStep", {{"tutorialStep", id}}); }
     void setStoryNo(int storyNo) { report("setStoryNo", {{"storyNo", storyNo}}); }
     void awardTrophy(int trophyId) { report("awardTrophy", {{"trophyId", trophyId}}); }
-    /// Opens the device's own question, too.
+    /// Also opens the system's own rating dialog.
     void rateGame(const std::string& platform);
     void customData(const Value& data) { report("customData", {{"data", data}}); }
     void storePoiData(const Value& data) { report("storePoiData", {{"data", data}}); }
 
-    // Levels, balances and lives.
+    // ---- levels, balances and lives
 
     void saveUserData(const LevelResult& result);
     void addCoins(int coins) { report("addCoins", {{"amount", coins}}); }
@@ -57,15 +57,15 @@ public:
             {{"level", level}, {"em", isEasyModeCandidate ? 1 : 0}, {"difficulty", difficulty}, {"rig_mode", rigMode}});
     }
     void addLife() { report("single/addLife"); }
-    /// One of as many as there are slots: then all are full, and no more.
+    /// Has to be called once for each slot to refill all lives; the server ignores surplus lives.
     void refillLife() { report("single/addLife", {{"isRefill", true}}); }
-    /// Answers with the record of the lives.
+    /// The answer is the player's record of lives.
     void getLives(const Owner& owner, OnAnswer onAnswer);
-    /// The server takes the coins, once for each order, if that is the price.
+    /// If the lives cost coins, the server takes them, once for each `order`.
     void buyLives(const Owner& owner, const std::string& packageId, int price, const std::string& order,
                   OnAnswer onAnswer, OnError onError);
 
-    // Boosters and items.
+    // ---- boosters and items
 
     void useHelper(const std::string& helper) { report("removeHelper", {{"helper", helper}}); }
     void addHelpers(const std::string& helper, int amount = 1)
@@ -73,39 +73,39 @@ public:
         report("addHelper", {{"helper", helper}, {"amount", amount}});
     }
     void addPermanentHelper(const std::string& helper) { report("addHelper", {{"helper", helper}}); }
-    /// The booster is the player's, and the friend's request is answered.
+    /// Adds the booster to the player's and marks the friend's message as answered.
     void acceptGift(const std::string& helper, const std::string& requestId);
-    /// The info is the item's whole list of places.
+    /// `info` lists all levels in which the player has found this item.
     void addItem(const std::string& item, int amount, const std::string& info)
     {
         report("addItem", {{"item", item}, {"amount", amount}, {"info", info}});
     }
-    /// All that there is of each: testers catch up with it.
+    /// Each entry contains the total amount of an item, not a change.
     void addItemList(const Value& items) { report("addItem", {{"item_list", items}}); }
     void removeItem(const std::vector<std::string>& items);
     void awardKey() { report("single/awardKey"); }
     void awardMapPrize(const Value& prize) { reportPlain("single/awardMapPrize", prize); }
 
-    // Live events. A step is a level's place in the event, from 1.
+    // ---- live events; `eventStep` is the number of a level within the event, from 1
 
-    /// True when the player has joined.
+    /// The answer is true if the player has joined the event.
     void liveOpsStartEvent(const Owner& owner, int eventId, OnAnswer onAnswer);
     void liveOpsStartLevel(int eventId, int eventStep)
     {
         reportEvent("LiveOpsStartLevel", {{"eventId", eventId}, {"eventStep", eventStep}});
     }
     void liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFuuu);
-    /// Its end was shown, or will be: then the call may wait for the next one.
+    /// Tells the server that the player knows of the event's end. With `postpone`, the call is sent with the next
+    /// batch.
     void liveOpsAckEvent(int eventId, bool postpone = false)
     {
         reportEvent("LiveOpsAckEvent", {{"eventId", eventId}}, postpone);
     }
     void getLiveOps(const Owner& owner, OnAnswer onAnswer);
-    /// The event's own energy: so much of it, or as much as the player likes for some seconds.
+    /// Adds energy for the event: an amount or, if `unlimitedFor` is set, unlimited energy for so many seconds.
     void liveOpsAddLife(int eventId, int amount, int unlimitedFor = 0, bool isExtra = false);
 
-    // The endless sets of levels after the last designed one. Levels count within the set, from 1; its seed
-    // names it.
+    // ---- endless levels; a set is identified by its seed, and its levels are numbered from 1
 
     void startEndGame(int seed, int levels)
     {
@@ -117,7 +117,7 @@ public:
         reportPlain("single/failEndGame",
                     Value::record({{"seed", seed}, {"end_game_level", level}, {"is_close", isClose}}));
     }
-    /// Answers with the moment at which the set expires, in seconds of the server's time.
+    /// The answer is the time at which the set expires, in seconds of the server's clock.
     void setEndGameExpire(const Owner& owner, int levelsLeft, OnAnswer onAnswer);
     void removeEndGameExpire() { reportPlain("single/removeEndGameExpire", Value::record()); }
     void setEndGameActive(bool isActive)
@@ -125,7 +125,7 @@ public:
         reportPlain("single/setEndGameActive", Value::record({{"active", isActive}}));
     }
 
-    // Store, sales, rewards and the daily bonus.
+    // ---- store, sales, rewards and daily bonus
 
     struct Payment {
         std::string packageId;
@@ -135,20 +135,20 @@ public:
         std::string currency = {};
         std::string platform = {}; // "iOS" or "Android"
     };
-    /// Answers with `transactionStatus`, `packageId` and `orderId`.
+    /// The answer contains `transactionStatus`, `packageId` and `orderId`.
     void verifyPayment(const Owner& owner, const Payment& payment, OnAnswer onAnswer);
     void enableSpecialSale(const std::string& id) { report("enableSpecialSale", {{"saleId", Value(id).whole()}}); }
     void disableSpecialSale(const std::string& id) { report("disableSpecialSale", {{"saleId", Value(id).whole()}}); }
     void getProgressiveSaleConfig(const Owner& owner, OnAnswer onAnswer);
-    /// Answers with the seconds that the sale runs.
+    /// The answer is the duration of the sale in seconds.
     void notifyProgressiveSaleShow(const Owner& owner, const std::string& saleId, OnAnswer onAnswer);
     void disableProgressiveSale(const std::string& saleId);
-    /// The device has credited them already.
+    /// Reports rewards that the device has already given the player.
     void universalAward(const Value& awards)
     {
         reportPlain("universalAward", Value::record({{"awards_data", awards}}));
     }
-    /// The same for a full treasure, which the server pays once.
+    /// Reports the rewards of a zone's treasure, which the server gives only once.
     void openTreasure(const std::string& treasure, const Value& awards)
     {
         reportPlain("universalAward", Value::record({{"awards_data", awards}, {"treasure", treasure}}));
@@ -157,26 +157,27 @@ public:
     {
         reportPlain("subscriptionAward", Value::record({{"awards", Value::list({awards})}}));
     }
-    /// To a server that knows of none: seconds until it ends, and until its next gift.
+    /// Tells a server that has lost the player's subscription when it ends and when the next daily gift is due, both in
+    /// seconds from now.
     void restoreSubscription(int64_t left, int64_t wait)
     {
         reportPlain("restoreSubscription", Value::record({{"left", left}, {"wait", wait}}));
     }
-    /// A video was watched to its end.
+    /// Reports that the player has watched a rewarded ad to its end.
     void setPlacement(const std::string& name) { reportEvent("setPlacement", {{"name", name}}); }
-    /// Answers with the row that was won, `id`, and the seconds until the next free turn, `cooldown`.
+    /// The answer contains the reward that was won (`id`) and the seconds until the next free spin (`cooldown`).
     void spinSlots(const Owner& owner, bool isPaid, const Value& dayReward, OnAnswer onAnswer, OnError onError);
 
-    // Friends, by their ids.
+    // ---- friends, as lists of their user ids
 
     void sendGift(const Value& friends, const std::string& gift);
     void sendLives(const Value& friends);
 
-    // Links.
+    // ---- links
 
-    /// Leaves the game for a page.
+    /// Opens the page in the browser.
     static void gotoURL(const std::string& url);
-    /// A letter to us.
+    /// Opens an e-mail to our support.
     static void contactUs(const std::string& userName, const std::string& userId);
 
 private:

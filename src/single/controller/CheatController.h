@@ -12,19 +12,20 @@
 
 struct LevelVO;
 
-/// Brings a tester's account up to a level: when the player's highest level has the score `MARK` and none of its items,
-/// everything below is filled in, here and on the server.
+/// Test aid: marks all levels up to a given one as won. A tester gives the player's highest level the score `MARK`; if
+/// the player has none of its items yet, all lower levels, items and houses are filled in, on the device and on the
+/// server.
 class CheatController : public Owner, public Current<CheatController> {
 public:
     using Owner::timer;
 
     static constexpr int MARK = 50'000;
 
-    /// False when there was nothing to do.
+    /// Returns false if the player record is not marked.
     bool checkCompletedLevels();
 
 private:
-    std::map<std::string, Value> _items; // to report
+    std::map<std::string, Value> _items; // to be reported to the server
     std::vector<LevelResult> _levels;
     int _storyNo = 0;
 

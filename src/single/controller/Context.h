@@ -9,29 +9,29 @@ class EventSender;
 class Stage;
 class StatsController;
 
-/// Answers what many ask about the player, the device and the network.
+/// Global state that many classes need: the player, the device, the network and the event bus.
 class Context : public Owner, public Current<Context> {
 public:
     Context(Container& root, EventSender& dispatcher) : _root(root), _dispatcher(dispatcher) {}
 
-    /// The bus, on which the parts of the game tell and ask each other.
+    /// The event bus, through which the parts of the game communicate.
     static EventSender& dispatcher() { return current()._dispatcher; }
     static Container& root() { return current()._root; }
     static Stage& stage();
-    /// The game data's `CONFIG`, as this player has it; none before the first wiring.
+    /// The `CONFIG` table of the game data, adapted to this player; none before the game data has been read.
     static Value config() { return exists() ? current()._config : Value(); }
     static void registerConfig(const Value& config) { current()._config = config; }
 
-    /// Nobody knows the player yet.
+    /// The player has no account yet, not even as a guest.
     static bool isUnidentified();
-    /// The server made an account for a player without a login.
+    /// The player has not signed in, and the server has created a guest account.
     static bool isRegisteredGuest();
     static bool isOnline();
     static bool isFBConnected();
     static bool isLandscape();
     static bool isPhone();
 
-    /// Which other games players look at is reported elsewhere than the rest.
+    /// Statistics about cross promotion go to a different service than all others.
     static StatsController& xPromoStatsController() { return *current()._xPromoStats; }
     static void registerXPromoStats(StatsController& service) { current()._xPromoStats = &service; }
 

@@ -10,19 +10,19 @@
 #include <string_view>
 #include <vector>
 
-/// How a panel comes, if not like most.
+/// The opening animation and layer of a panel that differs from the default.
 struct PanelWay {
     PanelTransition (*transition)() = PopUpManager::panelSlideBottom;
-    bool isAboveAll = false; // also above the loading curtain
+    bool isAboveAll = false; // covers even the loading curtain
 };
 
-/// Opens panels and alerts by their names, so that whoever wants one needs to know nothing else of it. Each is declared
-/// once, beside its own code, with examples for whoever only wants to look at it:
+/// Opens panels and alerts by name, so that callers do not need to include their classes. Each panel is registered
+/// once, next to its own code, together with examples that tests and previews can open:
 ///
 ///     static const EventsMap::Route<LevelEndPanel> route{OpenPanelEvent::LEVEL_END_PANEL,
 ///                                                        {{"won", {.levelNo = 7, .completed = true}}, {"lost", {7}}}};
 ///
-/// A panel names the record that it is opened with as its `Init`.
+/// A panel declares the type of its parameters as `Init`.
 class EventsMap : public Owner, public Current<EventsMap> {
 public:
     explicit EventsMap(EventSender& dispatcher);
@@ -30,26 +30,26 @@ public:
     static std::vector<std::string_view> names();
     struct State {
         std::string name;
-        double seconds; // until it is worth a look
+        double seconds; // until opening animations have ended and a screenshot can be taken
     };
-    /// The states of which a panel has an example; one without a name if it has none of its own.
+    /// The examples of a panel. A panel without special examples has one with an empty name.
     static std::vector<State> examples(std::string_view name);
-    /// Opens an example of a panel or an alert, the first one if not told; false when there is none of this name.
+    /// Opens an example of a panel or an alert, by default its first one. Returns false if it does not exist.
     bool open(std::string_view name, std::string_view example = "");
 
-    /// For whoever looks after it by himself.
+    /// Creates a panel without opening it.
     static Ref<Panel> makePanel(std::string_view name);
     static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name); }
-    /// If it is open.
+    /// Does nothing if the panel is not open.
     static void close(std::string_view name);
 
     template <class Init>
     struct Example {
         std::string name;
         Init initObj = {};
-        std::function<void()> prepare = {}; // brings the game into a state in which it is worth a look
-        std::function<void()> goOn = {};    // what happens once it is open
-        double seconds = 1.5;               // until it is worth a look
+        std::function<void()> prepare = {}; // called before opening, to set up the game's state
+        std::function<void()> goOn = {};    // called after opening
+        double seconds = 1.5;               // until a screenshot can be taken
     };
 
     template <class P>
@@ -99,7 +99,7 @@ private:
                              .offsets = event.offset,
                              .centerOnScreen = event.centerOnScreen,
                              .fitToScreen = event.fitToScreen};
-        if constexpr (requires { event.lockBackground; }) { // alerts always do
+        if constexpr (requires { event.lockBackground; }) { // alerts lack it: they always block what lies behind them
             options.lockBackground = event.lockBackground;
             options.durations = event.durations;
         }

@@ -5,15 +5,15 @@
 #include <set>
 #include <string>
 
-/// Reports how far new players come: each step once in a run. The configuration tells how much of it is wanted.
-/// In a step's name, "%0" stands for the number of the level or point of interest and "%1" for the stage; the caller
-/// fills them in, or puts a number at the end.
+/// Reports how far new players get ("funnel"). Each step is sent once after each start of the game. `FUNNEL_VERBOSITY`
+/// in the configuration limits which steps are sent. In a step's name, "%0" stands for the number of the level or house
+/// and "%1" for the stage; the caller fills them in. Where "and a number" is written, the caller appends one.
 struct FunnelController {
-    /// False when the step was sent before.
+    /// Returns false if the step was sent before.
     static bool funnel(const std::string& event);
     static bool hasSentFunnel(const std::string& event) { return funnelEventsSent->contains(event); }
 
-    // The start.
+    // ---- start
     static constexpr const char* FUNNEL_INIT = "funnelInit";
     static constexpr const char* FUNNEL_INIT_SERVICE_START = "initServiceStart";
     static constexpr const char* FUNNEL_INIT_GAME_RECEIVED = "initGameReceived";
@@ -35,7 +35,7 @@ struct FunnelController {
     static constexpr const char* FUNNEL_CHANGED_TO_GAME_SCREEN = "changedToGameScreen";
     static constexpr const char* FUNNEL_CHANGED_TO_MAP_SCREEN = "changedToMapScreen";
 
-    // Signing in and first choices.
+    // ---- signing in and first choices
     static constexpr const char* FUNNEL_CONTINUED_AS_GUEST = "continuedAsGuest";
     static constexpr const char* FUNNEL_FB_LOGIN_CLICK = "fb_login_click";
     static constexpr const char* FUNNEL_FB_LOGIN_FAILURE_CLICK = "fb_login_failure_click";
@@ -44,7 +44,7 @@ struct FunnelController {
     static constexpr const char* FUNNEL_LOADED_FB_USER_DATA = "loadedFBUserData";
     static constexpr const char* FUNNEL_SELECTED_LOCALE = "selectedLocale";
 
-    // Levels.
+    // ---- levels
     static constexpr const char* FUNNEL_LEVEL_STARTED1 = "levelStarted1";
     static constexpr const char* FUNNEL_START_LEVEL = "startLevel";              // and a number
     static constexpr const char* FUNNEL_CLICK_LEVEL = "clickLevel";              // and a number
@@ -76,7 +76,7 @@ struct FunnelController {
     static constexpr const char* FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_START = "afterLevel%0ItemFlyAnim_start";
     static constexpr const char* FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_FINISH = "afterLevel%0ItemFlyAnim_finish";
 
-    // Points of interest.
+    // ---- houses
     static constexpr const char* FUNNEL_POI_X_CLICKS = "poi%0_clicks"; // and a number
     static constexpr const char* FUNNEL_POI_X_MATCH = "poi%0_match";   // and a number
     static constexpr const char* FUNNEL_POI_X_PLAY_CLICK = "poi%0_play_click";
@@ -91,7 +91,7 @@ struct FunnelController {
     static constexpr const char* FUNNEL_POI_X_COMPLETE_ANIM_END = "POI%0CompleteAnim_end";
     static constexpr const char* FUNNEL_CLICK_POI = "clickPOI"; // and a number
 
-    // How boosters are taught.
+    // ---- tutorials about boosters
     static constexpr const char* FUNNEL_BOOSTER_INFINITY_TIME_TUTORIAL = "boosterInfinityTimeTutorial";
     static constexpr const char* FUNNEL_BOOSTER_INFINITY_TIME_TUTORIAL_CLICK = "boosterInfinityTimeTutorial_click";
     static constexpr const char* FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_CLICK = "boosterTutorialReshuffle2_click";
@@ -119,7 +119,7 @@ struct FunnelController {
     static constexpr const char* FUNNEL_BOOSTER_TUTORIAL_HAMMER = "boosterTutorialHammer";
     static constexpr const char* FUNNEL_BOOSTER_TUTORIAL_SUITS = "boosterTutorialSuits";
 
-    // What else is taught.
+    // ---- other tutorials
     static constexpr const char* FUNNEL_SIMPLE_CLICK_DELAY_CLICK = "simpleClickDelay_click";
     static constexpr const char* FUNNEL_CHEST_TUTORIAL_CLICK = "chestTutorial_click";
     static constexpr const char* FUNNEL_CHEST_TUTORIAL2_CLOSE_CLICKED = "chestTutorial2Close_clicked";
@@ -157,7 +157,7 @@ struct FunnelController {
     static constexpr const char* FUNNEL_TUTORIAL_SEASONS = "tutorial_seasons";
     static constexpr const char* FUNNEL_TUTORIAL_FLOWERS = "tutorial_flowers";
 
-    // The story and the first gate.
+    // ---- story and first gate
     static constexpr const char* FUNNEL_STORY_SLIDE1 = "storySlide1";
     static constexpr const char* FUNNEL_CLOSE_STORY_SLIDE1 = "closeStorySlide1";
     static constexpr const char* FUNNEL_GATE1_PANEL_OPEN_START = "gate1_panel_open_start";
@@ -168,13 +168,13 @@ struct FunnelController {
     static constexpr const char* FUNNEL_GATE1_STORY_START = "gate1_story_start";
     static constexpr const char* FUNNEL_GATE1_STORY_CLOSE = "gate1_story_close";
 
-    // The character on the map.
+    // ---- guide on the map
     static constexpr const char* FUNNEL_AFTER_POI_X_CHAR_MOVE_START = "after_poi%0_char_move_start";
     static constexpr const char* FUNNEL_AFTER_POI_X_CHAR_MOVE_FINISHED = "after_poi%0_char_move_finished";
     static constexpr const char* FUNNEL_AFTER_POI_X_CHAR_DIALOGUE_APPEAR = "after_poi%0_char_dialogue_appear";
     static constexpr const char* FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_START = "after_level%0_char_move_start";
     static constexpr const char* FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_FINISHED = "after_level%0_char_move_finished";
-    /// The point of interest or the level that was just won, whose number these steps tell; 0 when there is none.
+    /// The house or level that was just won; the steps above contain its number. 0 for none.
     inline static Static<int> funnelPoiNo{0}, funnelLevelNo{0};
 
 private:

@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr const char* PACKED = "packed"; // the server's file, in the device's copy
+constexpr const char* PACKED = "packed"; // the member of the stored copy that contains the server's compressed file
 
-/// What every start of the game relies on.
+/// Checks the tables without which the game can't start.
 bool isGameData(const Value& data)
 {
     return data["CONFIG"].isRecord() && data["LOCALES"].isList() && data["PREDEFINED_LEVEL_ITEMS"].isList() &&
@@ -22,7 +22,7 @@ bool isGameData(const Value& data)
 }
 
 struct GameData {
-    Value data; // none if the file is none of ours
+    Value data; // none if the file is not valid game data
     DesignedLevels levels;
 };
 
@@ -58,7 +58,7 @@ bool GameDataSource::isNewest() const
 bool GameDataSource::mustDownload()
 {
     const StorageManager& storage = StorageManager::current();
-    return storage.gameDataRev() < AssetsManager::DATA_REV || // new data, another experiment, another build
+    return storage.gameDataRev() < AssetsManager::DATA_REV || // new data, another experiment or another build
            storage.experimentRev() != AssetsManager::EXPERIMENT_DATA_REV ||
            storage.gameDataVersion() != SetupMap::VERSION;
 }
@@ -85,7 +85,8 @@ void GameDataSource::download()
                 std::move(file),
                 [this, revision, about, kept](const Value& data) {
                     StorageManager::current().cacheGameData(kept, revision, SetupMap::VERSION, about);
-                    if (revision == AssetsManager::DATA_REV) // or else newer data is under way
+                    // otherwise the server has announced newer data, which is being loaded
+                    if (revision == AssetsManager::DATA_REV)
                         take(data);
                 },
                 useCache);
@@ -93,7 +94,7 @@ void GameDataSource::download()
         useCache);
 }
 
-/// Reads on another thread, so that the picture never stands still.
+/// Decodes on another thread, because it takes longer than a frame.
 void GameDataSource::decode(std::string file, std::function<void(const Value&)> onData, std::function<void()> onError)
 {
     Workers::current().run(
@@ -101,13 +102,13 @@ void GameDataSource::decode(std::string file, std::function<void(const Value&)> 
         [this, onData = std::move(onData), onError = std::move(onError)](GameData&& read) {
             if (read.data.isNone())
                 return onError();
-            if (!isFound()) // else it is for the next time
+            if (!isFound()) // otherwise the data is only stored, for the next start
                 LevelsModel::current().prepareLevels(std::move(read.levels));
             onData(read.data);
         });
 }
 
-/// It is kept as it came. Earlier versions have unpacked it first.
+/// Reads the device's copy. Earlier versions of the game stored it decompressed, which is still accepted.
 void GameDataSource::readKept()
 {
     const StorageManager& storage = StorageManager::current();
@@ -136,7 +137,7 @@ void GameDataSource::readPackaged()
         giveUp);
 }
 
-/// The first one counts.
+/// Only the first data that arrives is used: the download and the device's copy can both end here.
 void GameDataSource::take(const Value& data)
 {
     if (isFound())

@@ -6,32 +6,32 @@
 #include <functional>
 #include <string>
 
-/// Finds the game data: the server's if that is newer, or else what the device has kept of it, or the package's.
+/// Finds the game data. Uses the server's if it is newer, otherwise the copy on the device, otherwise the package's.
 class GameDataSource : public Owner {
 public:
-    /// Hears that it was found, or that there is none.
+    /// `onEnd` is called when the data was found and also when there is none.
     explicit GameDataSource(std::function<void()> onEnd) : _onEnd(std::move(onEnd)) {}
 
-    /// Newer data than the game has is taken if it is here already, or if whoever waits for what is new gets it in
-    /// time. Else it is for the next time.
+    /// Newer data on the server is used if it has been downloaded already or if the player waits for it (`isAwaited`).
+    /// Otherwise it is downloaded for the next start of the game.
     void find(bool hasServer, bool isAwaited);
-    /// Without the server.
+    /// Reads the copy on the device or in the package, without the server.
     void readKept();
-    /// It is found anew. Until then the game goes on with the last one.
+    /// Makes the next `find` search again. `data` keeps the old data until then.
     void forget() { _isFound = false; }
 
     const Value& data() const { return _data; }
     bool isFound() const { return _isFound; }
-    /// Neither downloaded nor on the device.
+    /// The data could neither be downloaded nor read from the device.
     bool isMissing() const { return _isMissing; }
-    /// There is none newer, as far as the server has told.
+    /// True if the server has not announced newer data.
     bool isNewest() const;
 
 private:
     const std::function<void()> _onEnd;
     Value _data;
-    int _revision = 0;      // as far as it came from the server
-    int _askedRevision = 0; // of data that is on its way, or was
+    int _revision = 0;      // of `_data`; 0 if it came with the package
+    int _askedRevision = 0; // the last revision whose download was started
     bool _isFound = false, _isMissing = false;
 
     static bool mustDownload();

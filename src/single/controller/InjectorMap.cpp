@@ -48,7 +48,7 @@
 #include "service/ServiceCaller.h"
 #include "systems/attempt/LevelEndAnimations.h"
 
-/// In the order in which they are made: the constructor of each may ask for those above it.
+/// Services are created in this order, so each constructor can use the services above it.
 struct InjectorMap::Services {
     Services(EventSender& dispatcher, const Ref<Container>& display) : dispatcher(dispatcher), layersManager(display) {}
 
@@ -68,7 +68,8 @@ struct InjectorMap::Services {
     CallsMap callsMap{dispatcher};
     StatsController xPromoStatsController{StatsController::X_PROMO};
     StatsController statsController{StatsController::DEFAULT,
-                                    [] { return GameModel::current().playState(); }}; // the current one
+                                    // the last one created is `StatsController::current()`
+                                    [] { return GameModel::current().playState(); }};
     ServiceCaller serviceCaller{storageManager, [] { return Context::isUnidentified() || !Context::isOnline(); },
                                 dispatcher};
     LoadController loadController{dispatcher};

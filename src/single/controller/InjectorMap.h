@@ -7,11 +7,11 @@
 class Container;
 class EventSender;
 
-/// Makes everything that lives as long as the game, each thing once and after what it needs: managers, controllers,
-/// models. They are reached by their own classes: `UserModel::current()`. Then the loading begins.
+/// Creates all objects that live as long as the game: managers, controllers and models. Other code reaches them through
+/// their classes, such as `UserModel::current()`. Then the constructor starts the loading (`LoadController`).
 class InjectorMap {
 public:
-    /// The layers of the display lie in the container.
+    /// `display` becomes the parent of all display layers.
     InjectorMap(EventSender& dispatcher, const Ref<Container>& display);
     ~InjectorMap();
 

@@ -39,25 +39,29 @@
 
 namespace {
 
-constexpr auto PATIENCE = 4s;         // of a player whom the device knows
-constexpr auto BACKUP_PATIENCE = 12s; // if it knows him as he was on another one
-constexpr auto SEEN_TRY = 900ms;      // what the player begins anew is seen to be tried, however soon it fails
-constexpr auto CATCH_UP_PAUSE = 15s;  // between two tries to hear from the server while the game goes on
-constexpr int64_t GLANCE = 30'000;    // milliseconds elsewhere, in which no other device was played on
-constexpr double PICTURES_PART = 0.9; // of the way, while something else is missing
+constexpr auto PATIENCE = 4s;         // how long a start waits for the server if the player is known on the device
+constexpr auto BACKUP_PATIENCE = 12s; // the same if the device was restored from a backup, whose data may be old
+constexpr auto SEEN_TRY = 900ms;      // how long a retry at least shows that it is running
+constexpr auto CATCH_UP_PAUSE = 15s;  // time between two attempts to reach the server while the game is played
+/// Milliseconds. After a shorter absence, the player record is not loaded again, since the player will not have played
+/// on another device.
+constexpr int64_t GLANCE = 30'000;
+/// How far the progress bar gets with the assets alone, while the server's answer or the game data is missing.
+constexpr double PICTURES_PART = 0.9;
 
 int whole(const Value& value)
 {
     return static_cast<int>(value.whole());
 }
 
-/// As the record of the server or the device tells.
+/// `record` is the player record of the server or the device.
 bool isNewcomer(const Value& record)
 {
     return !UserVO::hasScore(record["userData"]);
 }
 
-/// As the map shows it.
+/// What the map shows of the player's progress. Compared before and after loading to find out whether the map is
+/// outdated.
 struct Progress {
     int stars = UserModel::current().getTotalStars();
     int level = UserModel::current().maxCompletedLevel();
@@ -76,7 +80,8 @@ LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher
     listen(dispatcher, UserEvent::CATCH_UP, &LoadController::catchUp);
     listen(dispatcher, UserEvent::OUT_OF_DATE, &LoadController::onOutOfDate);
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LoadController::catchUp);
-    listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::catchUpLater); // perhaps only its answer was lost
+    // the server may have signed the player in even though its answer was lost
+    listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::catchUpLater);
     listen(dispatcher, UserEvent::LOGIN_LEFT, &LoadController::onLoginLeft);
     listen(dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &LoadController::onCallsSent);
     listen(dispatcher, ScreenEvent::ON_SHOW, &LoadController::onScreenShown);
@@ -92,7 +97,7 @@ void LoadController::startLoadingChain()
     timer(0ms, &LoadController::showStartScreen);
     if (Context::isUnidentified() || (Context::isRegisteredGuest() && !CallsMap::isMergeOpen()))
         loadInitEndpoint();
-    else // the network may need a moment to know its player
+    else // the social network may need a moment to restore its login
         timer(CallsMap::isFacebookAuthenticated() ? 0ms : 1500ms, &LoadController::checkAuthentication);
 }
 
@@ -111,8 +116,8 @@ void LoadController::checkAuthentication()
         loadInitEndpoint();
 }
 
-/// The server is silent. Whoever is known here plays on with what the device has; a newcomer needs an account, but not
-/// the newest game data.
+/// The server has not answered in time. A player who is known on this device plays on with the stored record. A new
+/// player has to wait for the server, because he needs an account, but can begin with older game data.
 void LoadController::onPatienceOver()
 {
     if (_state == State::LOADING && !_gameData.isFound())
@@ -121,7 +126,7 @@ void LoadController::onPatienceOver()
     if (_state != State::ASKING || !_question.isAwaited || !isKnown)
         return;
     if (!Context::isRegisteredGuest() && _question.number == 0)
-        _dispatcher.send(UserEvent::LOGIN_LEFT); // of somebody who is new here
+        _dispatcher.send(UserEvent::LOGIN_LEFT); // the login is of a player who is not known on this device
     ++_question.number;
     onInitEndpointDisk();
 }
@@ -161,11 +166,11 @@ void LoadController::onCallsSent(const ServiceErrorEvent& event)
     if (!event.callBack)
         return;
     if (event.isStranger)
-        IS_ENDPOINT_INITED = false; // it tells who the player is now
+        IS_ENDPOINT_INITED = false; // the server's next answer tells who the player is now
     catchUpLater();
 }
 
-/// The server may have moved the guest into an account already.
+/// The server may have merged the guest into an account before the player cancelled.
 void LoadController::onLoginLeft()
 {
     if (Context::isRegisteredGuest())
@@ -175,7 +180,7 @@ void LoadController::onLoginLeft()
 void LoadController::onOutOfDate()
 {
     IS_ENDPOINT_INITED = false;
-    if (_state == State::LOADING && _initData.isRecord()) // so is an answer that still waits for game data
+    if (_state == State::LOADING && _initData.isRecord()) // the answer that waits for game data is outdated, too
         return askServer();
     timer(0ms, &LoadController::catchUp);
 }
@@ -185,8 +190,8 @@ void LoadController::onLeave()
     _leftAt = Clock::current().now();
 }
 
-/// Another device may have been played on, of which the server knows. And the device may keep a game asleep for days,
-/// which would have ended itself long before: it greets the player, and takes new game data, as a new start does.
+/// The player may have played on another device during a long absence, so the player record is loaded again. After
+/// `MAX_APP_SUSPENDED_TIME`, the game behaves as after a new start: it loads new game data and shows its offers.
 void LoadController::onReturn()
 {
     const int64_t away = Clock::current().now() - _leftAt;
@@ -194,16 +199,17 @@ void LoadController::onReturn()
         return;
     onOutOfDate();
     if (_state == State::ASKING)
-        askServer(); // anew: what it says to the earlier question is out of date, too
+        askServer(); // the running request would bring an outdated record
     if (away < SetupMap::MAX_APP_SUSPENDED_TIME * int64_t{1000})
         return;
-    // A new phone may have been set up from a backup meanwhile. It sends the same batch, which the server counts once:
-    // what is reported from now on would be lost in it.
+    // A new phone may have been set up from a backup of this one in the meantime. It sends the same batch of calls,
+    // which the server counts only once. Calls that were added to this batch now would be lost.
     ServiceCaller::current().closeBatch();
     _isGreetingDue = true;
     StatsController::current().forgetLogin();
     if (UserModel::current().maxCompletedLevel() > 0)
-        LiveOpsModel::current().onPlayerHere(); // also whoever began days ago and never left
+        // a player who has never left the game since his first start can join live events now
+        LiveOpsModel::current().onPlayerHere();
     if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
         return;
     if (Context::isOnline())
@@ -211,14 +217,14 @@ void LoadController::onReturn()
     AutoPopController::current().greet();
 }
 
-/// What a map offers at first depends on the server.
+/// The map shows offers once the server has answered, because they depend on it.
 void LoadController::greetLate()
 {
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN && std::exchange(_isGreetingDue, false))
         AutoPopController::current().greet();
 }
 
-/// After a level the map does it anyway.
+/// During a level nothing is sent; `catchUp` runs again when the map is shown.
 void LoadController::catchUpLater()
 {
     _nextTry.stop();
@@ -252,18 +258,19 @@ void LoadController::requestInit(int question)
     if (question != _question.number)
         return;
     const ServiceCaller& calls = ServiceCaller::current();
-    if (calls.isAskedBesides(*this)) { // or else the record and that answer could both bring the same
+    // the answers to both requests could contain the same reward, which would then be counted twice
+    if (calls.isAskedBesides(*this)) {
         timer(100ms, &LoadController::requestInit, question);
         return;
     }
-    _question.isComplete = !calls.hasCallsInQueue(); // or else the device knows more than the server
+    _question.isComplete = !calls.hasCallsInQueue(); // otherwise the device knows more than the server
     const std::string user = _question.player = UserModel::current().userId();
     CallsMap::current().initGame(
         *this,
         [this, question, user, secret = calls.secretOf(user)](const Value& answer) {
             const std::string named = answer["userData"]["userId"].text();
             const bool isOther = !user.empty() && answer["wasGuest"] == user;
-            if (isOther) // this guest has moved into an account, on another device
+            if (isOther) // the guest was merged into an account on another device
                 CallsMap::takeOver(user, named);
             const bool hasNewSecret = secret != ServiceCaller::current().secretOf(user);
             const bool isAnew = answer["isDeleted"] && (hasNewSecret || named != user);
@@ -272,11 +279,11 @@ void LoadController::requestInit(int question)
             _beginsAnew = _beginsAnew || isAnew;
             if (question != _question.number)
                 return;
-            _question.isComplete |= isAnew; // then nothing waits any more
+            _question.isComplete |= isAnew; // `beginAnew` has deleted the call queue
             if (_question.isComplete)
                 onInitEndpoint(answer);
             else if (isOther || hasNewSecret)
-                askServer(); // now it takes what waits
+                askServer(); // now the server accepts the calls that are still queued
             else if (!isOwn(answer))
                 onInitEndpoint(answer);
             else
@@ -284,14 +291,14 @@ void LoadController::requestInit(int question)
         },
         [this, question, asked = Clock::current().now()] {
             if (question == _question.number && _leftAt > asked)
-                askServer(); // he was called away meanwhile
+                askServer(); // the game was in the background, where requests can fail
             else if (question == _question.number)
                 onInitEndpointDisk();
         });
-    _question.requestsUntilThen = calls.requests() + 1; // its own answer
+    _question.requestsUntilThen = calls.requests() + 1; // this request itself counts as well
 }
 
-/// Not that of a new account.
+/// Whether the answer is about the player on this device and not about a new account.
 bool LoadController::isOwn(const Value& answer)
 {
     return answer["userData"]["userId"] == UserModel::current().userId();
@@ -350,16 +357,17 @@ void LoadController::onInitEndpointDisk()
     _gameData.find(false, _patience.isRunning());
 }
 
-// ---- the first pictures
+// ---- first assets
 
-/// While the server is asked, which may know the player better than the device.
+/// Runs while the server is asked. Until it answers, the device's record decides whether this is the player's first
+/// run.
 void LoadController::showStartScreen()
 {
     if (!_initData.isRecord())
         SetupMap::FIRST_RUN = isNewcomer(StorageManager::current().getUserData());
     ScreensMap::createScreens();
     for (const AssetsMap::Paths& soon : {AssetsMap::getStartAssets(), AssetsMap::getCommonAssets()})
-        AssetsManager::current().loadAssets(*this, soon); // while the screen waits for its turn
+        AssetsManager::current().loadAssets(*this, soon); // begins now, before the start screen itself is loaded
     listen(_dispatcher, ScreenEvent::ON_SHOW, &LoadController::onFirstShow);
     _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::START_SCREEN});
 }
@@ -387,9 +395,9 @@ void LoadController::onFirstShow()
         });
 }
 
-// ---- everything is here
+// ---- end of the loading
 
-/// Reads them beside the game.
+/// Decodes the levels of the player record on another thread, because it can take longer than a frame.
 void LoadController::prepareLevels()
 {
     const Value record = _initData["userData"];
@@ -398,9 +406,9 @@ void LoadController::prepareLevels()
         *this, [packed = std::string(UserVO::packedLevels(record))] { return UserVO::readLevels(packed); },
         [this, record](UserVO::Levels&& levels) {
             if (_state != State::LOADING || _initData["userData"] != record)
-                return; // something newer is under way
+                return; // a newer answer is being loaded
             UserModel::current().prepareLevels(record, std::move(levels));
-            timer(0ms, &LoadController::finishLoading); // so that the store is written in the turn after it
+            timer(0ms, &LoadController::finishLoading); // spreads the work over two frames
         });
 }
 
@@ -408,8 +416,9 @@ void LoadController::finishLoading()
 {
     if (_state != State::LOADING || !ASSETS_LOADED || !(_gameData.isFound() || _gameData.isMissing()))
         return;
-    // The player has gone on meanwhile, of which the answer knows nothing. Whoever has just signed in sees at once how
-    // far he has come elsewhere, and the rest soon. Who begins anew takes nothing along.
+    // While the game data was loading, the player has changed something that the answer does not contain. Usually the
+    // server is asked again. But a player who has just signed in sees the progress of his account at once, and the
+    // record is updated afterwards. If the server has deleted the player, nothing is kept.
     const bool isLate = !_beginsAnew && isOwn(_initData) &&
                         (!_question.isComplete || _question.requestsUntilThen != ServiceCaller::current().requests());
     if (isLate && !_question.player.empty())
@@ -423,7 +432,7 @@ void LoadController::finishLoading()
         Restoration::begin(_initData, _gameData.data());
         return askServer();
     }
-    _state = State::DONE; // whatever else arrives
+    _state = State::DONE; // later results are ignored
     if (_gameData.isMissing())
         return giveUp();
     FunnelController::funnel(FunnelController::FUNNEL_LOADING_COMPLETE);
@@ -446,11 +455,12 @@ void LoadController::finishLoading()
         onOutOfDate();
 }
 
-/// All models read it within this call.
+/// Activates the player in the storage, which makes all models read the new record before this method returns.
 void LoadController::takeRecord()
 {
     const std::string player = UserModel::userId(), named = _initData["userData"]["userId"].text();
-    if (_question.player == player && _initData.isRecord() && named != player) // the same person is another guest now
+    // the server has given the same person a new guest account
+    if (_question.player == player && _initData.isRecord() && named != player)
         UncheckedPurchases::move(player, named);
     if (_initData.isRecord())
         StorageManager::current().makeDeviceId();
@@ -460,17 +470,18 @@ void LoadController::takeRecord()
     StorageManager::current().setActiveUser(next, _initData);
 }
 
-/// Somebody has passed the start screen.
+/// The player has passed the start screen.
 bool LoadController::isPlaying()
 {
     return SetupMap::DATA_LOADED && ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN;
 }
 
-/// The player is at the start, or somebody else than before, or plays on and hears on his map what is new.
+/// Continues the game with the new record. At the start or with a different player, the screen is changed. A player who
+/// is in the middle of the game stays where he is and is taken to a new map only when nothing else is open.
 void LoadController::leadOn(bool isOther, bool isMapOld)
 {
     const ScreensManager& screens = ScreensManager::current();
-    if (!isPlaying() || isOther || _patience.isRunning()) // he is greeted with what there is now
+    if (!isPlaying() || isOther || _patience.isRunning()) // the map is about to show its offers
         _isGreetingDue = _initData.isNone();
     _patience.stop();
     _isNoticeDue = true;
@@ -481,7 +492,7 @@ void LoadController::leadOn(bool isOther, bool isMapOld)
         else if (_question.isAwaited)
             _wayIn->setCurrentScreen();
     } else if (isOther) {
-        PopUpManager::current().closeAllPanels(); // he may have none of the levels that they are about
+        PopUpManager::current().closeAllPanels(); // they may show levels that the new player does not have
         AutoPopController::current().clearGameEndData();
         _wayIn->setCurrentScreen();
     } else if (isMapOld && screens.currentScreenName() == ScreensMap::MAP_SCREEN && screens.currentScreen()->isShow()) {
@@ -492,8 +503,9 @@ void LoadController::leadOn(bool isOther, bool isMapOld)
     }
 }
 
-/// Before the first record is here a name is enough: the end of the loading brings the rest. Nobody goes on in another
-/// one's level, or on his map.
+/// Makes the models read the record of the player whom the storage has activated. Before the first record has been
+/// loaded this is left to `finishLoading`. If the player's progress differs, the screen is changed, so that nobody goes
+/// on in a level or on a map of another player.
 void LoadController::onPlayer(const StorageManager::Player& player)
 {
     if (_state != State::DONE && !SetupMap::DATA_LOADED)
@@ -506,7 +518,8 @@ void LoadController::onPlayer(const StorageManager::Player& player)
         _wayIn->setCurrentScreen();
 }
 
-/// From a map that is old. Whoever plays something else first is led to a new world afterwards.
+/// Takes the player from an outdated map to the right one when nothing else is open. If he leaves the map before, it
+/// happens when he returns.
 void LoadController::showWayOn()
 {
     _isWayOnDue = true;
@@ -516,7 +529,7 @@ void LoadController::showWayOn()
     });
 }
 
-/// At the start or on the map, once the player has nothing else to look at.
+/// Shows messages of the server at the start or, later, on the map when nothing else is open.
 void LoadController::tellNotice()
 {
     const auto tell = [this] {
@@ -529,7 +542,8 @@ void LoadController::tellNotice()
         AutoPopController::current().showLast(tell);
 }
 
-/// That the server rests, only its own word tells: the game data that the device has kept may be older.
+/// The message that the server is under maintenance is shown only with current data from the server, since stored game
+/// data may still contain an old message.
 void LoadController::openNotices()
 {
     const bool isNewest = _initData.isRecord() && _gameData.isNewest();
@@ -539,7 +553,7 @@ void LoadController::openNotices()
     openVersionAlert();
 }
 
-/// Whoever can go on hears each once.
+/// A required update is announced each time. Other messages are shown once after each start of the game.
 void LoadController::openVersionAlert()
 {
     const auto isNewer = [](const std::string& version) {
@@ -560,7 +574,7 @@ void LoadController::openVersionAlert()
         _dispatcher.send(OpenAlertEvent::UPDATE_APP_ALERT, {.initObj = init});
 }
 
-/// The player may try again.
+/// Shows an error; when the player closes it, the loading starts again.
 void LoadController::giveUp()
 {
     _wayIn->updateProgress(0);
@@ -576,8 +590,8 @@ void LoadController::reloadInitEndpoint()
     });
 }
 
-/// Alerts need the first pictures; before, an error can wait. One whose callback is needed waits for the alert that is
-/// open already.
+/// Shows an error alert. Does nothing before the first assets are loaded, since the alert needs them. If an alert is
+/// open already, an error with a callback is shown after it; others are dropped.
 void LoadController::onError(std::function<void()> callback, std::string key)
 {
     if (!ASSETS_LOADED)
@@ -601,25 +615,27 @@ void LoadController::onScreenShown()
     tellNotice();
     const std::string& screen = ScreensManager::current().currentScreenName();
     if (screen == ScreensMap::WORLDS_SCREEN)
-        _isWayOnDue = false; // he chooses himself
+        _isWayOnDue = false; // here the player chooses the map
     if (screen != ScreensMap::MAP_SCREEN)
         return;
     if (std::exchange(_isWayOnDue, false) && LevelsModel::SELECTED_MAP != UserModel::current().maxMap())
         showWayOn();
 }
 
-/// For testers, on whose device there is no console.
+/// Shows the log on the screen, for testers who have no console.
 void LoadController::showLog(const NetworkAssetsError& report)
 {
     OnScreenLogger::createDebugWindow(_dispatcher);
     OnScreenLogger::log("onErrorAssetsLoading");
     for (const AssetsManager::Asset& asset : AssetsManager::processAssetsPaths(report.requiredAssets))
         OnScreenLogger::log("path " + asset.path);
-    OnScreenLogger::log("uid " + UserModel::current().userId()); // the last lines are seen
+    // the most important lines come last, where they stay visible
+    OnScreenLogger::log("uid " + UserModel::current().userId());
     OnScreenLogger::log("data " + report.data.address + ": " + report.data.reason);
 }
 
-/// Whoever has tried twice in vain gets back to the map, which is on the device.
+/// When the assets of a screen could not be loaded twice in a row, the player returns to the map, whose assets are on
+/// the device.
 void LoadController::onErrorAssetsLoading(const ScreenEvent& event)
 {
     auto report = event.initObj.as<NetworkAssetsError>();

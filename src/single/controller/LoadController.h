@@ -17,69 +17,73 @@ struct NetworkAssetsError;
 struct ScreenEvent;
 struct ServiceErrorEvent;
 
-/// The road from the start of the program to the game: who plays, what the server says, the game data, the first
-/// pictures. When all of it is here, it is handed on (`SetupMap::loadData`), and the start screen leads the player in.
-/// Without a server, the state of the device serves, and so it does when the server says nothing for a few seconds:
-/// what it has to say is asked for again on the map. A login, a logout or a network that comes back begin anew from the
-/// server's answer; pictures stay, and so does game data until there is newer.
+/// Controls the start of the game: asks the server for the player record, finds the game data and loads the first
+/// assets. When all of it is there, `SetupMap::loadData` passes the data on, and the start screen lets the player in.
+/// If the server can't be reached or does not answer within a few seconds, the record that is stored on the device is
+/// used, and the server is asked again later on the map. After a sign-in, a sign-out or a reconnection the same steps
+/// run again; assets and game data stay unless there are newer ones.
 class LoadController : public Owner, public Current<LoadController> {
 public:
-    /// Where the game stands on this road.
+    /// The current step of the loading.
     enum class State {
-        ASKING,  // the server, who plays
-        LOADING, // the game data, the first pictures
-        DONE     // the player has been told in or, when something is missing, told about it
+        ASKING,  // waiting for the player record from the server
+        LOADING, // waiting for the game data and the first assets
+        DONE     // the player can play or has been shown an error
     };
     State state() const { return _state; }
 
-    /// The screen that shows how far it is and leads the player in.
+    /// The start screen, which shows the progress and opens the map or the level.
     struct WayIn {
-        virtual void updateProgress(double part) = 0; // from 0 to 1; 0 again when nothing has come of it
-        virtual void showButtons() = 0;               // of the ways to sign in
-        virtual void setCurrentScreen() = 0;          // to where the player stands
+        virtual void updateProgress(double part) = 0; // from 0 to 1; back to 0 after an error
+        virtual void showButtons() = 0;               // for signing in and playing as a guest
+        virtual void setCurrentScreen() = 0;          // opens the screen on which the player continues
 
     protected:
         ~WayIn() = default;
     };
     void setWayIn(WayIn& screen) { _wayIn = &screen; }
 
-    inline static Static<bool> IS_ENDPOINT_INITED{false}; // what the game knows of the player, the server has told
-    inline static Static<bool> ASSETS_LOADED{false};      // the first pictures are here, those of alerts among them
+    /// The current player record came from the server, not only from the device.
+    inline static Static<bool> IS_ENDPOINT_INITED{false};
+    /// The assets that every screen needs are loaded, including those of alerts.
+    inline static Static<bool> ASSETS_LOADED{false};
     inline static Static<bool> FIRST_LEVEL_ASSETS_LOADED{false};
 
     explicit LoadController(EventSender& dispatcher);
 
     void startLoadingChain();
     void loadInitEndpoint(bool clearGameData = false);
-    /// The server is about to tell what the player waits for.
+    /// The player is still waiting for the server's answer, which may change what is shown.
     bool isNewsDue() const { return _patience.isRunning(); }
-    /// By which the game goes now.
+    /// The game data that is in use.
     const Value& gameData() const { return _gameData.data(); }
 
 private:
     EventSender& _dispatcher;
-    /// To the server, who plays. An answer to an earlier one does nothing.
+    /// The last request for the player record. Answers to earlier requests are ignored.
     struct Question {
         int number = 0;
-        bool isAwaited = true;     // the player stands before it; or else he plays on whatever comes of it
-        std::string player;        // nobody when a login has brought the answer
-        bool isComplete = false;   // the server had heard all that there was to report
-        int requestsUntilThen = 0; // whoever has made more since then knows better
+        bool isAwaited = true;   // the player waits for the answer; false if the game goes on in the meantime
+        std::string player;      // the user id; empty if the answer came with a sign-in
+        bool isComplete = false; // the call queue was empty, so the answer contains all of the player's progress
+        /// `ServiceCaller::requests` as it is if nothing else is sent before the answer. If it is higher then, the
+        /// answer may be outdated.
+        int requestsUntilThen = 0;
     };
     Question _question;
-    Timer _patience;             // runs while the player waits for the server, or what comes by itself does
-    Timer _nextTry;              // to hear from it, while the game goes on
-    bool _beginsAnew = false;    // he was deleted
-    bool _isGreetingDue = false; // the map was shown without the server, which brings what it shows at first
-    Value _initData;             // the server's answer; none when the device's own state serves
+    Timer _patience;             // ends the waiting for the server
+    Timer _nextTry;              // for the next attempt to reach the server while the game is played
+    bool _beginsAnew = false;    // the server has deleted the player, who starts again from the first level
+    bool _isGreetingDue = false; // the map still has to show the offers that need the server's answer
+    Value _initData;             // the server's answer; none if the stored record is used
     bool _hasRestoredServer = false;
     GameDataSource _gameData{[this] { finishLoading(); }};
     State _state = State::ASKING;
-    WayIn* _wayIn = nullptr;    // once the screens are made
-    bool _isNoticeDue = false;  // the server has told something while the game went on
-    bool _isWayOnDue = false;   // the same, and the map has not shown it yet
-    int64_t _leftAt = 0;        // the game was put away last, by the clock
-    std::string _missingScreen; // whose pictures could not be loaded
+    WayIn* _wayIn = nullptr;    // null until the screens are created
+    bool _isNoticeDue = false;  // a message of the server may have to be shown
+    bool _isWayOnDue = false;   // the player's progress has changed, and the map still shows the old one
+    int64_t _leftAt = 0;        // when the game was last deactivated, in milliseconds of `Clock`
+    std::string _missingScreen; // the screen whose assets could not be loaded
     std::set<std::string> _toldNotices;
 
     void beginToWait();

@@ -4,41 +4,41 @@
 #include <optional>
 #include <string>
 
-/// What the reports tell of the level in play and of the events for which levels count. Whoever plays levels answers
-/// with it whenever a report is made.
+/// The state of the current attempt and of all events in which it counts. The game provides it for every report to the
+/// statistics service.
 struct PlayState {
     struct Event {
-        std::string type; // "endgame", "merchant" or a live event's category
-        std::string id;   // empty: there is none
+        std::string type; // "endgame" (endless levels), "merchant" or the category of a live event
+        std::string id;   // empty if there is no such event
         int step = 0;
-        bool isPlayed = false;              // the level in play counts for it
-        std::string tasks = {};             // stand in the place of the level's own; empty: they do not
-        int attempts = 0;                   // the same
-        int64_t secondsLeft = 0;            // until it expires
-        std::optional<int64_t> expiry = {}; // the moment of it, as the event tells it
+        bool isPlayed = false;              // the current level counts for this event
+        std::string tasks = {};             // replace the tasks of the level; empty if the event has none
+        int attempts = 0;                   // replace the attempts of the level; 0 if the event does not count them
+        int64_t secondsLeft = 0;            // until the event ends
+        std::optional<int64_t> expiry = {}; // the time at which the event ends, in the event's own format
         int levels = 0;
         int levelsLeft = 0;
-        int setNo = 0; // or its tier
+        int setNo = 0; // the number of the set of endless levels, or the event's tier
         int passedRewards = 0;
     };
 
-    int attempts = 1; // at this level, the present one included
+    int attempts = 1; // how often the level was started, including the current attempt
     std::string tasks = {};
-    std::optional<int> timeLeft = {}; // in seconds; none: it is played without time
-    bool isRigged = false;            // its board was not dealt by chance
-    bool isEasy = false;              // it was dealt for somebody who has lost often
+    std::optional<int> timeLeft = {}; // seconds; none if the level has no time limit
+    bool isRigged = false;            // the board was not dealt at random
+    bool isEasy = false;              // the board was made easier because the player had lost often
     int tilesLeft = 0;
     bool hasBoughtHelpers = false;
     bool areZoneItemsCollected = false;
     bool hasNeededItem = false;
-    double coinsMultiplier = 1; // of the subscription
-    int sequentialDay = 0;      // of the daily bonus, from 0
+    double coinsMultiplier = 1; // given by the subscription
+    int sequentialDay = 0;      // the day of the daily bonus in a row, from 0
 
     Event endGame = {};
     Event liveOp = {};
     Event merchant = {};
 
-    /// The one to which the reports of this level belong.
+    /// The event to which reports about the current level belong; null for none.
     const Event* event() const
     {
         if (endGame.isPlayed)

@@ -27,7 +27,7 @@ int64_t amountIn(const Value& list, const Value& name)
     return 0;
 }
 
-/// Stars pay when the server hears of them.
+/// The server pays coins for new stars by itself, so only the difference to the player's coins is reported.
 void reportLevels(const UserVO& user, const UserVO& known, const Value& prizes)
 {
     CallsMap& calls = CallsMap::current();
@@ -59,7 +59,8 @@ void reportBelongings(const Value& stored, const Value& known)
     calls.addItemList(items);
 }
 
-/// Mostly paid for: cash, what is left of the time in which lives cost nothing, and of the daily pack.
+/// Reports cash and the remaining time of unlimited lives and of the subscription, most of which the player has paid
+/// for.
 void reportPurchases(const Value& stored, const Value& known)
 {
     const Value lives = stored["lives"];
@@ -92,7 +93,7 @@ void reportWay(const Value& stored)
         calls.customData(Value::record({{name, times[name]}}));
 }
 
-/// Set by set, and the present one level by level.
+/// Reports each finished set of endless levels, then each level that was won in the current set.
 void reportLoop(const Value& loop, const Value& known)
 {
     constexpr int64_t MOST = 1000;
@@ -125,7 +126,7 @@ bool Restoration::isDue(const Value& answer, const UserVO::Levels& known)
     });
 }
 
-/// What still waits to be reported is in the device's record already.
+/// Queued calls are deleted because the stored record, which is reported as a whole, already contains their changes.
 void Restoration::begin(const Value& answer, const Value& gameData)
 {
     const std::string user = UserModel::current().userId(), account = answer["userData"]["userId"].text();

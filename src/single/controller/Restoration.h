@@ -2,13 +2,14 @@
 
 #include "model/vos/UserVO.h"
 
-/// A player whom the server has lost, with all that he had, while his device still has it. The server hears of it once
-/// more, in the calls by which it heard of it first. What only the server keeps, such as live events, begins anew.
+/// Restores a player record that the server has lost but the device still has. The stored progress is reported to the
+/// server with the same calls that reported it first. What only the server stores, such as live events, starts anew.
 struct Restoration {
-    /// This player has won levels on this device of which the server knows nothing, though nothing waits to be
-    /// reported: it tells of these levels. Whoever was deleted there has begun anew.
+    /// True if the player has won levels on this device that are missing in the server's answer (`known` contains its
+    /// levels). Must be called when no calls are queued, since queued calls may contain these levels. False if the
+    /// player was deleted on purpose.
     static bool isDue(const Value& answer, const UserVO::Levels& known);
-    /// Reports it all to the account of the answer, which is the player's from now on. Then the server has to be asked
-    /// again. The game data tells what the server pays by itself.
+    /// Reports everything to the account in the answer, which becomes the player's account. Afterwards the server has
+    /// to be asked for the record again. The game data is needed to know which coins the server adds by itself.
     static void begin(const Value& answer, const Value& gameData);
 };

@@ -7,7 +7,7 @@
 #include <map>
 #include <string>
 
-/// The game's screens. Each registers itself beside its own code:
+/// The names of all screens. Each screen registers itself next to its own code:
 ///
 ///     static const ScreensMap::Route<MapScreen> route{ScreensMap::MAP_SCREEN};
 class ScreensMap {
@@ -24,7 +24,7 @@ public:
         }
     };
 
-    /// Makes them all known to the `ScreensManager`.
+    /// Creates all screens and registers them with the `ScreensManager`.
     static void createScreens();
 
 private:

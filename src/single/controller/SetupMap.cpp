@@ -32,7 +32,7 @@
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
 
-constexpr const char* BUYER = "isBuyer"; // in the player's store
+constexpr const char* BUYER = "isBuyer"; // in the player record
 
 std::string SetupMap::setting(const std::string& name)
 {
@@ -184,7 +184,7 @@ void SetupMap::setGenericAlert()
 void SetupMap::finishDataLoad()
 {
     LangManager::current().setMobile(true);
-    if (!DATA_LOADED) // later, what was just won may still have to fly
+    if (!DATA_LOADED) // after the start of the game, items that were just won may still have to fly
         ItemsModel::current().cleanLastCollectedItems();
     Context::dispatcher().send(UserEvent::USER_LOADED);
     DATA_LOADED = true;

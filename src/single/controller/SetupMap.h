@@ -7,14 +7,14 @@
 #include <string>
 #include <vector>
 
-/// What this build is called and how it is set, and how the game data and the player's record get to the classes that
-/// use them.
+/// The settings of this build. Also passes the game data and the player record on to all classes that use them.
 struct SetupMap {
     static constexpr const char* VERSION = "v15.0.22";
-    static constexpr const char* GAME_NAME = "rureduvuruvurer2";        // at the statistics service
-    static constexpr const char* STORAGE_NAME = "com.ostrel.ViriverUZ"; // of the files on the device
-    static constexpr int STAGE_WIDTH_WEB = 760;                         // by which other sizes are measured
-    static constexpr int MAX_APP_SUSPENDED_TIME = 600;                  // seconds; after that the game ends itself
+    static constexpr const char* GAME_NAME = "rureduvuruvurer2"; // the game's id in the statistics service
+    /// The folder of the game's files on the device.
+    static constexpr const char* STORAGE_NAME = "com.ostrel.ViriverUZ";
+    static constexpr int STAGE_WIDTH_WEB = 760;        // the stage's width on upright Android devices
+    static constexpr int MAX_APP_SUSPENDED_TIME = 600; // seconds in the background, after which the game exits
     static constexpr int MAPS = WorldPlan::COUNT;
 
     static constexpr int STAGE_WIDTH_MOBILE_PORTRAIT = 768, STAGE_HEIGHT_MOBILE_LANDSCAPE = 768;
@@ -23,35 +23,37 @@ struct SetupMap {
     static constexpr bool SEND_STATS = true;
     inline static const std::vector<std::string> FACEBOOK_PERMISSIONS_FB{"public_profile", "email", "user_friends"};
 
-    // Told by the server or the game data.
+    // ---- values from the server or the game data
     inline static Static<std::string> DATA_VERSION;
     inline static Static<std::string> MIN_REQUIRED_VERSION;
     inline static Static<std::string> RECOMMENDED_VERSION;
-    inline static Static<Value> NOTIFICATION; // a notice to show once
+    inline static Static<Value> NOTIFICATION; // a message to be shown once
     inline static Static<bool> FIRST_RUN{false};
-    inline static Static<bool> IS_BUYER{false}; // set by `setBuyer` alone
+    inline static Static<bool> IS_BUYER{false}; // change it with `setBuyer`
     inline static Static<std::string> REMOTE_BASE_PATH;
     inline static Static<std::string> EXPERIMENT_ID;
 
-    inline static Static<bool> DATA_LOADED{false};      // a wiring has finished
-    inline static Static<bool> HAS_ANSWERED{false};     // one has brought the server's answer
-    inline static Static<bool> ASKED_FOR_NOTIFY{false}; // in this run
+    inline static Static<bool> DATA_LOADED{false};      // `loadData` has finished at least once
+    inline static Static<bool> HAS_ANSWERED{false};     // `loadData` has received an answer of the server at least once
+    inline static Static<bool> ASKED_FOR_NOTIFY{false}; // the player was asked for notifications since the start
 
-    /// What the build or whoever starts the program sets: "server", "key", "cipherKey", "statistics" … "" when it is
+    /// A setting of the build or of the command line, such as "server", "key", "cipherKey" or "statistics"; "" if it is
     /// not set.
     static std::string setting(const std::string& name);
 
-    /// Each runs once, in this order: before the graphics card is ready, and after all services were made.
+    /// Called once each, in this order: `basicSetup` before the graphics card is ready, the others after all services
+    /// were created.
     static void basicSetup();
     static void gameSetup();
     static void genericSetup();
 
-    /// Hands the game data and the player's record on. Without an answer of the server, the record is the device's own.
+    /// Passes the game data and the player record on. `initData` is the server's answer; without it, the stored record
+    /// is used.
     static void loadData(const Value& gameData, const Value& initData);
-    /// Whether the player has ever paid for anything, which the device remembers.
+    /// Stores whether the player has ever bought something with real money.
     static void setBuyer(bool isBuyer);
 
-    static void showStats(); // frames a second and more, on and off
+    static void showStats(); // switches the display of frames per second on or off
 
 private:
     static void setTuning(const Value& data);

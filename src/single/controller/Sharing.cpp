@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr const char* INVITATION = "invitation";           // which is sent like a gift
-constexpr const char* PERMISSION = "hasPublishPermission"; // in the player's record
+constexpr const char* INVITATION = "invitation";           // uses the same request dialog as gifts
+constexpr const char* PERMISSION = "hasPublishPermission"; // in the player record
 constexpr const char* PERMISSIONS_PATH = "/me/permissions";
 
 std::string getShareLink(const std::string& type)
@@ -58,7 +58,7 @@ void Sharing::inviteFriends(std::vector<std::string> friends)
     sendGifts(INVITATION, std::move(friends));
 }
 
-/// Some may have got a life while this one waited.
+/// Friends who have received a life from elsewhere while this gift was in the queue are left out.
 void Sharing::askAboutGift()
 {
     if (_gifts.empty())
@@ -100,7 +100,7 @@ void Sharing::onGiftSent(const SocialLogin::Event& event)
     endGift(true);
 }
 
-/// Views offer again what was kept.
+/// `FRIENDS_LIVES_SENT` also follows a cancelled gift, so that views offer the gift again.
 void Sharing::endGift(bool hasGone)
 {
     if (_gifts.empty())
@@ -144,9 +144,9 @@ void Sharing::executePendingPost()
     ServiceCaller::current().callAPI(*this, post.endpoint, post.body);
 }
 
-// ---- leave to publish
+// ---- permission to publish
 
-/// Phones grant it with the login.
+/// On phones, signing in includes this permission.
 void Sharing::getGrantedPermissions()
 {
     _isPublishAllowed = SocialLogin::current().isSupported();

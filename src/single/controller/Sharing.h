@@ -9,19 +9,19 @@
 #include <string>
 #include <vector>
 
-/// What players send their friends and tell them through the social network. Reached through `CallsMap`.
+/// Sends gifts, invitations and posts to the player's friends through the social network. Use it through `CallsMap`.
 class Sharing : public SignIn {
 public:
-    static constexpr size_t MAX_FRIENDS = 50; // that one gift reaches
+    static constexpr size_t MAX_FRIENDS = 50; // who can receive the same gift at once
 
-    /// The network's own window asks the player first, about one gift after the other. Friends beyond the most are left
-    /// out. In the end it tells whether the gift has gone.
+    /// For each gift, the social network's own dialog asks the player for confirmation. Several gifts are asked about
+    /// one after the other. Friends beyond `MAX_FRIENDS` are left out. `then` is called when the dialog has closed.
     void sendGifts(const std::string& gift, std::vector<std::string> friends,
                    std::function<void(bool hasGone)> then = {});
-    /// To play as well; asked about in the same way.
+    /// Invites friends to the game, after the same confirmation.
     void inviteFriends(std::vector<std::string> friends);
 
-    // Posts, for players who are connected. Without leave to publish, the last one waits for it.
+    // ---- posts. They need a sign-in; without the permission to publish, the last post waits for it.
 
     void shareLevelComplete(int level) { share("level", {{"id", level}}); }
     void shareUnlockLandmark(int landmark) { share("landmark", {{"id", landmark}}); }
@@ -34,7 +34,7 @@ public:
     void shareUnlockZone(int zone) { share("unlockZone", {{"id", zone}}); }
     void shareOpenGate(int gate) { share("gate", {{"id", gate}}); }
     void shareBeatABoss(int level) { shareAction("defeatBoss", "level", level); }
-    /// Of the game's page. Browsers alone ask for it.
+    /// The player likes the game's page. Only the browser version offers this.
     void likeMe() { _hasLiked = _hasLiked || isFacebookAuthenticated(); }
     bool hasLiked() const { return _hasLiked; }
     void shareLevelUp(int xpLevel) { shareAction("levelUp", "xpLevel", xpLevel); }
@@ -56,8 +56,8 @@ private:
         Value body;
     };
 
-    std::deque<Gift> _gifts;   // about the first one the player is being asked
-    std::optional<Post> _post; // waits for leave
+    std::deque<Gift> _gifts;   // the player is being asked about the first one
+    std::optional<Post> _post; // waits for the permission to publish
     bool _isPublishAllowed = false;
     bool _hasLiked = false;
 

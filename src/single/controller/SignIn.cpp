@@ -27,7 +27,7 @@ SignIn::SignIn(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(StorageManager::current(), StorageManager::Player::BEGINS, &SignIn::onPlayer);
 }
 
-/// Nobody goes by another one's login, or hears of his bonus.
+/// Called when another player is activated: he must not use the token or receive the bonus of the player before.
 void SignIn::onPlayer()
 {
     const std::string player = UserModel::userId();
@@ -87,12 +87,12 @@ void SignIn::forcedLogin()
 {
     if (isFacebookAuthenticated() && (!Context::isRegisteredGuest() || isMergeOpen()))
         return onLoggedIn();
-    forgetMerge(); // nobody is there any more to whom the guest could move
+    forgetMerge(); // without a login there is no account into which the guest could be merged
     _dispatcher.send(UserEvent::ASK_PLAYER);
 }
 
-/// Whoever has left the sign-in may be in the middle of a level. If he has signed in again since, both windows of the
-/// network tell the same.
+/// The login can arrive after the player has cancelled it and has started a level. Then it is undone. If the player has
+/// signed in again since, both dialogs of the social network report the same login, which stays.
 void SignIn::onLogin()
 {
     if (std::exchange(_isAwaited, false))
@@ -125,13 +125,14 @@ void SignIn::doLogin(const Login& login)
     finalizeLogin();
 }
 
-/// Has played on this device, and goes on with what there is until the server has told of him.
+/// The player has played on this device before, so his stored record can be used until the server answers.
 bool SignIn::isKnown(const std::string& userId)
 {
     return StorageManager::current().data()["users"][userId].has("userData");
 }
 
-/// The game stays with who played before until the server has told of the newcomer.
+/// Signs in a player who is new on this device. The previous player stays active until the server has sent the new
+/// record.
 void SignIn::meet(const Login& login)
 {
     if (_wait)
@@ -145,7 +146,7 @@ void SignIn::meet(const Login& login)
     });
 }
 
-/// None when there is no answer.
+/// `then` receives an empty value if the server does not answer.
 void SignIn::askRecord(const Login& login, std::function<void(const Value& record)> then)
 {
     ServiceCaller::current().ask(*_wait, login.userId, CallsMap::aliasOf("single/initGame"),
@@ -156,7 +157,8 @@ void SignIn::askRecord(const Login& login, std::function<void(const Value& recor
                                  });
 }
 
-/// Or else the next start would take up the login. A guest stays one, whatever the server has done by now.
+/// The player has cancelled the sign-in. Signs out of the social network, because otherwise the next start of the game
+/// would use the login. A guest stays a guest, even if the server has merged him into an account already.
 void SignIn::onLoginLeft()
 {
     _isAwaited = false;
@@ -167,9 +169,9 @@ void SignIn::onLoginLeft()
     logoutUser();
 }
 
-// ---- a guest's progress moves into the account
+// ---- merging a guest into an account
 
-constexpr const char* MERGING_WITH = "mergingWith"; // in the guest's record
+constexpr const char* MERGING_WITH = "mergingWith"; // in the player record of the guest
 
 bool SignIn::isMergeOpen()
 {
@@ -182,8 +184,8 @@ void SignIn::forgetMerge()
     StorageManager::current().flushData();
 }
 
-/// The guest stays the player until the server has answered. What the guest does meanwhile is reported afterwards, by
-/// the account or, if nothing came of it, by the guest.
+/// The guest stays active until the server has answered. Calls that are made in the meantime are sent afterwards, by
+/// the account or, if the merge failed, by the guest.
 void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
 {
     if (_wait)
@@ -194,7 +196,7 @@ void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
     StorageManager::current().flushData();
     const auto ask = [this, guestId, login, isNew] {
         if (isNew && !Context::isOnline())
-            forgetMerge(); // the server will not hear of it
+            forgetMerge(); // the request can't reach the server, so it does not have to be repeated
         ServiceCaller& caller = ServiceCaller::current();
         caller.hold(true);
         const Value request =
@@ -208,11 +210,11 @@ void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
         *_wait, [ask](const Value&) { ask(); }, ask);
 }
 
-/// Whoever is new here begins when the server has told of him, too.
+/// If the account is new on this device, its record is loaded before the player is changed.
 void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer)
 {
     if (answer.isRefused() || answer.value == Value(false))
-        forgetMerge(); // or else it is asked again
+        forgetMerge(); // otherwise the request may have been processed, and is repeated later
     if (!answer.isGood())
         return onMergeFailed();
     const auto bonus = static_cast<int>(answer.value["bonus"].whole());
@@ -228,11 +230,12 @@ void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const Se
 void SignIn::moveIn(const std::string& guestId, const Login& login, int bonus, const Value& record)
 {
     const auto ended = std::move(_wait);
-    if (UserModel::userId() != guestId) // an earlier answer has given him another name meanwhile
+    // the server has given the guest a new id in the meantime
+    if (UserModel::userId() != guestId)
         return mergeGuestToFB(UserModel::userId(), login);
     forgetMerge();
     takeOver(guestId, login.userId);
-    if (!record.isNone()) // or else the next start knows the guest's, if the game ends now
+    if (!record.isNone()) // otherwise the next start would show the guest's record, if the game ended now
         StorageManager::current().getUserData().set("userData", record["userData"]);
     _bonus = bonus;
     _bonusOwner = login.userId;
@@ -243,8 +246,8 @@ void SignIn::moveIn(const std::string& guestId, const Login& login, int bonus, c
     finalizeLogin(true, record);
 }
 
-/// Until the server has told of the account, the device goes on with what it knows of it, or else with the guest's
-/// record.
+/// The account keeps its own record if there is one on the device. Otherwise it starts with a copy of the guest's
+/// record, until the server sends the account's.
 void SignIn::takeOver(const std::string& guestId, const std::string& userId)
 {
     ServiceCaller::current().moveCalls(guestId, userId);
@@ -261,13 +264,13 @@ void SignIn::takeOver(const std::string& guestId, const std::string& userId)
 void SignIn::beginAnew(const std::string& userId)
 {
     constexpr const char* NOBODY = StorageManager::UNIDENTIFIED_ACCOUNT;
-    UncheckedPurchases::move(userId, NOBODY); // out of the record that is forgotten
+    UncheckedPurchases::move(userId, NOBODY); // keeps them while the player record is deleted
     ServiceCaller::current().forgetPlayer(userId);
     UncheckedPurchases::move(NOBODY, userId);
 }
 
-/// On the map, once they have come with his record and nothing else is open. Before the first level a story and lessons
-/// come first.
+/// Shows the bonus for signing in on the map, when the player record with these coins has been loaded and nothing else
+/// is open. New players see the story and tutorials first.
 void SignIn::showBonus()
 {
     UserModel& user = UserModel::current();
@@ -300,14 +303,15 @@ void SignIn::finalizeLogin(bool reloadData, const Value& answer)
     _dispatcher.send(UserEvent::ASK_PLAYER, {.clearsGameData = reloadData, .answer = answer});
 }
 
-/// Which is no failure to tell of.
+/// A cancelled login shows no error message.
 void SignIn::onCancelled()
 {
     _dispatcher.send(UserEvent::LOGIN_CANCELLED);
     onLoggedFailed();
 }
 
-/// The network may have let the player in already, which the next start would take up.
+/// Signs out of the social network, which may have accepted the player. Otherwise the next start of the game would use
+/// this login.
 void SignIn::onLoggedFailed()
 {
     if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_FB_LOGIN_CLICK))
@@ -330,7 +334,8 @@ void SignIn::endLogin(const std::string& token)
 
 void SignIn::onProfileChanged(const SocialLogin::Event& event)
 {
-    const bool hasEnded = _login.userId.empty() && !_explicitLogin; // `endLogin` has told all already
+    // after `endLogin`, everything has been reset already
+    const bool hasEnded = _login.userId.empty() && !_explicitLogin;
     if (!event.oldProfile.id.empty() && event.profile.id.empty() && !hasEnded)
         onLoggedOut();
 }

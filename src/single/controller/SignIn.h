@@ -8,31 +8,32 @@
 #include <memory>
 #include <string>
 
-/// The player's way in and out: the login with the social network, the move of a guest's progress into the account, the
-/// logout. Reached through `CallsMap`.
+/// Signs players in and out with the social network, and merges a guest's progress into the account. Use it through
+/// `CallsMap`.
 class SignIn : public Owner {
 public:
-    /// Once, before the server is asked for anything.
+    /// Called once at the start, before the first request to the server.
     void startFacebookAPI();
     static bool isFacebookAuthenticated();
-    /// The player asks for it.
+    /// Called when the player taps a sign-in button.
     void loginUser();
     void logoutUser();
-    /// Takes over the login that the network still has from before. A guest who never asked for it stays one.
+    /// Signs in with the login that the social network has stored from an earlier run. Guests stay guests unless they
+    /// have asked for an account (`isMergeOpen`).
     void forcedLogin();
-    /// The server was asked to take the guest over into an account, and its answer never came. The guest may be gone
-    /// there, and has to ask again (`forcedLogin`).
+    /// The server was asked to merge the guest into an account but its answer was lost. The guest may no longer exist
+    /// there, so the request has to be repeated with `forcedLogin`.
     static bool isMergeOpen();
-    /// Makes all that the device has of a guest another player's, who plays from now on.
+    /// Moves everything that the device stores of a guest to another user id, and activates that player.
     static void takeOver(const std::string& guestId, const std::string& userId);
-    /// The server has deleted a player. On the device, too, he begins anew, with nothing but what he has paid for and
-    /// not got yet.
+    /// The server has deleted the player. Deletes the record on the device, too, except purchases that have not been
+    /// delivered yet.
     static void beginAnew(const std::string& userId);
 
 protected:
     explicit SignIn(EventSender& dispatcher);
-    /// The network does not stand for the player any more: he was away for long, or has a new password. He may have
-    /// signed in anew since he showed this token.
+    /// The social network no longer accepts the token, for instance because the player has changed the password. Does
+    /// nothing if the player has signed in again since and has a newer token.
     void endLogin(const std::string& token);
 
     EventSender& _dispatcher;
@@ -43,12 +44,12 @@ private:
         std::string token;
     };
 
-    Login _login;                 // that the network has told of
-    int _bonus = 0;               // that the player got for signing in, and has not heard of yet
-    std::string _bonusOwner;      // who got it
-    bool _explicitLogin = false;  // the player began a login or logout, which is still under way
-    bool _isAwaited = false;      // the network is to tell who signs in
-    std::unique_ptr<Owner> _wait; // for the server, which has to know of the login first
+    Login _login;                 // the last login that the social network has reported
+    int _bonus = 0;               // coins for signing in that the player has not been shown yet
+    std::string _bonusOwner;      // the user id of the player who gets the bonus
+    bool _explicitLogin = false;  // the player has started signing in or out, and it has not finished
+    bool _isAwaited = false;      // the player is in the social network's login dialog
+    std::unique_ptr<Owner> _wait; // owns the request to the server during a sign-in; deleting it cancels the request
 
     void onPlayer();
     void onLogin();

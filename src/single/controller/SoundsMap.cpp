@@ -17,17 +17,18 @@ static const Wiring::Tuning tuning{[](const Value& data) { SoundsMap::SOUNDS_CAT
 
 namespace {
 
-/// The numbers of the tunes of each world; later worlds share those of earlier ones.
+/// The numbers of each world's music files. Later worlds share those of earlier ones.
 struct WorldMusic {
     int tune, story;
 };
 constexpr WorldMusic WORLDS_MUSIC[] = {{1, 1}, {2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 4}, {8, 1},
                                        {3, 3}, {2, 2}, {3, 3}, {1, 1}, {5, 5}, {1, 1}, {5, 5}};
-constexpr double MAP_VOLUMES[] = {0.5, 0.2, 0.3, 0.4, 0.5, 0.5, 0.5, 0.5}; // of each tune
+constexpr double MAP_VOLUMES[] = {0.5, 0.2, 0.3, 0.4, 0.5, 0.5, 0.5, 0.5}; // for each number of a tune
 constexpr int TUNES = static_cast<int>(std::size(MAP_VOLUMES));
 constexpr int LEVELS_A_TUNE = 3;
 constexpr const char* POI_MUSIC = "poiMusic";
-constexpr double OTHERS_ARE_SILENT = 4; // seconds after a change of music
+/// Seconds after a change of music. By then the previous music has faded out and can be unloaded.
+constexpr double OTHERS_ARE_SILENT = 4;
 
 const WorldMusic& musicOf(int world)
 {
@@ -39,7 +40,7 @@ std::string storyMusic(int world)
     return "storyMusic" + std::to_string(musicOf(world).story);
 }
 
-/// Each world begins with its own tune; every few levels comes the next.
+/// Each world begins with its own tune; the next tune follows every few levels.
 std::string levelMusic(int level)
 {
     const int world = WorldPlan::worldOf(level), before = std::max(0, level - 1 - WorldPlan::levelsBefore(world));
@@ -92,11 +93,12 @@ void SoundsMap::loadSounds()
     SoundsManager::current().loadSoundsPackage(*this, "/assets/sounds/SoundsM", onLoaded, SOUNDS_CATALOG);
 }
 
-/// Each player has his own. An advert silences all.
+/// Called when another player is activated, since each player has his own settings. Does nothing while an ad is shown;
+/// `unPauseSounds` follows.
 void SoundsMap::applySwitches()
 {
     if (_isPaused)
-        return; // they come when it has ended
+        return;
     SoundsManager& sounds = SoundsManager::current();
     for (const auto& [category, isActive] :
          {std::pair(SoundsManager::SOUNDS_CATEGORY, soundsActive()), {SoundsManager::MUSIC_CATEGORY, musicActive()}})
@@ -125,7 +127,8 @@ void SoundsMap::loadStoryMusic(int map)
     loadMusic({storyMusic(map)}, false);
 }
 
-/// Whoever wants none has none fetched. It begins once it is there, if it is still the one to be heard.
+/// Does nothing if the player has switched the music off. The music starts as soon as it is loaded, if it still belongs
+/// to the current screen.
 void SoundsMap::loadMusic(const Music& music, bool synch)
 {
     if (!musicActive() || !_requested.insert(music.id).second)
@@ -190,7 +193,7 @@ void SoundsMap::onScreenUpdate()
     later(OTHERS_ARE_SILENT, &SoundsMap::dropOtherMusic);
 }
 
-/// Only what is heard on the present map stays in memory, or soon will be on the next one.
+/// Keeps only the music of the current map and of the next one.
 void SoundsMap::dropOtherMusic()
 {
     const int world = LevelsModel::SELECTED_MAP;
@@ -202,7 +205,7 @@ void SoundsMap::dropOtherMusic()
     });
 }
 
-/// It goes on where it was last heard.
+/// Continues the music where it was last stopped.
 void SoundsMap::playCurrentMusic()
 {
     const Music music = currentMusic();
@@ -237,7 +240,7 @@ void SoundsMap::toggleSounds()
     applySwitches();
 }
 
-/// On other devices an advert silences the game by itself.
+/// Called when an ad starts. Only needed on iOS; other systems silence the game by themselves.
 void SoundsMap::pauseSounds()
 {
     if (DeviceUtil::getPlatform() != DeviceUtil::IOS_SYSTEM)
@@ -254,5 +257,5 @@ void SoundsMap::unPauseSounds()
     _isPaused = false;
     SoundsManager::current().muteSound(!musicActive(), SoundsManager::MUSIC_CATEGORY);
     SoundsManager::current().muteSound(!soundsActive(), SoundsManager::SOUNDS_CATEGORY);
-    playUnlessSilent(); // another screen may have come meanwhile
+    playUnlessSilent(); // the screen may have changed during the ad
 }

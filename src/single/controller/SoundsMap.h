@@ -9,24 +9,24 @@
 #include <set>
 #include <string>
 
-/// Which music plays where, and whether the player wants to hear it.
+/// Chooses the music for each screen, loads it, and stores whether the player has switched music or sounds off.
 class SoundsMap : public Owner, public Current<SoundsMap> {
 public:
-    /// The game data's `SOUNDS`: volume and more of each effect.
+    /// The `SOUNDS` table of the game data, with the volume of each sound.
     inline static Static<Value> SOUNDS_CATALOG;
 
     explicit SoundsMap(EventSender& dispatcher);
 
     static double getSoundVolume(const std::string& id);
     void loadSounds();
-    /// Everything that is heard on a map and in its levels.
+    /// Loads all music of a map and its levels.
     void initMusic(int map);
     void loadMusicByMap(int map);
     void loadStoryMusic(int map);
-    /// All music grows silent until the next screen has its own.
+    /// Fades out all music until the next screen starts its own.
     void fadeMusic();
 
-    /// The player's switches.
+    /// ---- the player's settings
     static bool musicActive() { return isActive("music"); }
     static bool soundsActive() { return isActive("sounds"); }
 
@@ -36,10 +36,10 @@ private:
         double volume = 1;
     };
     std::set<std::string> _requested;
-    int _nextMap = 1;                      // whose music was asked for last, ahead of its map
-    std::map<std::string, double> _places; // where each tune goes on
-    bool _isSilent = false;                // until there is another screen
-    bool _isPaused = false;                // while an iPhone shows an advert
+    int _nextMap = 1;                      // the map whose music was requested last, possibly before the map is shown
+    std::map<std::string, double> _places; // the time at which each tune continues, in milliseconds
+    bool _isSilent = false;                // from `fadeMusic` until the next screen
+    bool _isPaused = false;                // while an ad is shown on iOS
     bool _areSoundsLoaded = false;
 
     static bool isActive(const char* key);

@@ -28,7 +28,7 @@ static const Wiring::Player player{Wiring::OFFERS, [](const Value& answer) {
 
 namespace {
 
-/// The fields that a kind of report shares with others; its own are given by the method that makes it.
+/// The fields that a kind of report has in common with others. The method that creates the report adds its own fields.
 struct Kind {
     std::string_view name;
     std::string_view sharedFields;
@@ -52,14 +52,15 @@ constexpr Kind KINDS[] = {
     {"xpromo_stats", ""},
 };
 
-constexpr size_t MOST_WAITING = 2000; // reports
+/// How many reports the device stores while it is offline. After that, the oldest ones are deleted.
+constexpr size_t MOST_WAITING = 2000;
 
 std::string md5(const std::string& text)
 {
     return Hash::hex(Hash::md5(text));
 }
 
-/// Who the player is to the game, and on what.
+/// The kind of account and the device's system, such as "guest_ios".
 std::string platformID()
 {
     const std::string account = Context::isRegisteredGuest() ? "guest" : "facebook";
@@ -81,7 +82,7 @@ constexpr auto BONUS_CURRENCIES = std::span(CURRENCIES).first(4);
 constexpr std::string_view LIVE_OP_CURRENCIES[] = {"lives", "unlimitedLives"};
 constexpr std::string_view SUBSCRIPTION_CURRENCIES[] = {"lives", "unlimitedLives", "doubleCoins"};
 
-/// What is no currency is a booster.
+/// "hard" for coins and cash, "booster" for everything that is not in the list of currencies.
 std::string classOf(const std::string& currency, std::span<const std::string_view> currencies)
 {
     if (currency == UserModel::COINS_CURRENCY || currency == UserModel::CASH_CURRENCY)
@@ -89,7 +90,7 @@ std::string classOf(const std::string& currency, std::span<const std::string_vie
     return std::ranges::find(currencies, currency) == currencies.end() ? "booster" : currency;
 }
 
-/// How the player stands when an attempt begins.
+/// Additional data of the report that is sent when an attempt begins.
 Value attemptInfo(const PlayState& play)
 {
     if (play.endGame.isPlayed)
@@ -139,7 +140,7 @@ void StatsController::addStatsEvent(const std::string& type, const Value& data, 
     if (!record["awsStats"].isList())
         record.set("awsStats", Value::list());
     record["awsStats"].add(data);
-    if (record["awsStats"].size() > MOST_WAITING) // whoever plays for months without a network
+    if (record["awsStats"].size() > MOST_WAITING)
         record["awsStats"].remove(size_t{0});
     if (sendNow)
         sendStatsEvents();
@@ -160,7 +161,7 @@ void StatsController::sendStatsEvents()
     if (!canSend)
         return;
     const std::string user = UserModel::current().userId(), login = UserModel::current().token();
-    const std::string token = login.empty() ? "null" : login; // the service knows guests by this word
+    const std::string token = login.empty() ? "null" : login; // the service expects "null" for guests
     ServiceCaller::current().call(
         *this, HttpRequest::form(
                    _relayEndpoint,
@@ -198,7 +199,8 @@ void StatsController::startOnlinePinging()
     if (seconds <= 0)
         return;
     const UserModel& user = UserModel::current();
-    const std::string login = (user.token().empty() ? "" : "signed in ") + user.userId(); // tokens are renewed
+    // contains no token, because tokens are renewed during a session
+    const std::string login = (user.token().empty() ? "" : "signed in ") + user.userId();
     if (std::exchange(_login, login) != login)
         logOnlineUsersStat(true);
     if (!Context::isOnline())
@@ -236,7 +238,7 @@ Value StatsController::sharedField(std::string_view name) const
     return std::ranges::find(FIELDS, name, &std::pair<std::string_view, Read>::first)->second(*this);
 }
 
-/// Tells for which event the level is played, if for any.
+/// Adds the event for which the current level counts, if there is one.
 Value StatsController::addAdditionalInfo(const Value& record) const
 {
     const PlayState state = play();

@@ -11,8 +11,8 @@
 #include <string>
 #include <vector>
 
-/// Reports what players do to the statistics service. Reports wait in the player's store until there is a network, and
-/// are sent once: what gets lost on the way stays lost.
+/// Sends reports about the player's actions to the statistics service. Reports are stored in the player record until
+/// the device is online. They are sent only once: if sending fails, they are lost.
 class StatsController : public Owner, public Current<StatsController> {
 public:
     static constexpr const char *DEFAULT = "default", *X_PROMO = "xPromo";
@@ -20,30 +20,30 @@ public:
     explicit StatsController(std::string name = DEFAULT, std::function<PlayState()> playState = {});
     const std::string& name() const { return _name; }
 
-    /// Without an endpoint for the token it reports nothing.
+    /// Reports are only made if `initEndpoint` is not empty.
     void initStats(const std::string& initEndpoint, const std::string& relayEndpoint);
     void addStatsEvent(const std::string& type, const Value& data, bool sendNow = false);
-    /// All that waits, whichever controller it was given to.
+    /// Sends all stored reports, including those of other controllers.
     void sendStatsEvents();
 
-    /// Notes that later reports take up: "levelNo", "movesAdded", "buyAfterCoinsPurchase".
+    /// Stores a value for later reports: "levelNo", "movesAdded" or "buyAfterCoinsPurchase".
     void setStatsData(const std::string& key, const Value& value) { _notes.set(key, value); }
     Value getStatsData(const std::string& key, const Value& otherwise = {}) const;
     void clearStatsData(const std::vector<std::string>& preserveKeys = {});
 
-    /// Ties together the reports of one attempt.
+    /// Creates an id that all reports of one attempt share.
     void setRoundHash();
     void clearRoundHash() { _roundHash.clear(); }
 
     static std::string gameID();
 
-    /// Tells that somebody has come, and now and then that he plays. Begun again, it takes the place of the earlier
-    /// one.
+    /// Reports that the player has come, and then at regular intervals that he is still playing. A second call restarts
+    /// the interval.
     void startOnlinePinging();
-    /// The player was away for so long that he comes anew.
+    /// After a long absence, the player is reported as newly arrived.
     void forgetLogin() { _login.clear(); }
 
-    // The start and the device.
+    // ---- start and device
 
     void sendFunnelEvent(const std::string& event);
     void debugTrace(const Value& trace);
@@ -51,7 +51,7 @@ public:
     void logOnlineUsersStat(bool initialLogin = false);
     void ratingStat(bool hasRated);
 
-    // Levels, and stages of houses.
+    // ---- levels, and stages of houses
 
     static constexpr int NO_TIME = -1;
     void levelStartStat(int levelNo, int seconds = NO_TIME);
@@ -66,22 +66,22 @@ public:
         int levelNo = 0;
         int score = 0;
         int stars = 0;
-        int poiTime = 0; // seconds that a house took
+        int poiTime = 0; // seconds that the player needed for a house
         int tilesLeft = 0;
     };
     void levelCompleteStat(const LevelVictory& victory);
-    /// Waits for the next report that is sent.
+    /// The report is stored and sent together with the next one.
     void clickStat(int levelNo, const std::string& clickType, int count);
 
-    // Boosters and items.
+    // ---- boosters and items
 
     struct HelperUse {
-        std::string helper; // or what else helped
+        std::string helper; // a booster or another paid aid, such as an extra chest
         int cost = 0;
         int amount = 1;
         bool isOutOfMoves = false;
-        bool tellsDeal = false;  // how the board was dealt
-        bool isForLives = false; // a package of them, which belongs to no attempt
+        bool tellsDeal = false;  // the report says how the board was dealt
+        bool isForLives = false; // lives were bought, which belong to no attempt
         std::optional<bool> hasMatched = {};
     };
     void helperStat(const HelperUse& use);
@@ -89,37 +89,38 @@ public:
     struct ItemDrop {
         int treasureNo = 0;
         std::string rewardType;
-        bool isTreasureTime = false, isLongTime = false, isTotalPass = false; // why it was easy to get
+        // the reasons why the item was easy to get
+        bool isTreasureTime = false, isLongTime = false, isTotalPass = false;
         bool isNeeded = false;
-        int neededChance = 0; // in percent
+        int neededChance = 0; // percent
         int quantity = 1;
     };
     void levelItemDrop(const ItemDrop& drop);
 
-    // What players are given. A level of -1 is the highest that was won.
+    // ---- rewards; level -1 stands for the highest level that was won
 
     void awardStat(const std::string& currency, int value, const std::string& type, int level = -1);
-    /// Waits for the next report that is sent.
+    /// The report is stored and sent together with the next one.
     void queueAwardStat(const std::string& currency, int value, const std::string& type, int level = -1);
-    /// With what a new player begins; then all that waits is sent.
+    /// Reports what a new player starts with, and sends all stored reports.
     void newUserStat(int coins, int cash);
-    /// The reward has a name and an amount, or seconds in `unlimitedFor`.
+    /// `data` contains the reward's `name` and its `amount` or, for unlimited time, the seconds in `unlimitedFor`.
     void awardLiveOpStat(const Value& data, int level);
     void awardMerchantStat(const std::string& currency, int value);
     void awardAdsStat(const Value& currentAds);
-    /// A level of -1 is reported as it is.
+    /// Here, a level of -1 is reported as -1.
     void awardStatLevelWon(int value, int level = -1);
     void awardTreasureStat(const std::string& currency, int value, int awardingZone, int step);
     void awardSubscriptionStat(const std::string& helper, const std::string& currency, double value, int days);
     void sequentialRewardStat(const std::string& currency, int value);
 
-    // Events and friends. `completed` is none unless the action is "end".
+    // ---- events and friends; `completed` is none unless the action is "end"
 
     void specialEventsStat(const std::string& action, const Value& completed);
     void liveOpsSpecialEventsStat(const std::string& action, const Value& completed, const PlayState::Event& liveOp);
     void merchantSpecialEventsStat(const std::string& action, const Value& completed);
     void viralStat(const std::string& payload, const Value& friends, int levelNo);
-    /// Goes to the service of the games that promote each other.
+    /// Uses the service for cross promotion, which is shared with our other games.
     static void xPromoStat(const std::string& destGame, const std::string& slot = "");
 
 private:
@@ -129,7 +130,7 @@ private:
     std::string _relayEndpoint;
     Value _notes = Value::record();
     std::string _roundHash;
-    std::string _login; // who has come
+    std::string _login; // the player whose arrival was reported
     Timer _ping;
 
     bool isOn() const;

@@ -2,8 +2,8 @@
 
 #include "codec/Value.h"
 
-/// How a feature gets its share of the game data and of the player's record, each time that both have arrived. It asks
-/// for it beside its own code:
+/// Passes the game data and the player record to the classes that use them, each time that both have been loaded. Each
+/// class registers its reader functions next to its own code:
 ///
 ///     static const Wiring::Tables tables{[](const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]); }};
 ///     static const Wiring::Player player{
@@ -11,23 +11,23 @@
 ///         [](const Value& answer) { ItemsModel::current().loadUserItems(answer["items"]); }, // the server's
 ///         [](const Value& stored) { ItemsModel::current().loadUserItems(stored["items"]); }}; // the device's own
 ///
-/// Tuning comes first, then tables, then the player, in the order of the steps below. Readers of one step don't need
-/// each other.
+/// `Tuning` is read first, then `Tables`, then the player record in the order of `Step`. Readers of the same step must
+/// not depend on each other.
 struct Wiring {
     using Reader = void (*)(const Value& source);
 
-    /// Numbers and rules of a class, whether the data has them or not.
+    /// For constants and rules of a class. Called even if the game data does not contain them.
     struct Tuning {
         explicit Tuning(Reader read);
     };
-    /// What models keep; `Context::config` and the texts are there.
+    /// For tables that models store. `Context::config` and the texts can be used already.
     struct Tables {
         explicit Tables(Reader read);
     };
 
     enum Step { ACCOUNT, BELONGINGS, GOODS, EVENTS, VISITORS, OFFERS };
     struct Player {
-        /// Without the server nothing is read if there is no second reader.
+        /// `fromServer` reads the server's answer, `fromDevice` the stored record if the server can't be reached.
         Player(Step step, Reader fromServer, Reader fromDevice = nullptr);
     };
 
