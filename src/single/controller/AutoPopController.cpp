@@ -85,8 +85,8 @@ std::optional<LiveOpRewardInit> waitingChest()
 /// player who plays after midnight gets the offer again in the evening.
 bool isSameDay(int64_t unixTime, int64_t other)
 {
-    constexpr int64_t LONGEST = 18 * 3'600'000;
-    if (unixTime - other >= LONGEST)
+    constexpr int64_t MAX_INTERVAL_MS = 18 * 3'600'000;
+    if (unixTime - other >= MAX_INTERVAL_MS)
         return false;
     tzset(); // the player may have travelled to another time zone
     const auto dayOf = [](int64_t milliseconds) {
@@ -137,13 +137,13 @@ void AutoPopController::registerGameEndData(const GameEndVO& game)
 
 AutoPopController::Turn AutoPopController::takeTurn()
 {
-    Turn turn = _turn.lock();
-    if (!turn)
-        _turn = turn = std::make_shared<bool>();
+    Turn pause = _turn.lock();
+    if (!pause)
+        _turn = pause = std::make_shared<bool>();
     _step.stop();
     _step = timer(std::chrono::milliseconds(STEP), &AutoPopController::step);
     _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
-    return turn;
+    return pause;
 }
 
 void AutoPopController::holdLast(double seconds)
@@ -173,7 +173,7 @@ void AutoPopController::step()
 void AutoPopController::showAfter(double seconds, std::function<void()> show)
 {
     _events.push_front({[] { return true; }, std::move(show)});
-    later(seconds, [turn = takeTurn()] {});
+    later(seconds, [pause = takeTurn()] {});
 }
 
 void AutoPopController::showLast(std::function<void()> show)
@@ -365,7 +365,7 @@ void AutoPopController::addMissedLessons()
     constexpr const char* HOUSE = "flewToPoi";
     constexpr int FIRST_LEVEL = 2; // the first level after which a house can be opened
     _events.push_back({[levelNo] { return levelNo == FIRST_LEVEL && TutorialsModel::lessonAt(HOUSE); },
-                       [this] { TutorialsModel::teachAt({.trigger = HOUSE, .callBack = [turn = takeTurn()] {}}); }});
+                       [this] { TutorialsModel::teachAt({.trigger = HOUSE, .callBack = [pause = takeTurn()] {}}); }});
 }
 
 /// Opens the merchant's last unopened parcel and the story pages that the player has not seen yet, also if they were

@@ -96,12 +96,12 @@ void reportWay(const Value& stored)
 /// Reports each finished set of endless levels, then each level that was won in the current set.
 void reportLoop(const Value& loop, const Value& known)
 {
-    constexpr int64_t MOST = 1000;
+    constexpr int64_t MAX_CALLS = 1000;
     CallsMap& calls = CallsMap::current();
     if (!loop["seed"] || known["seed"] == loop["seed"])
         return;
-    for (int64_t sets = loop["complete_sets"].whole() - known["complete_sets"].whole(), i = 0; i < std::min(sets, MOST);
-         ++i) {
+    for (int64_t sets = loop["complete_sets"].whole() - known["complete_sets"].whole(), i = 0;
+         i < std::min(sets, MAX_CALLS); ++i) {
         calls.startEndGame(1, 1);
         calls.completeEndGame(1, 1, {}, true);
     }
@@ -109,7 +109,7 @@ void reportLoop(const Value& loop, const Value& known)
         return;
     const auto seed = static_cast<int>(loop["seed"].whole());
     calls.startEndGame(seed, static_cast<int>(loop["history"].size()));
-    for (int level = 1; level < std::min(loop["current_level"].whole(), MOST); ++level)
+    for (int level = 1; level < std::min(loop["current_level"].whole(), MAX_CALLS); ++level)
         calls.completeEndGame(seed, level, {}, false);
 }
 

@@ -45,7 +45,7 @@ Sharing::Sharing(EventSender& dispatcher) : SignIn(dispatcher)
 // ---- gifts
 
 void Sharing::sendGifts(const std::string& gift, std::vector<std::string> friends,
-                        std::function<void(bool hasGone)> then)
+                        std::function<void(bool wasSent)> then)
 {
     friends.resize(std::min(friends.size(), MAX_FRIENDS));
     _gifts.push_back({gift, std::move(friends), std::move(then)});
@@ -101,14 +101,14 @@ void Sharing::onGiftSent(const SocialLogin::Event& event)
 }
 
 /// `FRIENDS_LIVES_SENT` also follows a cancelled gift, so that views offer the gift again.
-void Sharing::endGift(bool hasGone)
+void Sharing::endGift(bool wasSent)
 {
     if (_gifts.empty())
         return;
     const auto then = std::move(_gifts.front().then);
     _gifts.pop_front();
     if (then)
-        then(hasGone);
+        then(wasSent);
     _dispatcher.send(UserEvent::FRIENDS_LIVES_SENT);
     askAboutGift();
 }

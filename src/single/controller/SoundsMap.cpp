@@ -176,10 +176,10 @@ void SoundsMap::keepPlaces(const std::string& except)
 
 void SoundsMap::fadeMusic()
 {
-    constexpr double QUICKLY = 400;
+    constexpr double FADE_MS = 400;
     keepPlaces();
     _isSilent = true;
-    SoundsManager::current().fadeSound(SoundsManager::MUSIC_CATEGORY, 0, QUICKLY);
+    SoundsManager::current().fadeSound(SoundsManager::MUSIC_CATEGORY, 0, FADE_MS);
 }
 
 void SoundsMap::onScreenUpdate()

@@ -5,10 +5,10 @@
 
 #include <string>
 
-/// An occasion for an advert.
+/// Sent on occasions on which the server may have planned an ad.
 struct AdEvent {
     static constexpr EventType<AdEvent> TRIGGER_AD{"triggerAd"};
 
     std::string trigger = {};
-    Value param = {}; // one of those that the server may have planned
+    Value param = {}; // an additional condition of the trigger, such as the number of levels that were started
 };

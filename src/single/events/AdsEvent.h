@@ -2,7 +2,7 @@
 
 #include "event/EventSender.h"
 
-/// What the adverts tell the rest of the game.
+/// Sent by the models that show ads.
 struct AdsEvent {
     static constexpr EventType<AdsEvent> UPDATE_HELPERS{"adsUpdateHelpers"};
     static constexpr EventType<AdsEvent> UN_PAUSE{"adsUnPause"};

@@ -2,7 +2,7 @@
 
 #include "event/EventSender.h"
 
-/// How a sign-in with the device maker's account went.
+/// The result of signing in with Apple.
 struct AppleSignInManagerEvent {
     static constexpr EventType<AppleSignInManagerEvent> ON_APPLE_SIGN_IN_SUCCESS{"onAppleSignInSuccess"};
     static constexpr EventType<AppleSignInManagerEvent> ON_APPLE_SIGN_IN_FAIL{"onAppleSignInFail"};

@@ -2,7 +2,7 @@
 
 #include "event/EventSender.h"
 
-/// The list of our other games has arrived.
+/// Sent when the list of our other games has been loaded.
 struct CrossPromoEvent {
     static constexpr EventType<CrossPromoEvent> CROSS_PROMO_DATA_LOADED{"crossPromoDataLoaded"};
 };

@@ -2,7 +2,7 @@
 
 #include "event/EventSender.h"
 
-/// Another second of waiting for the daily bonus.
+/// Sent every second until the next free spin of the daily bonus.
 struct DailyBonusEvent {
     static constexpr EventType<DailyBonusEvent> CURRENT_TIME_UPDATE{"updateCurrentTime"};
 };

@@ -4,7 +4,7 @@
 
 #include <string>
 
-/// The map's character has something to say.
+/// Controls the speech bubble of the guide on the map.
 struct DialogueEvent {
     static constexpr EventType<DialogueEvent> CHARGE{"dialogueCharge"};
     static constexpr EventType<DialogueEvent> STOP{"stopAnimation"};
@@ -15,5 +15,5 @@ struct DialogueEvent {
     bool isEgl = false;
     bool isLiveOps = false;
     bool isCompleted = false;
-    std::string dialogue = {}; // the key of a certain one
+    std::string dialogue = {}; // the key of the text; empty to choose one that suits the level
 };

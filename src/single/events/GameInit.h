@@ -2,8 +2,8 @@
 
 #include <string>
 
-/// What the level screen is opened with: a level to be played.
+/// The parameters of the game screen.
 struct GameInit {
     int level = 0;
-    std::string mode = {}; // what it counts for; the level's own when none is named
+    std::string mode = {}; // "normal", "poi", "egl" or "liveOp"; empty for the level's own mode
 };

@@ -2,7 +2,7 @@
 
 #include "event/EventSender.h"
 
-/// The player's items.
+/// Sent when the player's items have changed.
 struct ItemsEvent {
     static constexpr EventType<ItemsEvent> ITEMS_DATA_CHANGE{"itemsDataChange"};
 };

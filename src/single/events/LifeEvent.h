@@ -2,7 +2,7 @@
 
 #include "event/EventSender.h"
 
-/// The player's lives.
+/// Sent when the number of the player's lives has changed, and every second while lives refill.
 struct LifeEvent {
     static constexpr EventType<LifeEvent> LIVES_CHANGE{"livesChange"};
     static constexpr EventType<LifeEvent> LIVES_TICK{"livesTick"};

@@ -2,11 +2,11 @@
 
 #include "event/EventSender.h"
 
-/// Live events and their energy.
+/// Events of live events and their energy.
 struct LiveOpsEvent {
     static constexpr EventType<LiveOpsEvent> UPDATE_TIME{"liveOpsUpdateTime"};
     static constexpr EventType<LiveOpsEvent> EVENT_FINISHED{"liveOpsEventFinished"};
-    static constexpr EventType<LiveOpsEvent> EVENTS_LOADED{"liveOpsEventsLoaded"}; // all records are new
+    static constexpr EventType<LiveOpsEvent> EVENTS_LOADED{"liveOpsEventsLoaded"};
     static constexpr EventType<LiveOpsEvent> PICTURES_LOADED{"liveOpsPicturesLoaded"};
     static constexpr EventType<LiveOpsEvent> ENERGY_CHANGE{"liveOpsEnergyChange"};
     static constexpr EventType<LiveOpsEvent> ENERGY_TICK{"liveOpsEnergyTick"};

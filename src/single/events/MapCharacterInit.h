@@ -2,7 +2,7 @@
 
 #include <string>
 
-/// What the map's character is to do.
+/// An animation of the guide on the map.
 struct MapCharacterInit {
     static constexpr const char *FLY = "typeFly", *EMOTION = "typeEmotion", *IDLE = "idle", *EGL = "egl",
                                 *STOP = "stop";
@@ -12,5 +12,5 @@ struct MapCharacterInit {
     int levelNo = 0;
     bool isCompleted = false;
     std::string animationType = {};
-    std::string callBackType = {}; // when the game goes on
+    std::string callBackType = {}; // when the queue of `AutoPopController` goes on
 };

@@ -6,13 +6,13 @@
 #include <functional>
 #include <vector>
 
-/// What happens on the world map, and what it is asked to do.
+/// Events of the world map, and requests to it.
 struct MapEvent {
-    /// A level after which the map goes on.
+    /// The level after which the map has to be updated.
     struct Level {
         int levelNo = 0;
         bool isCompleted = false;
-        bool fromStartPanel = false; // it was only looked at
+        bool fromStartPanel = false; // the player has only closed the level's start panel
     };
     static constexpr EventType<Level> CHECK_NEW_STORY{"openNewStory"};
     static constexpr EventType<Level> MAP_STABLE{"updateMapZoom"};
@@ -22,7 +22,7 @@ struct MapEvent {
     static constexpr EventType<MapCharacterInit> MAP_CHARACTER{"mapCharacter"};
     static constexpr EventType<MapCharacterInit> LIVE_OPS_MAP_CHARACTER{"liveOpsMapCharacter"};
 
-    /// Moves the camera to the next level, and goes on once it is there.
+    /// Scrolls the map to the next level, then calls `then`.
     struct Focus {
         std::function<void()> then = {};
     };

@@ -1,7 +1,7 @@
 #pragma once
 
-/// What the world map is opened with.
+/// The parameters of the map screen.
 struct MapInit {
-    int mapNo = 0;          // 0 for where the player goes on
-    bool isChanged = false; // it was chosen just now
+    int mapNo = 0;          // the number of the world; 0 for the world in which the player continues
+    bool isChanged = false; // the player has just chosen this map
 };

@@ -3,15 +3,16 @@
 #include "display/Geometry.h"
 #include "event/EventSender.h"
 
-/// The merchant of the map and his gift boxes.
+/// Events of the merchant on the map and of his parcels.
 struct MerchantEvent {
-    static constexpr EventType<MerchantEvent> REWARD_ANIMATION_POS{"REWARD_ANIMATION_POS"}; // pos, size, index
-    static constexpr EventType<MerchantEvent> REWARD_ANIMATION{"REWARD_ANIMATION"};         // levelNo
+    static constexpr EventType<MerchantEvent> REWARD_ANIMATION_POS{
+        "REWARD_ANIMATION_POS"};                                                    // fills in `pos`, `size`, `index`
+    static constexpr EventType<MerchantEvent> REWARD_ANIMATION{"REWARD_ANIMATION"}; // fills in `levelNo`
     static constexpr EventType<MerchantEvent> SHOW_GIFT_ANIM{"SHOW_GIFT_ANIM"};
     static constexpr EventType<MerchantEvent> ACCEPT_MERCHANT{"ACCEPT_MERCHANT"};
     static constexpr EventType<MerchantEvent> FAIL_MERCHANT{"FAIL_MERCHANT"};
 
-    Point pos = {}, size = {}; // of the gift box on the stage
+    Point pos = {}, size = {}; // of the parcel, on the display stage
     int index = 0;
     int levelNo = 0;
 };

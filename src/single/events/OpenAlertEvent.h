@@ -12,7 +12,7 @@
 #include <string>
 #include <vector>
 
-/// Opens an alert, with the record that belongs to its name:
+/// Opens an alert. The event's name determines the type of its parameters:
 ///
 ///     Context::dispatcher().send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {.currency = "coins"}});
 template <class Init>
@@ -38,14 +38,14 @@ struct LevelGoalInit {
 
 struct NoCurrencyInit {
     std::string currency = {}; // "coins" or "cash"
-    Ref<PlayerWish> wish = {}; // what they are for
+    Ref<PlayerWish> wish = {}; // the purchase that needs the currency
 };
 
 struct NoLifeInit {
-    Ref<PlayerWish> wish = {}; // the level that can't begin
+    Ref<PlayerWish> wish = {}; // the level that the player wanted to start
 };
 
-/// An offer to go on with a level.
+/// Offers to continue a level that would otherwise be lost.
 struct ContinueInit {
     bool isFree = false;
     bool isTutor = false;
@@ -58,28 +58,29 @@ struct UpdateAppInit {
     static constexpr const char* NOTIFICATION_TYPE = "notification";
 
     std::string type = {};
-    Value notification = {}; // the keys of its title, message and button; perhaps a url
+    Value notification = {}; // the text keys of its title, message and button; optionally a url
 };
 
 struct MessageInit {
-    std::string message = "no message"; // the key of its text
+    std::string message = "no message"; // a text key
 };
 
 struct ServerErrorInit {
     static constexpr const char* SIMPLE_ERROR = "simpleError";
-    static constexpr const char* FATAL_ERROR = "fatalError"; // the program ends when the alert closes
-    static constexpr const char* SMART_ERROR = "smartError"; // the OK button sends again
+    static constexpr const char* FATAL_ERROR = "fatalError"; // the game exits when the alert is closed
+    static constexpr const char* SMART_ERROR = "smartError"; // the OK button calls `smartCallback`
 
     std::string type = SIMPLE_ERROR;
-    std::string title = "alert_serverError_title"; // its key
-    std::string error = {};                        // the key of its text, or the text itself
+    std::string title = "alert_serverError_title"; // a text key
+    std::string error = {};                        // a text key or the text itself
     std::vector<std::string> errorParams = {};
-    std::function<void()> callback = {};      // once, when it closes
-    std::function<void()> smartCallback = {}; // sends what the server does not have yet
-    std::function<bool()> isOver = {};        // then it goes by itself
+    std::function<void()> callback = {};      // called once, when the alert closes
+    std::function<void()> smartCallback = {}; // sends the failed server calls again
+    std::function<bool()> isOver = {};        // when true, the alert closes by itself
 };
 
-/// The names of alerts. A new one brings its own, as a panel does.
+/// The alerts and their parameters. New alerts declare their event in the header of their own class, so that other
+/// files do not have to be compiled again.
 namespace OpenAlertEvent {
 
 inline constexpr EventType<OpenAlert<AwardCoinInit>> AWARD_COIN_ALERT{"awardCoinAlert"};

@@ -17,7 +17,7 @@
 
 class DisplayObject;
 
-/// Opens a panel, with the record that belongs to its name:
+/// Opens a panel. The event's name determines the type of its parameters:
 ///
 ///     Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {.levelNo = 7}});
 template <class Init>
@@ -27,39 +27,40 @@ struct OpenPanel {
     bool centerOnScreen = true;
     bool fitToScreen = true;
     bool lockBackground = true;
-    std::vector<double> durations = {}; // opening, closing, in seconds
+    std::vector<double> durations = {}; // of the opening and the closing animation, in seconds
 };
 
 struct LevelInit {
     int levelNo = 0;
 };
 
-/// A price to be agreed to.
+/// Asks the player to confirm a purchase with coins or cash.
 struct ConfirmBuyInit {
     std::string name = {}; // of the booster or the item
     int cost = 0;
     std::string currency = {};
-    std::function<bool()> callback = {}; // buys; the panel closes when that worked
-    Ref<PlayerWish> wish = {};           // what the player wants it for
+    std::function<bool()> callback = {}; // makes the purchase; the panel closes if it returns true
+    Ref<PlayerWish> wish = {};           // what the player wants to do with the purchase
 };
 
 struct CrossPromotionInit {
     std::string slot = {}; // "more_games", "out_of_lives" or "in_game"
 };
 
-/// A film that brings what its placement tells, and more than that perhaps.
+/// Offers a rewarded ad.
 struct FilmInit {
     std::string placement = {};
-    std::function<void()> onEarned = {}; // at its end: what it brings besides the awards of its placement
-    std::function<void()> onSeen = {};   // that, and closed: the player sees it
+    /// Called at the end of the ad, to give rewards that its placement does not contain.
+    std::function<void()> onEarned = {};
+    std::function<void()> onSeen = {}; // called when the player has closed the ad and can see the reward
 };
 
-/// An item that a house needs so many of.
+/// An item that a house needs.
 struct FindItemInit {
     std::string item = {};
     int amount = 0;
-    int itemOffset = 0;                                         // that flies to the house just now
-    std::function<void(const std::string& item)> callBack = {}; // it was bought
+    int itemOffset = 0;                                         // how many of the player's items earlier houses need
+    std::function<void(const std::string& item)> callBack = {}; // called when the item was bought
     std::function<void(const std::string& item)> onLookForItem = {};
 };
 
@@ -72,29 +73,30 @@ struct HelperInit {
     std::string name = {};
 };
 
-/// Without either, friends are invited to the game.
+/// With neither `gift` nor `askGift`, the panel invites friends to the game.
 struct InviteFriendsInit {
-    std::string gift = {}; // a booster's name, or "life": who gets it
-    bool askGift = false;  // who is asked for one
+    std::string gift = {}; // sends this gift to friends: a booster's name or "life"
+    bool askGift = false;  // asks friends for a gift
 };
 
 struct LiveOpInit {
     int eventId = 0;
-    bool showsChest = false; // of its last level, which the player has not seen open
+    bool showsChest = false; // the chest of the last level still has to be opened
 };
 
-/// The chest of a live event's level.
+/// The chest that a level of a live event gives.
 struct LiveOpRewardInit {
-    std::string clip = {}, bundle = {}; // of the chest
+    std::string clip = {}, bundle = {}; // the names of the chest's animation and of the file that contains it
     bool isMirrored = false;
-    Weak<DisplayObject> mapChest = {}; // from which it flies
+    Weak<DisplayObject> mapChest = {}; // the chest on the map, from which the animation starts
     Value rewards = {};
-    std::function<void(double seconds)> callback = {}; // once the player has taken all, which flies for so long
+    /// Called when the player has taken all rewards, with the time that they fly.
+    std::function<void(double seconds)> callback = {};
 };
 
-/// The choice of a language.
+/// The panel in which the player chooses the language.
 struct LocalesInit {
-    std::function<void()> callback = {}; // once one is chosen
+    std::function<void()> callback = {}; // called when a language was chosen
     bool fromStartScreen = false;
 };
 
@@ -109,33 +111,35 @@ struct PassedFriendInit {
 };
 
 struct PermissionsInit {
-    std::string permission = {}; // as the social network calls it
+    std::string permission = {}; // the permission's name in the social network
 };
 
 struct PurchaseInit {
     std::string tab = {};      // "coins", "cash" or "lives"
-    Ref<PlayerWish> wish = {}; // what the player came for
+    Ref<PlayerWish> wish = {}; // what the player wants to buy with them
 };
 
-/// What is told to friends. The first five are keys of texts, with what is filled in, and a picture's name.
+/// A post for friends. The titles are text keys, `subtitleParam` and `footerParam` are inserted into them, and
+/// `picture` is a texture.
 struct ShareInit {
     std::string title = {}, subtitle = {}, footer = {};
     Value subtitleParam = {}, footerParam = {};
     std::string picture = {};
-    std::string shareType = {}; // see `SharePanel`; it tells which of these counts:
+    /// One of the types in `SharePanel`, which determines which of the following members is used.
+    std::string shareType = {};
     int level = 0;
     std::string helperId = {};
     int zone = 0;
 };
 
-/// The pages of a world's story.
+/// The story of a world, page by page.
 struct StoryInit {
-    std::function<void()> callBack = {}; // after the last page
+    std::function<void()> callBack = {}; // called after the last page
     bool fromButton = false;
-    int newPage = 0; // told once it is seen; without one the newest that was told
+    int newPage = 0; // becomes the player's latest page when it was seen; 0 to show the story up to the latest page
 };
 
-/// The chest of a zone's treasure.
+/// The reward of a zone's treasure.
 struct TreasureInit {
     int zone = 0;
     int chestLevel = 0;
@@ -143,11 +147,12 @@ struct TreasureInit {
 
 struct TutorialInit {
     TutorialVO step = {};
-    std::function<void()> onGone = {}; // once, when it ends
+    std::function<void()> onGone = {}; // called once, when the tutorial ends
     bool isSilent = false;
 };
 
-/// The names of panels. A new one brings its own, in the header of its class, and nobody else is built anew:
+/// The panels and their parameters. New panels declare their event in the header of their own class, so that other
+/// files do not have to be compiled again:
 ///
 ///     namespace OpenPanelEvent {
 ///     inline constexpr EventType<OpenPanel<NoInit>> NEWS_PANEL{"newsPanel"};

@@ -2,7 +2,7 @@
 
 #include "event/EventSender.h"
 
-/// Asks open settings to close: something else has been chosen.
+/// Sent when the player has chosen something in the settings, so that they close.
 struct SettingsEvent {
     static constexpr EventType<SettingsEvent> SELECT{"select"};
 };

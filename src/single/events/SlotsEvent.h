@@ -2,10 +2,11 @@
 
 #include "event/EventSender.h"
 
-/// The daily bonus's slot machine.
+/// Events of the slot machine that gives the daily bonus.
 struct SlotsEvent {
     static constexpr EventType<SlotsEvent> SPIN_STARTED{"spinStarted"};
-    static constexpr EventType<SlotsEvent> SPIN_ANSWERED{"spinAnswered"}; // by the server; the reels will stop
+    /// The server has sent the reward, and the reels can stop.
+    static constexpr EventType<SlotsEvent> SPIN_ANSWERED{"spinAnswered"};
     static constexpr EventType<SlotsEvent> SPIN_ENDED{"spinEnded"};
     static constexpr EventType<SlotsEvent> DAILY_BONUS_CLOSED{"dailyBonusClosed"};
 };

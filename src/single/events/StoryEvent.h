@@ -2,7 +2,7 @@
 
 #include "event/EventSender.h"
 
-/// A story begins or ends.
+/// Sent when a story opens and closes.
 struct StoryEvent {
     static constexpr EventType<StoryEvent> START_STORY{"startStory"};
     static constexpr EventType<StoryEvent> END_STORY{"endStory"};

@@ -2,7 +2,7 @@
 
 #include "event/EventSender.h"
 
-/// Another second of waiting for the next gift of the subscription.
+/// Sent every second until the next daily gift of the subscription.
 struct SubscriptionEvent {
     static constexpr EventType<SubscriptionEvent> CURRENT_TIME_UPDATE{"updateSubscriptionTime"};
 };

@@ -6,22 +6,23 @@
 #include <functional>
 #include <string>
 
-/// An occasion for a tutorial, or its end.
+/// Starts and ends tutorials.
 ///
-/// Whoever sees an occasion triggers; whoever sees that it was used, or has passed, asks to close. The model decides
-/// about both and tells the panel.
+/// Views send `TRIGGER_TUTORIAL` when something happens that a tutorial may explain, and `CLOSE_TUTORIAL` when it has
+/// been used or is no longer there. `TutorialsModel` decides whether a tutorial opens or closes.
 struct TutorialEvent {
-    /// trigger and triggerValue, or the tutorialId of a certain step; callBack
+    /// Needs `trigger` and `triggerValue`, or the `tutorialId` of a certain tutorial.
     static constexpr EventType<TutorialEvent> TRIGGER_TUTORIAL{"triggerTutorial"};
     static constexpr EventType<TutorialEvent> CLOSE_TUTORIAL{"closeTutorial"};
-    /// There was time to read it, or it was followed.
+    /// The player has followed the tutorial or had enough time to read it.
     static constexpr EventType<TutorialEvent> TUTORIAL_READ{"tutorialRead"};
-    static constexpr EventType<TutorialEvent> TUTORIAL_OVER{"tutorialOver"}; // tutorialId, isMoving: its panel goes
+    /// The panel of a tutorial closes; fills in `tutorialId` and `isMoving`.
+    static constexpr EventType<TutorialEvent> TUTORIAL_OVER{"tutorialOver"};
 
     std::string trigger = {};
     Value triggerValue = {};
-    std::string tutorialId = {};         // an occasion for this one alone, or its close
-    std::function<void()> callBack = {}; // once, when the tutorial ends
-    bool isMoving = false;               // it comes back at once, in another place
-    bool isDismissed = false;            // a close that the player wants, whatever he has read
+    std::string tutorialId = {};         // the only tutorial that the event is about; empty for any
+    std::function<void()> callBack = {}; // called once, when the tutorial ends
+    bool isMoving = false;               // the tutorial opens again at once, in another position
+    bool isDismissed = false;            // the player has closed the tutorial, even if there was no time to read it
 };

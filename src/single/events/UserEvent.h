@@ -5,14 +5,15 @@
 
 struct UserVO;
 
-/// The player and the account.
+/// Events of the player and the account.
 struct UserEvent {
-    static constexpr EventType<UserEvent> USER_DATA_CHANGE{"userData"}; // user
+    static constexpr EventType<UserEvent> USER_DATA_CHANGE{"userData"}; // fills in `user`
     static constexpr EventType<UserEvent> USER_LOADED{"userLoaded"};
     static constexpr EventType<UserEvent> USER_LOGIN{"userLogin"};
     static constexpr EventType<UserEvent> USER_LOGIN_FAILED{"userLoginFailed"};
-    static constexpr EventType<UserEvent> LOGIN_CANCELLED{"loginCancelled"}; // in the network's own window
-    static constexpr EventType<UserEvent> LOGIN_LEFT{"loginLeft"};           // the player waits no longer
+    /// The player has cancelled the social network's dialog.
+    static constexpr EventType<UserEvent> LOGIN_CANCELLED{"loginCancelled"};
+    static constexpr EventType<UserEvent> LOGIN_LEFT{"loginLeft"}; // the player no longer waits for the sign-in
     static constexpr EventType<UserEvent> USER_LOGOUT{"userLogout"};
     static constexpr EventType<UserEvent> USER_LOCK_REMOVED{"userLockRemoved"};
     static constexpr EventType<UserEvent> LOCALE_CHANGE{"localeChange"};
@@ -23,19 +24,19 @@ struct UserEvent {
 
     const UserVO* user = nullptr;
 
-    /// What the server tells at a start is needed. Nothing happens when it has told; else it is asked again, and the
-    /// game goes on until it answers.
+    /// Sent when a view needs what the server sends at the start. If the record is already loaded, only the call queue
+    /// is sent; otherwise the server is asked while the game goes on.
     static constexpr EventType<UserEvent> CATCH_UP{"catchUp"};
 
-    /// The server has changed what the game knows of the player, or perhaps has, and nobody has heard its answer. It is
-    /// asked as soon as it can be.
+    /// Sent when the player record may differ from the server's, for instance because an answer was lost. The record is
+    /// loaded again as soon as possible.
     static constexpr EventType<UserEvent> OUT_OF_DATE{"outOfDate"};
 
-    /// The server shall tell who the player is.
+    /// Requests the player record from the server.
     struct Ask {
         bool clearsGameData = false;
-        bool isFirst = false; // only if it has not told yet
-        Value answer = {};    // that it has given already
+        bool isFirst = false; // does nothing if a record has been loaded already
+        Value answer = {};    // the server's answer, if it has been received already
     };
     static constexpr EventType<Ask> ASK_PLAYER{"askPlayer"};
 };
