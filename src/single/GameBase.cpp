@@ -35,10 +35,12 @@
 
 namespace {
 
-constexpr double FINE_SCREEN = 1334;                         // pixels in height, from which on texts get softer edges
-constexpr double QUARTER = 0.785;                            // of a half turn: shadows fall to the lower right
-constexpr std::chrono::milliseconds ROTATION_COVER = 2000ms; // the longest, when graphics were lost
-constexpr double ONLINE_POLL = 1;                            // seconds
+/// The height in pixels from which texts are drawn with softer edges.
+constexpr double FINE_SCREEN = 1334;
+constexpr double QUARTER = 0.785; // the angle of text shadows, in radians: to the lower right
+/// The start picture covers a rotation for at most this long, even if the textures have not been restored.
+constexpr std::chrono::milliseconds ROTATION_COVER = 2000ms;
+constexpr double ONLINE_POLL = 1; // seconds
 
 bool isAndroid()
 {
@@ -85,9 +87,9 @@ void GameBase::useDevice()
     listen(application, ApplicationEvent::DEACTIVATE, &GameBase::onDeactivate);
 }
 
-// ---- sizes
+// ---- size
 
-/// In the stage's own units, whole ones.
+/// The size of the display stage in its own units, rounded to whole numbers.
 Point GameBase::stageSize() const
 {
     const Window& window = Window::current();
@@ -105,7 +107,7 @@ void GameBase::onResize()
 {
     const Window& window = Window::current();
     if (window.width() < 1 || window.height() < 1)
-        return; // minimised
+        return; // the window is minimised
     const Point size = stageSize();
     _renderer->stage().setSize(size.x, size.y);
     AlignUtil::STAGE_WIDTH = size.x;
@@ -125,7 +127,7 @@ void GameBase::adaptTexts(double pixels)
         isFine ? make<ShadowFilter>(3, QUARTER, 0, 1, 3, 0.7) : make<ShadowFilter>(2, QUARTER, 0, 0.5, 1, 1);
 }
 
-/// The graphics card was lost, as devices do it that turn. The root view tells that all can be seen again.
+/// Some devices lose all textures when they are rotated. The start picture covers the game until `TEXTURES_RESTORED`.
 void GameBase::startRotation()
 {
     listen(Context::dispatcher(), ScreenEvent::TEXTURES_RESTORED, &GameBase::endRotation);
@@ -143,14 +145,14 @@ void GameBase::endRotation()
     hidePreloading();
 }
 
-/// With the first context the game is made; a new one comes after a loss.
+/// The first call belongs to the start of the game. Each later one follows a loss of all textures.
 void GameBase::onContextCreated()
 {
     if (std::exchange(_isDisplayReady, true))
         startRotation();
 }
 
-// ---- the first picture
+// ---- start picture
 
 void GameBase::showPreloading()
 {
@@ -170,7 +172,7 @@ void GameBase::hidePreloading()
 {
     constexpr double FADE = 0.3;
     if (const Ref<StartPicture> picture = std::exchange(_preloading, nullptr)) {
-        picture->flatten(); // fades as one
+        picture->flatten(); // fades all layers together
         tween(*picture, FADE, {.alpha = 0}).then([own = picture.get()] { own->dispose(); });
     }
     _preloadingNeeded = false;
@@ -182,7 +184,7 @@ void GameBase::onStart()
     timer(100ms, &GameBase::hidePreloading);
 }
 
-// ---- sleep and the end
+// ---- background and exit
 
 void GameBase::onDeactivate()
 {
@@ -190,7 +192,7 @@ void GameBase::onDeactivate()
         SoundsManager::current().muteSound(true);
         Context::dispatcher().send(GameEvent::GAME_DEACTIVATED);
         ActiveTimeBonus::current().stopActiveTimer();
-        StorageManager::current().flushNow(); // the device may end us without another turn
+        StorageManager::current().flushNow(); // the system may end a game in the background at any time
     }
     _renderer->stop();
     Window::current().keepLit(false);
@@ -213,7 +215,7 @@ void GameBase::exit()
     Application::current().exit();
 }
 
-// ---- the network
+// ---- network
 
 void GameBase::onNetworkChanged()
 {
@@ -231,7 +233,7 @@ void GameBase::onNetworkChanged()
     Context::dispatcher().send(ScreenEvent::NETWORK_STATUS_CHANGED);
 }
 
-/// They are of no use without a network. One store can lie over another.
+/// Closes panels that need the network. Several stores can be open above each other.
 void GameBase::closeOnlinePanels()
 {
     const PopUpManager& popUps = PopUpManager::current();

@@ -7,21 +7,21 @@
 
 #include <optional>
 
-/// What the game tells the program as a whole; sent on the window.
+/// Events between the game and the program around it. They are sent on the `Window`.
 struct NativeStageEvent {
-    static constexpr EventType<NativeStageEvent> START_APP{"startApp"}; // the start screen is up
+    static constexpr EventType<NativeStageEvent> START_APP{"startApp"}; // the start screen is visible
     static constexpr EventType<NativeStageEvent> EXIT_APP{"exitApp"};
 };
 
-/// The game as a program on a device: its window, its sizes, its sleep. It makes the renderer, whose root view then
-/// makes the game.
+/// Connects the game to the device: window size, rotation, network, and the time in the background. Creates the
+/// renderer, whose root view `GameApp` creates everything else.
 class GameBase : public Owner {
 public:
     GameBase();
     ~GameBase() override;
 
 protected:
-    /// Covers the window until the start screen is up, which looks like it; none when there is none.
+    /// Creates the picture that covers the window until the start screen is visible. Returns null if the game has none.
     virtual Ref<StartPicture> firstPicture() { return nullptr; }
     void showPreloading();
 

@@ -9,16 +9,15 @@
 struct HelperEvent {
     static constexpr EventType<HelperEvent> HELPERS_DATA_CHANGE{"helpersDataChange"};
     static constexpr EventType<HelperEvent> MESSAGES_CHANGE{"messagesChange"};
-    static constexpr EventType<HelperEvent> ACTIVATE_HELPER{"activateHelper"}; // fills in `helper`
+    static constexpr EventType<HelperEvent> ACTIVATE_HELPER{"activateHelper"}; // sets `helper`
     static constexpr EventType<HelperEvent> USE_HELPER{"useHelper"};
-    static constexpr EventType<HelperEvent> HELPER_BEGINS{
-        "helperBegins"}; // fills in `helper`; the board applies the booster
-    /// Fills in `helper`. The booster would have no effect on the board now.
+    static constexpr EventType<HelperEvent> HELPER_BEGINS{"helperBegins"}; // sets `helper`; the board applies it now
+    /// Sets `helper`. The booster would have no effect on the board now.
     static constexpr EventType<HelperEvent> HELPER_REFUSED{"helperRefused"};
-    static constexpr EventType<HelperEvent> HELPER_USED{"helperUsed"};        // fills in `helper`
-    static constexpr EventType<HelperEvent> HELPER_IS_USING{"helperIsUsing"}; // fills in `helper`, `isUsing`
+    static constexpr EventType<HelperEvent> HELPER_USED{"helperUsed"};        // sets `helper`
+    static constexpr EventType<HelperEvent> HELPER_IS_USING{"helperIsUsing"}; // sets `helper`, `isUsing`
     static constexpr EventType<HelperEvent> COOLDOWN_TICK{"coolDownTick"};
-    static constexpr EventType<HelperEvent> HIDE_CUSTOM_CURSOR{"HIDE_CUSTOM_CURSOR"}; // fills in `helper`
+    static constexpr EventType<HelperEvent> HIDE_CUSTOM_CURSOR{"HIDE_CUSTOM_CURSOR"}; // sets `helper`
 
     std::string helper = {};
     bool isUsing = false;

@@ -5,9 +5,9 @@
 
 /// Events of the merchant on the map and of his parcels.
 struct MerchantEvent {
-    static constexpr EventType<MerchantEvent> REWARD_ANIMATION_POS{
-        "REWARD_ANIMATION_POS"};                                                    // fills in `pos`, `size`, `index`
-    static constexpr EventType<MerchantEvent> REWARD_ANIMATION{"REWARD_ANIMATION"}; // fills in `levelNo`
+    /// Sets `pos`, `size`, `index`.
+    static constexpr EventType<MerchantEvent> REWARD_ANIMATION_POS{"REWARD_ANIMATION_POS"};
+    static constexpr EventType<MerchantEvent> REWARD_ANIMATION{"REWARD_ANIMATION"}; // sets `levelNo`
     static constexpr EventType<MerchantEvent> SHOW_GIFT_ANIM{"SHOW_GIFT_ANIM"};
     static constexpr EventType<MerchantEvent> ACCEPT_MERCHANT{"ACCEPT_MERCHANT"};
     static constexpr EventType<MerchantEvent> FAIL_MERCHANT{"FAIL_MERCHANT"};

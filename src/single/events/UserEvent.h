@@ -7,7 +7,7 @@ struct UserVO;
 
 /// Events of the player and the account.
 struct UserEvent {
-    static constexpr EventType<UserEvent> USER_DATA_CHANGE{"userData"}; // fills in `user`
+    static constexpr EventType<UserEvent> USER_DATA_CHANGE{"userData"}; // sets `user`
     static constexpr EventType<UserEvent> USER_LOADED{"userLoaded"};
     static constexpr EventType<UserEvent> USER_LOGIN{"userLogin"};
     static constexpr EventType<UserEvent> USER_LOGIN_FAILED{"userLoginFailed"};

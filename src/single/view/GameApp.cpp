@@ -43,7 +43,7 @@ void GameApp::onAddedToStage()
     listen(*this, ScreenEvent::FORCED_LOADING_HIDE, &GameApp::hideLoading);
 }
 
-/// The curtain takes it, as it takes all touches.
+/// The back key does nothing while the loading curtain is visible. Keys with Ctrl and Shift are for testers.
 void GameApp::onKeyDown(const KeyEvent& event)
 {
     if (event.code == KeyEvent::BACK && !_loadingIndicator->isUp())
@@ -52,7 +52,8 @@ void GameApp::onKeyDown(const KeyEvent& event)
         helpTester(event.code);
 }
 
-/// With Ctrl and Shift, S shows frames a second, V the version, and X loses all that the graphics card holds.
+/// Ctrl+Shift+S shows the frames per second, Ctrl+Shift+V the version, and Ctrl+Shift+X simulates the loss of all
+/// textures.
 void GameApp::helpTester(int key)
 {
     if (key == 's')
@@ -72,7 +73,7 @@ void GameApp::showVersion()
     _version->setColor(0xFFFFFF);
     _version->setAlign(TextField::Align::RIGHT);
     _version->setVerticalAlign(TextField::VerticalAlign::TOP);
-    _version->setEffects({TextEffect::glow(0, 1, 2, 10)}); // it may lie on anything
+    _version->setEffects({TextEffect::glow(0, 1, 2, 10)}); // keeps the text readable on any background
     _version->setTouchable(false);
     placeVersion();
 }
@@ -83,7 +84,8 @@ void GameApp::placeVersion()
         _version->setX(AlignUtil::STAGE_WIDTH - _version->width());
 }
 
-/// A second wish may overtake the first, which then never shows.
+/// If another screen is requested before the first one has loaded, the first is never shown. So the curtain is
+/// requested only once.
 void GameApp::onLoadScreen()
 {
     if (!std::exchange(_isScreenLoading, true))
@@ -113,7 +115,8 @@ void GameApp::onTexturesRestored()
     setVisible(true);
 }
 
-/// What somebody does on a full device is lost with the end of the game. He is told once, as soon as alerts can show.
+/// Warns the player once that his progress can't be stored because the device has no free space. Alerts need the first
+/// assets.
 void GameApp::onNoRoom()
 {
     if (LoadController::ASSETS_LOADED && Renderer::current().isRunning() && !std::exchange(_hasToldOfRoom, true))

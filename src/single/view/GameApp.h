@@ -10,7 +10,8 @@ class CometTail;
 class InjectorMap;
 class LoadingIndicator;
 
-/// The root view, and the bus of the game's events. As it comes onto the stage, it makes everything else.
+/// The root view, which is also the event bus. When it is added to the display stage, it creates all services and the
+/// first screen.
 class GameApp : public Container {
 public:
     GameApp();

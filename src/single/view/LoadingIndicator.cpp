@@ -21,7 +21,8 @@ namespace {
 
 constexpr int CLOSED_FRAME = 20, OPENING_FRAME = 23;
 constexpr int TIPS = 13;
-constexpr double STANDS_CLOSED = 1, TIPS_TIME = 0.4, PICTURE_TIME = 0.3; // seconds
+/// Durations in seconds.
+constexpr double STANDS_CLOSED = 1, TIPS_TIME = 0.4, PICTURE_TIME = 0.3;
 constexpr const char* BUNDLE = "LoadingAnim";
 
 } // namespace
@@ -34,7 +35,8 @@ bool LoadingIndicator::hasCurtain()
 void LoadingIndicator::show()
 {
     const bool isEmpty = _state != State::DOWN && _isGhost && !_ghostIndicator;
-    if (isEmpty && hasCurtain()) { // it has come meanwhile
+    // the curtain's animation has been loaded since the last `show`
+    if (isEmpty && hasCurtain()) {
         _next.cancel();
         goDown();
     }
@@ -44,13 +46,13 @@ void LoadingIndicator::show()
     ++_counter;
     if (_state != State::OPENING)
         return;
-    _next.cancel(); // it was about to go, and is wanted again
+    _next.cancel(); // the curtain was about to open
     if (_isGhost) {
         Tweens::current().stop(*this);
         setAlpha(1);
         _state = State::CLOSED;
     } else if (_areTipsShown) {
-        _state = State::CLOSED; // stands closed still
+        _state = State::CLOSED; // it has not started to open yet
     } else {
         _state = State::CLOSING;
         playCurtain(1, "tips", &LoadingIndicator::showTips);
@@ -70,12 +72,13 @@ void LoadingIndicator::goUp()
     } else {
         _state = State::CLOSING;
         _tipNo = SetupMap::FIRST_RUN ? 1 : MathUtil::randomInt(1, TIPS);
-        AssetsManager::current().loadAssets(*this, AssetsMap::getTip(_tipNo)); // it is here before the curtain closes
+        // the curtain takes longer to close than the tip to load
+        AssetsManager::current().loadAssets(*this, AssetsMap::getTip(_tipNo));
         playCurtain(1, "tips", &LoadingIndicator::showTips);
     }
 }
 
-/// Nothing below is touched, from the first moment on and also by fingers that are down.
+/// Blocks touches on everything below, and ends those that have already begun.
 void LoadingIndicator::cover()
 {
     if (_cover)
@@ -85,7 +88,8 @@ void LoadingIndicator::cover()
     Touches::current().letGo(LayersManager::current().root());
 }
 
-/// All that comes to light is new. Who taps before he saw it would be sent behind the curtain again and again.
+/// Touches that began before the new screen was visible are ignored. Otherwise an impatient player could open the next
+/// screen before he has seen this one.
 void LoadingIndicator::uncover()
 {
     if (!_cover)
@@ -136,7 +140,7 @@ void LoadingIndicator::showTips()
     _next = later(TIPS_TIME, &LoadingIndicator::onTipsShown);
 }
 
-/// The curtain; on it the game's name, and a tip between that and the text at the bottom.
+/// Places the curtain, the logo at the top, the loading text at the bottom, and the tip between them.
 void LoadingIndicator::layOut()
 {
     const Rect stage = AlignUtil::stageRect();
@@ -146,7 +150,7 @@ void LoadingIndicator::layOut()
     }
     for (DisplayObject* part : std::initializer_list<DisplayObject*>{_loadingText.get(), _logo.get(), _tip.get()})
         if (part)
-            Tweens::current().stop(*part); // it led to the old place
+            Tweens::current().stop(*part); // the tween leads to a position that is no longer right
     if (_ghostIndicator)
         AlignUtil::fit(stage, _ghostIndicator.get(), {.shrinkOnly = false, .invertFit = true});
     if (_loadingCurtain)
@@ -205,7 +209,7 @@ void LoadingIndicator::removeAnimation()
         curtain->dispose();
 }
 
-// ---- the picture that stands in for the curtain
+// ---- picture that replaces the curtain
 
 void LoadingIndicator::createGhostIndicator()
 {
@@ -224,7 +228,7 @@ void LoadingIndicator::createGhostIndicator()
     style.glowBlur = 4;
     style.glowStrength = 10;
     const Ref<TextField> text = _ghostIndicator->addChild(DisplayUtil::createTextFieldFromStyle(style));
-    text->setText("Loading..."); // there are no texts yet
+    text->setText("Loading..."); // the translated texts are not loaded yet
     DisplayUtil::loadingPoints(*text);
     AlignUtil::centerMiddle(picture, text.get());
     layOut();
@@ -233,7 +237,7 @@ void LoadingIndicator::createGhostIndicator()
 void LoadingIndicator::fadeGhostIndicator()
 {
     Context::dispatcher().send(ScreenEvent::LOADING_HIDED);
-    if (_state != State::OPENING) // wanted again by whoever heard of it
+    if (_state != State::OPENING) // a listener of `LOADING_HIDED` has called `show`
         return;
     if (!_ghostIndicator)
         return goDown();

@@ -8,25 +8,26 @@
 
 #include <functional>
 
-/// Covers the game while a screen loads: a curtain closes, shows a tip, and opens again when all who asked for it are
-/// done. Before the curtain itself is loaded, a plain picture serves. On the bus it tells when it has gone.
+/// The loading curtain. It closes when a screen starts to load, shows a tip, and opens when each caller of `show` has
+/// called `hide`. Before its own animation is loaded, a simple picture replaces it. When it has opened, it sends
+/// `LOADING_HIDED`.
 class LoadingIndicator : public Container {
 public:
-    /// Each call is to be followed by one of `hide`.
+    /// Each call of `show` has to be followed by one of `hide`.
     void show();
     void hide();
-    /// Or on its way: not all below it is seen.
+    /// True also while the curtain is closing or opening.
     bool isUp() const { return _state != State::DOWN; }
 
 private:
     enum class State { DOWN, CLOSING, CLOSED, OPENING };
 
     State _state = State::DOWN;
-    int _counter = 0;      // who still wants it
-    bool _isGhost = false; // without a curtain, until it is down
+    int _counter = 0;      // calls of `show` without a `hide`
+    bool _isGhost = false; // the simple picture replaces the curtain until the next `show`
     bool _areTipsShown = false;
-    int _tipNo = 1;   // loaded as long as it is up
-    Ref<Quad> _cover; // takes all touches
+    int _tipNo = 1;   // the number of the tip that is shown
+    Ref<Quad> _cover; // blocks touches on everything below the curtain
     Ref<Clip> _loadingCurtain, _loadingText;
     Ref<Image> _logo, _tip;
     Ref<Container> _ghostIndicator;

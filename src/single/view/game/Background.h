@@ -9,17 +9,17 @@
 #include <string>
 #include <vector>
 
-/// The landscape behind the board. It changes with the worlds.
+/// The picture behind the board, which depends on the level.
 class Background : public Container {
 public:
-    /// The last level of each picture.
+    /// The last level in which each picture is shown.
     inline static Static<std::vector<int>> BACKGROUNDS;
     static void readTuning(const Value& data);
 
     explicit Background(EventSender& dispatcher);
 
     static std::string getBackgroundForLevel(int level, const std::string& mode);
-    /// Lays a view over it, in the same place and size.
+    /// Gives a view the same position and scale as the background picture.
     void setLikeBg(DisplayObject& view) const;
 
 private:

@@ -37,7 +37,7 @@ static const Wiring::Tuning tuning{[](const Value& data) {
     Board::RESHUFFLE_TILES_PER_FRAME = tilesPerFrame < 1 ? 4 : tilesPerFrame;
 }};
 
-/// In the order in which they need each other.
+/// Created in this order, because later members use earlier ones.
 struct Board::Systems {
     Systems(Board& board, const LevelVO& level)
         : utils(level, GameModel::current().getDuplicate(level), board.dispatcher()),
@@ -79,14 +79,14 @@ Board::Board(const LevelVO& level, EventSender& dispatcher, IGameScreen& screen)
     listen(_dispatcher, GameEvent::GAME_STARTED, &Board::onGameStarted);
     listen(_dispatcher, BoardEvent::BOARD_STABLE, &Board::onBoardStable);
     listen(_dispatcher, TutorialEvent::TUTORIAL_OVER, &Board::clearTutorialMarks);
-    timer(0ms, &Board::tellInited); // when whoever makes it has it
+    timer(0ms, &Board::tellInited); // when the caller has stored the board
 }
 
 Board::~Board() = default;
 
 void Board::dispose()
 {
-    _systems.reset(); // with all that they have begun
+    _systems.reset(); // also stops their timers and animations
     Container::dispose();
 }
 
@@ -129,6 +129,7 @@ void Board::onGameStarted()
         return tellReady();
     }
     const int number = boardUtils().levelVO().number;
+    // these levels begin with a tutorial (about matching, about gems), which waits a little longer for the tiles
     const double base = number == 1 || number == 22 ? 0.3 : 0.1;
     later(base + 0.3 + std::max(base, flyTiles(false)), &Board::beginLevel);
 }
@@ -140,7 +141,8 @@ void Board::beginLevel()
     GameModel::current().makeMatch(0); // from now on the player's pace is measured
 }
 
-/// To a subscriber, whose lamp is always on. It comes once, so that later boards of a house are lit from the start.
+/// If the player's subscription includes an unlimited lamp, announces it and switches it on. Returns whether it does.
+/// In a house, only the first stage announces it.
 bool Board::announceLamp()
 {
     const bool isLit = GameModel::current().hasUnlimitedLamp();
@@ -151,13 +153,13 @@ bool Board::announceLamp()
     return isLit;
 }
 
-/// A lesson takes all touches, and what lies over the board can't be closed below it.
+/// Tutorials wait until no panel is open, since they block all touches.
 void Board::tellReady()
 {
     GamePause::current().begin(*this, &Board::beginLessons);
 }
 
-/// Tutorials may wait for a level, or for any that the player has won before.
+/// Tutorials can belong to a level, to "passed" (any level that was won before) or to no level.
 void Board::beginLessons()
 {
     const auto tell = [this](const Value& value) {
@@ -240,23 +242,23 @@ Tile& Board::addTile(const TilePlace& place)
     return *tile;
 }
 
-/// Free tiles first, the nearest of them; else the topmost of those that can't be taken.
+/// Prefers the nearest free tile. If there is none, returns the topmost blocked tile.
 Tile* Board::tileAt(Point place) const
 {
-    constexpr double REACH = 54.82; // half a tile's diagonal
-    constexpr double REACH_OF_FREE = 1.03 * REACH;
+    constexpr double TOUCH_RADIUS = 54.82; // half a tile's diagonal
+    constexpr double FREE_TILE_TOUCH_RADIUS = 1.03 * TOUCH_RADIUS;
     Tile* found = nullptr;
-    double foundAway = 0;
+    double foundDistance = 0;
     for (const Ref<Tile>& tile : std::views::reverse(_tiles)) {
-        const Point middle = _layers[static_cast<size_t>(tile->place.layer)]->position() + tile->center();
-        const double away = std::hypot(middle.x - place.x, middle.y - place.y);
+        const Point center = _layers[static_cast<size_t>(tile->place.layer)]->position() + tile->center();
+        const double distance = std::hypot(center.x - place.x, center.y - place.y);
         const bool isFree = tile->selectable();
-        if (away >= (isFree ? REACH_OF_FREE : REACH))
+        if (distance >= (isFree ? FREE_TILE_TOUCH_RADIUS : TOUCH_RADIUS))
             continue;
         if (!found || tile->place.layer > found->place.layer ||
-            (isFree && (!found->selectable() || away < foundAway))) {
+            (isFree && (!found->selectable() || distance < foundDistance))) {
             found = tile.get();
-            foundAway = away;
+            foundDistance = distance;
         }
     }
     return found;
@@ -280,7 +282,7 @@ void Board::destroyPair(const std::vector<Tile*>& tiles)
         _systems->flights.fly(leaving);
 }
 
-/// An undo takes some back.
+/// `tiles` is negative after an undo.
 void Board::countRemoved(int tiles)
 {
     boardUtils().removedTiles += tiles;
@@ -313,7 +315,6 @@ void Board::placeAnew(bool mustBeDivided, const std::function<void()>& callBack)
     later(flyTiles(false) + FLIGHT, callBack);
 }
 
-/// The last pair that was matched comes back.
 void Board::undo(const std::function<void()>& callBack)
 {
     constexpr double FLIGHT = 0.8;
@@ -351,8 +352,8 @@ void Board::finishUndo(const std::vector<Ref<Tile>>& back, const std::function<v
     callBack();
 }
 
-/// From the upper left corner to the lower right one, diagonal by diagonal. So a tile always comes after its neighbours
-/// to the left and above, also after those that are half a step off.
+/// Tiles are drawn in diagonals, from the upper left corner to the lower right one. So each tile covers the edges of
+/// its neighbours to the left and above, even if they are half a tile higher or lower.
 void Board::resetTiles()
 {
     std::ranges::sort(_tiles, {}, [](const Ref<Tile>& tile) {
@@ -367,14 +368,15 @@ void Board::resetTiles()
     }
 }
 
-/// All tiles fly in from around the screen, or out to there. Tells after how many seconds the last ones set off. Their
-/// clatter, which lasts for the largest board, ends as they lie still.
+/// Lets all tiles fly in from outside the screen, or out of it. Returns the delay of the last ones in seconds. The
+/// sound is long enough for the largest board and is faded out when all tiles lie still.
 double Board::flyTiles(bool areLeaving)
 {
     constexpr double DURATION = 0.6, GROUP_DELAY = 0.014, OUTSIDE = 400;
-    constexpr double STILL = 0.5;  // seconds of a flight, whose last part is not seen
-    constexpr double SILENT = 150; // milliseconds
-    const double turn = (areLeaving ? -1 : 1) * MathUtil::TWO_PI / 40; // from one tile's way to the next one's
+    constexpr double VISIBLE_FLIGHT_TIME = 0.5; // seconds of a flight, without its end, where the tile hardly moves
+    constexpr double FADE_MS = 150;             // milliseconds in which the sound fades
+    // the angle between the directions of two tiles
+    const double angleStep = (areLeaving ? -1 : 1) * MathUtil::TWO_PI / 40;
     const Rect stage = AlignUtil::stageRect();
     const double radius = std::max(stage.width, stage.height) + OUTSIDE;
     const auto groupSize = static_cast<size_t>(*RESHUFFLE_TILES_PER_FRAME);
@@ -383,10 +385,10 @@ double Board::flyTiles(bool areLeaving)
     double lastDelay = 0;
     for (size_t i = 0; i < _tiles.size(); ++i) {
         Tile& tile = *_tiles[i];
-        Tweens::current().stop(tile);                                 // an earlier flight
-        const size_t before = areLeaving ? _tiles.size() - 1 - i : i; // the lowest come first, and go last
+        Tweens::current().stop(tile);                                 // stops an earlier flight
+        const size_t before = areLeaving ? _tiles.size() - 1 - i : i; // the lowest tiles come first and leave last
         const double delay = GROUP_DELAY * static_cast<double>(before / groupSize);
-        const double angle = turn * static_cast<double>(i);
+        const double angle = angleStep * static_cast<double>(i);
         const Point outside =
             tile.parent()->fromGlobal(stage.center() + Point{std::cos(angle), std::sin(angle)} * radius);
         if (areLeaving)
@@ -398,7 +400,7 @@ double Board::flyTiles(bool areLeaving)
         lastDelay = std::max(lastDelay, delay);
     }
     if (!areLeaving)
-        later(lastDelay + STILL, [] { SoundsManager::current().fadeSound("reshuffle", 0, SILENT); });
+        later(lastDelay + VISIBLE_FLIGHT_TIME, [] { SoundsManager::current().fadeSound("reshuffle", 0, FADE_MS); });
     return lastDelay;
 }
 
@@ -446,17 +448,17 @@ std::vector<Tile*> Board::doBombClick(Tile& tapped)
     return bombs;
 }
 
-/// The tile is seen to be one when it lands.
+/// The tile shows the bomb when the flying bomb has reached it.
 void Board::throwBomb(const Tile& from, Tile& tile)
 {
-    constexpr double FLIGHT = 0.33; // as its clip and its sound have it
-    const auto middle = [this](const Tile& of) { return of.parent()->matrixTo(this) * of.center(); };
+    constexpr double FLIGHT = 0.33; // as long as the clip and the sound
+    const auto centerOf = [this](const Tile& of) { return of.parent()->matrixTo(this) * of.center(); };
     const Ref<Clip> bomb = addChild(AssetsManager::current().createClip("AddBomb", "GameAll"));
-    bomb->setPosition(middle(from));
+    bomb->setPosition(centerOf(from));
     bomb->setTouchable(false);
     bomb->setLooping(false);
     DisplayUtil::playAndDispose(*bomb);
-    AlignUtil::flyPath(*this, *bomb, middle(tile), {.duration = FLIGHT}).then([tile = Ref<Tile>(&tile)] {
+    AlignUtil::flyPath(*this, *bomb, centerOf(tile), {.duration = FLIGHT}).then([tile = Ref<Tile>(&tile)] {
         tile->updateDisplay();
     });
 }
@@ -491,7 +493,7 @@ void Board::fitInto(const Rect& area, const Rect& space, double seconds)
     const Rect shown = matrix().around(area), inside = intersect(shown, space);
     const bool isInside = inside.width > shown.width - 1 && inside.height > shown.height - 1;
     if (seconds > 0 && scale == scaleX() && isInside)
-        return; // no tile leaves the place where the player is about to tap
+        return; // the tiles stay where they are, because the player may be about to tap one
     const Point place = space.center() - area.center() * scale;
     _zoom.stop();
     _zoom = tween(*this, seconds, {.x = place.x, .y = place.y, .scale = scale});

@@ -16,23 +16,24 @@ class HelpersSystem;
 class TileFlights;
 class TimeSystem;
 
-/// The board of a level on the screen, for one attempt: its tiles, layer over layer, each layer a little farther up and
-/// to the left. What goes on there is left to its parts; all of them end with the board.
+/// The board of one attempt or of one stage of a house. Each layer of tiles is drawn a little higher and further to the
+/// left than the one below. Taps, hints, boosters and so on are handled by separate objects, which are deleted with the
+/// board.
 class Board : public Container {
 public:
     static constexpr double MAX_SCALE = 1.5;
-    /// So many tiles set off together when all fly in or out.
+    /// The number of tiles that start to fly at the same time when the board is dealt or shuffled.
     inline static Static<int> RESHUFFLE_TILES_PER_FRAME{4};
 
-    /// Deals it for the task that `GameModel` has. In a level its tiles are hidden until the game starts and they fly
-    /// in; a point of interest shows them at once, and begins when it is told to.
+    /// Deals the tiles for the current tasks of `GameModel`. In a normal level, they are hidden until the game starts
+    /// and then fly in. In a house they are visible at once, and the game screen calls `startBoard`.
     Board(const LevelVO& level, EventSender& dispatcher, IGameScreen& screen);
     ~Board() override;
     void dispose() override;
 
     EventSender& dispatcher() const { return _dispatcher; }
     IGameScreen& screen() const { return _screen; }
-    /// What the rules see of it. A tile that moved there is shown in its new place by `resetTiles`.
+    /// The rules' view of the board. After changing a tile's position there, call `resetTiles`.
     BoardUtils& boardUtils() const;
     BoardTaps& taps() const;
     BoardHints& hints() const;
@@ -41,60 +42,61 @@ public:
     TimeSystem& time() const;
     bool isPoi() const { return boardUtils().levelVO().mode == LevelVO::POI; }
 
-    // Its course.
+    // ---- course of the attempt
 
-    /// Taps count from now on.
+    /// From now on the player can tap tiles.
     void startBoard();
     void onPauseGame();
     void onResumeGame();
-    /// The board has come to rest: does the level end, is there nothing to match, is there something to learn? True
-    /// when one of the first two holds.
+    /// Called when all animations have ended. Returns true if the attempt ends or if no match is left. Otherwise it
+    /// starts tutorials that are due.
     bool checkEndingAndReshuffle();
     std::string traceInfo() const;
     bool hasRemovedTiles() const;
 
-    // Tiles.
+    // ---- tiles
 
-    /// The lowest layer first.
+    /// Sorted by layer, the lowest one first.
     const std::vector<Ref<Tile>>& allTiles() const { return _tiles; }
-    /// The one that a finger means at this place of the board, or none.
+    /// The tile that the player most likely means with a touch at this position of the board; null for none.
     Tile* tileAt(Point place) const;
-    /// Takes tiles out of play, frees those around them and lets them fly. One that has left does nothing more.
+    /// Removes matched tiles from the game and starts their flight. Tiles that were removed before are ignored.
     void destroyPair(const std::vector<Tile*>& tiles);
-    /// The level's aim is reached, so the rest goes as well.
+    /// Removes all remaining tiles one after another, because the level's tasks are done.
     void destroyLeftoverTiles();
-    /// All tiles fly out, and come back on each other's places.
+    /// Lets all tiles fly out and come back in each other's positions. `mustBeDivided` also spreads a single pile.
     void reshuffle(bool mustBeDivided, const std::function<void()>& callBack);
-    /// The last pair that was matched flies back to where it lay.
+    /// Puts the last matched pair back on the board.
     void undo(const std::function<void()>& callBack);
 
-    /// Shows every tile as it is now and in its place, so that each hides the edge of those to its left and above it.
+    /// Updates the appearance, position and drawing order of all tiles.
     void resetTiles();
-    /// Shows which tiles are free, and hides the symbols under others if the configuration says so.
+    /// Updates which tiles can be taken. If the configuration says so, symbols of covered tiles are hidden.
     void updateSelectableTiles() { updateSelectableTiles(boardUtils().grid().getAllTilesByArray()); }
 
-    /// Lights up these tiles alone.
+    /// Highlights these tiles and no others.
     void showHint(const TileGrid::Tiles& tiles);
     void hideHint() { showHint({}); }
-    /// Darkens what can't be taken.
+    /// The effect of the lamp booster: darkens all blocked tiles.
     void lamp(bool isOn);
 
-    /// The bomb booster on a tile: it and all that match it become bombs. None when it can't be used there.
+    /// Turns the tapped tile and all tiles that match it into bombs. Returns these tiles; none if the bomb booster
+    /// can't be used here.
     std::vector<Tile*> doBombClick(Tile& tapped);
 
-    /// Where its points appear on the stage.
+    /// The position on the display stage at which the points for this tile appear.
     static Point scorePlace(const Tile& tile);
 
-    // Room.
+    // ---- size
 
-    /// Around all tiles, in the board's own space.
+    /// The bounds of all tiles, in the coordinates of the board.
     Rect tilesArea() const;
-    /// Makes the board as large as it can be there, and at most `MAX_SCALE`; in so many seconds.
+    /// Moves and scales the board so that it fills `space`, up to `MAX_SCALE`.
     void fitInto(const Rect& space, double seconds = 0) { fitInto(tilesArea(), space, seconds); }
-    /// The same for this part of it.
+    /// Does the same for a part of the board.
     void fitInto(const Rect& area, const Rect& space, double seconds);
     void stopZoom() { _zoom.stop(); }
-    /// Tiles have left, so that the others may have more room; or some have come back.
+    /// Tells the game screen that the tiles need a smaller or, after an undo, a larger area.
     void scaleGame(bool isUndo = false);
 
 private:
@@ -107,12 +109,12 @@ private:
     Tween _zoom;
     bool _isLampOn;
     int _shuffles = 0;
-    std::unique_ptr<Systems> _systems; // none once the board is disposed
+    std::unique_ptr<Systems> _systems; // null once the board is disposed
 
     TileLayer& layer(int number);
     Tile& addTile(const TilePlace& place);
     void updateSelectableTiles(const TileGrid::Tiles& tiles);
-    /// Tells after how many seconds the last ones set off.
+    /// Starts the flight of all tiles. Returns the delay of the last ones in seconds.
     double flyTiles(bool areLeaving);
     void placeAnew(bool mustBeDivided, const std::function<void()>& callBack);
     void finishUndo(const std::vector<Ref<Tile>>& back, const std::function<void()>& callBack);

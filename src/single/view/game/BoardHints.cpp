@@ -19,7 +19,7 @@ double intervalFor(const LevelVO& level)
     return isOn ? WAY_INTERVAL : LevelsModel::getHintIntervalByLevel(level.number);
 }
 
-/// Of the configuration; below 0 means never.
+/// Reads a limit from the configuration. Negative means that there is no such hint.
 double limit(const char* key)
 {
     const Value value = Context::config()[key];

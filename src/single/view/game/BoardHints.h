@@ -6,33 +6,35 @@
 class Board;
 struct LevelVO;
 
-/// Help that comes by itself: the next pair of the way lights up, where the configuration wants that; and when the
-/// player seems to be stuck, the magnifying glass beckons. Who plays his first levels has no glass yet: he sees a pair.
+/// Helps players who do not find a match. After a while, the button of the magnifying glass flashes. In the first
+/// levels, where the player has no magnifying glass yet, a matching pair is highlighted instead. For tests, the
+/// configuration can show each next match of a winning order.
 class BoardHints : public Owner {
 public:
     BoardHints(Board& board, const LevelVO& level);
 
-    /// Waits anew for both; after each sign that the player gets on.
+    /// Restarts the waiting times. Called whenever the player has made progress.
     void restart();
     void restartWay();
     void cancelWay() { cancelLater(&BoardHints::showNextStep); }
     void pause();
     void resume();
 
-    /// A tap on a tile that can't be taken; after a few of them the glass beckons.
+    /// Counts taps on blocked tiles. After some of them, the magnifying glass flashes at once.
     void countBadClick();
-    /// The player does something, so that nothing needs to beckon.
+    /// Hides all hints, because the player has done something.
     void stopFlash();
 
-    // While a tutorial shows.
+    // ---- pauses for tutorials
     void pauseHelperHint() { _flash.pause(); }
     void restoreHelperHint();
-    /// Shows a pair at once to somebody who has just learnt what he can take.
+    /// Highlights a pair at once if the player is in one of the first levels. Called after the tutorial about blocked
+    /// tiles.
     void helpNewcomer();
 
 private:
     Board& _board;
-    const double _interval; // seconds between steps of the way; below 0 when none is shown
+    const double _interval; // seconds until the next match of the winning order is shown; negative for never
     int _badClicks = 0;
     bool _isPaused = false, _isPairShown = false;
     DelayedCall _flash;

@@ -33,7 +33,7 @@ BoardTaps::BoardTaps(Board& board, const LevelVO& level) : _board(board)
     listen(board.dispatcher(), HelperEvent::ACTIVATE_HELPER, &BoardTaps::deselect);
 }
 
-/// Two thumbs may come down at once.
+/// Several fingers may touch the board at the same time.
 void BoardTaps::onTouchTile(const TouchEvent& event)
 {
     for (const Touch* touch : event.allOn(_board.screen().playground()))
@@ -41,15 +41,15 @@ void BoardTaps::onTouchTile(const TouchEvent& event)
             onTap(touch->place);
 }
 
-/// Many people tap everything twice, or more often: that is one tap, neither a change of mind nor one on the tile
-/// below.
+/// Many players tap everything two or more times. Quick taps in the same position count as one: otherwise the second
+/// would deselect the tile or select the one below.
 bool BoardTaps::isDoubleTap(const Touch& touch)
 {
-    constexpr double QUICK = 0.3; // seconds
-    constexpr double NEAR = 36;   // half a tile's width
-    const Point spot = _board.fromGlobal(touch.place);
-    const bool isDouble = touch.time - _lastTapTime < QUICK && (spot - _lastTap).length() < NEAR;
-    _lastTap = spot;
+    constexpr double MAX_INTERVAL = 0.3; // seconds
+    constexpr double MAX_DISTANCE = 36;  // half the width of a tile
+    const Point position = _board.fromGlobal(touch.place);
+    const bool isDouble = touch.time - _lastTapTime < MAX_INTERVAL && (position - _lastTap).length() < MAX_DISTANCE;
+    _lastTap = position;
     _lastTapTime = touch.time;
     return isDouble;
 }
@@ -63,8 +63,8 @@ void BoardTaps::onTap(Point place)
     Tile* tile = _board.tileAt(_board.fromGlobal(place));
     if (!tile)
         return;
-    const bool isLesson = TutorialsModel::isTutorialDisplayed(); // it lets nothing else be tapped
-    if (!_board.helpers().isBombArmed() || tile->goesAlone() || (isLesson && !BoardUtils::takesBomb(*tile)))
+    const bool isTutorialShown = TutorialsModel::isTutorialDisplayed(); // the tutorial blocks all other taps
+    if (!_board.helpers().isBombArmed() || tile->goesAlone() || (isTutorialShown && !BoardUtils::takesBomb(*tile)))
         tileClicked(*tile);
     else if (_board.doBombClick(*tile).empty())
         shakeHead(*tile);
@@ -74,20 +74,20 @@ void BoardTaps::onTap(Point place)
     }
 }
 
-/// Whatever was taught, he can do it. The first thing to tell, since what comes of a tap may close the lesson and bring
-/// another one, which has yet to be read.
+/// The player has done what the current tutorial explains, so it closes. Called before the effects of the tap, which
+/// could open another tutorial.
 void BoardTaps::tellLearnt()
 {
-    const std::string lesson = TutorialsModel::displayedTutorial();
-    if (lesson.empty())
+    const std::string tutorial = TutorialsModel::displayedTutorial();
+    if (tutorial.empty())
         return;
     _board.dispatcher().send(TutorialEvent::TUTORIAL_READ);
-    later(0.1, &BoardTaps::closeTutorial, lesson);
+    later(0.1, &BoardTaps::closeTutorial, tutorial);
 }
 
-void BoardTaps::closeTutorial(const std::string& lesson)
+void BoardTaps::closeTutorial(const std::string& tutorial)
 {
-    _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.tutorialId = lesson});
+    _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.tutorialId = tutorial});
 }
 
 void BoardTaps::tileClicked(Tile& tile)
@@ -111,7 +111,7 @@ void BoardTaps::tileClicked(Tile& tile)
         tile.select();
         _selectedTile = nullptr;
         ++game.match_clicks;
-        if (!TutorialsModel::isTutorialDisplayed()) // else they are still to be explained, after that lesson
+        if (!TutorialsModel::isTutorialDisplayed()) // otherwise they are explained after the current tutorial
             clickedUnselectableTiles.clear();
         return makeMatch(*selected, tile);
     }
@@ -136,7 +136,7 @@ void BoardTaps::shakeHead(Tile& tile)
     tile.errorShake(0, 0.1, 7);
 }
 
-/// The tile shakes its head, and so do those that hold it.
+/// Shakes a blocked tile and the tiles that block it.
 void BoardTaps::refuse(Tile& tile)
 {
     const BoardUtils& utils = _board.boardUtils();
@@ -161,7 +161,7 @@ void BoardTaps::refuse(Tile& tile)
         _board.hints().countBadClick();
 }
 
-/// A booster, or a tile that gives time.
+/// Removes a tile that needs no second one: it contains a booster or gives extra time.
 void BoardTaps::takeAlone(Tile& tile)
 {
     tellLearnt();
@@ -174,7 +174,7 @@ void BoardTaps::takeAlone(Tile& tile)
     finishMove({&tile});
 }
 
-/// The level's clock gets it.
+/// Adds the seconds of the tile to the level's time.
 void BoardTaps::takeTime(Tile& tile)
 {
     StatsController::current().setStatsData("levelNo", _board.boardUtils().levelVO().number);
@@ -221,40 +221,42 @@ void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
 
 void BoardTaps::playMatchSound()
 {
-    constexpr int HIGHEST = 8;
+    constexpr int HIGHEST_NOTE = 8;
     int number = GameModel::current().multiplier;
     if (GameModel::current().isPOI()) {
         number = _note;
-        if (_note + _noteStep > HIGHEST || _note + _noteStep < 1)
+        if (_note + _noteStep > HIGHEST_NOTE || _note + _noteStep < 1)
             _noteStep = -_noteStep;
         _note = _note + _noteStep;
     }
     SoundsManager::current().playSound("match" + std::to_string(number));
 }
 
-/// How far new players come: in the first two levels each match is told.
+/// Reports matches of new players: in the first two levels every match, later only some.
 void BoardTaps::funnelMatch() const
 {
-    constexpr int LEVELS = 10, POI_STAGES = 9, TOLD_FULLY = 2;
-    constexpr std::array TOLD{1, 3, 5, 7, 10};
+    constexpr int LEVELS = 10, POI_STAGES = 9, FULLY_REPORTED_LEVELS = 2;
+    constexpr std::array REPORTED_MATCHES{1, 3, 5, 7, 10};
     const LevelVO& level = _board.boardUtils().levelVO();
     const bool isPoi = level.mode == LevelVO::POI;
     const int number = isPoi ? level.number - LevelsModel::FIRST_POI : level.number;
-    const bool isTold = (!isPoi && number <= TOLD_FULLY) || std::ranges::find(TOLD, _matchesNo) != TOLD.end();
-    if (!isTold || number > (isPoi ? POI_STAGES : LEVELS))
+    const bool isReported = (!isPoi && number <= FULLY_REPORTED_LEVELS) ||
+                            std::ranges::find(REPORTED_MATCHES, _matchesNo) != REPORTED_MATCHES.end();
+    if (!isReported || number > (isPoi ? POI_STAGES : LEVELS))
         return;
     const char* step = isPoi ? FunnelController::FUNNEL_POI_X_MATCH : FunnelController::FUNNEL_LEVEL_X_MATCH;
     FunnelController::funnel(LangManager::current().setKeywords(step, isPoi ? level.level : number) +
                              std::to_string(_matchesNo));
 }
 
-/// When another tile would have helped more, it says so to whoever can have the pair back.
+/// If another tile would have been the better match, highlights it and lets the undo button flash.
 void BoardTaps::adviseUndo(const Tile& one, const Tile& other)
 {
     if (!HelpersSystem::TUNING->undoShake)
         return;
     const TileGrid& grid = _board.boardUtils().grid();
-    PredictPairSystem::getBestMatchesFor(grid, other.symbol()); // it may be another flower, with a value of its own
+    // flowers match each other, so `other` can have another symbol than `one`
+    PredictPairSystem::getBestMatchesFor(grid, other.symbol());
     const auto tiles = PredictPairSystem::getBestMatchesFor(grid, one.symbol());
     const auto better = std::ranges::find_if(tiles, [&](const ITile* tile) { return tile != &one && tile != &other; });
     if (better == tiles.end() || (*better)->usefulValue == 0 || (one.usefulValue > 0 && other.usefulValue > 0))

@@ -11,7 +11,7 @@ struct LevelVO;
 struct Touch;
 struct TouchEvent;
 
-/// The player's hand on the board: which tile a touch means, which one is selected, and what a match sets off.
+/// Handles touches on the board: finds the tapped tile, selects it, and removes matching tiles.
 class BoardTaps : public Owner {
 public:
     BoardTaps(Board& board, const LevelVO& level);
@@ -19,20 +19,20 @@ public:
     void tileClicked(Tile& tile);
     void deselect();
 
-    /// Pairs that were matched on this board.
+    /// The number of pairs that were matched on this board.
     int matchesNo() const { return _matchesNo; }
-    /// Tiles that were tapped since the last match though others hold them from both sides, the last one last.
+    /// Blocked tiles that the player has tapped since the last match, in this order. A tutorial explains them.
     std::vector<Weak<Tile>> clickedUnselectableTiles;
 
 private:
-    // In points of interest matches sound up and down a scale, through all stages.
+    // In houses, the sounds of matches play a scale up and down, which continues on the next stage.
     inline static Static<int> _note{1}, _noteStep{1};
 
     Board& _board;
     Weak<Tile> _selectedTile;
     int _matchesNo = 0;
-    Point _lastTap;           // on the board
-    double _lastTapTime = -1; // seconds
+    Point _lastTap;           // in the coordinates of the board
+    double _lastTapTime = -1; // in seconds
 
     void onTouchTile(const TouchEvent& event);
     bool isDoubleTap(const Touch& touch);
@@ -46,7 +46,7 @@ private:
     void finishMove(const std::vector<Tile*>& tiles);
     void takeTime(Tile& tile);
     void countTasks(const std::vector<Tile*>& tiles);
-    void closeTutorial(const std::string& lesson);
+    void closeTutorial(const std::string& tutorial);
 
     void playMatchSound();
     void funnelMatch() const;

@@ -23,7 +23,7 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 
-constexpr size_t GROUP = 4; // so many free flowers, or seasons, are worth a word
+constexpr size_t GROUP = 4; // the tutorial about flowers or seasons needs so many free tiles of the group
 
 std::string valueOf(const char* id)
 {
@@ -31,7 +31,7 @@ std::string valueOf(const char* id)
     return tutorial ? tutorial->triggerValue().text() : "";
 }
 
-/// Of tiles that go alone, by the names that tutorials have for them.
+/// Types of tiles that are removed by a single tap, as tutorials call them.
 constexpr std::string_view BOMB = "b", GLASS = "h", CLOCK = "t";
 
 std::string_view kindOf(const ITile& tile)
@@ -42,7 +42,7 @@ std::string_view kindOf(const ITile& tile)
                                                      : "";
 }
 
-/// The last number of "2_1_12", if those before it are 2 and 1.
+/// Returns the last number of a value such as "2_1_12" if the numbers before it are `before`.
 std::optional<int> lastOf(const std::string& value, std::initializer_list<int> before)
 {
     std::string start;
@@ -77,7 +77,7 @@ void BoardTutorials::find(const std::string& trigger, const Value& value, std::f
     _isWaiting = true;
 }
 
-/// For the end of a lesson: calls the method when nothing lies over the board any more.
+/// Returns a callback for the end of a tutorial. It calls the method as soon as nothing covers the board.
 std::function<void()> BoardTutorials::onceSeen(void (BoardTutorials::*method)())
 {
     return [own = Weak(this), method] {
@@ -106,7 +106,7 @@ void BoardTutorials::checkAfterMove()
         checkReshuffleButtonTutorials();
 }
 
-/// In one point of interest, when few tiles are left.
+/// Shown in one stage of a house, when only a few tiles are left.
 void BoardTutorials::checkBombTutorial()
 {
     const LevelVO& level = _board.boardUtils().levelVO();
@@ -117,10 +117,12 @@ void BoardTutorials::checkBombTutorial()
     if (_board.boardUtils().tilesLeft() > lastOf(value, {level.level, level.order}).value_or(-1))
         return;
     find("tilesLeft", value);
-    _found.push_back(_found.front()); // a word about the time, if there is a clock, and the lesson
+    // the first opens the tutorial about the clock, if there is one, the second that about the bomb
+    _found.push_back(_found.front());
 }
 
-/// So many matches were made, or more by somebody quick. Each is told once: until it has come, no tile can be taken.
+/// The number of matches in `value` has been reached. Returns true only once for each value, because taps are ignored
+/// until the tutorial is shown.
 bool BoardTutorials::isReached(const std::string& value, std::initializer_list<int> before)
 {
     return _board.taps().matchesNo() >= lastOf(value, before).value_or(INT_MAX) && _reached.insert(value).second;
@@ -134,7 +136,8 @@ void BoardTutorials::checkUndoTutorial()
         find("match", value);
 }
 
-/// The first golden pair that can be taken. Whoever sees it himself takes it at once.
+/// Shown when a golden pair can be matched for the first time. Taps are not blocked, since the player may already be
+/// about to match it.
 void BoardTutorials::checkTasksTutorial()
 {
     const std::string value = "collectGold_" + std::to_string(_board.boardUtils().levelVO().number);
@@ -155,7 +158,7 @@ void BoardTutorials::checkMatchTutorial(bool runEvent)
         startTasksTutorial();
 }
 
-/// The table names the first level that has them. Whoever plays an event may meet them earlier.
+/// The tutorial's value is the first level that has such tiles. In events, players may meet them earlier.
 void BoardTutorials::checkGroupsTutorial()
 {
     const BoardUtils& utils = _board.boardUtils();
@@ -189,7 +192,7 @@ void BoardTutorials::checkIncidentalHelperTutorial()
     }
 }
 
-/// In two steps, the second after the first.
+/// The tutorial has two steps; the second follows after the first.
 void BoardTutorials::checkLampTutorial(bool showImmediately)
 {
     constexpr const char *FIRST = "level2_2_1_helper", *SECOND = "level2_2_2_helper";
@@ -221,7 +224,7 @@ bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)
     return true;
 }
 
-/// Whoever has shuffled meanwhile needs none.
+/// Offers a free shuffle, unless the player has used his own in the meantime.
 void BoardTutorials::openNoMovesAlert()
 {
     _isOfferComing = false;
@@ -306,7 +309,7 @@ std::vector<Rect> BoardTutorials::getTutorialBubblesForUnselectableTiles(int ste
     return getTutorialBubblesForTiles(shown(seen));
 }
 
-/// Some may have come free meanwhile.
+/// Blocked tiles that the player has tapped, without those that have become free since.
 std::vector<Tile*> BoardTutorials::blockedTilesClicked() const
 {
     std::vector<Tile*> tiles;
@@ -321,7 +324,7 @@ bool BoardTutorials::hasTileToExplain() const
     return !blockedTilesClicked().empty() || TutorialsModel::isTutorialDisplayed("bad_tiles_click1");
 }
 
-/// Where they belong: some may still be on their way there.
+/// Uses the tiles' final positions, since some may still be flying to them.
 std::vector<Rect> BoardTutorials::getTutorialBubblesForTiles(const std::vector<Tile*>& tiles) const
 {
     std::vector<Rect> places;

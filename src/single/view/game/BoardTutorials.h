@@ -11,55 +11,59 @@
 
 class Board;
 
-/// Sees on the board when the player is ready to learn something, and tells tutorials what to point at.
+/// Finds out during a level when a tutorial is due, and tells tutorials which tiles to highlight.
 class BoardTutorials : public Owner {
 public:
     explicit BoardTutorials(Board& board);
 
-    /// An occasion was found. The board takes no taps until it has come to rest and the tutorial shows.
+    /// True from the moment a tutorial becomes due until it is shown. Meanwhile, taps on tiles are ignored.
     bool isWaiting() const;
-    /// Tells the occasions that were found.
+    /// Starts the tutorials that have become due. Called when the board has come to rest.
     void startTasksTutorial();
 
     void checkAfterMove();
-    /// Flowers, seasons, boosters and clocks that the player meets for the first time; at the start they are told at
-    /// once.
+    /// Checks tutorials about the lamp, about flowers and seasons, and about tiles that contain a bomb, a magnifying
+    /// glass or a clock. With `runEvent`, a tutorial starts at once.
     void checkMatchTutorial(bool runEvent = false);
     void checkIncidentalHelperTutorial();
-    /// True when nothing can be matched for the first time: a tutorial shows how to go on, if it has not before, and
-    /// then comes a shuffle for nothing.
+    /// The first time that no match is left, a tutorial explains the shuffle booster and then offers a free one.
+    /// Returns true in this case.
     bool checkReshuffleTutorials(bool mustBeDivided);
 
-    // After a while without a match, the shuffle is taught.
+    // ---- shuffle tutorial, shown when the player has not found a match for a while
     void checkReshuffleButtonTutorials();
     void cancelReshuffleButton() { _reshuffleDelay.cancel(); }
     void pauseReshuffleButton() { _reshuffleDelay.pause(); }
     void resumeReshuffleButton();
 
-    // What tutorials point at. Places are on the stage.
+    // ---- highlighted areas; all positions are on the display stage
 
     using Pair = std::vector<Tile*>;
-    /// Free pairs, with "collectGold" golden ones alone; with "collectGems" each free tile that has a gem.
+    /// Pairs that can be matched now. "collectGold" returns only golden pairs, "collectGems" each free tile with a gem.
     std::vector<Pair> getTilesForTutorial(const std::string& task) const;
-    /// What was met last: "b" bombs, "h" magnifying glasses, "t" clocks; or the free tiles of a group of symbols.
+    /// The tiles that the current tutorial is about: "b" for bombs, "h" for magnifying glasses, "t" for clocks, or a
+    /// group of symbols.
     std::vector<Tile*> getSpecialTilesForTutorial(const std::string& type) const;
-    /// Shows on the board why a tile can't be taken: step 1 lights up the one that was tapped and its neighbours, step
-    /// 2 all that can be taken. Answers with the places of all tiles that are seen.
+    /// Marks tiles for the tutorial about blocked tiles. Step 1 highlights the blocked tile that was tapped and its
+    /// neighbours, step 2 all free tiles. Returns the positions of all visible tiles.
     std::vector<Rect> getTutorialBubblesForUnselectableTiles(int stepNo);
-    /// The player has just tapped one that can't be taken.
+    /// The player has tapped a blocked tile, and no tutorial has explained it yet.
     bool hasTileToExplain() const;
     std::vector<Rect> getTutorialBubblesForTiles(const std::vector<Tile*>& tiles) const;
-    /// Over each tile; at the first one's height if wanted.
+    /// Positions above the tiles; with `sameY`, all have the height of the first one.
     std::vector<Point> getTutorialArrowsForTiles(const std::vector<Tile*>& tiles, bool sameY) const;
 
 private:
     Board& _board;
     std::vector<TutorialEvent> _found;
-    std::set<std::string> _reached;             // values of occasions that wait for a number of matches
-    std::vector<Weak<Tile>> _incidentalHelpers; // that were met last
-    Weak<Tile> _explained;                      // was tapped and can't be taken
+    /// Trigger values of tutorials that wait for a number of matches, which has been reached.
+    std::set<std::string> _reached;
+    /// Tiles that contain a booster or a clock and were found last.
+    std::vector<Weak<Tile>> _incidentalHelpers;
+    /// The blocked tile that the tutorial explains.
+    Weak<Tile> _explained;
     bool _isWaiting = false;
-    bool _isOfferComing = false; // of a free shuffle
+    bool _isOfferComing = false; // a free shuffle is about to be offered
     DelayedCall _reshuffleDelay;
 
     void find(const std::string& trigger, const Value& value, std::function<void()> then = {});

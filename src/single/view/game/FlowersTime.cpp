@@ -30,10 +30,10 @@ static const Wiring::Tuning tuning{FlowersTime::readTuning};
 namespace {
 
 constexpr int TUTORIAL_SCORE = 30;
-constexpr Rect TUTORIAL_FLOWER{625, 493, 120, 120}; // in the splash
+constexpr Rect TUTORIAL_FLOWER{625, 493, 120, 120}; // the flower's position in the splash animation
 
 constexpr FlowersTime::Range FLY_DURATION{3, 5}; // seconds
-constexpr double OUTSIDE = 45;                   // below the stage
+constexpr double OUTSIDE = 45;                   // the distance below the stage at which flowers start or end
 constexpr int PICTURES = 6;
 
 void playSound(const std::string& id)
@@ -43,7 +43,7 @@ void playSound(const std::string& id)
 
 } // namespace
 
-/// One flower, with its points on it.
+/// A flower with its points.
 class FlowersTime::FlowersView : public Container {
 public:
     std::function<void()> whenGone;
@@ -61,8 +61,8 @@ public:
         points->setText(std::to_string(_points));
         points->setPosition(-points->width() / 2, -points->height() / 2);
 
-        const double aside = width() / 2;
-        setPosition(MathUtil::randomNumber(aside, AlignUtil::STAGE_WIDTH - aside),
+        const double halfWidth = width() / 2;
+        setPosition(MathUtil::randomNumber(halfWidth, AlignUtil::STAGE_WIDTH - halfWidth),
                     -height() + MathUtil::randomInt(-99, -10));
     }
 
@@ -75,7 +75,7 @@ public:
         turn();
     }
 
-    /// The device was turned: it falls on from the same part of the stage.
+    /// After a rotation of the device, the flower continues from the same relative position.
     void turnWith(Point growth)
     {
         setPosition(x() * growth.x, y() * growth.y);
@@ -85,7 +85,7 @@ public:
         fall();
     }
 
-    /// A finger may be beside it a little less than a flower's edge.
+    /// The touch area is a little smaller than the picture.
     bool isHit(Point stage) const
     {
         constexpr double EDGE = 10;
@@ -95,7 +95,8 @@ public:
                place.y > box.y + EDGE && place.y < box.y + box.height - EDGE;
     }
 
-    /// A flight slows down towards its end, and the game would wait for a last bit of petal at the stage's edge.
+    /// Ends the flight early when the flower is below the stage. Flights slow down at their end, so the game would
+    /// otherwise wait for a flower that is hardly visible.
     void landWhenSunk()
     {
         if (!_isCompleted && _flight.progress() > 0.5 && y() > AlignUtil::STAGE_HEIGHT + OUTSIDE / 2)
@@ -116,7 +117,7 @@ public:
     }
 
 private:
-    static constexpr double DRAWN_FOR = 760; // a stage so wide
+    static constexpr double DRAWN_FOR = 760; // the width of the stage for which the pictures were drawn
 
     const std::string _kind;
     const int _points;
@@ -130,13 +131,15 @@ private:
         const Point end{MathUtil::randomNumber(50, width - 50), AlignUtil::STAGE_HEIGHT + OUTSIDE};
         const double part = MathUtil::randomNumber(0.2, 0.9);
         const Point middle = position() * part + end * (1 - part) + Point{1.0 * MathUtil::randomInt(-90, 90), 0};
-        const double way = std::clamp(1 - y() / AlignUtil::STAGE_HEIGHT, 0.0, 1.0); // of the stage
-        _flight = tween(*this, way * MathUtil::randomNumberFromRange(FLY_DURATION),
+        // the remaining part of the height of the stage
+        const double remainingPart = std::clamp(1 - y() / AlignUtil::STAGE_HEIGHT, 0.0, 1.0);
+        _flight = tween(*this, remainingPart * MathUtil::randomNumberFromRange(FLY_DURATION),
                         {.path = Path::through({middle, end})}, Ease::linear);
         _flight.then(&FlowersView::land);
     }
 
-    /// Thrown up from beside the stage. It is seen when it has risen already.
+    /// Throws the flower up from beside the stage. The beginning of the flight is skipped, so that the flower appears
+    /// at once.
     void fly()
     {
         constexpr double SKIPPED = 0.4;
@@ -145,12 +148,12 @@ private:
         const double size = std::floor(2 * width()), far = 250;
         const double before =
             MathUtil::randomInt(static_cast<int>(std::min(size, far)), static_cast<int>(std::max(size, far)));
-        const double way = side * MathUtil::randomInt(500, 800);
+        const double distance = side * MathUtil::randomInt(500, 800);
         const double arc = MathUtil::randomNumber(0.5, 1) + AlignUtil::STAGE_HEIGHT / 1500;
         setPosition(middle - (middle + before) * side, bottom);
-        const Point top{x() + way / 2, bottom - arc * std::abs(way)};
+        const Point top{x() + distance / 2, bottom - arc * std::abs(distance)};
         _flight = tween(*this, MathUtil::randomNumberFromRange(FLY_DURATION) * (1.8 + arc),
-                        {.path = Path::through({top, {x() + way, bottom}})}, Ease::quadInOut);
+                        {.path = Path::through({top, {x() + distance, bottom}})}, Ease::quadInOut);
         _flight.then(&FlowersView::land);
         _flight.setProgress(SKIPPED);
     }
@@ -198,9 +201,9 @@ FlowersTime::FlowersTime(int levelNo, EventSender& dispatcher)
       _isTutorial(TutorialsModel::lessonAt("flowerTimeStart")),
       _dim(addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, PopUpManager::BACKGROUND_SCREEN_COLOR)))
 {
-    constexpr double DARK = 0.3;
+    constexpr double OPACITY = 0.3;
     _dim->setAlpha(0);
-    tween(*_dim, 0.4, {.alpha = DARK});
+    tween(*_dim, 0.4, {.alpha = OPACITY});
     showSplash(_isTutorial ? "FlowersSplashTutor" : "FlowersSplash");
     listen(*_splash, ClipEvent::COMPLETE, &FlowersTime::onSplashEnd);
     _splash->playFrom(1);
@@ -234,7 +237,7 @@ void FlowersTime::showSplash(const char* name)
     placeSplash();
 }
 
-/// It is drawn from its upper left corner.
+/// The clip's origin is its upper left corner.
 void FlowersTime::placeSplash()
 {
     constexpr Point SIZE{1370, 1106};
@@ -287,7 +290,7 @@ void FlowersTime::startWaves()
 
 void FlowersTime::makeWave()
 {
-    constexpr double BETWEEN = 0.15;
+    constexpr double INTERVAL = 0.15;
     if (_waves-- <= 0)
         return endIfEmpty();
     const int count = MathUtil::randomIntFromRange(*FLOWERS_AMOUNT);
@@ -295,12 +298,12 @@ void FlowersTime::makeWave()
         const Ref<FlowersView> flower = addChild(make<FlowersView>());
         flower->whenGone = [this, &flower = *flower] { onFlowerGone(flower); };
         _flowers.push_back(flower);
-        later(BETWEEN * i, [flower] { flower->start(); });
+        later(INTERVAL * i, [flower] { flower->start(); });
     }
     later(1, &FlowersTime::makeWave);
 }
 
-/// The last one ends it, also when more would come.
+/// Ends the bonus when no flower is left, even if more waves would follow.
 void FlowersTime::onFlowerGone(FlowersView& flower)
 {
     const Ref<FlowersView> kept = &flower;
@@ -317,7 +320,7 @@ void FlowersTime::endIfEmpty()
     _dispatcher.send(GameEvent::END_FLOWERS_TIME);
 }
 
-/// A finger may sweep over the flowers, unless the configuration wants each to be tapped.
+/// The player can wipe over several flowers, unless the configuration requires a tap for each.
 void FlowersTime::onTouch(const TouchEvent& event)
 {
     const bool isClickMode = static_cast<bool>(Context::config()["MOBILE_FLOWER_TIME_USE_CLICK"]);

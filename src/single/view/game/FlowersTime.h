@@ -11,20 +11,21 @@ class Clip;
 class Quad;
 struct TouchEvent;
 
-/// The bonus after a level: flowers fall and fly in waves, and each one that is touched brings its points.
+/// The bonus after a victory: flowers fall and fly in waves, and the player gets points for each flower that he
+/// touches.
 class FlowersTime : public Container {
 public:
-    using Range = std::array<double, 2>;                  // both ends count
-    inline static Static<Range> FLOWERS_DURATION{{5, 7}}; // waves, one each second
-    inline static Static<Range> FLOWERS_AMOUNT{{3, 5}};   // flowers of a wave
-    inline static Static<Range> FLOWERS_SCORES{{5, 50}};  // points of a flower
+    using Range = std::array<double, 2>;                  // minimum and maximum, both included
+    inline static Static<Range> FLOWERS_DURATION{{5, 7}}; // the number of waves; one starts each second
+    inline static Static<Range> FLOWERS_AMOUNT{{3, 5}};   // flowers in a wave
+    inline static Static<Range> FLOWERS_SCORES{{5, 50}};  // points for a flower
     static void readTuning(const Value& data);
 
     FlowersTime(int levelNo, EventSender& dispatcher);
     ~FlowersTime() override;
     void dispose() override;
 
-    /// The flower that waits for its first touch, on the stage.
+    /// The area of the flower that the player has to touch in the tutorial, on the display stage.
     Rect getFlowerAsTutorialBubble() const;
 
 private:
@@ -35,8 +36,8 @@ private:
     const bool _isTutorial;
     Ref<Quad> _dim;
     Ref<Clip> _splash;
-    std::vector<Ref<FlowersView>> _flowers; // that are not gone yet
-    int _waves = 0;                         // still to come
+    std::vector<Ref<FlowersView>> _flowers; // flowers that are still visible
+    int _waves = 0;                         // waves that have not started yet
     bool _isOver = false;
 
     void showSplash(const char* name);

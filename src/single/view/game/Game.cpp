@@ -30,10 +30,10 @@ static const Wiring::Tuning tuning{
 
 namespace {
 
-constexpr double SMALL_CHANGE = 40;      // for which the board is not moved
-constexpr double NEXT_STAGE = 1.7;       // seconds from a stage's end to the next board
-constexpr double NEXT_STAGE_PLAYS = 0.5; // after that
-constexpr int LAST_REPORTED_POI = 3;
+constexpr double SMALL_CHANGE = 40; // the board is not moved if its tiles need less than this much more or less space
+constexpr double NEXT_STAGE = 1.7;  // seconds from the end of a stage until the next board is created
+constexpr double NEXT_STAGE_PLAYS = 0.5; // seconds from then until the stage is reported as started
+constexpr int LAST_REPORTED_POI = 3;     // the stages of the first houses are reported, up to this one
 constexpr int LONGEST_REPORTED_TIME = 1200;
 
 } // namespace
@@ -94,7 +94,7 @@ void Game::removeBoard()
         board->dispose();
 }
 
-/// What is left of the board lies there until the curtain has covered it, but nothing happens on it any more.
+/// The tiles that are left stay visible until the curtain has closed, but are no longer part of a board.
 void Game::onEndGame()
 {
     if (_board)
@@ -116,7 +116,7 @@ void Game::onPauseGame()
         _board->onPauseGame();
 }
 
-/// Whatever was offered has been decided, one way or another.
+/// The pause may have been an offer of more moves that the player has declined, so the board checks again what to do.
 void Game::onResumeGame()
 {
     if (!_board)
@@ -138,7 +138,7 @@ void Game::tellStable()
     _dispatcher.send(BoardEvent::BOARD_STABLE);
 }
 
-// ---- what comes next
+// ---- end of a stage or of the attempt
 
 void Game::onBoardStable()
 {
@@ -159,7 +159,7 @@ void Game::goOn()
         checkEndingAndReshuffle();
 }
 
-/// Each of these tells when it has ended.
+/// Some animations that delay the end are still running. Each of them calls `onBoardStable` when it ends.
 bool Game::isMoving() const
 {
     return isFlowersTime || _popUps > 0 || TasksBar::HAS_RUNNING_ANIMATION ||
@@ -173,7 +173,7 @@ void Game::checkEndingAndReshuffle()
                          {.trigger = "stableBoard", .triggerValue = GameModel::current().levelNo()});
 }
 
-/// Then it is on its way.
+/// If there is a next stage, also starts the change to it.
 bool Game::hasNextStage()
 {
     const LevelVO& level = _board->boardUtils().levelVO();
@@ -218,10 +218,10 @@ void Game::reportStart(int levelNo)
                                               game.isInfinityTime() ? StatsController::NO_TIME : game.timeLeft());
 }
 
-// ---- room
+// ---- size
 
-/// The layouts know one size of stage; what a screen has more or less than that, the board gains or loses. The clock of
-/// a point of interest hangs in the middle, where a wide stage has little height.
+/// The layout describes the board's area for one size of the display stage. On larger or smaller stages, the area
+/// changes by the same amount. Wide stages have an area of their own for houses, whose clock hangs in the middle.
 Rect Game::boardSpace() const
 {
     const bool isWide = Context::isLandscape();
@@ -253,7 +253,7 @@ void Game::scaleBoard(bool isUndo)
         fit(LEVEL_AUTO_ZOOM_TIME);
 }
 
-/// Tiles that are left after a victory still rise from where they lay.
+/// Without any tiles, the last area is kept: after a victory, animations still show tiles there.
 void Game::fit(double seconds)
 {
     if (const Rect area = _board->tilesArea(); !area.isEmpty())
@@ -267,7 +267,7 @@ void Game::stopScale()
         _board->stopZoom();
 }
 
-// ---- points
+// ---- points of a match
 
 void Game::onScoreUpdate(const ScoreEvent::Score& event)
 {
@@ -301,7 +301,7 @@ void Game::onPointsGone()
         later(0.1, &Game::onBoardStable);
 }
 
-// ---- for developers
+// ---- debug information
 
 std::string Game::traceInfo() const
 {

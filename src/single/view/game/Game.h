@@ -8,31 +8,31 @@
 #include <string>
 #include <vector>
 
-/// Holds the board of the attempt: makes it, keeps it as large as there is room, and looks at it whenever it has come
-/// to rest. A point of interest has a board for each of its stages.
+/// Plays an attempt: creates its board, scales the board to the available area, and decides what follows whenever the
+/// board has come to rest. A house has one board for each of its stages.
 class Game : public Container {
 public:
-    /// Seconds in which a board takes up new room.
+    /// How long a board takes to grow when tiles have been removed, in seconds.
     inline static Static<double> LEVEL_AUTO_ZOOM_TIME{0.5};
 
     Game(EventSender& dispatcher, IGameScreen& screen);
     void dispose() override;
 
-    /// None between two attempts or stages.
+    /// Null between two attempts or stages.
     Board* board() const { return _board.get(); }
     bool isFlowersTime = false;
 
-    /// The board has come to rest: goes on when it is cleared or the aim is reached, and when there is nothing left to
-    /// match.
+    /// Called when all animations on the board may have ended. Ends the attempt, opens the next stage of a house, or
+    /// helps the player if no match is left.
     void onBoardStable();
-    /// The board has changed. After an undo, and when the screen has turned, it is fitted anew in any case.
+    /// Scales the board to the area that its tiles need now.
     void scaleBoard(bool isUndo = false);
     void stopScale();
 
-    /// For developers: what the board does, and what it waits for.
+    /// Debug information about the state of the attempt.
     std::string traceInfo() const;
 
-    /// Told when a stage is cleared and another one follows; that comes when the screen is ready for it.
+    /// Called when a stage of a house is cleared. The board of the next stage is created a moment later.
     std::function<void(const LevelVO& next)> onStageEnd;
 
 private:
@@ -40,7 +40,7 @@ private:
     IGameScreen& _screen;
     Ref<Board> _board;
     Rect _lastArea;
-    int _popUps = 0; // points that are still rising
+    int _popUps = 0; // texts with the points of a match that are still visible
 
     void onStartGame(const GameEvent::Start& event);
     void startBoard(const LevelVO& level);

@@ -5,27 +5,28 @@
 #include <array>
 #include <string>
 
-/// The level screen as the board sees it. A board lies on a screen of its own in samples and tests.
+/// The part of the game screen that the board uses. Tests and examples put a board on a simpler screen.
 class IGameScreen {
 public:
     virtual ~IGameScreen() = default;
 
-    /// Holds the board and what is seen behind it, and no buttons: a touch anywhere on it may mean a tile.
+    /// Contains the board and the background, but no buttons. Every touch on it may belong to a tile.
     virtual Container& playground() = 0;
 
-    /// The board has become larger or smaller; or tiles have come back, and it must be fitted anew in any case.
+    /// The size that the tiles need has changed. `isUndo` is true if tiles have come back.
     virtual void scaleBoard(bool /*isUndo*/) {}
 
-    /// Tells the player that a booster sets to work: a word, and its clip.
+    /// Shows the name and the animation of a booster that is being applied.
     virtual void helperActivateSound(const std::string& /*helper*/) {}
-    /// A booster's button beckons until all such hints are hidden. False when the player can't use it now.
+    /// Lets the button of a booster flash until `hideHelperHint` is called. Returns false if the booster can't be used
+    /// now.
     virtual bool showHelperHint(const std::string& /*helper*/) { return false; }
     virtual void hideHelperHint() {}
-    /// How much of the lamp's time is over, in percent; 0 when none is on.
+    /// The elapsed part of the lamp booster's time in percent; 0 if no lamp is lit.
     virtual int lampProgressNo() const { return 0; }
 
-    /// What counts for the level's task flies to the origin of this, above the bars. None without a counter.
+    /// Tiles that count for the level's task fly to the origin of this view. Null if the level has no counter.
     virtual Container* taskCounter() const { return nullptr; }
-    /// On the stage: where the undo button shows the two tiles that it would bring back.
+    /// Where the undo button shows the two tiles that it would bring back, on the display stage.
     virtual std::array<Rect, 2> undoTilesPlaces() const { return {}; }
 };

@@ -2,7 +2,7 @@
 
 #include "view/game/Frame.h"
 
-/// A level in miniature, each tile with any face: for the tooltip of the level on the map.
+/// A small preview of a level with random symbols, shown in the tooltip of the level on the map.
 class LevelTooltipFrame : public Frame {
 public:
     explicit LevelTooltipFrame(const LevelVO& level);

@@ -18,8 +18,8 @@
 
 namespace {
 
-constexpr int FUNNEL_LEVELS = 3;   // whose end is reported step by step
-constexpr double ON_COUNTER = 0.7; // a tile's size there
+constexpr int FUNNEL_LEVELS = 3;   // the animations at the end of these levels are reported
+constexpr double ON_COUNTER = 0.7; // the scale of a tile on the task's counter
 
 bool hasGem(const Ref<Tile>& tile)
 {
@@ -53,7 +53,7 @@ TileFlights::~TileFlights()
         _sky->dispose();
 }
 
-/// Right above the board: points that rise there hide behind no tile.
+/// Lies directly above the board, so that no tile covers the points that appear there.
 Container& TileFlights::sky()
 {
     Container& game = *_board.parent();
@@ -77,7 +77,7 @@ void TileFlights::fly(const Tiles& tiles)
     if (tiles.front()->isGolden())
         flyGoldenTiles(tiles);
     else
-        timer(150ms, &TileFlights::flyNormalTiles, tiles); // so that the match is seen
+        timer(150ms, &TileFlights::flyNormalTiles, tiles); // the player sees the match first
 }
 
 void TileFlights::flyNormalTiles(const Tiles& tiles)
@@ -104,24 +104,24 @@ void TileFlights::flyNormalTiles(const Tiles& tiles)
                                                                           : "tileFly");
 }
 
-/// They meet in the middle of the screen, from both sides, and give their diamonds free.
+/// The two tiles meet in the middle of the screen and release their diamonds.
 void TileFlights::flyGoldenTiles(const Tiles& tiles)
 {
-    constexpr double SIZE = 2, DURATION = 1, BLOW = 0.94;
+    constexpr double SCALE = 2, DURATION = 1, SOUND_DELAY = 0.94;
     constexpr Point FACE{2 * BoardConfig::STEP_X, 2 * BoardConfig::STEP_Y};
     funnel(FunnelController::FUNNEL_LEVEL_X_GOLD_MATCH);
     SoundsManager::current().playSound("matchGolden");
 
     const Point center = AlignUtil::screenCenter();
-    const double aside = 2 * BoardConfig::TILE_WIDTH;
-    const Point ends[] = {center - Point{SIZE * FACE.x, FACE.y}, center - Point{0, FACE.y}};
-    const Point ways[] = {{aside / 2, center.y}, {AlignUtil::STAGE_WIDTH - aside, center.y}};
+    const double margin = 2 * BoardConfig::TILE_WIDTH;
+    const Point ends[] = {center - Point{SCALE * FACE.x, FACE.y}, center - Point{0, FACE.y}};
+    const Point waypoints[] = {{margin / 2, center.y}, {AlignUtil::STAGE_WIDTH - margin, center.y}};
     for (size_t i = 0; i < tiles.size(); ++i)
         AlignUtil::flyPath(
             *this, *tiles[i], sky().fromGlobal(ends[i]),
-            {.scale = SIZE, .duration = DURATION, .points = {sky().fromGlobal(ways[i])}, .ease = Ease::cubicIn})
+            {.scale = SCALE, .duration = DURATION, .points = {sky().fromGlobal(waypoints[i])}, .ease = Ease::cubicIn})
             .then(&TileFlights::playGoldenAnimation, tiles[i]);
-    later(BLOW, [] { SoundsManager::current().playSound("useHummer"); });
+    later(SOUND_DELAY, [] { SoundsManager::current().playSound("useHummer"); });
     flash();
 }
 
@@ -130,7 +130,7 @@ void TileFlights::playGoldenAnimation(const Ref<Tile>& tile)
     tile->playGoldenAnimation(GameModel::current().levelNo());
 }
 
-/// A burst of light behind the golden pair.
+/// Shows a flash behind the golden pair.
 void TileFlights::flash()
 {
     constexpr int FIRST_FRAME = 7;
@@ -147,8 +147,8 @@ void TileFlights::flash()
 
 void TileFlights::flyBack(const Tiles& tiles)
 {
-    constexpr double MOVES = 0.35; // seconds until it is seen
-    later(MOVES, [] { SoundsManager::current().playSound("useUndoHelper"); });
+    constexpr double SOUND_DELAY = 0.35; // seconds until the tile is visible
+    later(SOUND_DELAY, [] { SoundsManager::current().playSound("useUndoHelper"); });
     const auto places = _board.screen().undoTilesPlaces();
     for (size_t i = 0; i < tiles.size(); ++i) {
         const Rect& from = places[i % places.size()];
@@ -164,7 +164,7 @@ void TileFlights::flyBack(const Tiles& tiles)
 
 void TileFlights::clearLeftovers(Tiles tiles)
 {
-    constexpr double BETWEEN = 0.09;
+    constexpr double INTERVAL = 0.09;
     if (tiles.empty())
         return _board.dispatcher().send(BoardEvent::BOARD_STABLE);
     funnel(FunnelController::FUNNEL_LEVEL_X_COLLECT_REMAINING_TILES_ANIM_START);
@@ -177,17 +177,17 @@ void TileFlights::clearLeftovers(Tiles tiles)
         tile->deactivate();
         _removedTiles.push_back(tile.get());
         later(wait, &TileFlights::clearTile, tile);
-        wait += BETWEEN;
+        wait += INTERVAL;
     }
-    later(wait - BETWEEN, [] { funnel(FunnelController::FUNNEL_LEVEL_X_COLLECT_REMAINING_TILES_ANIM_FINISH); });
+    later(wait - INTERVAL, [] { funnel(FunnelController::FUNNEL_LEVEL_X_COLLECT_REMAINING_TILES_ANIM_FINISH); });
 }
 
 void TileFlights::clearTile(const Ref<Tile>& tile)
 {
-    constexpr double RISE = 0.2, HEIGHT = 40, LEFT = 0.3; // what is still seen of it at the top
+    constexpr double RISE = 0.2, HEIGHT = 40, TOP_ALPHA = 0.3;
     _board.boardUtils().grid().removeTile(*tile);
     SoundsManager::current().playSound("match" + std::to_string(MathUtil::randomInt(1, 8)));
-    tween(*tile, RISE, {.y = tile->y() - HEIGHT, .alpha = LEFT}).then([this, tile] {
+    tween(*tile, RISE, {.y = tile->y() - HEIGHT, .alpha = TOP_ALPHA}).then([this, tile] {
         tween(*tile, RISE / 2, {.alpha = 0});
         GameModel::current().scoreUpdate({_board.scorePlace(*tile)});
         onDestroy({tile});

@@ -7,29 +7,30 @@
 
 class Board;
 
-/// How tiles go that have left the board: they fly to where they count, or off the screen. When the last one is gone,
-/// the level is told that the board is at rest.
+/// Animates tiles that have been removed from the board: they fly to the task's counter or off the screen. When the
+/// last one has gone, `GameModel` is told that the board has come to rest.
 class TileFlights : public Owner {
 public:
     using Tiles = std::vector<Ref<Tile>>;
 
     explicit TileFlights(Board& board) : _board(board) {}
-    /// What is still in the air goes as well.
+    /// Also removes tiles that are still flying.
     ~TileFlights() override;
 
-    /// Some are still seen.
+    /// Some removed tiles are still visible.
     bool hasRemovedTiles() const;
 
-    /// Lets them go, one tile or a pair from left to right.
+    /// Starts the flight of one tile or of a pair, whose left tile comes first.
     void fly(const Tiles& tiles);
-    /// Brings tiles that are on the board again from the undo button to their places.
+    /// After an undo, lets tiles fly from the undo button to their positions on the board.
     void flyBack(const Tiles& tiles);
-    /// The level's aim is reached: the last tiles rise from where they lie, one after another, and score.
+    /// Removes the last tiles after a victory, one after another. Each brings points.
     void clearLeftovers(Tiles tiles);
 
 private:
     Board& _board;
-    Ref<Container> _sky; // beside the board, above it
+    /// The parent of flying tiles, directly above the board.
+    Ref<Container> _sky;
     std::vector<Weak<Tile>> _removedTiles;
 
     Container& sky();

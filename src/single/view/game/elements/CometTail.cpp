@@ -14,9 +14,9 @@ static const Wiring::Tuning tuning{CometTail::initData};
 
 namespace {
 
-constexpr double TICKS = 60;     // a second
-constexpr double MOST_TICKS = 6; // of one frame: after a stall no cloud of stars appears
-constexpr double BIRTH = 0.3;    // seconds in which a star takes its shape
+constexpr double TICKS = 60;     // per second
+constexpr double MOST_TICKS = 6; // the maximum in one frame, so that a stall does not create hundreds of stars
+constexpr double BIRTH = 0.3;    // seconds in which a star appears
 
 double mix(double from, double to, double part)
 {
@@ -45,7 +45,7 @@ void read(const Value& data, const std::string& name, CometTail::Stars& stars)
     read(data[name + "DURATION_DIVIDER"], stars.durationDivider);
 }
 
-/// The middle of what flies, in its parent.
+/// The center of the target, in the coordinates of its parent.
 Point originOf(const DisplayObject& target)
 {
     if (const auto* tile = dynamic_cast<const Tile*>(&target))
@@ -57,7 +57,7 @@ Point originOf(const DisplayObject& target)
 
 } // namespace
 
-/// One star. It takes its shape quickly, then grows, turns and fades.
+/// A star. It appears quickly, then grows, rotates and fades.
 class CometTail::Particle : public Image {
 public:
     Particle(const Stars& stars, Point place)
@@ -76,7 +76,7 @@ public:
     }
 
     void stand() { _speed = {}, _gravity = 0; }
-    /// False when it has faded.
+    /// Returns false when the star has faded.
     bool move(double seconds)
     {
         const double ticks = seconds * TICKS;

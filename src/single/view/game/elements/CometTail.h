@@ -10,41 +10,41 @@
 
 struct FrameEvent;
 
-/// Small stars: a trail behind whatever flies, and a burst where it lands.
+/// Small stars that follow flying objects, and bursts of stars where they land.
 class CometTail : public Owner, public Current<CometTail> {
 public:
-    using Range = std::array<double, 2>; // any number from the first up to the second
+    using Range = std::array<double, 2>; // a random number between these limits
 
-    /// How stars move, counted in ticks of a sixtieth of a second, and grow.
+    /// How the stars of an effect move and grow. Speeds are per tick, which is 1/60 of a second.
     struct Stars {
         double gravity;
         Range speedX, speedY;
-        Range startScale, finalScale; // the final one is a whole number
-        double durationDivider;       // the larger, the sooner they are gone
+        Range startScale, finalScale; // `finalScale` is rounded down to a whole number
+        double durationDivider;       // the larger, the sooner the stars fade
     };
     inline static Static<Stars> STARS_TAIL{{0.2, {-0.5, 0.5}, {-0.6, 0.2}, {1.25, 1.25}, {1.5, 2.2}, 1}};
     inline static Static<Stars> STARS_HIT{{0.15, {-2.4, 2.4}, {-5, 0.4}, {1, 1}, {4, 5}, 3.5}};
-    // Each spawn makes one star more than these say.
+    // Each spawn creates one star more than these numbers say.
     inline static Static<int> STARS_TAIL_PER_FRAME{1};
     inline static Static<double> STARS_TAIL_PER_FRAME_CHANCE{0.66};
-    inline static Static<Range> STARS_HIT_RANGE{{4, 6}}; // both ends count
+    inline static Static<Range> STARS_HIT_RANGE{{4, 6}}; // minimum and maximum, both included
 
-    /// So many at once, whatever flies: all trails grow thinner before it comes to that.
+    /// The maximum number of stars at the same time. All trails get thinner before it is reached.
     static constexpr size_t MOST_STARS = 320;
 
-    /// Takes over what the game data has of these: "STARS_TAIL_GRAVITY", "STARS_HIT_SPEED_RANGE_X" …
+    /// Reads these settings from the game data, such as "STARS_TAIL_GRAVITY" and "STARS_HIT_SPEED_RANGE_X".
     static void initData(const Value& data);
 
     CometTail();
     ~CometTail() override;
 
-    /// Stars fall off the target while it is on the screen, with this chance in each tick; below 0 means the usual one.
-    /// A trail that is there already goes on as it is.
+    /// Lets stars fall off the target while it is visible. `chancePerFrame` is the chance of a star in each tick;
+    /// negative for the default. Does nothing if the target has a trail already.
     void makeTail(DisplayObject& target, double chancePerFrame = -1);
     void removeTail(const DisplayObject& target);
-    /// Ends the trail, with a burst if wanted.
+    /// Removes the trail of the target. With `doThat`, it ends with a burst of stars.
     void makeHit(DisplayObject& target, bool doThat = false);
-    /// Ends all trails; stars that are still there fade where they are.
+    /// Removes all trails. Stars that are still visible fade without moving.
     void clean();
 
 private:
@@ -55,10 +55,10 @@ private:
     };
     std::vector<Tail> _tails;
     std::vector<Ref<Particle>> _particles;
-    double _ticks = 0; // that have passed and were not made yet
+    double _ticks = 0; // the part of the elapsed time for which no stars were created yet
 
     void onFrame(const FrameEvent& event);
-    /// 1 until three quarters of them are there, 0 at their limit.
+    /// Scales the chance of new stars: 1 up to three quarters of `MOST_STARS`, then falling to 0.
     double roomLeft() const;
     void spawn(DisplayObject& target, const Stars& stars, int quantity);
 };

@@ -13,10 +13,10 @@
 
 namespace {
 
-constexpr double GONE = 0.3, GONE_AFTER = 0.05; // seconds of the last fade, and before it
-constexpr int FUNNEL_LEVELS = 3;                // whose golden pair is reported
+constexpr double GONE = 0.3, GONE_AFTER = 0.05; // duration and delay of the final fade in seconds
+constexpr int FUNNEL_LEVELS = 3;                // the animations of golden pairs are reported up to this level
 
-/// To and fro, by parts of the whole way.
+/// The position in a shaking movement, from -1 to 1. `at` runs from 0 to 4.
 double swing(double at)
 {
     constexpr std::array<double, 6> STOPS{-1, 1, -1, 1, 0, 0};
@@ -97,7 +97,7 @@ void Tile::deactivate()
     Tweens::current().stop(*this);
     unhint();
     clearTutorialMarks();
-    _view->setPosition(0, 0); // it may have been shaking
+    _view->setPosition(0, 0); // the tile may have been shaking
 }
 
 void Tile::clearTutorialMarks()
@@ -106,17 +106,18 @@ void Tile::clearTutorialMarks()
     _view->showTutorialDisabler(false);
 }
 
-void Tile::errorShake(double delay, double duration, double way)
+void Tile::errorShake(double delay, double duration, double distance)
 {
     constexpr int SWINGS = 4;
     _shake.stop();
-    _shake = tween([this, way](double at) { _view->setX(swing(at) * way); }, SWINGS * duration, 0, SWINGS, Ease::linear)
+    _shake = tween([this, distance](double at) { _view->setX(swing(at) * distance); }, SWINGS * duration, 0, SWINGS,
+                   Ease::linear)
                  .after(delay);
 }
 
 void Tile::playMatchAnimation(double duration)
 {
-    constexpr double LEFT = 0.8; // what is still seen of it half way
+    constexpr double HALFWAY_ALPHA = 0.8; // the opacity in the middle of the flight
     if (isGolden())
         return;
     if (hasGem()) {
@@ -127,7 +128,7 @@ void Tile::playMatchAnimation(double duration)
         return;
     }
     later(0.01, &Tile::startTail);
-    tween(*_view, 0.45 * duration, {.alpha = LEFT}).then([this, duration] {
+    tween(*_view, 0.45 * duration, {.alpha = HALFWAY_ALPHA}).then([this, duration] {
         tween(*_view, 0.45 * duration, {.alpha = 0});
     });
 }
@@ -162,10 +163,10 @@ void Tile::fadeAway()
 
 void Tile::showDiamond(const Owner& owner, std::function<void()> then)
 {
-    constexpr double ON_TILE = 0.5; // its size while it rides on the tile
+    constexpr double SCALE_ON_TILE = 0.5; // the diamond's scale while it is attached to the tile
     _diamond = addChild(AssetsManager::current().createClip("Diamond", "GameBase"));
     _diamond->setPosition(1, 1);
-    _diamond->setScale(ON_TILE);
+    _diamond->setScale(SCALE_ON_TILE);
     _diamond->setLooping(false);
     _diamond->addListener<ClipEvent>(ClipEvent::COMPLETE, owner, [then](const ClipEvent&) { then(); });
 }

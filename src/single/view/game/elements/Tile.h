@@ -8,32 +8,32 @@
 
 #include <functional>
 
-/// A tile of the board as the player sees it. The rules know it as an `ITile`; it passes every change on to its face,
-/// and knows how it leaves the board.
+/// The view of a tile. The rules use it as an `ITile`. It shows each change of its state and animates its removal from
+/// the board.
 class Tile : public Container, public ITile {
 public:
     explicit Tile(const TilePlace& place);
     void dispose() override;
 
-    // Its place on the screen; a new place on the grid is shown by `moveToPos`.
+    // ---- position; after a change of `place`, call `moveToPos`
 
-    /// Where it belongs in its layer.
+    /// The tile's position in its layer.
     Point crd() const;
-    /// The middle of its face, in its parent.
+    /// The center of the tile's front, in the coordinates of its parent.
     Point center() const;
     void moveToPos();
     Tween moveToPos(double seconds, const Ease& ease = Ease::quadOut);
 
-    /// Draws what the deal has made of it.
+    /// Shows the symbol, the task and the booster that the tile has now.
     void updateDisplay();
 
-    // What it turns into during play; that is seen at once.
+    // ---- changes during the game, which are visible at once
 
     void setExtraTime(bool isPlayed = true) override;
 
-    // How it stands in the game.
+    // ---- state
 
-    /// How much of it is seen.
+    /// From 0 to 1, including fades of the view inside.
     double opacity() const { return alpha() * _view->alpha(); }
     bool selectable() const { return _isSelectable; }
     void setSelectable(bool isFree);
@@ -45,31 +45,31 @@ public:
     void hint() { setHinted(!_isRemoved); }
     void unhint() { setHinted(false); }
     bool isHinted() const { return _isHinted; }
-    /// Takes it out of play: from now on it only shows how it goes.
+    /// Marks the tile as removed. Only its removal animation runs after this.
     void deactivate();
     bool removed() const { return _isRemoved; }
-    /// A bomb that was taken on the advice of a hint.
+    /// The tile contained a bomb and was highlighted by a hint when the player took it.
     bool isBombHelperHinted() const { return helper() == INCIDENTAL_BOMB && _wasHinted; }
 
-    // What it tells the player.
+    // ---- feedback to the player
 
     void playBestMatch() { _view->playBestMatch(); }
-    /// Shakes its head: it can't be taken.
-    void errorShake(double delay, double duration, double way);
+    /// Shakes the tile because it is blocked.
+    void errorShake(double delay, double duration, double distance);
     void showRedHint() { _view->showRedHint(true); }
     void showTutorialDisabler() { _view->showTutorialDisabler(true); }
     void clearTutorialMarks();
 
-    // How it goes. Whoever took it off the board moves it meanwhile.
+    // ---- removal; the position is animated by `TileFlights`
 
-    /// With the start of its flight: it fades, or spins if it has a gem.
+    /// Called when the tile's flight starts. The tile fades or, if it has a gem, spins.
     void playMatchAnimation(double duration);
-    /// At the end; then the tile is disposed. Stars burst from it if wanted.
+    /// Called when the flight ends. Fades the tile and disposes it, with a burst of stars if `hasStars`.
     void playDestroyAnimation(bool hasStars);
-    /// Calls the function once the tile is disposed, unless the owner has ended before.
+    /// Calls the function when the tile is disposed, unless the owner has been deleted before.
     void whenDestroyed(const Owner& owner, std::function<void()> onDestroyed);
-    /// A golden tile carries its diamond from the match on. It bursts out where the tile's flight ends, and its clip's
-    /// end is the end of the tile's own show.
+    /// Adds the diamond to a golden tile that was matched. `then` is called at the end of the diamond's animation,
+    /// which `playGoldenAnimation` starts where the flight ends.
     void showDiamond(const Owner& owner, std::function<void()> then) override;
     const Ref<Clip>& goldAnimation() const { return _diamond; }
     void playGoldenAnimation(int levelNo);

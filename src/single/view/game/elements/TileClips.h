@@ -5,18 +5,18 @@
 
 #include <array>
 
-/// The short clips that answer a tap. All tiles share them, so that a tap makes nothing new: there are two of each
-/// click, for the two tiles of a pair. Whoever shows a board makes them first.
+/// Animations that are played on a tapped tile. All tiles share them, so that a tap does not have to load anything.
+/// There are two clips of each kind because a pair can show two at once. Has to be created before a board.
 class TileClips : public Owner, public Current<TileClips> {
 public:
     TileClips();
     ~TileClips() override;
 
-    /// One that no tile shows; or else the second one, which then leaves its tile.
+    /// A clip that is not in use; if both are, the second one is taken from its tile.
     const Ref<Clip>& click(bool isGolden) const;
     const Ref<Clip>& bestMatch() const { return _bestMatch; }
 
-    /// Shows it on top of the target until it ends.
+    /// Shows the clip on top of the target until the clip ends.
     static void play(const Ref<Clip>& clip, Container& target);
     static void stop(Clip& clip);
 

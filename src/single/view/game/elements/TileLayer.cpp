@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr Point SHADOW{-14, -14}; // from the corner of its tile
+constexpr Point SHADOW{-14, -14}; // the offset from the upper left corner of a tile to its shadow
 
 } // namespace
 

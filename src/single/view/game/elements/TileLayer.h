@@ -4,13 +4,13 @@
 
 #include <vector>
 
-/// One layer of the board: its tiles, and beneath all of them their soft shadows, which keep it apart from the layer
-/// below. A shadow follows whatever its tile does.
+/// One layer of the board. The shadows of all its tiles lie below the tiles, so that they fall only on the layer below.
+/// Each shadow follows its tile.
 class TileLayer : public Container {
 public:
     explicit TileLayer(int layer);
 
-    /// Above those that are there.
+    /// Adds the tile on top of the others, or moves it there.
     void addTile(const Ref<Tile>& tile);
 
 private:

@@ -13,17 +13,17 @@ static const Wiring::Tuning tuning{
 namespace {
 
 constexpr Color RED = 0xff0000, BLACK = 0;
-constexpr double COVER = 0.6; // how dark a tutorial makes what it is not about
+constexpr double COVER = 0.6; // the opacity of the dark cover on tiles that a tutorial is not about
 constexpr double LAMP_FADE = 0.2;
-constexpr int HINT_LOOP = 5; // the frame from which a hint repeats itself
+constexpr int HINT_LOOP = 5; // the frame from which a hint repeats
 
-// A hinted tile swells and shrinks about its middle.
+// A highlighted tile grows and shrinks around its center.
 constexpr double PULSE = 0.03, PULSE_SECONDS = 0.5;
 constexpr Point PULSE_SHIFT{2, 2};
 
-constexpr Point LIFT{-3, -5}; // of a selected tile
+constexpr Point LIFT{-3, -5}; // the offset of a selected tile
 
-/// Marks lie within the rounded edge of the tile.
+/// The position of a mark, which lies within the rounded edges of the tile.
 Point placeOf(const char* mark)
 {
     return LayoutManager::has(mark) ? LayoutManager::askPoint(mark) : Point{1, 1};
@@ -46,7 +46,7 @@ TileView::TileView()
     _veil->setAlpha(0);
 }
 
-/// The shared clips live on.
+/// The shared clips must not be disposed with the tile.
 void TileView::dispose()
 {
     if (isShowing(_click))
@@ -79,7 +79,7 @@ void TileView::show(const Look& look)
     if (!look.helper.empty())
         addPicture(*_icons, "tovels/" + (isGem && look.helper == "incidentalBomb" ? "bombGem" : look.helper));
     if (isGem)
-        addPicture(*_icons, "tovels/gem"); // on every face, and seen without colours
+        addPicture(*_icons, "tovels/gem"); // makes these tiles recognisable without colours
     showIcons();
     if (_hint)
         placeHint();
@@ -96,7 +96,7 @@ void TileView::showIcons()
     const bool isGold = _look.task == ITile::Task::GOLD;
     const bool areShown = isGold || !_isSymbolHidden;
     _icons->setVisible(areShown);
-    _back->setVisible(!areShown || (!isGold && _look.helper.empty())); // these are whole tiles
+    _back->setVisible(!areShown || (!isGold && _look.helper.empty())); // these pictures contain the tile's back
 }
 
 void TileView::showClock(bool isPlayed)
@@ -109,7 +109,8 @@ void TileView::showClock(bool isPlayed)
     addPicture(*_icons, symbolKey("t"), {1, 1});
 }
 
-/// The tile rises and glows with the next picture: a finger must feel that it was understood.
+/// The tile rises and its frame is visible in the next frame, so that the player notices at once that the tap was
+/// recognised.
 void TileView::select(bool isSelected)
 {
     constexpr double GLOW = 0.6;
@@ -157,7 +158,7 @@ void TileView::rest()
     setScale(1);
 }
 
-/// Its light lies under the symbol, but over what covers the whole tile.
+/// The hint lies below the symbol, but above pictures that cover the whole tile.
 void TileView::placeHint()
 {
     if (_look.task == ITile::Task::GOLD || _clock)
@@ -210,7 +211,7 @@ void TileView::showRedHint(bool isShown)
     moveChild(*_redFrame, *indexOf(*_frame));
 }
 
-/// It comes and goes with the shade of the tutorial's panel.
+/// Fades as long as the modal background of the tutorial's panel.
 void TileView::showTutorialDisabler(bool isShown)
 {
     if (!isShown && !_cover)

@@ -8,12 +8,12 @@
 
 #include <string>
 
-/// The face of a tile: its back and symbol, and the marks that come and go on it.
+/// The visible parts of a tile: its back, its symbol, and marks such as the frame of a selected tile.
 class TileView : public Container {
 public:
-    /// Blocked tiles wear a dark veil. So many percent of it are always seen, all of it under the lamp.
+    /// Blocked tiles are covered by a dark layer. This is its opacity in percent without the lamp booster.
     inline static Static<double> DEFAULT_LAMP_POWER{5};
-    /// Blocked tiles are always as dark as under the lamp.
+    /// Darkens blocked tiles as much as the lamp booster does.
     inline static Static<bool> CLICKABLE_TILES_REVEAL{false};
 
     TileView();
@@ -22,31 +22,31 @@ public:
     struct Look {
         std::string symbol = {};
         ITile::Task task = ITile::Task::NONE;
-        std::string helper = {}; // the booster that the tile is: "incidentalBomb" or "incidentalHint"
+        std::string helper = {}; // the booster that the tile contains: "incidentalBomb" or "incidentalHint"
 
         friend bool operator==(const Look&, const Look&) = default;
     };
     void show(const Look& look);
-    /// Leaves the back alone. A golden tile is always seen.
+    /// Shows only the tile's back. Golden tiles stay visible.
     void hideSymbol(bool isHidden);
-    /// The symbol gives way to a clock, which stays for good; at once, if it is not to be played.
+    /// Replaces the symbol with a clock for good. Without `isPlayed`, the animation is skipped.
     void showClock(bool isPlayed);
 
     void select(bool isSelected);
     void highlight(bool isHinted);
     void disable(bool isBlocked);
     void lamp(bool isOn);
-    /// Tells that this tile would have been the better match.
+    /// Shows that this tile would have been a better match than the one that the player took.
     void playBestMatch();
 
-    // For tutorials.
+    // ---- marks for tutorials
     void showRedHint(bool isShown);
     void showTutorialDisabler(bool isShown);
 
 private:
     const Ref<Image> _back;
     const Ref<Container> _icons;
-    const Ref<Image> _frame; // of a selected tile
+    const Ref<Image> _frame; // shown while the tile is selected
     const Ref<Image> _veil;
     Ref<Image> _redFrame, _cover;
 
@@ -56,7 +56,7 @@ private:
     bool _isLampOn = false;
     bool _isSelected = false;
 
-    Ref<Clip> _click; // of those that tiles share: it may be on another one by now
+    Ref<Clip> _click; // one of the shared `TileClips`, which another tile may show by now
     Ref<Clip> _hint, _clock;
     Tween _pulse, _veilFade, _coverFade;
 

@@ -24,7 +24,7 @@ bool EndingSystem::checkGameEnding()
 bool EndingSystem::checkLevel()
 {
     GameModel& game = GameModel::current();
-    const bool isEmpty = _board.allTiles().empty(); // although some may still be seen on their way out
+    const bool isEmpty = _board.allTiles().empty(); // removed tiles may still be flying
     const bool isAimReached = game.checkTaskDone(false);
     if (_isEndingInitiated && isEmpty) {
         if (!shouldHaveFlowers())
@@ -48,7 +48,7 @@ bool EndingSystem::checkLevel()
     }
     if (!isEmpty || _board.hasRemovedTiles())
         return false;
-    game.performGameEnding(); // nothing is left to reach the aim with
+    game.performGameEnding(); // the player has lost: no tiles are left, but the tasks are not done
     return true;
 }
 

@@ -6,17 +6,17 @@
 
 class Board;
 
-/// Decides, whenever a board has come to rest, whether the attempt is at its end: when the aim is reached, the tiles
-/// that are left over are cleared, then flowers may fall, then the level is won.
+/// Decides whether the attempt has ended whenever the board has come to rest. After the level's tasks are done, the
+/// remaining tiles are removed, then flowers may fall, then the level is won.
 class EndingSystem : public Current<EndingSystem> {
 public:
     explicit EndingSystem(Board& board) : _board(board) {}
 
-    /// True when the end has begun.
+    /// Returns true if the end of the attempt has begun.
     bool checkGameEnding();
-    /// The aim is reached; the player has nothing more to do.
+    /// True as soon as the level's tasks are done.
     bool isEndingInitiated() const { return _isEndingInitiated; }
-    /// The same, also where there is no board.
+    /// Like `isEndingInitiated`, but can also be called when there is no board.
     static bool isEnding() { return exists() && current()._isEndingInitiated; }
 
     std::string traceInfo() const;

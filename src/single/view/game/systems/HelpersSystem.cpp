@@ -30,7 +30,8 @@ namespace {
 
 constexpr int CLOCK_TICKS = 3;
 constexpr double BOMB_WORK = 0.21; // seconds
-constexpr double LAMP_GOES = 1.2;  // seconds after a tap on the shuffle, when all tiles are out of sight
+/// How many seconds after a tap on the shuffle all tiles are outside the screen, so that the lamp can be switched off.
+constexpr double LAMP_GOES = 1.2;
 
 void playSound(const char* id)
 {
@@ -51,15 +52,15 @@ bool HelpersSystem::isOfferOpen()
 
 struct HelpersSystem::Effect {
     void (HelpersSystem::*run)();
-    double later = 0;        // seconds more than the others
-    bool isForClock = false; // which adds the time by itself
+    double later = 0;        // additional delay in seconds
+    bool isForClock = false; // the level's clock adds the time
 };
 
 HelpersSystem::HelpersSystem(Board& board) : _board(board), _glass(board)
 {
     GameModel::current().helpersUsed = 0;
     if (BoardUtils::current().levelVO().order > 1 && board.screen().lampProgressNo() > 0)
-        _availability.setInUse("lamp", true); // it was lit on the last board, and shines on when this one starts
+        _availability.setInUse("lamp", true); // the lamp was lit on the last stage and continues on this one
     listen(board.dispatcher(), HelperEvent::ACTIVATE_HELPER, &HelpersSystem::onActivateHelper);
     listen(board.dispatcher(), GameEvent::PAUSE_GAME, &HelpersSystem::onPauseGame);
     listen(board.dispatcher(), GameEvent::RESUME_GAME, &HelpersSystem::onResumeGame);
@@ -82,13 +83,14 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
     const auto effect = effects.find(event.helper);
     const bool hasEffect = effect != effects.end();
     if (!isBomb && (!hasEffect || effect->second.isForClock))
-        tellBegins(event.helper); // elsewhere, whatever the board does
+        // no effect on the board; the booster is applied elsewhere
+        tellBegins(event.helper);
     if (_isInProgress || (isBomb && (isBombArmed() || !_board.boardUtils().hasTileForBomb())))
         return refuse(event.helper);
     GameModel::current().activeHelper = event.helper;
     _board.screen().helperActivateSound(event.helper);
     if (isBomb) {
-        _availability.setInUse("bomb", true); // the player has to throw it first
+        _availability.setInUse("bomb", true); // the player has to tap a tile first
         return _board.dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "bombInHand"});
     }
     if (!hasEffect) {
@@ -105,14 +107,14 @@ void HelpersSystem::beginEffect(const Effect& effect)
     GamePause::current().begin(*this, effect.run);
 }
 
-/// The player goes on.
+/// Taps and other boosters are possible again.
 void HelpersSystem::finish(const std::string& helper)
 {
     _isInProgress = false;
     tellUsed(helper);
 }
 
-/// Also a lamp ends, perhaps while another booster is at work.
+/// Also called when the lamp goes out, which can happen while another booster is being applied.
 void HelpersSystem::tellUsed(const std::string& helper)
 {
     if (!_isInProgress)
@@ -125,7 +127,7 @@ void HelpersSystem::tellBegins(const std::string& helper) const
     _board.dispatcher().send(HelperEvent::HELPER_BEGINS, {.helper = helper});
 }
 
-/// The player keeps it.
+/// The booster is not used up.
 void HelpersSystem::refuse(const std::string& helper) const
 {
     _board.dispatcher().send(HelperEvent::HELPER_REFUSED, {.helper = helper});
@@ -144,7 +146,7 @@ void HelpersSystem::shuffle()
     reshuffle("shuffle", _mustBeDivided);
     if (_lampEnd.isPending())
         later(LAMP_GOES - TUNING->effectDelay, [this] {
-            if (_isInProgress) // few tiles may lie still by now
+            if (_isInProgress) // if there are few tiles, the shuffle may have ended already
                 _board.lamp(false);
         });
 }
@@ -175,7 +177,7 @@ void HelpersSystem::onShuffled(const std::string& helper)
     TutorialsModel::isBoosterReshuffleStart = false;
 }
 
-/// The level's clock adds the seconds itself.
+/// `TimeSystem` adds the seconds.
 void HelpersSystem::clock()
 {
     playClockSound(CLOCK_TICKS);
@@ -268,7 +270,7 @@ void HelpersSystem::disarmBomb()
     _board.dispatcher().send(HelperEvent::HIDE_CUSTOM_CURSOR, {.helper = "bomb"});
 }
 
-/// Nothing is left that could take it.
+/// No tile is left on which the bomb could be used.
 void HelpersSystem::putBombAway()
 {
     disarmBomb();
@@ -307,7 +309,7 @@ void HelpersSystem::runIncidentalHelper(const Tile& tile)
     });
 }
 
-/// New players are helped for nothing.
+/// In the first levels, boosters are free when no match is left.
 bool HelpersSystem::isFreeLevel() const
 {
     const Value config = Context::config();
@@ -335,7 +337,7 @@ bool HelpersSystem::checkReshuffle()
     const bool isFree = isFreeLevel();
     const bool isGiven = _mustBeDivided || (isFree && config["FREE_AUTOMATIC_BOOSTER_ENABLED"]);
     const bool isOfferedFree = isFree && config["FREE_OUT_OF_MOVES_ENABLED"];
-    // Nobody is sold what he has.
+    // A player who owns a shuffle is not asked to buy one.
     const bool ownsShuffle = HelpersModel::current().getAmount(HelpersModel::SHUFFLE) > 0 && game.timeLeft() > 0;
     const bool isWithTime = !game.isInfinityTime() && !_mustBeDivided && (isGiven || isOfferedFree || !ownsShuffle);
     const char* helper = isWithTime ? HelpersModel::EXTRA_TIME_RESHUFFLE : HelpersModel::SHUFFLE;

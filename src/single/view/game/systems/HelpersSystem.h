@@ -14,12 +14,12 @@
 class Board;
 struct HelperEvent;
 
-/// The numbers behind the boosters.
+/// Settings of boosters, read from the game data.
 struct HelpersTuning {
-    double effectDelay = 0;                       // seconds from the player's tap to the effect
+    double effectDelay = 0;                       // seconds between the tap on the button and the effect
     int lampTime = 10;                            // seconds
-    int glassSteps = 2, incidentalGlassSteps = 4; // matches that a magnifying glass shows
-    bool undoShake = false;                       // a poor match makes the undo button beckon
+    int glassSteps = 2, incidentalGlassSteps = 4; // how many matches a magnifying glass shows
+    bool undoShake = false;                       // the undo button flashes after a match that was not the best one
 
     static void fields(auto&& field)
     {
@@ -31,8 +31,8 @@ struct HelpersTuning {
     }
 };
 
-/// What boosters do on the board. The player has paid for them already when "activateHelper" comes; "helperUsed" tells
-/// that one has done its work. In between no tile and no other booster is taken.
+/// Applies boosters to the board. When `ACTIVATE_HELPER` arrives, the player has already paid for the booster;
+/// `HELPER_USED` tells that it has finished. Between these events, taps on tiles and other boosters are ignored.
 class HelpersSystem : public Owner, public Current<HelpersSystem> {
 public:
     inline static Static<HelpersTuning> TUNING;
@@ -40,30 +40,31 @@ public:
 
     explicit HelpersSystem(Board& board);
 
-    /// The player is asked whether he wants a booster, or more time.
+    /// An alert is open that offers the player a booster or more time.
     static bool isOfferOpen();
     bool helperInProgress() const { return _isInProgress; }
-    /// The player's next tap throws it. Whatever else happens before, it stays armed until then, or until no tile is
-    /// left that could take it.
+    /// The player has activated the bomb and has to tap the tile that it will remove. The bomb stays active until then,
+    /// or until no tile is left on which it can be used.
     bool isBombArmed() const;
 
-    /// The player has thrown the bomb at a tile.
+    /// The player has tapped a tile with the active bomb.
     void onActivateBomb(Tile& tile);
     Tile* currentTile() const { return _currentTile.get(); }
-    /// A tile that is a booster was tapped.
+    /// Applies the booster that a tapped tile contains.
     void runIncidentalHelper(const Tile& tile);
-    /// A lamp that shone on the last stage shines on; so much of its time is over, in percent.
+    /// In a house, a lamp that was lit on the previous stage continues. `progress` is the elapsed part of its time in
+    /// percent.
     void restoreLampHelpers(int progress);
 
-    /// The lamp or the magnifying glass begins to show something, or stops.
+    /// Reports that the lamp or the magnifying glass has started or stopped showing tiles.
     void tellUsing(const std::string& helper, bool isUsing);
 
-    /// When nothing can be matched: a shuffle is given, or offered. False when the player can go on.
+    /// If no match is left, gives the player a shuffle or offers one. Returns false if there is a match.
     bool checkReshuffle();
 
     std::string traceInfo() const;
 
-    /// The clock ticks audibly.
+    /// Plays the sound of a ticking clock.
     void playClockSound(int times);
 
 private:
@@ -73,8 +74,8 @@ private:
     HelperAvailability _availability;
     MagnifyingGlass _glass;
     bool _isInProgress = false;
-    bool _mustBeDivided = false; // only one pile is left
-    const char* _lastCheck = ""; // how the last board without a match was helped
+    bool _mustBeDivided = false; // the last tiles lie in one pile, which a shuffle has to spread
+    const char* _lastCheck = ""; // how the player was last helped; for `traceInfo`
     Weak<Tile> _currentTile;
     DelayedCall _lampEnd;
 

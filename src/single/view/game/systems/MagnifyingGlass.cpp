@@ -21,7 +21,8 @@ void MagnifyingGlass::use(int steps)
     tellUsing();
 }
 
-/// A pair counts, and so does a bomb that was shown; what else goes by a single tap does not.
+/// A match counts as one step, and so does a highlighted bomb. Other tiles that are removed by a single tap do not
+/// count.
 void MagnifyingGlass::onMakePair(const GameEvent::Pair& event)
 {
     if (_steps == 0)
@@ -37,7 +38,7 @@ void MagnifyingGlass::onMakePair(const GameEvent::Pair& event)
     }
 }
 
-/// A shuffle or an undo may have moved or covered it.
+/// A shuffle or an undo may have moved or covered the highlighted tiles.
 void MagnifyingGlass::onBoardStable()
 {
     if (_steps > 0 && !_board.helpers().helperInProgress() && !canTakeWhatShows())

@@ -8,21 +8,22 @@
 
 class Board;
 
-/// Shows tiles that match, one group after another, for so many matches. Whatever happens to the board in between: as
-/// soon as it has come to rest, the player sees something that he can take.
+/// The magnifying glass booster. Highlights matching tiles, and new ones after each match, for a number of matches. If
+/// a shuffle or an undo changes the board, other tiles are highlighted, so that the player always sees a possible
+/// match.
 class MagnifyingGlass : public Owner {
 public:
     static constexpr const char* NAME = "magnifyingGlass";
 
     explicit MagnifyingGlass(Board& board);
 
-    /// For so many matches more.
+    /// Highlights so many more matches.
     void use(int steps);
 
 private:
     Board& _board;
     int _steps = 0;
-    std::optional<std::string> _symbol; // of the group that shows
+    std::optional<std::string> _symbol; // the symbol of the highlighted tiles
 
     void onMakePair(const GameEvent::Pair& event);
     void onBoardStable();
