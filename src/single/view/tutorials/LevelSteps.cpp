@@ -1,4 +1,4 @@
-// What is taught on the board and with the boosters of a level.
+// The steps of tutorials that are shown during a level, about its board and its boosters.
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
 #include "controller/StatsController.h"
@@ -31,33 +31,33 @@ using Bubbles = std::vector<BubbleVO>;
 using Tiles = std::vector<Tile*>;
 using Side = TutorialStep::Side;
 
-/// None when the player has left the level meanwhile.
+/// Null if the player has left the level.
 GameScreen* screen()
 {
     return ScreensManager::shown<GameScreen>();
 }
-/// None also when nothing is left to do there.
+/// Also null when the tasks of the level are done.
 BoardTutorials* board()
 {
     const GameScreen* level = screen();
     return level && level->board() && !GameModel::current().checkTaskDone() ? &level->board()->tutorials() : nullptr;
 }
 
-/// No offer lies over it, and no booster is at work. Else a lesson would point at what takes no tap, and keep that from
-/// its end.
+/// The player can tap tiles: no panel covers the board, and no booster is being applied. Otherwise the tutorial would
+/// highlight something that can't be tapped, and the player could not close what covers it.
 bool takesTaps()
 {
     return board() && PopUpManager::current().panelsNo() == 0 && !screen()->isPaused() &&
            !screen()->board()->helpers().helperInProgress();
 }
 
-/// He has to throw it before he does anything else.
+/// The player has activated the bomb, and the next tap on a tile will throw it.
 bool isBombHeld()
 {
     return takesTaps() && screen()->board()->helpers().isBombArmed();
 }
 
-/// The player can take pairs and boosters.
+/// The player can match tiles and use boosters.
 bool isPlayed()
 {
     return takesTaps() && !isBombHeld();
@@ -83,8 +83,8 @@ std::vector<Tiles> freePairs(const char* task)
     return board() ? board()->getTilesForTutorial(task) : std::vector<Tiles>();
 }
 
-/// A free pair, with an arrow at each of its tiles. Best are two ordinary tiles that look the same: a golden pair may
-/// be all that the level asks for.
+/// Highlights a pair that can be matched, with an arrow at each tile. Prefers two ordinary tiles with the same symbol,
+/// because golden pairs may be needed for the level's task.
 void lightPair(TutorialVO& step, const char* task)
 {
     auto pairs = freePairs(task);
@@ -103,7 +103,7 @@ std::function<bool()> hasPair(const char* task)
     return [task] { return isPlayed() && !freePairs(task).empty(); };
 }
 
-/// The message stands in the middle, so far below the left one of the tiles.
+/// Places the message in the middle of the screen, at this distance below the left tile.
 void placeBelow(TutorialVO& step, double distance)
 {
     if (step.bubbles.empty())
@@ -112,7 +112,7 @@ void placeBelow(TutorialVO& step, double distance)
     TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, left.place.bottom() + distance});
 }
 
-/// All tiles are open, and nothing else; the next pair closes the step.
+/// Lets the player tap all tiles, but nothing else. The next match closes the step.
 void letPlay(TutorialVO& step)
 {
     if (board())
@@ -121,7 +121,7 @@ void letPlay(TutorialVO& step)
                               .thing = &screen()->playground()}};
 }
 
-/// Whoever sees another pair may take that.
+/// The player may also match a different pair than the highlighted one.
 void teachMatch(TutorialVO& step)
 {
     lightPair(step, "");
@@ -150,7 +150,8 @@ void teachToGoOn(TutorialVO& step)
 {
     lightBoard(step);
     letPlay(step);
-    if (DisplayObject* pause = board() ? screen()->pauseButton() : nullptr) // it is as light as all else
+    // the pause button is highlighted, too
+    if (DisplayObject* pause = board() ? screen()->pauseButton() : nullptr)
         step.touchBubbles.insert(step.touchBubbles.begin(), BubbleVO::around(*pause, {}, 0));
 }
 
@@ -161,7 +162,7 @@ void tellToShuffle(TutorialVO& step)
     TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, 20});
 }
 
-/// As the lamp does.
+/// Highlights the same tiles as the lamp booster.
 void lightFreeTiles(TutorialVO& step)
 {
     Tiles free;
@@ -171,7 +172,7 @@ void lightFreeTiles(TutorialVO& step)
     TutorialStep::light(step, around(free));
 }
 
-/// What lies on the highest ones. Any tap goes on, and one on a free tile takes that.
+/// Highlights the top tiles of the highest piles. Any tap closes the step; a tap on a free tile also selects it.
 void lightPiles(TutorialVO& step)
 {
     if (!board())
@@ -194,13 +195,14 @@ Tiles specialTiles(std::string_view kind)
     return board() ? board()->getSpecialTilesForTutorial(std::string(kind)) : Tiles();
 }
 
-/// Two of them, or one that goes alone, which it does also while the player holds a bomb.
+/// The player can remove these tiles: either two that match or one that needs only a single tap. Single tiles can be
+/// taken even while the bomb is active.
 bool canTake(const Tiles& tiles)
 {
     return !tiles.empty() && (tiles.front()->goesAlone() ? takesTaps() : tiles.size() > 1 && isPlayed());
 }
 
-/// Of those that go alone, one: the sentence speaks of this tile.
+/// Of tiles that need only a single tap, one is highlighted, because the message is about one tile.
 void lightMet(TutorialVO& step, std::string_view kind)
 {
     Tiles tiles = specialTiles(kind);
@@ -209,7 +211,7 @@ void lightMet(TutorialVO& step, std::string_view kind)
     TutorialStep::light(step, around(tiles));
 }
 
-/// Tiles that the player meets.
+/// A step about a type of tile that the player sees for the first time.
 TutorialStep meeting(const char* id, std::string_view kind, const char* shown = nullptr)
 {
     return {.id = id,
@@ -223,7 +225,8 @@ bool hasNoPair()
     return isPlayed() && !screen()->board()->boardUtils().hasNextMatch();
 }
 
-/// Why a tile can't be taken, and which ones can: what is meant is light, all other tiles get a shade of their own.
+/// Explains why a tile is blocked (part 1) and which tiles are free (part 2). Tiles that the message is not about are
+/// darkened one by one.
 std::function<void(TutorialVO&)> badTap(int part)
 {
     return [part](TutorialVO& step) {
@@ -263,7 +266,7 @@ void endSecondBadTap()
 
 // ---- boosters
 
-/// It costs nothing while it is taught.
+/// The booster costs nothing during its tutorial.
 void lightBooster(TutorialVO& step, const char* helper)
 {
     HelpersModel::current().makeZeroCost(helper);
@@ -279,7 +282,7 @@ void teachBooster(TutorialVO& step, const char* helper)
     lightBooster(step, helper);
     if (step.bubbles.empty())
         return;
-    const bool isWide = Context::isLandscape(); // then the boosters stand one above the other at the left edge
+    const bool isWide = Context::isLandscape(); // then the boosters are in a column at the left edge
     step.arrows = {{.direction = isWide ? "right" : "up"}};
     step.panel.offsets = isWide ? Point{ROOM_FOR_ARROW, 0} : Point{0, ROOM_FOR_ARROW};
 }
@@ -296,15 +299,15 @@ void teachShuffle(TutorialVO& step)
 {
     TutorialsModel::isBoosterReshuffleStart = true;
     HelpersModel::current().makeZeroCost(HelpersModel::SHUFFLE);
-    const auto* offer = PopUpManager::current().getPanel<NoPossibleMovesAlert>();
-    if (!offer || !TutorialStep::light(step, {offer->getUseButtonAsTutorialBubble()}))
+    const auto* alert = PopUpManager::current().getPanel<NoPossibleMovesAlert>();
+    if (!alert || !TutorialStep::light(step, {alert->getUseButtonAsTutorialBubble()}))
         return;
     const Rect& button = step.bubbles.front().place;
     step.arrows = {{.place = {button.x, button.y}, .rotation = -std::numbers::pi / 4}};
     TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, 220});
 }
 
-/// The player gets some to keep.
+/// Gives the player some of these boosters.
 void reward(const char* helper)
 {
     HelpersModel& helpers = HelpersModel::current();
@@ -312,7 +315,7 @@ void reward(const char* helper)
         helpers.addHelpers(helper, record->rewardNo());
 }
 
-/// A tap on it would do something.
+/// The booster's button is visible, and the booster would have an effect now.
 std::function<bool()> isUseful(const char* helper)
 {
     return [helper] {
@@ -333,21 +336,21 @@ TutorialStep booster(const char* id, const char* helper, const char* shown, cons
             .finish = endBooster};
 }
 
-/// The player has it from then on.
+/// The player owns the booster from this step on.
 TutorialStep gift(TutorialStep step)
 {
     step.brings = step.helper;
     return step;
 }
 
-/// There are pairs, and the player may just have found one.
+/// A tap anywhere closes the step, because the player does not need the booster and may just have found a match.
 TutorialStep offer(TutorialStep step)
 {
     step.isOffer = true;
     return step;
 }
 
-/// Those that the player has, and could take now.
+/// Highlights the boosters that the player owns and can use now.
 void lightBoosters(TutorialVO& step)
 {
     Bubbles boosters;
@@ -362,9 +365,9 @@ void teachClock(TutorialVO& step)
 {
     lightBooster(step, HelpersModel::CLOCK);
     if (!step.bubbles.empty()) {
-        const Rect clock = step.bubbles.front().place; // at the upper edge
+        const Rect clock = step.bubbles.front().place; // at the upper edge of the screen
         step.arrows = {{.place = {clock.center().x, clock.bottom()}, .rotation = std::numbers::pi}};
-        step.bubbles.push_back(screen()->getTutorialBubblesForTimeLeft()); // that it is about
+        step.bubbles.push_back(screen()->getTutorialBubblesForTimeLeft()); // the booster adds to this time
     }
     if (const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK))
         step.textParams = {std::to_string(clock->extraTime())};
@@ -376,7 +379,7 @@ void teachBomb(TutorialVO& step)
     teachBooster(step, HelpersModel::BOMB);
 }
 
-/// The tile that became a bomb; none when it was not thrown, or is gone.
+/// The tile that the bomb has hit. Null if the bomb was not thrown or if the tile has been removed.
 Tile* bombTile()
 {
     Tile* tile = board() ? screen()->board()->helpers().currentTile() : nullptr;
@@ -389,7 +392,7 @@ void lightBomb(TutorialVO& step)
         TutorialStep::light(step, around({tile}));
 }
 
-// ---- bars
+// ---- time and tasks
 
 bool hasClock()
 {
@@ -403,7 +406,7 @@ void lightTime(TutorialVO& step)
     step.touchBubbles.clear();
 }
 
-std::function<void(TutorialVO&)> task(const char* type)
+std::function<void(TutorialVO&)> highlightTask(const char* type)
 {
     return [type](TutorialVO& step) {
         if (screen())
@@ -416,7 +419,7 @@ std::function<bool()> hasTask(const char* type)
     return [type] { return isPlayed() && GameModel::current().tasks.contains(type); };
 }
 
-/// Each level's second chest is won with gems.
+/// The second chest of a level is won by collecting gems.
 bool hasWonGems()
 {
     return std::ranges::any_of(UserModel::current().user()->levels, [](const auto& level) {
@@ -424,7 +427,7 @@ bool hasWonGems()
     });
 }
 
-/// All that can be seen, so that it is clear what a gem looks like. Only the free ones take touches.
+/// Highlights all visible tiles with gems, so that the player recognises them, but allows taps only on free ones.
 void lightGems(TutorialVO& step)
 {
     if (!board())
@@ -468,7 +471,7 @@ using Funnel = FunnelController;
 using Helpers = HelpersModel;
 
 const TutorialStep::Rows rows{
-    // The first levels.
+    // ---- first levels
     {.id = "level1_1_match", .isDue = hasPair(""), .shown = Funnel::FUNNEL_TUTORIAL1_1, .prepare = teachMatch},
     {.id = "level1_2_match", .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK), .delay = 0.3, .prepare = teachToGoOn},
     {.id = "level1_goldenTiles",
@@ -478,7 +481,7 @@ const TutorialStep::Rows rows{
     {.id = "level8_1_goldenTiles",
      .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK),
      .shown = Funnel::FUNNEL_TUTORIAL8_1,
-     .prepare = task(TaskVO::COLLECT_GOLDEN_TASK)},
+     .prepare = highlightTask(TaskVO::COLLECT_GOLDEN_TASK)},
     {.id = "level8_2_goldenTiles",
      .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK),
      .shown = Funnel::FUNNEL_TUTORIAL8_2,
@@ -509,27 +512,27 @@ const TutorialStep::Rows rows{
      .finish = endSecondBadTap},
     {.id = "idle_tutorial", .isDue = isUseful(Helpers::MAG_GLASS), .isRepeatable = true},
 
-    // Advice for the whole board.
+    // ---- advice for the whole board
     {.id = "level3_0_advance", .isDue = isPlayed, .isOffer = true, .prepare = lightPiles},
     {.id = "level4_1_helper", .isDue = isPlayed, .brings = Helpers::BOMB, .prepare = lightBoosters},
     {.id = "poi_3_1_helper", .isDue = isPlayed, .brings = Helpers::BOMB},
     {.id = "poi_3_2_helper", .isDue = isPlayed, .brings = Helpers::BOMB},
-    {.id = "level9_0_fullScreen", .isDue = [] { return false; }}, // in browsers only
+    {.id = "level9_0_fullScreen", .isDue = [] { return false; }}, // only shown in browsers
 
-    // Tiles that the player meets.
+    // ---- tiles that the player sees for the first time
     meeting("meet_seasons", TileSymbols::TYPE_SEASONS, Funnel::FUNNEL_TUTORIAL_SEASONS),
     meeting("meet_flowers", TileSymbols::TYPE_PLANTS, Funnel::FUNNEL_TUTORIAL_FLOWERS),
     meeting("meet_incidental_time", "t"),
     meeting("meet_incidental_hint", "h"),
     meeting("meet_incidental_bomb", "b"),
-    {.id = "level2_3_flowers", // after the level's end
+    {.id = "level2_3_flowers", // shown after the level has been won
      .isDue = hasFlower,
      .hasCome = isFirstFlowers,
      .shown = Funnel::FUNNEL_TUTORIAL_FLOWER,
      .closed = Funnel::FUNNEL_TUTORIAL_FLOWER_CLICK,
      .prepare = lightFlower},
 
-    // Time and tasks.
+    // ---- time and tasks
     {.id = "level_passed_ready",
      .isDue = hasClock,
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_READY_PASSED,
@@ -538,7 +541,7 @@ const TutorialStep::Rows rows{
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
      .hasCome = [] { return !TutorialsModel::hasCompletedTutorial("level22_1_collectGems"); },
      .shown = Funnel::FUNNEL_MAP_TUTORIAL_TASK_PASSED,
-     .prepare = task(TaskVO::COLLECT_GEMS_TASK)},
+     .prepare = highlightTask(TaskVO::COLLECT_GEMS_TASK)},
     {.id = "level22_1_collectGems",
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
      .hasCome = [] { return !hasWonGems(); },
@@ -548,7 +551,7 @@ const TutorialStep::Rows rows{
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
      .isRepeatable = true,
      .shown = Funnel::FUNNEL_TUTORIAL22_2,
-     .prepare = task(TaskVO::COLLECT_GEMS_TASK)},
+     .prepare = highlightTask(TaskVO::COLLECT_GEMS_TASK)},
     {.id = "poi_2_ready", .isDue = hasClock, .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime},
     {.id = "poi_2_1_helper", .isDue = hasClock, .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime},
     {.id = "poi_2_2_helper",
@@ -561,7 +564,7 @@ const TutorialStep::Rows rows{
      .learnt = [] { reward(Helpers::BOMB); },
      .finish = endBooster},
 
-    // Boosters.
+    // ---- boosters
     gift(booster("level2_1_helper", Helpers::MAG_GLASS, Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS1_PLAY,
                  Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS2_PLAY)),
     {.id = "level2_2_1_helper",

@@ -1,4 +1,4 @@
-// What is taught on the world map, before its houses, and where worlds are chosen.
+// The steps of tutorials that are shown on the world map and where the player chooses a world.
 #include "controller/AutoPopController.h"
 #include "controller/Context.h"
 #include "controller/FunnelController.h"
@@ -32,7 +32,7 @@ using Bubbles = std::vector<BubbleVO>;
 using Levels = LevelsModel;
 using Side = TutorialStep::Side;
 
-/// While a step points at the map, a finger must not move it away.
+/// The player can't drag the map while a tutorial highlights something on it.
 void enableDragging(bool isEnabled)
 {
     if (TouchSheet* sheet = MapScreen::mapTouchSheet())
@@ -44,11 +44,12 @@ void releaseMap()
     enableDragging(true);
 }
 
-/// What a step points at has to be seen, wherever the camera is or is gliding to. It is there at once, since the step
-/// shows where things are now.
+/// Moves the map at once so that the node is visible. Positions of highlights are calculated directly afterwards, so
+/// the camera must not be moving any more.
 void lookAt(const IMapControl* node)
 {
-    constexpr double SIDE = 200, TOP = 250, BOTTOM = 200; // a house has its things beside it
+    // margins, since a house is surrounded by the items that it needs
+    constexpr double SIDE = 200, TOP = 250, BOTTOM = 200;
     Map* map = MapScreen::shownMap();
     if (!map || !node)
         return;
@@ -68,7 +69,7 @@ bool isMapShown()
     return MapScreen::shownMap() && !ScreensManager::current().isChanging();
 }
 
-/// The house was not won yet, here or on another device.
+/// The house has not been won yet, also not on another device.
 std::function<bool()> isToBePlayed(int house)
 {
     return [house] { return isMapShown() && !UserModel::current().isLevelFinished(house); };
@@ -85,7 +86,7 @@ void closePanels()
     PopUpManager::current().closeAllPanels();
 }
 
-/// The map alone, whatever was about to open there.
+/// Closes all panels and cancels those that were about to open.
 void clearMap()
 {
     AutoPopController::current().clearPendingEvents();
@@ -100,12 +101,12 @@ void holdMapAt(const IMapControl* node)
     enableDragging(false);
 }
 
-// ---- the way on
+// ---- path to the next level
 
-/// The message stands over the guide, and an arrow on the road ahead of him. It is all of the map: nothing is dark.
+/// Shows the message above the guide and an arrow on the path in front of him. The map is not darkened.
 void showWay(TutorialVO& step)
 {
-    constexpr double GUIDE = 250; // so high he flies over the first levels
+    constexpr double GUIDE = 250; // the height of the guide above the first levels
     Map* map = MapScreen::shownMap();
     if (!map || !map->node(4))
         return;
@@ -137,7 +138,7 @@ void lightSecondLevel(TutorialVO& step)
 
 // ---- houses and gates
 
-/// With the things that it still needs.
+/// Includes the items that the house still needs. An open house gets an arrow.
 void lightHouse(TutorialVO& step, int levelNo, bool isOpen)
 {
     const Bubbles house = MapScreen::getLevelAsTutorialBubble(levelNo);
@@ -208,13 +209,14 @@ bool hasEglButton()
     return isMapShown() && !MapScreen::getEglButtonAsTutorialBubble().empty();
 }
 
-/// This world's map.
+/// The map of this world is visible.
 std::function<bool()> isShown(int map)
 {
     return [map] { return isMapShown() && MapScreen::shownMap()->mapNo() == map; };
 }
 
-/// The worlds can be chosen, and this is the last one that is open. Whoever has just chosen sees its story.
+/// The player is choosing a world, and this one is the newest that is open. No panel is open, such as the story of a
+/// world that was just chosen.
 std::function<bool()> isNewest(int map)
 {
     return [map] {
@@ -234,34 +236,34 @@ void tellRelease(TutorialVO& step)
     step.textParams = {batching.isNone() ? "Set Value!" : batching["releaseDate"].text()};
 }
 
-// ---- when their time has come
+// ---- conditions
 
 int levelsWon()
 {
     return UserModel::current().maxCompletedLevel();
 }
 
-/// It lacks something.
+/// The first house can't be played yet, because the player still has to find items for it.
 bool isFirstHouseClosed()
 {
     return isMapShown() && !GameModel::checkPoiReady(Levels::FIRST_HOUSE) &&
            !UserModel::current().isLevelFinished(Levels::FIRST_HOUSE);
 }
 
-/// Whoever has a key knows what houses are for.
+/// Players who own a key have already won a house, so the tutorial about houses is skipped.
 bool hasNoKey()
 {
     return ItemsModel::current().getAmount(ItemsModel::KEY) == 0 &&
            !UserModel::current().isLockOpened(Levels::FIRST_GATE);
 }
 
-/// It is ready, and where the player goes on.
+/// The house can be played, and it is the next thing that the player has to do.
 std::function<bool()> toReadyHouse(int house)
 {
     return [house] { return MapNextStep::wayOn() == house && GameModel::checkPoiReady(house); };
 }
 
-/// The first gate has got so many by now.
+/// The player has this number of keys for the first gate, and the configuration wants a tutorial for it.
 std::function<bool()> withKeys(int keys)
 {
     return [keys] {
@@ -272,7 +274,8 @@ std::function<bool()> withKeys(int keys)
     };
 }
 
-/// All levels before the first gate are won, and this is the first house that is not.
+/// All levels before the first gate are won, but at least one house is not. The first of these houses fulfils the
+/// condition.
 std::function<bool()> atGateWithout(std::function<bool(int house)> isMeant)
 {
     return [isMeant = std::move(isMeant)] {
@@ -374,7 +377,7 @@ const TutorialStep::Rows rows{
      .prepare = lightEglButton},
 };
 
-/// The last world leads to no other.
+/// The last world has no step that leads to another world.
 const TutorialStep::Rows worlds = [] {
     std::vector<TutorialStep> steps;
     for (int map = 1; map <= SetupMap::MAPS; ++map) {

@@ -1,4 +1,4 @@
-// What is taught on the panels and alerts around a level.
+// The steps of tutorials that are shown on panels and alerts before and after a level.
 #include "controller/FunnelController.h"
 #include "managers/PopUpManager.h"
 #include "model/GameModel.h"
@@ -22,7 +22,8 @@ namespace {
 
 using Side = TutorialStep::Side;
 
-/// Lights what the open panel of a class names, one place or several; nothing when there is none.
+/// Highlights areas that a method of the open panel returns. Returns false if the panel is not open or has no such
+/// areas.
 template <class P, class Places>
 bool lightIn(TutorialVO& step, Places (P::*places)() const)
 {
@@ -56,7 +57,7 @@ void lightMedium(TutorialVO& step)
     TutorialStep::placeMessage(step, Side::BELOW, {card.center().x, card.bottom() + 5});
 }
 
-/// The item is only to be looked at.
+/// The item is highlighted, too, but only the button can be tapped.
 void lightPlayAndItem(TutorialVO& step)
 {
     if (lightIn(step, &LevelStartPanel::getBubblesForPlayAgainItems))
@@ -86,7 +87,7 @@ void reportClaim()
     FunnelController::funnel(FunnelController::FUNNEL_CHEST_TUTORIAL2_CLOSE_CLICKED);
 }
 
-/// The key can be seen, too.
+/// The key is highlighted, too, but only the button can be tapped.
 void lightHousePlay(TutorialVO& step)
 {
     const PoiStartPanel* panel = PopUpManager::current().getPanel<PoiStartPanel>();
@@ -98,7 +99,7 @@ void lightHousePlay(TutorialVO& step)
     TutorialStep::placeMessage(step, Side::ABOVE, {button.center().x, button.y - 115});
 }
 
-/// The words stand over it, so that "Play" is seen as well.
+/// The message is above the key, so that it does not cover the button.
 void lightLastKey(TutorialVO& step)
 {
     constexpr double ROOM = 10;
@@ -115,12 +116,13 @@ void lightEndlessTime(TutorialVO& step)
     constexpr double ROOM_FOR_ARROW = 150;
     const Rect& button = step.bubbles.front().place;
     const Point size = TutorialStep::messageSize();
-    step.arrows = {TutorialStep::arrowOn(step.bubbles.front())}; // from above: the button may stand at the edge
+    // points down, since the button can be at the left or right edge
+    step.arrows = {TutorialStep::arrowOn(step.bubbles.front())};
     step.panel.x = button.center().x - size.x;
     step.panel.y = button.y - size.y - ROOM_FOR_ARROW;
 }
 
-/// Each kind of event has its own words for it.
+/// The text depends on the category of the event.
 void warn(TutorialVO& step, const std::string& text)
 {
     const LiveOpsModel& events = LiveOpsModel::current();
@@ -139,7 +141,7 @@ void warnWhoGivesUp(TutorialVO& step)
     step.panel.y = step.bubbles[std::min<size_t>(1, step.bubbles.size() - 1)].place.y - size.y - 50;
 }
 
-/// Over the pictures, so that the question can still be read.
+/// The message covers the pictures, so that the alert's question can still be read.
 void warnWhoLeaves(TutorialVO& step)
 {
     warn(step, "tutorial_exit_reset_");
@@ -148,23 +150,23 @@ void warnWhoLeaves(TutorialVO& step)
                                    PopUpManager::current().getPanel<ExitGameAlert>()->pictureField().center());
 }
 
-// ---- when their time has come
+// ---- conditions
 
-/// The player was sent back for something.
+/// The player has to win an earlier level again, for stars or items that a house needs.
 bool isSentBack()
 {
     const LevelStartPanel* panel = PopUpManager::current().getPanel<LevelStartPanel>();
     return panel && panel->levelNo() <= LevelsModel::LAST_BEFORE_GATE;
 }
 
-/// The first chests that are chosen, and not opened by themselves.
+/// In this level the player chooses chests for the first time. Earlier chests open by themselves.
 bool isFirstChoice()
 {
     constexpr int LEVEL = 2;
     return GameModel::current().levelNo() == LEVEL && LevelsModel::current().autoCollectFirstLevel() == LEVEL;
 }
 
-/// Whose panel is open.
+/// The house whose start panel is open; 0 for none.
 int startingHouse()
 {
     const PoiStartPanel* panel = PopUpManager::current().getPanel<PoiStartPanel>();
