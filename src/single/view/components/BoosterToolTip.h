@@ -4,8 +4,8 @@
 #include "display/Image.h"
 #include "text/TextField.h"
 
-/// Describes a booster above the place that it is given. A booster that the player can't have yet is grey and says when
-/// he will get it.
+/// Describes a booster. A booster that is still locked is grey, and the tooltip says from which level on it can be
+/// used.
 class BoosterToolTip : public Container {
 public:
     BoosterToolTip();

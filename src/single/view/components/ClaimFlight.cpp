@@ -17,7 +17,7 @@ namespace {
 
 constexpr int MOST_COINS = 6;
 
-/// The picture with one of these textures.
+/// Finds a picture with one of these textures, also in nested views.
 const Image* find(const Container& view, std::initializer_list<const char*> textures)
 {
     for (const Ref<DisplayObject>& child : view.children()) {
@@ -33,11 +33,12 @@ const Image* find(const Container& view, std::initializer_list<const char*> text
     return nullptr;
 }
 
-/// They come out of the picture, and are as large as the bar's own when they land: at once where there is no such bar.
+/// Pictures start within `from` and have the size of the bar's icon when they land. If the bar is not visible, they are
+/// counted at once.
 template <class Bar>
 double fly(const DisplayObject& from, const char* texture, int count, const std::function<void(int i)>& onLanded)
 {
-    constexpr double PART = 0.7; // of the picture
+    constexpr double ICON_SCALE = 0.7; // the size of the flying pictures compared with `from`
     if (!Bar::isShown()) {
         for (int i = 0; i < count; ++i)
             onLanded(i);
@@ -45,7 +46,7 @@ double fly(const DisplayObject& from, const char* texture, int count, const std:
     }
     const Ref<Landing> landing = PopUpManager::current().displayRoot().addChild(make<Landing>(&Bar::place));
     const Ref<Image> icon = from.parent()->addChild(make<Image>(AssetsManager::current().getTexture(texture)));
-    AlignUtil::fit(&from, icon.get(), {.shrinkOnly = false, .differencePercentage = PART});
+    AlignUtil::fit(&from, icon.get(), {.shrinkOnly = false, .differencePercentage = ICON_SCALE});
     const double seconds = landing->fly(*icon, count, 1 / icon->matrixTo(landing.get()).a, "useBombHelper", onLanded);
     icon->dispose();
     AutoPopController::current().holdLast(seconds);
@@ -56,12 +57,12 @@ double fly(const DisplayObject& from, const char* texture, int count, const std:
 
 double ClaimFlight::begin(const Container& shown)
 {
-    const Image *money = find(shown, {"icons/coins3", "bars/coin"}),
-                *hearts = find(shown, {"icons/livesIcon", "icons/lives2", "icons/livesIconUnlim"});
-    double seconds = money ? coins(*money) : 0;
-    if (hearts && LivesModel::current().areLivesUnderWay())
-        seconds = std::max(seconds,
-                           fly<LivesBar>(*hearts, "bars/life", 1, [](int) { LivesModel::current().landAllLives(); }));
+    const Image *coinsPicture = find(shown, {"icons/coins3", "bars/coin"}),
+                *livesPicture = find(shown, {"icons/livesIcon", "icons/lives2", "icons/livesIconUnlim"});
+    double seconds = coinsPicture ? coins(*coinsPicture) : 0;
+    if (livesPicture && LivesModel::current().areLivesUnderWay())
+        seconds = std::max(
+            seconds, fly<LivesBar>(*livesPicture, "bars/life", 1, [](int) { LivesModel::current().landAllLives(); }));
     return seconds;
 }
 

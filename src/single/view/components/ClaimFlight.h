@@ -3,14 +3,14 @@
 class Container;
 class DisplayObject;
 
-/// Coins and lives that the player has just claimed fly from where he saw them to their bars on the map, which count
-/// them as they land.
+/// Animates rewards that the player has just taken: coins and lives fly from their pictures to their bars on the map,
+/// which count them when they land.
 struct ClaimFlight {
-    /// Their pictures lie in `shown`. Answers with the seconds until all is there: at once where there are no such
-    /// bars.
+    /// `shown` contains the pictures from which coins and lives start. Returns the duration in seconds; 0 if the map's
+    /// bars are not visible, in which case the rewards are counted at once.
     static double begin(const Container& shown);
-    /// Coins alone, out of whatever has brought them.
+    /// Lets only coins fly.
     static double coins(const DisplayObject& from);
-    /// One life, while others may still be on their way.
+    /// Lets a single life fly, while others may still be flying.
     static void life(const DisplayObject& from);
 };

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr Rect GRID{24, 0, 1, 52}; // the circle's middle
+constexpr Rect GRID{24, 0, 1, 52}; // only the middle of the circle is stretched
 
 } // namespace
 
@@ -42,17 +42,17 @@ void CountBadge::place(Point circle, const TextStyle& number)
 
 void CountBadge::layOut()
 {
-    if (_style.width == 0) // nobody has said where
+    if (_style.width == 0) // `place` has not been called yet
         return;
-    constexpr double RIM = 10;       // and the shadow, on each side
-    constexpr int ROOM_ENOUGH = 500; // for any number
+    constexpr double MARGIN = 10;  // the edge and shadow of the circle, on each side
+    constexpr int MAX_WIDTH = 500; // wide enough for any number
     TextStyle style = _style;
-    style.width = ROOM_ENOUGH;
+    style.width = MAX_WIDTH;
     style.applyTo(*_number);
-    const double more = std::max(0.0, _number->textBounds().width + 2 * RIM - circleWidth());
-    style.x = _style.x - static_cast<int>(more);
-    style.width = _style.width + static_cast<int>(more);
+    const double extraWidth = std::max(0.0, _number->textBounds().width + 2 * MARGIN - circleWidth());
+    style.x = _style.x - static_cast<int>(extraWidth);
+    style.width = _style.width + static_cast<int>(extraWidth);
     style.applyTo(*_number);
-    _circle->setPosition(_place.x - more, _place.y);
-    _circle->setWidth(circleWidth() + more);
+    _circle->setPosition(_place.x - extraWidth, _place.y);
+    _circle->setWidth(circleWidth() + extraWidth);
 }

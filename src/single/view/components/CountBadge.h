@@ -7,13 +7,13 @@
 
 #include <string>
 
-/// A number on a circle, which grows to the left with it.
+/// A number on a circle, which gets wider to the left for longer numbers.
 class CountBadge : public Container {
 public:
     explicit CountBadge(const std::string& picture);
 
     void setNumber(int number);
-    /// Where both are as long as it is a circle.
+    /// Sets the positions of the circle and the number for a number that fits the circle.
     void place(Point circle, const TextStyle& number);
 
 protected:

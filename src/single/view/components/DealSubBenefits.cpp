@@ -8,7 +8,7 @@
 
 DealSubBenefits::DealSubBenefits(const std::string& layout, const std::string& heading)
 {
-    constexpr size_t ROWS = 4; // for which the layout is made
+    constexpr size_t LAYOUT_ROWS = 4; // the number of rows in the layout
     const auto& benefits = SubscriptionModel::current().getAvailableSubscription();
     const Parts parts(*this, layout);
     const Value rows = LayoutManager::ask(parts.key("items"));
@@ -17,7 +17,7 @@ DealSubBenefits::DealSubBenefits(const std::string& layout, const std::string& h
         _spareHeight = LayoutManager::askRectangle(parts.key("benefits")).height;
         return;
     }
-    _spareHeight = rowHeight * static_cast<double>(ROWS - std::min(ROWS, benefits.size()));
+    _spareHeight = rowHeight * static_cast<double>(LAYOUT_ROWS - std::min(LAYOUT_ROWS, benefits.size()));
     const Ref<NineSlice> box = parts.frame("benefits");
     box->setHeight(box->height() - _spareHeight);
     parts.image("days", "panels/subDays");

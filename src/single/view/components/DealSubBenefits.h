@@ -5,15 +5,15 @@
 
 #include <string>
 
-/// The box with the benefits of the subscription and a badge that tells how long they last. Both panels of the
-/// subscription have one, at places of their own. With no benefit there is no box.
+/// A box that lists the benefits of the subscription and how long they last. Used by both panels of the subscription.
+/// If there are no benefits, it is empty.
 class DealSubBenefits : public Container {
 public:
-    /// The layout is the panel's.
+    /// `layout` is the layout of the panel, which contains the positions.
     DealSubBenefits(const std::string& layout, const std::string& heading);
 
     bool isEmpty() const { return !_txtDays; }
-    /// That the panel needs less than its layout says.
+    /// How much lower the panel can be than its layout says, because there are fewer benefits.
     double spareHeight() const { return _spareHeight; }
     void showTime(const std::string& number, const std::string& unit) const;
 

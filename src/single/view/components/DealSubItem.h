@@ -3,7 +3,7 @@
 #include "display/Container.h"
 #include "model/vos/SubscriptionAwardVO.h"
 
-/// One benefit of the subscription in a row.
+/// A row of `DealSubBenefits` with one benefit.
 class DealSubItem : public Container {
 public:
     explicit DealSubItem(const SubscriptionAwardVO& benefit);

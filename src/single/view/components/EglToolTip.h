@@ -3,7 +3,7 @@
 #include "model/vos/RewardVO.h"
 #include "view/components/RewardToolTip.h"
 
-/// What a gift of the endless loop holds.
+/// Shows what a reward of the endless levels contains.
 class EglToolTip : public RewardToolTip {
 public:
     explicit EglToolTip(const RewardVO& gift, const std::string& itemLayout = "SmallEglTooltipItem");

@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr std::array TREE_FRAMES{1, 25, 50, 130}; // for each gift that was won
+constexpr std::array TREE_FRAMES{1, 25, 50, 130}; // the frame for each number of rewards that have been won
 constexpr std::array METER_FRAMES{5, 50, 130, 230};
-constexpr int SHAKE = 7; // frames of a tree that does not grow
+constexpr int SHAKE = 7; // the tree shakes up to this frame if it does not grow
 
 void play(const char* sound)
 {
@@ -61,7 +61,7 @@ int EglTreeMeter::stateOf(int wonLevels) const
         std::count_if(_levels.begin() + 1, _levels.end(), [wonLevels](int level) { return level <= wonLevels; }));
 }
 
-/// Rises evenly from gift to gift.
+/// The meter rises by the same amount with each level between two rewards.
 int EglTreeMeter::meterFrame(int wonLevels) const
 {
     const auto state = static_cast<size_t>(stateOf(wonLevels));
@@ -83,22 +83,22 @@ void EglTreeMeter::update()
 
 void EglTreeMeter::playAnimations(std::function<void(ClipFrameAnimator* gift)> callBack)
 {
-    constexpr double WAIT = 0.3, METER_MOVE = 0.9; // seconds
+    constexpr double DELAY = 0.3, METER_TIME = 0.9; // in seconds
     const int state = stateOf(++_currentLevel), treeFrame = TREE_FRAMES[static_cast<size_t>(state)];
     const bool isGrowing = treeFrame > _tree->currentFrame();
-    double delay = WAIT;
+    double delay = DELAY;
     if (isGrowing) {
-        later(WAIT, [] { play("plantGrow"); });
+        later(DELAY, [] { play("plantGrow"); });
         if (state == MAX_STATE)
-            later(WAIT + 1, [] { play("apples"); });
-        delay = std::max(WAIT, WAIT + _tree->playToFrame(treeFrame, WAIT, Ease::linear) - 2);
+            later(DELAY + 1, [] { play("apples"); });
+        delay = std::max(DELAY, DELAY + _tree->playToFrame(treeFrame, DELAY, Ease::linear) - 2);
     } else {
-        later(WAIT, [] { play("plantNotGrow"); });
-        _tree->playReverseTo(SHAKE, WAIT);
+        later(DELAY, [] { play("plantNotGrow"); });
+        _tree->playReverseTo(SHAKE, DELAY);
     }
-    _meter->playEaseBack(meterFrame(_currentLevel), METER_MOVE, delay + 0.2);
+    _meter->playEaseBack(meterFrame(_currentLevel), METER_TIME, delay + 0.2);
     ClipFrameAnimator* gift = isGrowing ? _gifts[static_cast<size_t>(state - 1)].get() : nullptr;
-    later(delay + 0.2 + METER_MOVE + WAIT, [callBack, gift] { callBack(gift); });
+    later(delay + 0.2 + METER_TIME + DELAY, [callBack, gift] { callBack(gift); });
 }
 
 void EglTreeMeter::showTooltip(int giftNo)

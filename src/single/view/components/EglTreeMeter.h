@@ -8,26 +8,28 @@
 #include <functional>
 #include <vector>
 
-/// How far a set of the endless loop has come: a tree that grows with each gift, a tube that fills towards them, and
-/// the gifts that are still to be won.
+/// Shows the player's progress in a set of endless levels: a tree that grows with each reward, a meter that fills up
+/// towards the next one, and the rewards that can still be won.
 class EglTreeMeter : public Container {
 public:
     static constexpr int MAX_STATE = 3;
 
-    /// Shows so many levels of the set as won. A pressed gift may tell what it holds.
+    /// `currentLevel` is the number of levels that have been won in the set. With `hasToolTips`, a touch on a reward
+    /// shows its contents.
     explicit EglTreeMeter(int currentLevel, bool hasToolTips = false);
 
     void update();
-    /// One more level is won. The gift that it brings, or none, is handed over at the end.
+    /// Animates the victory in one more level. At the end, `callBack` receives the reward that was won with it, or
+    /// null.
     void playAnimations(std::function<void(ClipFrameAnimator* gift)> callBack);
-    /// Gifts that were won.
+    /// The number of rewards that have been won.
     int currentState() const { return stateOf(_currentLevel); }
-    /// Gifts count from 1.
+    /// `giftNo` is the number of the reward, from 1.
     void showTooltip(int giftNo);
 
 private:
     int _currentLevel;
-    std::vector<int> _levels; // 0, and those that bring the gifts
+    std::vector<int> _levels; // 0, followed by the levels that bring a reward
     Ref<ClipFrameAnimator> _tree, _meter;
     std::array<Ref<ClipFrameAnimator>, MAX_STATE> _gifts;
     Ref<EglToolTip> _toolTip;

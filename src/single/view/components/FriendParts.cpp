@@ -13,11 +13,12 @@
 
 namespace {
 
-constexpr double READABLE = 0.85;   // part of its usual size to which a text with a name may shrink
-constexpr size_t SHORTEST_NAME = 6; // letters that always stay
+/// A text with a name can shrink to this part of its size; after that, the name is shortened.
+constexpr double READABLE = 0.85;
+constexpr size_t SHORTEST_NAME = 6; // names are not shortened to fewer letters
 constexpr const char* OMISSION = "…";
 
-/// A name can be empty, or nothing but emoji, which texts leave out.
+/// False for an empty name and for one that consists of emojis, which our fonts do not contain.
 bool isSeen(TextField& field, std::string name)
 {
     std::erase(name, ' ');

@@ -6,25 +6,26 @@
 #include <functional>
 #include <string>
 
-/// Makes what all views of friends share: their pictures and names, a tick to choose them by, the way to sign in.
+/// Creates the parts that views of friends have in common: photos, names, checkboxes, and the button for signing in.
 class FriendParts : public Parts {
 public:
     using Parts::Parts;
 
-    /// A head without a face, until the picture has come. A frame hides its corners.
+    /// Shows a default picture until the photo is loaded. The corners have to be covered by a frame.
     Ref<Image> photo(const std::string& name, const std::string& address) const;
-    /// The same with round corners.
+    /// Does the same with round corners.
     Ref<Container> roundPhoto(const std::string& name, const std::string& address, double radius) const;
 
-    /// A name, alone or within a phrase. One too long to be read loses its end.
+    /// A text with a friend's name, by default only the name. A name that is too long is shortened.
     using Phrase = std::function<std::string(const std::string& friendName)>;
     Ref<TextField> friendName(const std::string& name, const std::string& friendName, const Phrase& phrase = {}) const;
 
     Ref<Button> tick(const std::string& name, const std::string& label = "", Button::Action action = {}) const;
-    /// A window on a longer list, with a thumb if it goes down.
+    /// A scrollable area, with a scroll bar if it is vertical.
     Ref<ScrollContainer> scroller(const std::string& name,
                                   ScrollContainer::Direction direction = ScrollContainer::Direction::DOWN) const;
 
-    /// Stands in for the friends of a player who is not signed in. What shows it closes when he does that.
+    /// Shown instead of friends while the player is not signed in. `closeHost` is called when the player taps the
+    /// button, and closes the panel.
     void login(const std::function<void()>& closeHost) const;
 };

@@ -15,7 +15,7 @@
 namespace {
 
 constexpr double DARK = 0.7, USED_STAGE = 0.97;
-constexpr double OPENING = 18, SPREADING = 24; // frames a second
+constexpr double OPENING = 18, SPREADING = 24; // frames per second
 constexpr double WIDEST_ROW = 700, LARGEST_ROW = 1.4, ROW_RISE = 190;
 
 } // namespace
@@ -95,7 +95,8 @@ void GiftDisplay::claim()
         return;
     _autoClaim.cancel();
     setTouchable(false);
-    tween(*_veil, 0.35, {.alpha = 0}).after(0.1); // when that of a victory comes
+    // a moment later, so that the background of a victory panel can replace it
+    tween(*_veil, 0.35, {.alpha = 0}).after(0.1);
     tween(*_content, 0.5, {.alpha = 0}).then([this] { dispose(); });
     onClaim(ClaimFlight::begin(*_content));
 }

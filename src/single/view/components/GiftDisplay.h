@@ -8,17 +8,17 @@
 
 #include <functional>
 
-/// A gift flies into the middle of the stage, opens and shows what was in it, until the player takes it or some time
-/// has passed. It only shows: whoever gives the gift has counted it.
+/// A reward flies to the middle of the screen, opens and shows its contents until the player takes them or some time
+/// has passed. The caller has to give the player the reward; this class only shows it.
 class GiftDisplay : public Container {
 public:
-    /// Of the gift's clip: when it is open, and when all has flown out of it.
+    /// The frames of the reward's clip in which it is open and in which all its contents have appeared.
     struct Frames {
         int open, last;
     };
-    /// Hears in how many seconds all of it has landed in its bars.
+    /// `seconds` is the time until all contents have reached their bars.
     using OnClaim = std::function<void(double seconds)>;
-    /// Above the screen and the panels that are open. The gift is taken over from where it stands.
+    /// Opens above the screen and all panels. `gift` is moved from its current parent to this view.
     static Ref<GiftDisplay> show(ClipFrameAnimator& gift, Frames frames, const RewardVO& reward, OnClaim onClaim);
 
     GiftDisplay(Frames frames, RewardVO reward, OnClaim onClaim);
@@ -30,8 +30,8 @@ private:
     const RewardVO _reward;
     OnClaim _onClaim;
     Ref<Quad> _veil;
-    Ref<Container> _content; // in the places of the layout
-    Rect _area;              // that it takes there
+    Ref<Container> _content; // contains the parts at the positions of the layout
+    Rect _area;              // the bounds of `_content` without scaling
     Ref<Button> _claimButton;
     DelayedCall _autoClaim;
 

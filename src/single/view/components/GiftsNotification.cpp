@@ -13,7 +13,8 @@ GiftsNotification::GiftsNotification(bool listenForGiftEvents) : CountBadge("not
     if (!listenForGiftEvents)
         return;
     listen(Context::dispatcher(), HelperEvent::MESSAGES_CHANGE, &GiftsNotification::countGifts);
-    listen(Context::dispatcher(), HelperEvent::COOLDOWN_TICK, &GiftsNotification::countGifts); // one was accepted
+    // this event also follows when a gift was accepted
+    listen(Context::dispatcher(), HelperEvent::COOLDOWN_TICK, &GiftsNotification::countGifts);
     countGifts();
 }
 
@@ -30,6 +31,6 @@ void GiftsNotification::setValue(int value)
 
 void GiftsNotification::putOnCorner(double width)
 {
-    constexpr Point BEYOND{10, -10};
-    setPosition(width - circleWidth() + BEYOND.x, BEYOND.y);
+    constexpr Point CORNER_OFFSET{10, -10};
+    setPosition(width - circleWidth() + CORNER_OFFSET.x, CORNER_OFFSET.y);
 }

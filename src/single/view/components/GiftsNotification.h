@@ -2,14 +2,14 @@
 
 #include "view/components/CountBadge.h"
 
-/// A bubble with a number, on the corner of a button. It shows from 1 on. By itself it counts the gifts of friends that
-/// wait for the player.
+/// A badge with a number on the corner of a button, hidden while the number is 0. By default it shows how many gifts of
+/// friends the player has not accepted yet.
 class GiftsNotification : public CountBadge {
 public:
     explicit GiftsNotification(bool listenForGiftEvents = true);
 
     void setValue(int value);
-    /// Of a button that is so wide.
+    /// `width` is the width of the button.
     void putOnCorner(double width);
 
 private:

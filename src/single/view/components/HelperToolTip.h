@@ -4,12 +4,12 @@
 #include "display/NineSlice.h"
 #include "text/TextField.h"
 
-/// Tells what a booster does, or why a tap on it does nothing just now.
+/// Explains what a booster does or why it can't be used now.
 class HelperToolTip : public Container {
 public:
     HelperToolTip();
 
-    /// Why a tap does nothing; "" where it does what the booster's description says.
+    /// `why` is the reason why the booster can't be used; if it is empty, the booster's description is shown.
     void update(const std::string& helper, const std::string& why);
 
 private:

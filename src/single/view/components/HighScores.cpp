@@ -24,7 +24,7 @@ HighScores::HighScores(int levelNo, std::function<void()> closeHost)
     listen(Context::dispatcher(), UserEvent::FRIENDS_CHANGE, &HighScores::build);
 }
 
-/// Whoever is ahead of all his friends and has asked all sees no card.
+/// Nothing is shown if there is neither a friend with a score nor one who can be invited.
 void HighScores::build()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
@@ -47,7 +47,8 @@ void HighScores::build()
         list->addChild(make<HighScoresItem>(static_cast<int>(i) + 1, *friends[i], _levelNo));
 }
 
-/// Those who have a score, the best first; then whom the player may invite, who keep their places.
+/// Friends with a score, the best first, followed by friends who can be invited. The order of the latter is random, but
+/// stays the same when the list is updated.
 std::vector<const FriendVO*> HighScores::shownFriends()
 {
     const FriendsModel& friends = FriendsModel::current();

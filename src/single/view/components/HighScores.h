@@ -8,16 +8,18 @@
 
 struct FriendVO;
 
-/// Who of the player's friends did best in a level, and who could be invited to try; beside the panels of the level.
+/// Lists the best scores of the player's friends in a level, and friends who can be invited. Shown next to the panels
+/// of the level.
 class HighScores : public Container {
 public:
-    /// The panel closes when the player goes to sign in.
+    /// `closeHost` closes the panel when the player wants to sign in.
     HighScores(int levelNo, std::function<void()> closeHost);
 
 private:
     const int _levelNo;
     const std::function<void()> _closeHost;
-    std::vector<std::string> _invitable; // friends by their ids, in the order in which they are shown
+    /// The user ids of friends who can be invited, in the order in which they are shown.
+    std::vector<std::string> _invitable;
 
     void build();
     std::vector<const FriendVO*> shownFriends();

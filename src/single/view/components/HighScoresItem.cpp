@@ -37,7 +37,7 @@ HighScoresItem::HighScoresItem(int rank, const FriendVO& one, int levelNo) : _us
     listen(Context::dispatcher(), UserEvent::FRIENDS_LIVES_SENT, &HighScoresItem::updateSendLife);
 }
 
-/// Whatever becomes of it: the next news tell.
+/// Hides the button at once. `FRIENDS_LIVES_SENT` shows it again if the life was not sent.
 void HighScoresItem::onSendLife()
 {
     FriendsModel::current().sendLife({_userId});

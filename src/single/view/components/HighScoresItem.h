@@ -6,15 +6,15 @@
 
 struct FriendVO;
 
-/// A friend, or the player, and the best score in a level; a heart sends the friend a life.
+/// A row of `HighScores`: a friend or the player with the best score in a level. A button sends the friend a life.
 class HighScoresItem : public Container {
 public:
     HighScoresItem(int rank, const FriendVO& one, int levelNo);
 
 private:
     const std::string _userId;
-    Ref<Button> _sendLifeButton; // only where a life can be sent to
-    Ref<Image> _maxLivesButton;  // stands in its place while one is on its way
+    Ref<Button> _sendLifeButton; // null for the player and for friends who are only invited
+    Ref<Image> _maxLivesButton;  // replaces the button while the friend can't receive a life
 
     void onSendLife();
     void updateSendLife();

@@ -5,12 +5,12 @@
 
 #include <string_view>
 
-/// A small label above a button.
+/// A small label above the button for unlimited time.
 class InfinityTimeToolTip : public Container {
 public:
     InfinityTimeToolTip();
 
-    /// The key of its text.
+    /// `key` is a text key.
     void setLabel(std::string_view key);
 
 private:

@@ -5,10 +5,10 @@
 
 #include <string>
 
-/// A key: a dark shape until it is won.
+/// A gate key, shown as a dark shape until it is won.
 class KeyIcon : public Container {
 public:
-    /// Fills the box that the layout has under this key.
+    /// `layoutKey` names the bounds that the picture fills.
     KeyIcon(const std::string& layoutKey, const std::string& texture);
 
     void setWon(bool isWon);

@@ -47,14 +47,14 @@ double Landing::fly(const Image& picture, int count, double landedSize, const ch
                     std::function<void(int i)> onLanded)
 {
     constexpr Way WAY{.seconds = 2, .tailFrom = 0, .tailUntil = 1.55, .tail = -1};
-    constexpr double BETWEEN = 0.2;
+    constexpr double INTERVAL = 0.2;
     for (int i = 0; i < count; ++i) {
         const Ref<Image> copy = addChild(make<Image>(picture.texture()));
         copy->setMatrix(picture.matrixTo(this));
         AlignUtil::pivotCenter(copy.get());
         copy->setVisible(false);
         land(
-            *copy, WAY, BETWEEN * i, copy->scaleX() * landedSize, [onLanded, i] { onLanded(i); }, sound);
+            *copy, WAY, INTERVAL * i, copy->scaleX() * landedSize, [onLanded, i] { onLanded(i); }, sound);
     }
-    return BETWEEN * (count - 1) + WAY.seconds;
+    return INTERVAL * (count - 1) + WAY.seconds;
 }

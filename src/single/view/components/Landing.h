@@ -5,22 +5,23 @@
 
 #include <functional>
 
-/// A place on the screen to which things fly, each of them a child that comes to rest at the origin. They land there
-/// also when the device is turned on their way, and at once when the player goes on to another screen. Once all have
-/// landed the place goes.
+/// The target of flying pictures, which are its children and come to rest at its origin. If the screen is rotated, the
+/// target moves with it. If the player changes the screen, all pictures land at once. Removes itself when the last one
+/// has landed.
 class Landing : public Container {
 public:
     explicit Landing(std::function<Point()> place);
 
-    /// How something flies, in seconds: the stars behind it fall from one to the other, in each tick by this chance.
+    /// The duration of a flight, and when the trail of stars begins and ends, in seconds. `tail` is the chance of a new
+    /// star in each tick.
     struct Way {
         double seconds, tailFrom, tailUntil, tail = 0.25;
     };
-    /// A child sets out after the delay, and is as large as that when it lands; 0 leaves it as it is.
+    /// Lets a child fly to the target. `scale` is its size when it lands; 0 keeps the size.
     void land(DisplayObject& child, const Way& way, double delay, double scale, std::function<void()> onLanded,
               const char* sound = "useBombHelper");
-    /// So many copies of the picture fly here, one after the other, and each tells when it has landed, from 0. Answers
-    /// with the seconds until all have.
+    /// Lets `count` copies of the picture fly one after the other. `onLanded` receives the number of each copy, from 0.
+    /// Returns the seconds until the last one lands.
     double fly(const Image& picture, int count, double landedSize, const char* sound,
                std::function<void(int i)> onLanded);
 

@@ -6,7 +6,7 @@
 #include "utils/StringUtil.h"
 #include "view/components/FriendParts.h"
 
-constexpr double ROUND = 32; // the picture's radius
+constexpr double ROUND = 32; // the radius of the photo's corners
 
 LevelFriend::LevelFriend()
 {

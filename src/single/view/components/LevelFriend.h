@@ -6,15 +6,15 @@
 
 struct FriendVO;
 
-/// A face and its best score in a level, on the level's tooltip.
+/// A friend's photo and best score, shown in the tooltip of a level.
 class LevelFriend : public Container {
 public:
     LevelFriend();
 
-    /// Shows the friend, or nothing for none; answers with the score.
+    /// Shows the friend, or hides the view if there is none. Returns the friend's score.
     int update(const FriendVO* one, int levelNo, bool best = false);
 
-    /// The better one of two wears a star.
+    /// Marked with a star, because the other friend in the tooltip has a lower score.
     bool isBest() const { return _isBest; }
     void setBest(bool isBest);
 

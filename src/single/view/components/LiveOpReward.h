@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-/// How a thing from a chest of a live event is shown: its picture, and how much or how long.
+/// A reward in the chest of a live event: its icon, and the amount or duration as a text.
 struct LiveOpReward {
     enum Kind { COINS, LIVES, ENERGY, BOOSTER };
 
@@ -13,6 +13,6 @@ struct LiveOpReward {
     std::string icon;
     std::string amount;
 
-    /// In their order; what nobody knows is left out.
+    /// The rewards in the server's order. Unknown types are left out.
     static std::vector<LiveOpReward> all(const Value& rewards);
 };

@@ -8,16 +8,16 @@
 
 LiveOpRewardItem::LiveOpRewardItem(const LiveOpReward& reward)
 {
-    constexpr double SIZES[] = {1.4, 1.2, 0.95, 1.2}; // of the icon's box, by the kind of reward
-    constexpr double HEART_IS_LEFT = 3, TEXT_GROWS = 5;
+    constexpr double ICON_SCALES[] = {1.4, 1.2, 0.95, 1.2}; // the scale of the icon for each kind of reward
+    constexpr double HEART_OFFSET = 3, TEXT_MARGIN = 5;
     const Parts parts(*this, "SaleHelperItem");
     parts.image("support", "panels/itemsSupport");
     const Ref<Image> icon = addChild(make<Image>(AssetsManager::current().getTexture(reward.icon)));
     AlignUtil::fit(LayoutManager::askRectangle(parts.key("icon")), icon.get(),
                    {.shrinkOnly = false,
-                    .differencePercentage = SIZES[reward.kind],
-                    .offsets = {reward.kind == LiveOpReward::LIVES ? -HEART_IS_LEFT : 0, 0}});
+                    .differencePercentage = ICON_SCALES[reward.kind],
+                    .offsets = {reward.kind == LiveOpReward::LIVES ? -HEART_OFFSET : 0, 0}});
     const Ref<TextField> amount = parts.text("txtAmount", reward.amount);
-    amount->setX(amount->x() - TEXT_GROWS);
-    amount->setWidth(amount->width() + 2 * TEXT_GROWS);
+    amount->setX(amount->x() - TEXT_MARGIN);
+    amount->setWidth(amount->width() + 2 * TEXT_MARGIN);
 }

@@ -4,7 +4,7 @@
 
 struct LiveOpReward;
 
-/// A reward in the row of an event's panel.
+/// A reward in a row of rewards, on the panels of a live event.
 class LiveOpRewardItem : public Container {
 public:
     explicit LiveOpRewardItem(const LiveOpReward& reward);

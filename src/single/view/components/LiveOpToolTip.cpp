@@ -4,8 +4,8 @@
 
 LiveOpToolTip::LiveOpToolTip(const Value& rewards) : RewardToolTip(60, 6)
 {
-    constexpr double SIZES[] = {1, 0.9, 0.8, 0.8}; // by the kind of reward
+    constexpr double ICON_SCALES[] = {1, 0.9, 0.8, 0.8}; // the scale of the icon for each kind of reward
     for (const LiveOpReward& reward : LiveOpReward::all(rewards))
-        add(make<SmallEglTooltipItem>(reward.icon, reward.amount, SIZES[reward.kind],
+        add(make<SmallEglTooltipItem>(reward.icon, reward.amount, ICON_SCALES[reward.kind],
                                       reward.kind == LiveOpReward::ENERGY ? Point{0, 2} : Point()));
 }

@@ -3,7 +3,7 @@
 #include "codec/Value.h"
 #include "view/components/RewardToolTip.h"
 
-/// What lies in the chest of an event's level.
+/// Shows what the chest of a live event's level contains.
 class LiveOpToolTip : public RewardToolTip {
 public:
     explicit LiveOpToolTip(const Value& rewards);

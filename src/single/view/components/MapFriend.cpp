@@ -7,7 +7,7 @@
 #include "utils/DisplayUtil.h"
 #include "view/components/FriendParts.h"
 
-constexpr double ROUND = 28; // the picture's radius; a ring lies around it
+constexpr double ROUND = 28; // the radius of the photo, which has a ring around it
 
 MapFriend::MapFriend(const FriendVO* one)
     : _userId(one && one->userId != UserModel::current().userId() ? one->userId : "")

@@ -6,23 +6,23 @@
 
 struct FriendVO;
 
-/// A friend who stands at a level of the map. A tap on the face sends a life, as long as a heart shows. The player has
-/// one, too.
+/// A friend's photo at the level that the friend has reached on the map. While a heart is shown, a tap on the photo
+/// sends a life. The player himself has such a view, too.
 class MapFriend : public Container {
 public:
-    /// None for a player whom the server does not know yet.
+    /// `one` is null for the player while the server has no record of him.
     explicit MapFriend(const FriendVO* one);
 
-    /// Its place while friends stand close together; kept by whoever spreads them.
+    /// The position when friends at the same level are spread. Set and used by the view that spreads them.
     Point targetPos;
 
-    /// Whoever looks out behind another one takes no taps, and has no heart to tap.
+    /// Friends who are partly covered by others can't be tapped and show no heart.
     void setInFront(bool isInFront);
-    /// A head without a face, after the logout.
+    /// Shows a default picture after the player has signed out.
     void setDefaultAvatar();
 
 private:
-    const std::string _userId; // "" for the player
+    const std::string _userId; // empty for the player himself
     Ref<Container> _photo;
     Ref<Button> _sendLifeButton;
 

@@ -25,7 +25,8 @@ MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardCo
     _box = assets.createBundleAnimation("giftBox" + std::to_string(rewardColor), "Merchant");
     if (!_shadow || !_box)
         return;
-    for (const Ref<Clip>& clip : {_shadow, _box}) // whose pictures are larger than what is seen of them
+    // the clips are larger than their visible part, so `addTouchArea` is used instead
+    for (const Ref<Clip>& clip : {_shadow, _box})
         addChild(clip)->setTouchable(false);
     _time = addChild(Button::createButton(assets.getTexture("panels/merchantTimeBack"), {}, merchant.getTimeLabel(),
                                           LayoutManager::askStyle("MapMerchantPanel.timeButton.label")));
@@ -44,17 +45,17 @@ MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardCo
     listen(Context::dispatcher(), MerchantEvent::SHOW_GIFT_ANIM, &MerchantGift::dropIn);
 }
 
-/// Above the box, below it, or at a side; on its foot where too much would be hidden there.
+/// Tries positions above and below the box, then at its sides, then on its lower edge.
 void MerchantGift::placeTime(MapRooms& rooms, const Matrix& toMap)
 {
     if (!_time)
         return;
     const Point size{_time->width(), _time->height()}, middle = _room.center() - size * 0.5;
-    constexpr double ASIDE = 36;
+    constexpr double SIDE_OFFSET = 36;
     std::vector<Point> places;
-    for (const double aside : {0.0, ASIDE, -ASIDE})
+    for (const double offset : {0.0, SIDE_OFFSET, -SIDE_OFFSET})
         for (const double y : {_room.y - size.y, _room.bottom()})
-            places.push_back({middle.x + aside, y});
+            places.push_back({middle.x + offset, y});
     for (const double y : {middle.y, _room.y})
         for (const double x : {_room.right(), _room.x - size.x})
             places.push_back({x, y});
@@ -93,8 +94,8 @@ void MerchantGift::takeTapsOfLevel(bool isTaking)
         return;
     if (!isTaking)
         return std::exchange(_level, nullptr)->dispose();
-    constexpr double HALF = 44;
-    _level = addTouchArea(matrix().inverse().around({-HALF, -HALF, 2 * HALF, 2 * HALF}));
+    constexpr double HALF_SIZE = 44;
+    _level = addTouchArea(matrix().inverse().around({-HALF_SIZE, -HALF_SIZE, 2 * HALF_SIZE, 2 * HALF_SIZE}));
     takeTaps(*_level);
 }
 
@@ -155,7 +156,7 @@ std::optional<Point> MerchantGift::getGlobalSize() const
     return Point{place.right(), place.bottom()};
 }
 
-// ---- its arrival
+// ---- animation of a new parcel
 
 void MerchantGift::dropIn()
 {

@@ -8,36 +8,38 @@
 
 class MapRooms;
 
-/// One of the merchant's parcels beside its level on the map, with the time that is left. A tap leads to the merchant,
-/// and so does one on its level, until that can be played.
+/// A parcel of the merchant next to its level on the map, with the remaining time. A tap on it opens the merchant's
+/// panel. So does a tap on its level, as long as the level can't be played.
 class MerchantGift : public Container {
 public:
     MerchantGift(int rewardColor, int levelNo);
     void dispose() override;
 
-    /// Of the box while it rests.
+    /// The bounds of the box without animations.
     const Rect& room() const { return _room; }
-    /// The time hangs beside the box where it hides the least.
+    /// Places the remaining time around the box where it covers as little as possible. `toMap` converts positions to
+    /// those of the map.
     void placeTime(MapRooms& rooms, const Matrix& toMap);
+    /// While true, taps on the parcel's level open the merchant's panel.
     void takeTapsOfLevel(bool isTaking);
-    /// Seen from its level.
+    /// `place` is relative to the level.
     void standAt(Point place);
     void removeTimer();
-    /// For a second: the panel that opens tells the time.
+    /// Stops the displayed time for a second, because the panel that opens shows it, too.
     void stopUpdating();
 
-    /// The parcel's corners on the stage, upper left and lower right; none when its clip is missing.
+    /// The upper left and lower right corner of the box on the display stage; none if the clip is missing.
     std::optional<Point> getGlobalPos() const;
     std::optional<Point> getGlobalSize() const;
     int index() const { return _rewardColor; }
 
 private:
-    const int _rewardColor; // the parcel's number
+    const int _rewardColor; // the number of the parcel, from 1
     Ref<Clip> _shadow, _box;
     Ref<Button> _time;
-    Ref<Quad> _timeArea; // takes its taps
+    Ref<Quad> _timeArea; // makes the time tappable
     Rect _room;
-    Ref<Quad> _level; // lies over its button
+    Ref<Quad> _level; // lies above the level's button
     bool _doNotUpdate = false;
     bool _canClick = true;
 

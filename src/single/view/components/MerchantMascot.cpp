@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int LAST_PARCEL = 3;
-constexpr double METER = 2.0 / 3; // the part of the picture that is filled
+constexpr double METER = 2.0 / 3; // the part of the picture that shows the progress
 
 } // namespace
 

@@ -3,7 +3,8 @@
 #include "display/Container.h"
 #include "text/TextField.h"
 
-/// The merchant on the panel of one of his levels: how many levels are left to the next parcel, and how much time.
+/// The merchant on the panel of a level that counts for his parcels: progress towards the next parcel and the remaining
+/// time.
 class MerchantMascot : public Container {
 public:
     MerchantMascot();

@@ -2,7 +2,7 @@
 
 #include "view/components/EglToolTip.h"
 
-/// What one of the merchant's parcels holds.
+/// Shows what a parcel of the merchant contains.
 class MerchantToolTip : public EglToolTip {
 public:
     explicit MerchantToolTip(const RewardVO& reward) : EglToolTip(reward, "SmallMerchantTooltipItem") {}

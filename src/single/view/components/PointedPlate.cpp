@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr Point ROOT{24, 14}; // of the pointer, where it leaves the plate
-constexpr double CORNER = 42; // which the pointer leaves free
+constexpr Point ROOT{24, 14}; // the point of the pointer's texture that lies on the plate's edge
+constexpr double CORNER = 42; // the pointer keeps this distance from the plate's corners
 
 } // namespace
 

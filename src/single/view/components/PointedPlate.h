@@ -6,22 +6,22 @@
 
 #include <optional>
 
-/// A plate for small pictures. Its pointer shows what they belong to; it is below, in the middle, until told.
+/// The background of a tooltip with small pictures. Its pointer is below the middle by default.
 class PointedPlate : public Container {
 public:
-    /// Where the plate's edges lie in its picture: how far from its left, top and right, and its lower one from the
-    /// top.
+    /// The position of the plate within its texture. `left`, `top` and `right` are the widths of the margins, `bottom`
+    /// is the position of the lower edge.
     struct Edges {
         double left, top, right, bottom;
     };
-    /// For a row.
+    /// For a tooltip with one row of pictures.
     PointedPlate() : PointedPlate("poiToolTipBg", {10, 9, 12, 93}) {}
     PointedPlate(const char* picture, const Edges& edges);
 
-    /// Of the plate alone.
+    /// The bounds of the plate without its pointer.
     Rect measure(const Matrix& space) const override { return _plate->measure(space); }
     void setWidth(double width) override;
-    /// From whichever edge faces the place, which is seen from here.
+    /// Moves the pointer to the edge next to `place`, which is relative to the plate.
     void pointAt(Point place);
 
 private:

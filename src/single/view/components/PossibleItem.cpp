@@ -80,12 +80,12 @@ bool PossibleItem::checkAmountNewItem(const std::string& name, int amount)
 
 bool PossibleItem::startToFly(int cnt, double duration, double delay)
 {
-    constexpr double LANDING_SOUND = 0.22; // seconds before it is there
+    constexpr double LANDING_SOUND = 0.22; // the sound starts so many seconds before the landing
     delay += 0.1 + cnt / 10.0;
     const std::vector<Ref<Image>> icons = std::exchange(_newIcons, {});
     for (const Ref<Image>& icon : icons) {
         Tweens::current().stop(*icon);
-        const Rect seen = icon->bounds(*this); // it starts from where it is seen
+        const Rect seen = icon->bounds(*this); // the flight starts from the picture's current position on the screen
         icon->setPivot(0, 0);
         addChild(icon);
         icon->setPosition(seen.x, seen.y);

@@ -8,37 +8,39 @@
 #include <string>
 #include <vector>
 
-/// The place of something to collect, in a row with others: what it is, how much of it the player has and needs. What
-/// was just found flies in.
+/// An item in a row of items: its picture, how many of it the player has, and how many are needed. Items that were just
+/// found fly into it.
 class PossibleItem : public Container {
 public:
-    /// Just found: its pictures lie on the stage.
+    /// An item that was just found, with its pictures on the display stage.
     struct Found {
         std::string name;
         int amount = 0;
         std::vector<Ref<Image>> icons;
     };
 
-    /// One for each item of a level, grey if it was not got there. The pending one counts as not got.
+    /// Creates one view for each item of the level. Items that the player has not found in this level are grey.
+    /// `pending` is an item that was just found and still has to fly in, so it is grey, too.
     static std::vector<Ref<PossibleItem>> forLevel(const LevelVO& level, bool showLabel = true,
                                                    const std::string& pending = "");
 
     explicit PossibleItem(std::string itemName, int needed = 0, bool showLabel = true);
 
     const std::string& itemName() const { return _itemName; }
-    /// The player has as much as is needed.
+    /// The player has as many as needed.
     bool isFound() const { return _isFound; }
 
-    /// Grey, until one flies in.
+    /// Makes the item grey until one flies in.
     void disable();
-    /// For good.
+    /// Never shows the tick of a complete item.
     void hideMark();
     void hideQuantities() { _txtAmount->setVisible(false); }
 
-    /// Takes the pictures if they are of this item, and shows what there was before them.
+    /// If the found item is of this kind, keeps its pictures for `startToFly` and shows the amount without it.
     bool checkToShowNewItem(const Found& item);
     bool checkAmountNewItem(const std::string& name, int amount);
-    /// Flies in what it has taken; false when that is nothing. So many other places were filled before.
+    /// Starts the flight of the kept pictures. `cnt` is the number of items before this one, which fly first. Returns
+    /// false if there are no pictures.
     bool startToFly(int cnt, double duration = 1, double delay = 0);
 
 private:
@@ -46,7 +48,7 @@ private:
     const int _needed;
     const bool _showLabel;
     bool _isFound;
-    bool _isGrey = false; // not found in this level
+    bool _isGrey = false; // the player has not found the item in this level
     bool _isMarkHidden = false;
     int _count = 0;
     Ref<Container> _picture;

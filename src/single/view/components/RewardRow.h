@@ -5,7 +5,7 @@
 
 #include <string>
 
-/// What a gift held, side by side: each thing on a card, with its amount.
+/// The contents of a reward in a row: a card for each with its picture and amount.
 class RewardRow : public Group {
 public:
     explicit RewardRow(const RewardVO& reward);

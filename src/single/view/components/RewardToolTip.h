@@ -4,17 +4,17 @@
 #include "view/components/PointedPlate.h"
 #include "view/components/SmallEglTooltipItem.h"
 
-/// What a gift holds, side by side in a bubble as wide as needed. Whoever shows it places it and takes it away.
+/// A tooltip that shows the contents of a reward in a row. The caller sets its position and closes it.
 class RewardToolTip : public Container {
 public:
     void close() { removeFromParent(); }
-    /// Fades in, and after so many seconds out for good.
+    /// Fades in and disposes itself after this time.
     void showFor(double seconds);
-    /// It belongs to what stands at this place of the parent.
+    /// `place` is the position of the reward, in the coordinates of the parent.
     void pointAt(Point place) { _support->pointAt(matrix().inverse() * place); }
 
 protected:
-    /// The width of each thing, and the room above them.
+    /// `slotWidth` is the width of each picture and `top` the space above it.
     RewardToolTip(double slotWidth, double top);
 
     void add(const Ref<SmallEglTooltipItem>& item);

@@ -4,8 +4,8 @@
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 
-/// Adds the guide of the map that is shown, who is sad that a level ends. He looks to the right, at what can be done
-/// about it; the pictures of the first worlds look left.
+/// Adds the sad guide of the current world to a panel about a lost level. He always looks to the right, where the
+/// panel's buttons are, so the pictures of the first worlds are mirrored.
 inline Ref<Image> addSadMascot(const Parts& parts, const std::string& name)
 {
     constexpr int LAST_THAT_LOOKS_LEFT = 8;

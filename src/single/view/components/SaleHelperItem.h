@@ -4,7 +4,7 @@
 
 #include <string>
 
-/// A booster and how many of it a pack holds.
+/// A booster in a package of the store, with its amount.
 class SaleHelperItem : public Container {
 public:
     SaleHelperItem(const std::string& helper, int amount);

@@ -21,7 +21,7 @@
 
 namespace {
 
-/// A table that names none of the pictures shows the prize itself.
+/// If the server's row names a picture that does not exist, the reward itself is shown.
 std::string symbolOf(const DailyBonusVO::Row& row, size_t reel)
 {
     const std::string& named = row.combination[std::min(reel, row.combination.size() - 1)];
@@ -30,7 +30,8 @@ std::string symbolOf(const DailyBonusVO::Row& row, size_t reel)
     return row.award.helper.empty() ? "coins" : row.award.helper;
 }
 
-/// In each row no symbol shows twice, and none on one reel: places in a shuffled list of them.
+/// Indexes in a shuffled list of symbols, one row for each line of the machine. No symbol appears twice in a line or on
+/// a reel.
 const std::vector<std::array<size_t, Slots::REELS_NO>> PATTERNS{{4, 2, 1}, {3, 1, 0}, {2, 0, 4}};
 
 } // namespace
@@ -58,7 +59,7 @@ void Slots::createReels()
     }
 }
 
-/// The lever does the same.
+/// The button and the lever do the same.
 void Slots::createButton()
 {
     const Parts parts(*this, "Slots");
@@ -107,7 +108,7 @@ void Slots::enableSpinAgain()
         price->setVisible(!isFree);
 }
 
-// ---- a turn
+// ---- spin
 
 bool Slots::canPay() const
 {

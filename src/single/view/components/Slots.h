@@ -9,23 +9,23 @@
 
 #include <array>
 
-/// The slot machine of the daily bonus. The server decides each turn; the reels show it. It tells `SlotsEvent`s itself,
-/// not on the bus.
+/// The slot machine of the daily bonus. The server decides the result of each spin. `SlotsEvent`s are sent by this
+/// view, not by the event bus.
 class Slots : public Container {
 public:
     static constexpr int REELS_NO = 3;
-    /// The pictures on the reels: what the machine can give.
+    /// The pictures on the reels, which stand for the possible rewards.
     inline static Static<std::vector<std::string>> AVAILABLE_SYMBOLS{
         {"coin", "coins", "life", "shuffle", "magnifyingGlass", "lamp"}};
 
     Slots();
     void dispose() override;
 
-    /// As if the player had pressed the button.
+    /// Does the same as a tap on the button.
     void spin();
-    /// After each turn: shows what the next one costs, if there is one.
+    /// Called after each spin. Shows the price of the next one or, if there is none, disables the buttons.
     void enableSpinAgain();
-    /// What was won, over the middle reel; none before the reels have come to rest.
+    /// The reward that was won, above the middle reel; null until the reels have stopped.
     Image* resultSymbol() const { return resultSymbolImage.get(); }
 
     Ref<Image> resultSymbolImage;

@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr double GAP = 15;        // between symbols
-constexpr double PASS = 0.35;     // seconds in which the strip passes once
-constexpr int LONGEST_SPIN = 100; // passes of the machine's hum
+constexpr double GAP = 15;        // the distance between symbols
+constexpr double PASS = 0.35;     // seconds until the strip repeats
+constexpr int LONGEST_SPIN = 100; // how often the sound of the spinning machine is repeated at most
 
 Ref<Texture> textureOf(const std::string& symbol)
 {
@@ -57,7 +57,7 @@ void SlotsReel::spin(const std::string& resultSymbol, std::function<void()> call
     later(2 + 0.5 * _index, [=, this] { land(resultSymbol, callback); });
 }
 
-/// The symbols above and below are others than the one in the middle.
+/// The symbols above and below differ from the one in the middle.
 void SlotsReel::land(const std::string& resultSymbol, const std::function<void()>& callback)
 {
     std::vector<std::string> others = _availableSymbols;

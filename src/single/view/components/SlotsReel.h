@@ -8,18 +8,19 @@
 #include <string>
 #include <vector>
 
-/// One reel of the slot machine: three symbols, and while it turns a strip of them that rushes by.
+/// One reel of the slot machine. It shows three symbols, or a moving strip of blurred ones while it spins.
 class SlotsReel : public Container {
 public:
-    /// The index counts from 1, from the left. The symbols stand from top to bottom.
+    /// `index` is the position of the reel from the left, from 1. `availableSymbols` begins with the three that are
+    /// shown first.
     SlotsReel(int index, std::vector<std::string> availableSymbols);
 
     void onSpinStarted();
-    /// Comes to rest on the symbol, each reel a little later than the one to its left.
+    /// Stops on the symbol. Each reel stops a little later than the one to its left.
     void spin(const std::string& resultSymbol, std::function<void()> callback = {});
 
     const std::vector<std::string>& availableSymbols() const { return _availableSymbols; }
-    /// In the middle.
+    /// The symbol in the middle.
     Image& resultSymbol() const { return *_symbols[1]; }
 
 private:
@@ -27,7 +28,7 @@ private:
     const std::vector<std::string> _availableSymbols;
     std::array<Ref<Image>, 3> _symbols;
     Ref<Image> _strip;
-    const double _height; // of a symbol
+    const double _height; // of a symbol, in units of the display stage
 
     void showSymbols(bool areShown);
     void land(const std::string& resultSymbol, const std::function<void()>& callback);

@@ -4,10 +4,10 @@
 
 #include <string>
 
-/// One thing of a gift in a tooltip, with its amount below.
+/// A part of a reward in a tooltip: a picture with its amount below.
 class SmallEglTooltipItem : public Container {
 public:
-    /// The factor makes the picture larger or smaller than its place.
+    /// `factor` scales the picture compared with its bounds in the layout.
     SmallEglTooltipItem(const std::string& texture, const std::string& amount, double factor = 1, Point offset = {},
                         const std::string& layout = "SmallEglTooltipItem");
 };

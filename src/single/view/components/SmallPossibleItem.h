@@ -6,14 +6,14 @@
 
 #include <string>
 
-/// Something to collect on a level, in the tooltip of its node.
+/// An item that can be found in a level, shown in the level's tooltip.
 class SmallPossibleItem : public Container {
 public:
     SmallPossibleItem(std::string itemName, int needed, int levelNo);
 
-    /// For good: the picture alone stays.
+    /// Leaves only the picture.
     void hideAmount();
-    /// With the filter, what was not got on the level is grey.
+    /// With `useFilter`, the item is grey if the player has not found it in this level.
     void update(bool useFilter = false);
 
 private:

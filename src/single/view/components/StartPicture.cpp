@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr double KEL_SHARE = 0.92; // of his picture; below lies shore
+constexpr double KEL_SHARE = 0.92; // the part of the picture that shows Kel; the rest is the shore below him
 
-/// In hundredths of the stage.
+/// Areas in percent of the display stage.
 struct Places {
     Rect name, kel, buttons;
 };
@@ -17,7 +17,8 @@ constexpr Places WIDE{{50, 3, 46, 37}, {1, 1, 49, 96}, {50, 41, 46, 57}};
 
 bool isWide()
 {
-    return AlignUtil::STAGE_WIDTH >= 1.25 * AlignUtil::STAGE_HEIGHT; // or else a button lacks room beside Kel
+    // on narrower stages, there is no space for buttons next to Kel
+    return AlignUtil::STAGE_WIDTH >= 1.25 * AlignUtil::STAGE_HEIGHT;
 }
 
 Rect onStage(Rect Places::*part)

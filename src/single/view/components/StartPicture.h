@@ -5,15 +5,16 @@
 
 #include <limits>
 
-/// The name of the game, and Kel on the bay: the picture of the start screen, and the very first one before it. It
-/// knows its places itself, since no layout is loaded yet.
+/// The background of the start screen, with the game's name and the bird Kel. It already covers the window before the
+/// start screen is loaded. Positions are constants because no layout is loaded yet.
 class StartPicture : public Container {
 public:
     StartPicture(const Ref<Texture>& bay, const Ref<Texture>& kel, const Ref<Texture>& name);
 
-    /// To the stage's size. Buttons may lie on Kel's shore from that height on, not on his tiles.
+    /// Adapts the picture to the size of the display stage. `buttonsTop` is the upper edge of buttons, which may cover
+    /// the shore below Kel but not his tiles.
     void layOut(double buttonsTop = std::numeric_limits<double>::infinity());
-    /// On the stage.
+    /// On the display stage.
     static Rect roomForButtons();
 
 private:

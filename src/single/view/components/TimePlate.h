@@ -3,13 +3,13 @@
 #include "display/Container.h"
 #include "text/TextField.h"
 
-/// The time under a round button of the map. It hides while there is none.
+/// The remaining time below a round button of the map. Hidden while there is none.
 class TimePlate : public Container {
 public:
-    /// Where the text has its place in the layout of the map's screen.
+    /// `name` is the name of the text in the layout of the map screen.
     explicit TimePlate(const std::string& name);
 
-    /// Seconds; at 0 and below there is nothing to wait for.
+    /// In seconds. The time is hidden if it is 0 or negative.
     void setTime(double seconds);
     bool hasTime() const { return isVisible(); }
 

@@ -5,13 +5,14 @@
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 
-constexpr double SHADOW = 12; // below the plate
+constexpr double SHADOW = 12; // the height of the shadow below the message
 
 TutorialMessage::TutorialMessage(const std::string& text, std::optional<Point> size, const std::string& face)
 {
     const Parts parts(*this, "TutorialPanel");
     const double usualHeight = LayoutManager::ask(parts.key("support.height")).number();
-    const double scale = size ? std::min(1.0, size->y / usualHeight) : 1; // of what stands on a flat one
+    // smaller if the message is lower than usual
+    const double scale = size ? std::min(1.0, size->y / usualHeight) : 1;
     const Ref<NineSlice> support =
         parts.frame("support", "panels/tutorialPanel", LayoutManager::askRectangle(parts.key("support.grid")));
     if (size) {

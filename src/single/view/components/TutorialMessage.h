@@ -5,9 +5,9 @@
 #include <optional>
 #include <string>
 
-/// What the guide of the shown world says to a tutorial.
+/// The message of a tutorial, with the guide of the current world.
 class TutorialMessage : public Container {
 public:
-    /// Of the usual size if none is told, and with the guide's usual face.
+    /// By default, the message has the size and the guide's expression of most tutorials.
     explicit TutorialMessage(const std::string& text, std::optional<Point> size = {}, const std::string& face = {});
 };

@@ -11,16 +11,16 @@
 
 namespace {
 
-constexpr double TILE_ROUNDING = 0.14; // of its width
+constexpr double TILE_ROUNDING = 0.14; // compared with the width of a tile
 
-/// As the device shows it, so that the edge of a tile is as sharp as the tile.
+/// The resolution of the screen, so that highlighted tiles have sharp edges.
 double pixelsPerUnit()
 {
     constexpr double FINEST = 2;
     return std::clamp(Renderer::current().viewport().width / AlignUtil::STAGE_WIDTH, 1.0, FINEST);
 }
 
-/// Without its thick edge, over which the next tiles lie.
+/// The front of a tile without its thick edge, which neighbouring tiles cover.
 Rect faceOf(const Rect& tile)
 {
     constexpr double FACE_WIDTH = 2 * BoardConfig::STEP_X / BoardConfig::TILE_WIDTH;
@@ -70,7 +70,7 @@ void TutorialScreen::erase(const BubbleVO& hole)
     _picture->erase(*shape);
 }
 
-/// It may only be fading in.
+/// Erased with full opacity, even if the view is still fading in.
 void TutorialScreen::eraseThing(DisplayObject& thing)
 {
     if (!thing.parent())

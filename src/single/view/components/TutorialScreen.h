@@ -6,13 +6,13 @@
 
 #include <vector>
 
-/// Darkens the stage around what the player is to look at. It takes all touches but those in its `bubbles`, which reach
-/// the thing there.
+/// Darkens the screen around the areas that a tutorial highlights. Blocks all touches except those in its `bubbles`,
+/// which reach the views there.
 class TutorialScreen : public Image {
 public:
     explicit TutorialScreen(double alpha);
 
-    /// Leaves a place light.
+    /// Leaves an area without darkening.
     void cutOut(const BubbleVO& bubble);
 
     std::vector<BubbleVO> bubbles;

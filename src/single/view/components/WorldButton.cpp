@@ -23,10 +23,11 @@ WorldButton::WorldButton(int no, State state, std::function<void(int no)> action
                                                     action(no);
                                                 },
                                             .viewObject = _picture.get()});
-    constexpr Point ROOF{166, 50}; // which looks out of the picture's frame
+    // the position of the arrow: the roof, which extends beyond the frame of the picture
+    constexpr Point ARROW_POSITION{166, 50};
     if (state == State::CURRENT)
-        _arrow =
-            addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), ROOF, {}));
+        _arrow = addChild(
+            DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), ARROW_POSITION, {}));
 }
 
 void WorldButton::tellWhenOpen(int no)

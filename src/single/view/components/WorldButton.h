@@ -6,15 +6,15 @@
 
 #include <functional>
 
-/// A world to be chosen. One that the player has not reached is grey, and a tap tells when it opens; an arrow points at
-/// the newest.
+/// The picture of a world on the screen where the player chooses one. A world that has not been reached is grey, and a
+/// tap shows the level that opens it. The newest world has an arrow.
 class WorldButton : public Container {
 public:
     enum class State { OPEN, CURRENT, CLOSED };
 
     WorldButton(int no, State state, std::function<void(int no)> action);
 
-    /// On the stage, without the arrow.
+    /// On the display stage, without the arrow.
     BubbleVO getButtonAsTutorialBubble();
 
 private:

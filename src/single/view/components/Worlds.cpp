@@ -14,14 +14,15 @@
 namespace {
 
 constexpr double TITLE_SIZE = 0.8, TITLE_TOP = 20, CLOSE_MARGIN = 10, FOOT = 150;
-constexpr double HEAD = 170; // the title, which covers nothing of the present world and its arrow
+constexpr double HEAD = 170; // the height of the title, which does not cover the newest world and its arrow
 
 } // namespace
 
 Worlds::Worlds(std::function<void(int no)> onSelect)
 {
     const double width = AlignUtil::STAGE_WIDTH;
-    addChild(make<Quad>(width, AlignUtil::STAGE_HEIGHT))->setAlpha(0); // so that it can be dragged anywhere
+    // receives touches between the worlds, so that the list can be dragged anywhere
+    addChild(make<Quad>(width, AlignUtil::STAGE_HEIGHT))->setAlpha(0);
     _list = addChild(make<Container>());
     createButtons(onSelect);
     _list->setX((width - _list->width()) / 2 - _list->ownBounds().x);
@@ -53,13 +54,13 @@ void Worlds::createButtons(const std::function<void(int no)>& onSelect)
     }
 }
 
-/// Dots on the water, from the world before to this one.
+/// A dotted line from the previous world to this one.
 void Worlds::createRoute(int no, bool isClosed)
 {
-    constexpr double PALE = 0.45;
+    constexpr double CLOSED_ALPHA = 0.45;
     const Ref<Image> route = _list->addChild(make<Image>(AssetsManager::current().getTexture("worldsRoute")));
     route->setTouchable(false);
-    route->setAlpha(isClosed ? PALE : 1);
+    route->setAlpha(isClosed ? CLOSED_ALPHA : 1);
     LayoutManager::apply(route.get(), "Worlds.route" + std::to_string(no));
 }
 
@@ -80,11 +81,11 @@ void Worlds::onTouch(const TouchEvent& event)
         dragBy(touch->place.y - _drag->finger);
 }
 
-void Worlds::dragBy(double way)
+void Worlds::dragBy(double distance)
 {
-    placeList(_drag->list + way);
-    if (std::abs(way) > TouchSheet::MIN_MOVE_DISTANCE)
-        ToolTipManager::current().closeAllToolTips(); // what they speak of has moved
+    placeList(_drag->list + distance);
+    if (std::abs(distance) > TouchSheet::MIN_MOVE_DISTANCE)
+        ToolTipManager::current().closeAllToolTips(); // the worlds that they belong to have moved
 }
 
 std::vector<BubbleVO> Worlds::getCurrentMapAsTutorialBubble()

@@ -7,8 +7,8 @@
 
 struct TouchEvent;
 
-/// All worlds, one below the other. A finger moves the list up and down; the newest world that the player has reached
-/// stands in the middle.
+/// A list of all worlds, which the player can scroll. It begins with the newest world that the player has reached in
+/// the middle.
 class Worlds : public Container {
 public:
     explicit Worlds(std::function<void(int no)> onSelect);
@@ -17,7 +17,7 @@ public:
 
 private:
     struct Drag {
-        double finger; // where it came down
+        double finger; // the position where the drag began
         double list;
     };
     Ref<Container> _list;
@@ -28,5 +28,5 @@ private:
     void createRoute(int no, bool isClosed);
     void placeList(double y);
     void onTouch(const TouchEvent& event);
-    void dragBy(double way);
+    void dragBy(double distance);
 };
