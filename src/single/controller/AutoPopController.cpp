@@ -450,7 +450,7 @@ void AutoPopController::addLiveOps()
     _events.insert(_events.begin(), events.begin(), events.end());
 }
 
-/// `isTimeFor` is asked first because it has to record the check even if the subscription is not offered.
+/// `canShowOffer` is asked first because it has to record the check even if the subscription is not offered.
 bool AutoPopController::isTimeForSubscription(const std::string& rule, const std::optional<GameEndVO>& game)
 {
     ProductsModel& products = ProductsModel::current();

@@ -41,8 +41,8 @@ public:
     void showLast(std::function<void()> show);
     /// Does the same for a panel, which takes over the modal background of the panel before it.
     void showPanelLast(std::function<bool()> isDue, std::function<void()> show);
-    /// Delays the entries of `showLast` and `showPanelLast` so that they do not cover an animation that takes this
-    /// long.
+    /// Delays the entries of `showWhenIdle` and `showPanelWhenIdle` so that they do not cover an animation that takes
+    /// this long.
     void holdLast(double seconds);
     /// Calls `show` before all other entries, but only after so many seconds, so that it does not cover an animation.
     void showAfter(double seconds, std::function<void()> show);

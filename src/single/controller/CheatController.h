@@ -12,9 +12,9 @@
 
 struct LevelVO;
 
-/// Test aid: marks all levels up to a given one as won. A tester gives the player's highest level the score `MARK`; if
-/// the player has none of its items yet, all lower levels, items and houses are filled in, on the device and on the
-/// server.
+/// Test aid: marks all levels up to a given one as won. A tester gives the player's highest level the score
+/// `TEST_SCORE`; if the player has none of its items yet, all lower levels, items and houses are filled in, on the
+/// device and on the server.
 class CheatController : public Owner, public Current<CheatController> {
 public:
     using Owner::timer;

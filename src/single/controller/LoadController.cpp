@@ -224,7 +224,7 @@ void LoadController::greetLate()
         AutoPopController::current().greet();
 }
 
-/// During a level nothing is sent; `catchUp` runs again when the map is shown.
+/// During a level nothing is sent; `synchronize` runs again when the map is shown.
 void LoadController::catchUpLater()
 {
     _nextTry.stop();
@@ -279,7 +279,7 @@ void LoadController::requestInit(int question)
             _beginsAnew = _beginsAnew || isAnew;
             if (question != _question.number)
                 return;
-            _question.isComplete |= isAnew; // `beginAnew` has deleted the call queue
+            _question.isComplete |= isAnew; // `deletePlayerData` has deleted the call queue
             if (_question.isComplete)
                 onInitEndpoint(answer);
             else if (isOther || hasNewSecret)

@@ -66,7 +66,7 @@ private:
         bool isAwaited = true;   // the player waits for the answer; false if the game goes on in the meantime
         std::string player;      // the user id; empty if the answer came with a sign-in
         bool isComplete = false; // the call queue was empty, so the answer contains all of the player's progress
-        /// `ServiceCaller::requests` as it is if nothing else is sent before the answer. If it is higher then, the
+        /// `ServiceCaller::requestCount` as it is if nothing else is sent before the answer. If it is higher then, the
         /// answer may be outdated.
         int requestsUntilThen = 0;
     };

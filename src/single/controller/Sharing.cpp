@@ -45,10 +45,10 @@ Sharing::Sharing(EventSender& dispatcher) : SignIn(dispatcher)
 // ---- gifts
 
 void Sharing::sendGifts(const std::string& gift, std::vector<std::string> friends,
-                        std::function<void(bool wasSent)> then)
+                        std::function<void(bool wasSent)> onEnd)
 {
     friends.resize(std::min(friends.size(), MAX_FRIENDS));
-    _gifts.push_back({gift, std::move(friends), std::move(then)});
+    _gifts.push_back({gift, std::move(friends), std::move(onEnd)});
     if (_gifts.size() == 1)
         askAboutGift();
 }

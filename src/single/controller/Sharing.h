@@ -15,9 +15,9 @@ public:
     static constexpr size_t MAX_FRIENDS = 50; // who can receive the same gift at once
 
     /// For each gift, the social network's own dialog asks the player for confirmation. Several gifts are asked about
-    /// one after the other. Friends beyond `MAX_FRIENDS` are left out. `then` is called when the dialog has closed.
+    /// one after the other. Friends beyond `MAX_FRIENDS` are left out. `onEnd` is called when the dialog has closed.
     void sendGifts(const std::string& gift, std::vector<std::string> friends,
-                   std::function<void(bool wasSent)> then = {});
+                   std::function<void(bool wasSent)> onEnd = {});
     /// Invites friends to the game, after the same confirmation.
     void inviteFriends(std::vector<std::string> friends);
 

@@ -334,7 +334,7 @@ void SignIn::endLogin(const std::string& token)
 
 void SignIn::onProfileChanged(const SocialLogin::Event& event)
 {
-    // after `endLogin`, everything has been reset already
+    // after `discardLogin`, everything has been reset already
     const bool hasEnded = _login.userId.empty() && !_explicitLogin;
     if (!event.oldProfile.id.empty() && event.profile.id.empty() && !hasEnded)
         onLoggedOut();

@@ -19,7 +19,7 @@ public:
     void loginUser();
     void logoutUser();
     /// Signs in with the login that the social network has stored from an earlier run. Guests stay guests unless they
-    /// have asked for an account (`isMergeOpen`).
+    /// have asked for an account (`isMergePending`).
     void forcedLogin();
     /// The server was asked to merge the guest into an account but its answer was lost. The guest may no longer exist
     /// there, so the request has to be repeated with `forcedLogin`.

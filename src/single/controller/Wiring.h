@@ -5,9 +5,9 @@
 /// Passes the game data and the player record to the classes that use them, each time that both have been loaded. Each
 /// class registers its reader functions next to its own code:
 ///
-///     static const Wiring::Tables tables{[](const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]); }};
-///     static const Wiring::Player player{
-///         Wiring::BELONGINGS,
+///     static const DataReaders::Tables tables{[](const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]);
+///     }}; static const DataReaders::Player player{
+///         DataReaders::POSSESSIONS,
 ///         [](const Value& answer) { ItemsModel::current().loadUserItems(answer["items"]); }, // the server's
 ///         [](const Value& stored) { ItemsModel::current().loadUserItems(stored["items"]); }}; // the device's own
 ///

@@ -42,7 +42,7 @@ void CountBadge::place(Point circle, const TextStyle& number)
 
 void CountBadge::layOut()
 {
-    if (_style.width == 0) // `place` has not been called yet
+    if (_style.width == 0) // `setLayout` has not been called yet
         return;
     constexpr double MARGIN = 10;  // the edge and shadow of the circle, on each side
     constexpr int MAX_WIDTH = 500; // wide enough for any number

@@ -12,8 +12,8 @@ class Landing : public Container {
 public:
     explicit Landing(std::function<Point()> place);
 
-    /// The duration of a flight, and when the trail of stars begins and ends, in seconds. `tail` is the chance of a new
-    /// star in each tick.
+    /// The duration of a flight, and when the trail of stars begins and ends, in seconds. `starChance` is the chance of
+    /// a new star in each tick.
     struct Way {
         double seconds, tailFrom, tailUntil, tail = 0.25;
     };

@@ -58,7 +58,7 @@ private:
     double _ticks = 0; // the part of the elapsed time for which no stars were created yet
 
     void onFrame(const FrameEvent& event);
-    /// Scales the chance of new stars: 1 up to three quarters of `MOST_STARS`, then falling to 0.
+    /// Scales the chance of new stars: 1 up to three quarters of `MAX_STARS`, then falling to 0.
     double roomLeft() const;
     void spawn(DisplayObject& target, const Stars& stars, int quantity);
 };
