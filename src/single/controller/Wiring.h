@@ -8,8 +8,8 @@
 ///     static const DataReaders::Tables tables{[](const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]);
 ///     }}; static const DataReaders::Player player{
 ///         DataReaders::POSSESSIONS,
-///         [](const Value& answer) { ItemsModel::current().loadUserItems(answer["items"]); }, // the server's
-///         [](const Value& stored) { ItemsModel::current().loadUserItems(stored["items"]); }}; // the device's own
+///         [](const Value& answer) { ItemsModel::current().loadUserItems(answer["items"]); }, // from the server
+///         [](const Value& stored) { ItemsModel::current().loadUserItems(stored["items"]); }}; // from the device
 ///
 /// `Tuning` is read first, then `Tables`, then the player record in the order of `Step`. Readers of the same step must
 /// not depend on each other.

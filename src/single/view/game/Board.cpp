@@ -138,7 +138,7 @@ void Board::beginLevel()
 {
     startBoard();
     later(announceLamp() ? 1 : 0, &Board::tellReady);
-    GameModel::current().makeMatch(0); // from now on the player's pace is measured
+    GameModel::current().makeMatch(0); // starts measuring the time between matches
 }
 
 /// If the player's subscription includes an unlimited lamp, announces it and switches it on. Returns whether it does.

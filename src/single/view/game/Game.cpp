@@ -82,7 +82,7 @@ void Game::startBoard(const LevelVO& level)
     game.activeHelper.clear();
     game.poiStage = std::max(0, level.order - 1);
     _board = addChild(make<Board>(level, _dispatcher, _screen));
-    _board->setVisible(level.order <= 1); // the others are seen once their gate has closed
+    _board->setVisible(level.order <= 1); // later stages stay hidden until the gate between two stages has closed
     fit(0);
     _dispatcher.send(GameEvent::TASKS_UPDATED);
 }
