@@ -558,7 +558,7 @@ bool AutoPopController::isDue(const std::string& name, const Rule& rule)
     return rule.showAfterMaxLevel != 0 && isLucky();
 }
 
-/// Returns true once after each new highest level that was won on this device.
+/// Returns true once for each rule after the player has won a new highest level on this device.
 bool AutoPopController::isFirstSinceVictory(const std::string& name)
 {
     StorageManager& storage = StorageManager::current();
