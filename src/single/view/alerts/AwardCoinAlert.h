@@ -3,7 +3,8 @@
 #include "events/OpenAlertEvent.h"
 #include "view/alerts/PictureAlert.h"
 
-/// Coins for having played a while, or for signing in. They are counted as he takes them.
+/// Gives the player coins for having played for some time, or for signing in. They fly to the coins bar when he closes
+/// the alert.
 class AwardCoinAlert : public PictureAlert {
 public:
     using Init = AwardCoinInit;

@@ -2,7 +2,7 @@
 
 #include "view/alerts/PictureAlert.h"
 
-/// Something can only be shared by players who have signed in.
+/// Tells a guest that only players who have signed in can share something, and offers to sign in.
 class ConnectAlert : public PictureAlert {
 public:
     ConnectAlert() : PictureAlert("ConnectAlert") {}

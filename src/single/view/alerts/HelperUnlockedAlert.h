@@ -3,7 +3,7 @@
 #include "events/OpenAlertEvent.h"
 #include "view/alerts/PictureAlert.h"
 
-/// Tells that the player has got a new booster.
+/// Tells the player that he has got a new booster.
 class HelperUnlockedAlert : public PictureAlert {
 public:
     using Init = HelperUnlockedInit;

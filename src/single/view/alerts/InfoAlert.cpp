@@ -25,7 +25,8 @@ void InfoAlert::createChildren()
     PictureAlert::createChildren();
 }
 
-/// The server is asked again and again, and tells of newer game data then. Whoever loses the network needs no server.
+/// Asks the server for new game data every 15 seconds, and closes the alert when that no longer contains the message.
+/// Without a network the alert closes, too, since the game does not need the server then.
 void InfoAlert::waitForEnd()
 {
     repeat(15s, [this] { dispatcher->send(UserEvent::OUT_OF_DATE); });

@@ -3,8 +3,8 @@
 #include "base/Static.h"
 #include "view/alerts/PictureAlert.h"
 
-/// A message to all players, once in a run. Without its button it cannot be closed, such as while the server rests, and
-/// goes when that is over.
+/// A message to all players, shown once after each start of the game. Without its button the player can't close it, for
+/// example during maintenance of the server. Then it closes by itself when the server says so.
 class InfoAlert : public PictureAlert {
 public:
     inline static Static<bool> SHOW_BUTTON{true};

@@ -3,7 +3,7 @@
 #include "events/OpenAlertEvent.h"
 #include "view/alerts/PictureAlert.h"
 
-/// One sentence.
+/// Shows a single sentence. Nothing opens this alert in this version.
 class MessageAlert : public PictureAlert {
 public:
     using Init = MessageInit;

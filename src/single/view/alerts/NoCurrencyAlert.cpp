@@ -37,7 +37,7 @@ void NoCurrencyAlert::onAdd()
     close();
 }
 
-/// And by "Cancel".
+/// Called for the back key and for the "Cancel" button.
 void NoCurrencyAlert::onBackKey()
 {
     if (const Ref<PlayerWish> wish = initObj.as<NoCurrencyInit>().wish)

@@ -3,8 +3,8 @@
 #include "events/OpenAlertEvent.h"
 #include "view/alerts/PictureAlert.h"
 
-/// Coins are missing for something. What the player wanted waits for them, unless he thinks better of it. A level waits
-/// as well.
+/// Tells the player that he lacks the coins for something, and leads to the store. What he wanted stays a pending
+/// action, unless he cancels it.
 class NoCurrencyAlert : public PictureAlert {
 public:
     using Init = NoCurrencyInit;

@@ -2,7 +2,7 @@
 
 #include "view/alerts/NoLifeAlert.h"
 
-/// There is none of the energy left that a live event asks for.
+/// Tells the player that he has no energy left for a level of a live event, and offers to buy some.
 class NoEnergyAlert : public NoLifeAlert {
 public:
     NoEnergyAlert();

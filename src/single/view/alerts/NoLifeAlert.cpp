@@ -25,7 +25,7 @@ void NoLifeAlert::createChildren()
     DealsModel::current().getProgressiveSale();
 }
 
-/// And by "Cancel".
+/// Called for the back key and for the "Cancel" button.
 void NoLifeAlert::onBackKey()
 {
     if (const Ref<PlayerWish> level = initObj.as<NoLifeInit>().wish)

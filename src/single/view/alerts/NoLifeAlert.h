@@ -3,8 +3,8 @@
 #include "events/OpenAlertEvent.h"
 #include "view/alerts/PictureAlert.h"
 
-/// A level can't begin, since the player has nothing to begin it with: leads to more of it. Who declines may get
-/// another offer.
+/// Base of the alerts for a level that can't begin because the player has no lives or no energy left. Offers more of
+/// them. A player who declines may get another offer.
 class NoLifeAlert : public PictureAlert {
 public:
     using Init = NoLifeInit;
@@ -14,20 +14,20 @@ public:
 protected:
     struct Look {
         std::string layout;
-        std::string texts; // begin their keys
+        std::string texts; // beginning of the keys of title and message
         std::string icon;
-        std::string addButton; // its place
-        std::string addLabel;  // its text's key
+        std::string addButton; // layout key of the button that offers more
+        std::string addLabel;  // key of the button's text
     };
     explicit NoLifeAlert(Look look) : PictureAlert(look.layout), _look(std::move(look)) {}
 
-    /// What else the alert offers.
+    /// Adds further offers to the alert.
     virtual void createExtras() {}
-    /// There is one by now.
+    /// Whether the player has a life, or energy, by now. The alert closes then.
     virtual bool hasLife() const = 0;
-    /// Leads to where more is had, and hands the level's wish on.
+    /// Opens the panel that sells more, and passes the pending action on, which starts the level.
     virtual void onAdd(const Ref<PlayerWish>& level) = 0;
-    /// The alert has closed, and the level waits no more.
+    /// Called after the player has declined and the alert has closed.
     virtual void onCancelled() = 0;
     void onBackKey() override;
 

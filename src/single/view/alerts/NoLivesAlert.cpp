@@ -46,7 +46,7 @@ void NoLivesAlert::createExtras()
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &NoLivesAlert::onAdsReady);
 }
 
-/// The plate is long enough for the buttons that are visible.
+/// Shows the ad's button when an ad is ready, and adapts the height of the alert.
 void NoLivesAlert::onAdsReady()
 {
     const bool isReady = AdMediationModel::current().isReady(AdMediationModel::AD_NO_LIVES);

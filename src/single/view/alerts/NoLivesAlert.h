@@ -2,7 +2,7 @@
 
 #include "view/alerts/NoLifeAlert.h"
 
-/// There is no life left. One can be had for a film, others in the store.
+/// Tells the player that he has no lives left. He can get one for watching an ad, or buy some.
 class NoLivesAlert : public NoLifeAlert {
 public:
     NoLivesAlert();

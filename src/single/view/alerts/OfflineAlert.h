@@ -2,7 +2,8 @@
 
 #include "view/alerts/PictureAlert.h"
 
-/// The device has no network; the game goes on. It closes by itself when the network comes back.
+/// Tells the player that the device has no network, but that he can go on playing. `GameBase` closes the alert when the
+/// network comes back.
 class OfflineAlert : public PictureAlert {
 public:
     OfflineAlert() : PictureAlert("OfflineAlert") {}

@@ -5,16 +5,16 @@
 #include <functional>
 #include <string>
 
-/// An alert with a picture in a frame, of the map's character as a rule. Its places and styles are those of its layout,
-/// which bears its name.
+/// Base of alerts with a picture in a frame, which usually shows the world's guide. Positions and text styles come from
+/// the layout that the constructor names.
 class PictureAlert : public OAlert {
 protected:
     explicit PictureAlert(std::string layout) : _layout(std::move(layout)) {}
 
-    /// The plate, the frame and the texts; the texts are written by `createChildren` of `OAlert`.
+    /// Creates the background and the frame. The two texts are only stored here; `OAlert::createChildren` shows them.
     void createFrame(const std::string& title, const std::string& message);
     Ref<Button> createButton(const std::string& name, const std::string& label, std::function<void()> action);
-    /// Alerts share the places of the picture.
+    /// Adds the guide of a world. All alerts use the layout of `ServerErrorAlert` for this.
     void createMascot(int map, bool isSorry = false);
 
 private:

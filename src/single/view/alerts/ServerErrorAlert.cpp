@@ -60,7 +60,7 @@ void ServerErrorAlert::onSent(const ServiceErrorEvent& event)
 void ServerErrorAlert::showConnecting(bool isConnecting)
 {
     _okButton->setEnabled(!isConnecting);
-    if (txtBody) // an error may come without a message
+    if (txtBody) // null if the error has no message
         txtBody->setVisible(!isConnecting);
     _connecting->setVisible(isConnecting);
 }

@@ -4,7 +4,7 @@
 #include "events/ServiceErrorEvent.h"
 #include "view/alerts/PictureAlert.h"
 
-/// Something that needs the server, the network or the store did not work.
+/// Tells the player that something has failed that needs the server, the network or the store.
 class ServerErrorAlert : public PictureAlert {
 public:
     using Init = ServerErrorInit;

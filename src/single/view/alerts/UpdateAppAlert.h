@@ -3,7 +3,8 @@
 #include "events/OpenAlertEvent.h"
 #include "view/alerts/PictureAlert.h"
 
-/// There is a newer build, which the player may or must take; or the server has something to say.
+/// Tells the player about a new version of the game, which he can or must install, or shows a notification from the
+/// server.
 class UpdateAppAlert : public PictureAlert {
 public:
     using Init = UpdateAppInit;

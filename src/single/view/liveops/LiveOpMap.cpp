@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr double TOUCH_AFTER = 0.5; // seconds, a move of the camera
+constexpr double TOUCH_AFTER = 0.5; // seconds after a movement of the camera
 constexpr double ZOOM = 0.5, USUAL_MOVE = 0.45;
 
 } // namespace
@@ -55,7 +55,7 @@ LiveOpsMapLevel* LiveOpMap::levelButton(int id) const
     return found == mapLevels.end() ? nullptr : found->second.get();
 }
 
-// ---- built
+// ---- construction
 
 void LiveOpMap::setMap(int eventId)
 {
@@ -81,7 +81,7 @@ void LiveOpMap::build(const LiveOpVO& op)
     createChildren(op);
 }
 
-/// Earlier levels lie above later ones.
+/// Adds the levels in reverse order, so that earlier ones lie above later ones.
 void LiveOpMap::createChildren(const LiveOpVO& op)
 {
     const auto stage = op.getLevelsForStage();
@@ -92,13 +92,13 @@ void LiveOpMap::createChildren(const LiveOpVO& op)
     }
     character = createCharacter(op);
     character->keptFree = [map = Weak(this)] { return map ? map->keptFree() : MapCharacter::Kept(); };
-    character->hasToWait = [map = Weak(this)] { // while the camera follows him, or a panel hides him
+    character->hasToWait = [map = Weak(this)] { // while the camera moves, or a panel hides the guide
         return map && (!map->isTouchable() || Tweens::current().isMoving(*map.get()) ||
                        PopUpManager::current().panelsNo() > 0);
     };
 }
 
-/// The next level, with its chest.
+/// The areas that the guide's speech bubble must not cover: the next level with its chest.
 MapCharacter::Kept LiveOpMap::keptFree() const
 {
     MapCharacter::Kept kept;
@@ -134,7 +134,7 @@ void LiveOpMap::catchUp()
 
 void LiveOpMap::onResize()
 {
-    Tweens::current().stop(*this); // the camera's way led to the old place
+    Tweens::current().stop(*this); // the camera is moving to a position that is no longer right
     look(_seen, false, 0);
     if (character)
         character->onMapMoved();
@@ -145,12 +145,12 @@ void LiveOpMap::hide()
     if (character)
         character->clear();
     DialoguesModel::current().discardDialogue();
-    _coins = std::make_unique<WonCoins>(); // none flies on over the next screen
+    _coins = std::make_unique<WonCoins>(); // removes flying coins, which would be visible on the next screen
     Awards::landAll();
     LiveOpsModel::current().currentChestLevelId = -1;
 }
 
-// ---- the camera
+// ---- camera
 
 void LiveOpMap::zoomMap(Point place, bool tweened, double delay, double duration)
 {
@@ -172,11 +172,11 @@ Rect LiveOpMap::seenLevels() const
     return all;
 }
 
-/// How much of the levels and their chests is seen in part only, below bars and buttons or beyond the stage's edges,
-/// when this place is in the middle. The next level has to be seen whole, and whoever stands there.
+/// Rates a position of the camera; 0 is best. Adds up the hidden shares of all levels and chests that are only partly
+/// visible, because of bars, buttons or the screen's edge. The next level and the guide count many times more.
 double LiveOpMap::cutAt(Point place, const Rect& window, const std::vector<Rect>& covers) const
 {
-    constexpr double NEXT = 50, AIR = 24; // above who stands there
+    constexpr double NEXT = 50, AIR = 24; // free space above the guide
     const auto cutOf = [&](const Rect& face) {
         const Point corner = window.center() + (Point{face.x, face.y} - place) * scaleX();
         const Rect onStage{corner.x, corner.y, face.width * scaleX(), face.height * scaleX()};
@@ -200,10 +200,11 @@ double LiveOpMap::cutAt(Point place, const Rect& window, const std::vector<Rect>
     return sum;
 }
 
-/// A little higher or lower than wanted, where that shows more levels whole.
+/// Returns the y coordinate near `place` at which the fewest levels are partly hidden.
 double LiveOpMap::calmHeight(Point place, const Rect& window) const
 {
-    constexpr double STEP = 8, FARTHEST = 160, FAR = 400; // of the stage
+    constexpr double STEP = 8, FARTHEST = 160,
+                     FAR = 400; // on the display stage; the last one makes a penalty of a distance
     const std::vector<Rect> covers = LiveOpMapScreen::covers();
     const double half = window.height / 2 / scaleX();
     const auto onGround = [&](double y) { return std::clamp(y, half, std::max(half, ground->height() - half)); };
@@ -220,7 +221,8 @@ double LiveOpMap::calmHeight(Point place, const Rect& window) const
     return best;
 }
 
-/// At its own zoom, unless the stage needs a larger ground. No level and no chest is cut by the sides that need not be.
+/// Moves the camera. The map has a fixed zoom, unless the background would not fill the screen. If possible, no level
+/// or chest is cut off at the left or right edge.
 void LiveOpMap::look(Point place, bool tweened, double duration)
 {
     _seen = place;
@@ -246,7 +248,7 @@ void LiveOpMap::giveTouchBack()
         character->onMapMoved();
 }
 
-// ---- before a level
+// ---- start of a level
 
 void LiveOpMap::onLevelPanel(const OpenPanel<LevelInit>& event)
 {
@@ -255,7 +257,7 @@ void LiveOpMap::onLevelPanel(const OpenPanel<LevelInit>& event)
         character->toControl(levelButton(currentLevelNo));
 }
 
-// ---- after a level
+// ---- end of a level
 
 void LiveOpMap::onCharacter(const MapCharacterInit& init)
 {
@@ -289,7 +291,7 @@ void LiveOpMap::onEmotionEnd(bool isWon)
         if (const auto& end = played->data().endPos)
             character->jumpTo(played->pos() + end->place, end->dir);
         goOnWhenLanded(&LiveOpMap::openChest);
-    } else if (events.checkTimeOut(false)) { // which a panel tells
+    } else if (events.checkTimeOut(false)) { // the time is over, and a panel will say so
         goOnWhenLanded(&LiveOpMap::checkToFinal);
     } else {
         checkToFinal();
@@ -306,7 +308,8 @@ void LiveOpMap::openChest()
                         })});
 }
 
-/// The guide goes on while the prizes fly. What takes this map from sight waits for them.
+/// Called when the player has taken the rewards of a chest. The guide moves on while they fly. The next stage or the
+/// end of the event waits until they have landed, because the map disappears then.
 void LiveOpMap::onClaimed(double flight)
 {
     if (levelButton(LiveOpsModel::current().nextLevelNo()))
@@ -318,7 +321,7 @@ void LiveOpMap::onClaimed(double flight)
         });
 }
 
-/// To the next level, the next stage or the end. Then the game goes on.
+/// Moves on to the next level, the next stage or the end of the event.
 void LiveOpMap::checkToFinal()
 {
     LiveOpsModel& events = LiveOpsModel::current();
@@ -332,7 +335,8 @@ void LiveOpMap::checkToFinal()
         moveToNextStage();
 }
 
-/// Whoever is in a hurry plays it while they are on their way: the camera takes no touches from it.
+/// Unlike `zoomMap`, this leaves the map touchable, so that the player can start the next level while the guide is
+/// still flying.
 void LiveOpMap::flyToNext(const LiveOpsMapLevel& next)
 {
     character->fly(&next);
@@ -344,13 +348,13 @@ void LiveOpMap::moveToNextStage()
     openNextStage();
 }
 
-/// The screen comes up again, with the pictures of that stage.
+/// Opens the screen again, because the next stage has other pictures.
 void LiveOpMap::openNextStage()
 {
     LiveOpsModel::current().openEvent(std::exchange(_eventId, 0));
 }
 
-/// A journey begins its stage anew.
+/// After a lost level of a training event, the guide returns to the first level of the stage.
 void LiveOpMap::goBack()
 {
     LiveOpsModel& events = LiveOpsModel::current();

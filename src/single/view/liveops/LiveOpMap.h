@@ -13,39 +13,38 @@
 
 class TouchSheet;
 
-/// The picture of a live event: its ground, the levels of the present stage, and who walks from one to the next. What
-/// happens after a level happens here: joy or grief, coins, a chest, the way on or back, the next stage, the end.
-///
-/// The kinds of maps differ in what stands on them and who walks there.
+/// The map of a live event: a background, the levels of the current stage, and a guide who moves from one level to the
+/// next. It also runs everything that follows a level: the guide celebrates or is sad, coins fly, a chest opens, the
+/// guide moves on or back, the next stage begins or the event ends. Derived classes have other levels and guides.
 class LiveOpMap : public Container {
 public:
     LiveOpMap();
 
-    /// Builds the event's present stage, unless that is there already, and shows how far the player has come.
+    /// Builds the event's current stage, unless it is shown already, and shows the player's progress.
     void setMap(int eventId);
-    /// Goes on to where the player has come on another device.
+    /// Shows progress that the player has made on another device.
     void catchUp();
-    /// The screen goes. Nothing that was won is left behind.
+    /// Called when the screen is left. Rewards that are still flying are counted at once.
     virtual void hide();
-    /// Whoever flies, cheers or waits on the map goes on.
+    /// Called when the display stage has changed its size. Animations of the guide continue.
     virtual void onResize();
-    /// The camera can move.
+    /// Whether the map is larger than the screen, so that the player can scroll it.
     virtual bool isLarge() const { return true; }
 
-    /// The ground's, so that nothing else widens the map.
+    /// The bounds of the background alone, so that nothing else makes the map larger.
     Rect measure(const Matrix& space) const override;
     void dispose() override;
 
 protected:
     EventSender& dispatcher;
-    Ref<Container> content; // all of it
+    Ref<Container> content; // the parent of everything on the map
     Ref<Image> ground;
     Ref<Container> levelsLayer;
-    std::map<int, Ref<LiveOpsMapLevel>> mapLevels; // by their numbers in the event
+    std::map<int, Ref<LiveOpsMapLevel>> mapLevels; // by the level's number in the event
     std::unique_ptr<LiveOpMapCharacter> character;
-    int currentLevelNo = 0; // whose panel was opened last
+    int currentLevelNo = 0; // the level whose panel was opened last
 
-    /// None when the event has gone.
+    /// The event; null if it no longer exists.
     const LiveOpVO* op() const;
     LiveOpsMapLevel* levelButton(int id) const;
 
@@ -53,16 +52,17 @@ protected:
     virtual std::unique_ptr<LiveOpMapCharacter> createCharacter(const LiveOpVO& op) = 0;
     virtual void createChildren(const LiveOpVO& op);
     virtual void update(bool makeZoom, bool tweenedZoom);
-    /// Moves the camera after the delay; the map takes no touches meanwhile.
+    /// Brings `place` into the middle after the delay. The map takes no touches until it has stopped. A negative
+    /// duration stands for the default one.
     virtual void zoomMap(Point place, bool tweened, double delay = 0, double duration = -1);
     virtual void flyToNext(const LiveOpsMapLevel& next);
     virtual void moveToNextStage();
     void openNextStage();
 
 private:
-    int _eventId = 0; // 0: to be built anew
+    int _eventId = 0; // 0 if the map has to be built again
     std::unique_ptr<WonCoins> _coins = std::make_unique<WonCoins>();
-    Point _seen; // in the middle of the window
+    Point _seen; // the point that the camera was last told to show
 
     void build(const LiveOpVO& op);
     Rect seenLevels() const;

@@ -12,11 +12,11 @@
 
 namespace {
 
-constexpr double FRONT = 1580;   // of the ground, where the next level stands
-constexpr double HIGHEST = 0.33; // part of the stage: there it must at least be
-constexpr double WANTED = 0.78;  // and there it is brought to if it is not
-constexpr double CHEST = 276;    // of the ground: so high it may be, with a chest
-constexpr double BARS = 128;     // of the stage, which they cover
+constexpr double FRONT = 1580;   // y of the next level on the background
+constexpr double HIGHEST = 0.33; // if the next level would stand above this share of the screen's height
+constexpr double WANTED = 0.78;  // it is moved down to this one
+constexpr double CHEST = 276;    // height of a level with a chest, on the background
+constexpr double BARS = 128;     // height of the upper bars, on the display stage
 constexpr double TO_NEXT_LEVEL = 2, TO_NEXT_STAGE = 1;
 
 } // namespace
@@ -54,8 +54,8 @@ void LiveOpMapCart::createChildren(const LiveOpVO& op)
     bringToFront(LiveOpsModel::current().nextLevelNo(), true);
 }
 
-/// As wide as the stage. It stands on the lower edge, unless the rails would then lie above a wide stage. No bar covers
-/// a chest in front.
+/// Makes the map as wide as the display stage. It is aligned with the lower edge, unless the next level would then be
+/// too high on a wide screen. The upper bars never cover the next level's chest.
 void LiveOpMapCart::place()
 {
     if (!ground || ground->width() == 0)
@@ -70,8 +70,8 @@ void LiveOpMapCart::place()
     content->setPosition(_isMirrored ? *AlignUtil::STAGE_WIDTH : 0, y);
 }
 
-/// The level that was played stands there when the player comes back, however early he began it; unless the stage
-/// begins anew.
+/// Keeps the level in front that was played last, also if it was started before its cart had arrived. After a loss the
+/// first level of the stage may be in front again.
 void LiveOpMapCart::update(bool makeZoom, bool tweenedZoom)
 {
     LiveOpMap::update(makeZoom, tweenedZoom);

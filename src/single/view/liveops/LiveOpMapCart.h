@@ -6,8 +6,8 @@
 class LiveOpMapCharacterCart;
 class LiveOpsMapLevelCart;
 
-/// Here nobody walks: the levels come on rails to the mole, whose cart fills with gold. Every second stage is seen from
-/// the other side.
+/// A map on which the guide stays in place: the levels come on rails to a mole, whose cart fills with gold. Every
+/// second stage is mirrored.
 class LiveOpMapCart : public LiveOpMap {
 public:
     void onResize() override { place(); }
@@ -26,7 +26,7 @@ protected:
 private:
     bool _isMirrored = false;
     Ref<Clip> _rails;
-    int _front = 0; // the level that stands there
+    int _front = 0; // the level that stands in front
 
     LiveOpMapCharacterCart& mole() const;
     void place();

@@ -4,7 +4,7 @@
 #include "view/liveops/LiveOpMapCharacterCave.h"
 #include "view/liveops/LiveOpsMapLevelCave.h"
 
-/// Through the caves, in a boat.
+/// A map of caves, through which the guide travels in a boat.
 class LiveOpMapCave : public LiveOpMap {
 protected:
     Ref<LiveOpsMapLevel> createLevel(const LiveOpVO& op, const LiveOpLevelVO& level, int stagePlace) override

@@ -2,30 +2,30 @@
 
 #include "view/map/MapCharacter.h"
 
-/// Who walks over the map of a live event: the world's own guide, unless the event has somebody else.
+/// The guide on the map of a live event: the world's guide, unless the event has its own.
 class LiveOpMapCharacter : public MapCharacter {
 public:
     LiveOpMapCharacter(Container& parent, std::string category);
 
-    /// Back to where the stage began.
+    /// Moves the guide back to the first level of the stage after a loss.
     virtual void failFly(const IMapControl* node, Callback callBack) { fly(node, std::move(callBack)); }
-    /// Beside a chest that was won, if it can.
+    /// Moves the guide beside a chest that was won, if this kind of guide can do that.
     void jumpTo(Point target, int facing);
-    /// Seconds until it leaves its place.
+    /// Seconds until the guide starts to move in `fly`.
     virtual double flyDelay() const { return 0.65; }
-    /// The same on the way back.
+    /// The same for `failFly`.
     virtual double flyFailDelay() const { return flyDelay(); }
-    /// What is seen of it where it stands or is flying to.
+    /// The guide's bounds on the map, at his destination if he is flying.
     Rect figure() const;
 
 protected:
-    const std::string category; // has the clips and sounds of those who are the event's own
+    const std::string category; // of the event; names the bundle with its clips and sounds
 
-    /// Clip and vehicle; none while it is away.
+    /// The guide's clip, including a vehicle; null before the guide is shown.
     virtual const Clip* body() const { return clip.get(); }
-    /// For those who move in a way of their own: `flyToPos`, unless they are there.
+    /// Calls `flyToPos` unless the guide is already at the node. For guides that override `flyToPos`.
     void flyTo(const IMapControl* node, Callback callBack);
     virtual void flyToPos(Point /*target*/, int /*facing*/) {}
-    /// If it is still seen by then.
+    /// Plays a sound of the event after the delay, if the guide is still on the display stage.
     void playSound(const char* name, double delay = 0.2);
 };

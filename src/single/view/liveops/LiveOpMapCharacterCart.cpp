@@ -13,7 +13,7 @@ namespace {
 
 constexpr int GOLD_FRAMES_MAX = 8;
 
-/// On the ground's picture.
+/// A position and size of the mole's cart on the background.
 struct Stop {
     double x, y, scale;
 };
@@ -65,7 +65,7 @@ void LiveOpMapCharacterCart::failFly(const IMapControl* node, Callback callBack)
     goTo(node, std::move(callBack));
 }
 
-/// The levels come to her.
+/// Does not move the mole, since the levels come to her, but calls the callback.
 void LiveOpMapCharacterCart::goTo(const IMapControl* node, Callback callBack)
 {
     if (node)

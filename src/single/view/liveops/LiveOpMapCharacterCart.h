@@ -2,7 +2,8 @@
 
 #include "view/liveops/LiveOpMapCharacter.h"
 
-/// The mole beside the rails. She stays; her cart fills with gold.
+/// The guide of `LiveOpMapCart`: a mole beside the rails. She does not move to the levels, and says nothing. Her cart
+/// fills with gold.
 class LiveOpMapCharacterCart : public LiveOpMapCharacter {
 public:
     using LiveOpMapCharacter::LiveOpMapCharacter;
@@ -11,11 +12,11 @@ public:
     void fly(const IMapControl* node, Callback callBack, const std::string& timing) override;
     void failFly(const IMapControl* node, Callback callBack) override;
 
-    /// She comes with an empty cart.
+    /// The mole arrives with an empty cart.
     void animateStart();
-    /// So much of the stage is won.
+    /// Fills the cart. `percent` is how much of the stage is won.
     void showProgress(int percent);
-    /// She drives off with a full one.
+    /// The mole drives away with a full cart.
     void moveToNextStage();
 
 protected:
@@ -25,7 +26,7 @@ protected:
     void checkDialogue() override {}
 
 private:
-    Ref<Container> _cart; // with her and the gold
+    Ref<Container> _cart; // contains the mole and the gold
     Ref<Clip> _gold;
 
     void build();

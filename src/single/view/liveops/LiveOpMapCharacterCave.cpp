@@ -15,7 +15,7 @@ void LiveOpMapCharacterCave::addAnimation(const std::string& name)
     shell->showPart("water", false);
 }
 
-/// The boat turns, and the guide with it.
+/// Mirrors the boat together with the guide.
 void LiveOpMapCharacterCave::face()
 {
     shell->setScaleX(direction * scale);

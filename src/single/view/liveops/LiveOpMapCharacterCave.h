@@ -2,7 +2,8 @@
 
 #include "view/liveops/LiveOpMapCharacterComplicated.h"
 
-/// The world's guide in a boat of paper. After a loss it is soaked, and a new one is folded where the stage began.
+/// The world's guide in a paper boat. After a loss the boat sinks, and a new one appears at the first level of the
+/// stage.
 class LiveOpMapCharacterCave : public LiveOpMapCharacterComplicated {
 public:
     using LiveOpMapCharacterComplicated::LiveOpMapCharacterComplicated;

@@ -2,7 +2,7 @@
 
 #include "view/liveops/LiveOpMapCharacter.h"
 
-/// The world's guide in a vehicle, which glides from level to level.
+/// The world's guide in a vehicle that glides from level to level.
 class LiveOpMapCharacterComplicated : public LiveOpMapCharacter {
 public:
     using LiveOpMapCharacter::LiveOpMapCharacter;
@@ -13,12 +13,12 @@ public:
     double flyDuration() const override { return 2; }
 
 protected:
-    Ref<Clip> shell;
+    Ref<Clip> shell; // the vehicle, which contains the guide's clip
 
     const Clip* body() const override { return shell.get(); }
     void flyToPos(Point target, int facing) override;
     void addAnimation(const std::string& name) override;
-    /// Who looks to where it goes: the guide.
+    /// Makes the guide look in the current direction. The vehicle is not mirrored.
     virtual void face();
     std::string dialogueDirection() const override;
 };

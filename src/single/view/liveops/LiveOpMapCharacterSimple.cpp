@@ -22,7 +22,7 @@ void LiveOpMapCharacterSimple::fly(const IMapControl* node, Callback callBack, c
     flyTo(node, std::move(callBack));
 }
 
-/// It sees at once where it will land.
+/// The bird looks towards its target before it takes off.
 void LiveOpMapCharacterSimple::failFly(const IMapControl* node, Callback callBack)
 {
     playSound("fail_jump");

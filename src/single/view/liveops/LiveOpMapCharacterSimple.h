@@ -2,7 +2,7 @@
 
 #include "view/liveops/LiveOpMapCharacter.h"
 
-/// The event's own bird, which flutters from branch to branch and says nothing.
+/// The guide of training events: a young bird that flutters from branch to branch and says nothing.
 class LiveOpMapCharacterSimple : public LiveOpMapCharacter {
 public:
     using LiveOpMapCharacter::LiveOpMapCharacter;

@@ -26,10 +26,10 @@ std::unique_ptr<LiveOpMapCharacter> LiveOpMapNormal::createCharacter(const LiveO
     return std::make_unique<LiveOpMapCharacter>(*content, op.category);
 }
 
-/// Below all levels, since their light falls far.
+/// Adds the lanterns below all levels, because their light would cover neighbouring levels.
 void LiveOpMapNormal::createChildren(const LiveOpVO& op)
 {
-    constexpr Point FOOT{86, 84}; // of the lamp in its picture
+    constexpr Point FOOT{86, 84}; // the lamp's foot in its picture
     _lanterns.clear();
     for (const LiveOpLevelVO* level : op.getLevelsForStage())
         if (level->lantern) {
@@ -51,7 +51,8 @@ void LiveOpMapNormal::update(bool makeZoom, bool tweenedZoom)
         lightLanterns();
 }
 
-/// The player sees the new ones go on.
+/// Lights the lanterns of levels that were won. Called after the loading curtain has opened, so that the player sees
+/// it.
 void LiveOpMapNormal::lightLanterns()
 {
     constexpr double GLOW = 0.8;

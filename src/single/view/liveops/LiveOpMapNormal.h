@@ -2,8 +2,8 @@
 
 #include "view/liveops/LiveOpMap.h"
 
-/// A map over which the world's own guide walks, or in a journey somebody who learns to fly. At some festivals each
-/// victory lights a lantern.
+/// The usual map of a live event, with the world's guide. In training events a young bird that learns to fly takes his
+/// place. In some events each victory lights a lantern.
 class LiveOpMapNormal : public LiveOpMap {
 public:
     LiveOpMapNormal();
@@ -15,7 +15,7 @@ protected:
     void update(bool makeZoom, bool tweenedZoom) override;
 
 private:
-    std::map<int, Ref<Image>> _lanterns; // by the levels' numbers
+    std::map<int, Ref<Image>> _lanterns; // by level
 
     void lightLanterns();
 };

@@ -4,7 +4,7 @@
 #include "view/liveops/LiveOpMapCharacterComplicated.h"
 #include "view/liveops/LiveOpsMapPlatform.h"
 
-/// From cloud to cloud, in a balloon.
+/// A map of clouds, between which the guide travels in a balloon.
 class LiveOpMapSky : public LiveOpMap {
 protected:
     Ref<LiveOpsMapLevel> createLevel(const LiveOpVO& op, const LiveOpLevelVO& level, int stagePlace) override

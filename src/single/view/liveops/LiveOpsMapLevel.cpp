@@ -20,7 +20,7 @@
 namespace {
 
 constexpr double TOOLTIP_STAYS = 2;
-constexpr Point ABOVE{0, 60}; // from the finger to a text
+constexpr Point ABOVE{0, 60}; // from the finger to the tooltip
 
 } // namespace
 
@@ -117,7 +117,7 @@ LiveOpRewardInit LiveOpsMapLevel::makeRewardData(std::function<void(double)> cal
 
 // ---- taps
 
-/// A tap on a closed level is answered by the one before it.
+/// Gives a closed level a tooltip that names the level before it. A tap shows it, too.
 void LiveOpsMapLevel::showWhatOpensIt()
 {
     ToolTipManager& tips = ToolTipManager::current();
@@ -150,7 +150,7 @@ void LiveOpsMapLevel::onLevel()
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
-/// Above the finger.
+/// Shows the chest's rewards above the finger.
 void LiveOpsMapLevel::showTooltip(Point place)
 {
     if (_toolTip)
@@ -163,7 +163,7 @@ void LiveOpsMapLevel::showTooltip(Point place)
     tip->showFor(TOOLTIP_STAYS);
 }
 
-// ---- places
+// ---- positions
 
 Point LiveOpsMapLevel::fixedPos() const
 {

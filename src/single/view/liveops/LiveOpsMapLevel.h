@@ -9,26 +9,27 @@
 #include "view/map/HitAreaButton.h"
 #include "view/map/IMapControl.h"
 
-/// A level on the map of a live event: its number, and its chest if it has one. Only the next one can be played; a
-/// later one tells what opens it.
+/// A level on the map of a live event: a button with its number, and a chest if the level has one. Only the next level
+/// can be played. Later ones have a tooltip that says which level comes before.
 class LiveOpsMapLevel : public IMapControl {
 public:
     enum State { PASSED, CURRENT, CLOSED };
 
-    static constexpr double SCALE = 2; // of buttons and chests, whose pictures are those of the world map
+    static constexpr double SCALE =
+        2; // of buttons and chests, because their pictures are made for the smaller world map
 
-    /// Stages count their levels from 1. The category is the event's.
+    /// `stagePlace` is the level's number within its stage, from 1. `category` is that of the event.
     LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category);
 
     State state() const { return _state; }
     virtual void setState(State state);
-    /// What the panel of its chest is opened with.
+    /// The data with which the panel of the level's chest is opened.
     LiveOpRewardInit makeRewardData(std::function<void(double)> callback) const;
-    /// The middle of its button, on the map.
+    /// The middle of the button, on the map.
     Point fixedPos() const override;
-    /// What is seen of its button, on the map, without its light.
+    /// The bounds of the button on the map, without the glow around it.
     Rect face() const;
-    /// The same with its chest, if that is still there.
+    /// The bounds of the button, and of the chest if it is still there.
     std::vector<Rect> faces() const;
     Rect room() const override;
     const LiveOpLevelVO& data() const { return level; }
@@ -41,10 +42,11 @@ public:
     Point flyingItemDestination(double height) const override;
 
 protected:
-    /// What the kinds of maps do differently.
+    /// How the levels of different maps look.
     struct Look {
         std::string layout = "LiveOpsMapLevel";
-        std::array<std::string, 3> pictures = {"mapLevelPassed", "mapLevelCurrent", "mapLevelPassed"}; // by state
+        std::array<std::string, 3> pictures = {"mapLevelPassed", "mapLevelCurrent",
+                                               "mapLevelPassed"}; // textures by `State`
         double scale = SCALE;
         double chestScale = SCALE;
         std::string hitArea = "mapLevel";
@@ -52,12 +54,12 @@ protected:
         Point hitAreaOffset = {};
         bool greysClosed = true;
         bool greysNumber = true;
-        double light = 0.17; // around the button, a part of its picture
+        double light = 0.17; // width of the glow around the button, as a share of the picture
     };
     LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category, Look look);
 
-    const LiveOpLevelVO level; // its own: the event's record may be replaced
-    const int shownNo;         // as the player counts it
+    const LiveOpLevelVO level; // a copy, because the event's record may be replaced
+    const int shownNo;         // the number that the player sees
     const Ref<Container> view; // the button's picture and its number
     const Ref<TextField> number;
     const Ref<HitAreaButton> button;

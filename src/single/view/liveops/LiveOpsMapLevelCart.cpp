@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr int CHEST_FRAME = 3; // of its clip, on which it rides the cart
+constexpr int CHEST_FRAME = 3; // the frame of the chest's clip that fits on the cart
 
-/// On the ground's picture.
+/// A position and size of a cart on the background.
 struct Slot {
     double x, y, scale;
 };
@@ -57,7 +57,7 @@ void LiveOpsMapLevelCart::movePos(int slot, bool immediately)
           {.x = to.x, .y = to.y, .scale = to.scale, .alpha = isWaiting || isGone ? 0.0 : 1.0});
 }
 
-/// The carts lie in a layer that is as large as the ground.
+/// Converts a position from the layer of the levels to the map's content, in which rewards fly.
 Point LiveOpsMapLevelCart::onMap(Point place) const
 {
     return parent() && parent()->parent() ? AlignUtil::localToLocal(parent(), parent()->parent(), place) : place;
@@ -68,10 +68,10 @@ Point LiveOpsMapLevelCart::fixedPos() const
     return onMap(bounds().center());
 }
 
-/// Before the cart, but not behind the time that is left.
+/// In front of the cart, but above the display of the remaining time.
 Point LiveOpsMapLevelCart::flyingItemDestination(double) const
 {
-    constexpr double FOOT = 125; // of the stage, which that covers
+    constexpr double FOOT = 125; // height of that display, on the stage
     const Point lowest = matrix() * fromGlobal({0, AlignUtil::STAGE_HEIGHT - FOOT});
     return onMap({x(), std::min(y() + button->height() * scaleY() / 2, lowest.y)});
 }

@@ -2,14 +2,15 @@
 
 #include "view/liveops/LiveOpsMapLevel.h"
 
-/// A level that comes on rails: a cart with its number. The next one stands in front, those after it behind.
+/// A level of `LiveOpMapCart`: a cart with a number, which comes on rails. The next level stands in front, later ones
+/// behind it.
 class LiveOpsMapLevelCart : public LiveOpsMapLevel {
 public:
-    /// On a mirrored map numbers are turned back.
+    /// On a mirrored map, the number is mirrored again to be readable.
     LiveOpsMapLevelCart(const LiveOpLevelVO& level, int stagePlace, const std::string& category, bool isMirrored);
 
     void setState(State state) override;
-    /// 1 is the place of the next level.
+    /// Moves the cart to a position on the rails. Slot 1 is in front, where the next level stands.
     void movePos(int slot, bool immediately);
 
     Point fixedPos() const override;

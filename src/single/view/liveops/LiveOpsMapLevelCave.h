@@ -5,7 +5,8 @@
 #include "view/liveops/LiveOpsMapLevel.h"
 #include "view/map/Hop.h"
 
-/// A level in the caves: a stone with its number, which stays bright while the stone is grey. The next one glows.
+/// A level of `LiveOpMapCave`: a stone with a number. Later levels have a grey stone, but a bright number. The next
+/// level glows.
 class LiveOpsMapLevelCave : public LiveOpsMapLevel {
 public:
     LiveOpsMapLevelCave(const LiveOpLevelVO& level, int stagePlace, const std::string& category)
@@ -28,7 +29,7 @@ public:
         LiveOpsMapLevel::setState(state);
         _next->setVisible(state == CURRENT);
     }
-    /// On its leaf, beside the number.
+    /// On the leaf beside the number.
     Point flyingItemDestination(double /*height*/) const override
     {
         constexpr Point ASIDE{95, 40};

@@ -18,7 +18,7 @@ void LiveOpsMapPlatform::setState(State state)
     button->setPosition(button->position() + level.holder);
 }
 
-/// Further aside, since the button lies at the platform's edge.
+/// Further away than usual, because the button lies at the platform's edge.
 Point LiveOpsMapPlatform::flyingItemDestination(double height) const
 {
     return fixedPos() + Hop(*this).aside(height, 40, 80);

@@ -2,7 +2,7 @@
 
 #include "view/liveops/LiveOpsMapLevel.h"
 
-/// A level on a branch, a cloud or whatever else carries it.
+/// A level that stands on a branch, a cloud or another platform.
 class LiveOpsMapPlatform : public LiveOpsMapLevel {
 public:
     LiveOpsMapPlatform(const LiveOpLevelVO& level, int stagePlace, const std::string& category);

@@ -5,20 +5,21 @@
 #include <functional>
 #include <string>
 
-/// A speech bubble beside the map's character. It hangs from the end of its tip, which is its place.
+/// A speech bubble of the map's guide. Its origin is the end of its tip, next to the guide's head.
 class Dialogue : public Container {
 public:
-    static constexpr double SLIDE = 176; // so far its paper can move along the tip, towards him
+    static constexpr double SLIDE = 176; // how far the paper can be shifted along the tip, towards the guide
 
-    /// Two letters: L or R of him, T above or B below.
+    /// `direction` is two letters: the bubble is left ("L") or right ("R") of the guide, and above ("T") or below ("B")
+    /// his head. `slide` shifts the paper towards the guide.
     Dialogue(int mapNo, const std::string& direction, const std::string& text, double slide);
 
-    /// Opens, waits so many seconds, closes, and calls.
+    /// Opens the bubble, closes it after so many seconds and then calls `then`.
     void play(double seconds, std::function<void()> then);
-    /// Its paper and tip, at their full size also while it opens.
+    /// The bounds of the fully open bubble, also while it is still opening.
     Rect measure(const Matrix& space) const override;
 
 private:
-    const double _slide; // to the right
+    const double _slide; // how far the paper is shifted to the right
     const Ref<Clip> _animation;
 };

@@ -3,12 +3,12 @@
 #include "view/map/NodeToolTip.h"
 #include "view/map/SmallUnlockGateItem.h"
 
-/// The keys that open a gate; those not yet won are dark.
+/// The tooltip of a gate: all keys that open it. Keys that are not won yet are dark.
 class GateToolTip : public NodeToolTip {
 public:
     explicit GateToolTip(int lockNo, const DisplayObject* node = nullptr);
 
-    /// None when it belongs to another gate.
+    /// Returns null if the key belongs to another gate.
     SmallUnlockGateItem* getKeyById(int keyNo) const;
 
 private:

@@ -26,7 +26,7 @@ void HitAreaButton::setAction(std::function<void()> onClick, Taps taps)
         return;
     DisplayUtil::clearTouchActions(*_area);
     if (_view)
-        _view->setY(0); // a finger may be on it
+        _view->setY(0); // a pressed picture is shifted, and the old action won't move it back
     if (onClick)
         DisplayUtil::addTouchAction(*_area, {.onRelease = [onClick = std::move(onClick)](Point) { onClick(); },
                                              .noCanDo = taps == ALWAYS,

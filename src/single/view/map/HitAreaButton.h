@@ -5,16 +5,16 @@
 #include <functional>
 #include <string>
 
-/// A picture that takes taps only where a shape of the game data is solid. Without a shape it takes none.
+/// A picture that reacts to taps only inside its hit area, a shape from the game data. Without a shape it never reacts.
 class HitAreaButton : public Container {
 public:
-    /// The shape may be larger than the picture, by a part of its size.
+    /// `areaName` names the shape. `scaleTo` enlarges it: 0.5 makes the hit area 1.5 times as large.
     HitAreaButton(Ref<DisplayObject> view, const std::string& areaName, double scaleTo = 0);
 
-    enum Taps { NOT_WHILE_READING, ALWAYS }; // a tooltip shows meanwhile
-    /// What a tap does from now on; nothing for none.
+    enum Taps { NOT_WHILE_READING, ALWAYS }; // whether a tap counts while a tooltip is shown
+    /// Sets what a tap does. With an empty function, taps do nothing.
     void setAction(std::function<void()> onClick, Taps taps = ALWAYS);
-    /// Moves the shape alone.
+    /// Moves the hit area without the picture.
     void setOffset(Point offset);
 
     const Ref<DisplayObject>& view() const { return _view; }

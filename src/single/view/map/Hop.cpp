@@ -25,8 +25,8 @@ double Hop::seconds() const
 
 Point Hop::begin(DisplayObject& thing, double delay, std::optional<Point> rest) const
 {
-    constexpr double LEAST = 78, HOUSE = 82, MORE = 10; // above the way's middle
-    constexpr double EVEN = 10;                         // no climb worth a higher hop
+    constexpr double LEAST = 78, HOUSE = 82, MORE = 10; // of the hop, above the middle between its start and end
+    constexpr double EVEN = 10;                         // a smaller climb does not make the hop higher
     thing.setTouchable(false);
     AlignUtil::pivotCenter(&thing, false);
     const Point from = _start.fixedPos(), end = rest.value_or(_start.flyingItemDestination(thing.height()));
@@ -49,14 +49,14 @@ Point Hop::begin(DisplayObject& thing, double delay, std::optional<Point> rest) 
 
 int Hop::side() const
 {
-    constexpr double EDGE = 200; // of the stage
+    constexpr double EDGE = 200; // closer to the left or right edge of the display stage, only one side has room
     const double x = _start.parent()->toGlobal(_start.fixedPos()).x;
     return x < EDGE || (x <= AlignUtil::STAGE_WIDTH - EDGE && MathUtil::flipCoin()) ? 1 : -1;
 }
 
 Point Hop::aside(double height, int least, int most) const
 {
-    constexpr double FOOT = 150; // of the stage, where it falls no further
+    constexpr double FOOT = 150; // closer to the bottom of the display stage, rewards must land higher
     const double y = _start.parent()->toGlobal(_start.fixedPos()).y;
     const double fall = y < AlignUtil::STAGE_HEIGHT - FOOT ? MathUtil::randomInt(-10, 10) : -height / 2;
     return {static_cast<double>(side() * MathUtil::randomInt(least, most)), fall};

@@ -7,17 +7,20 @@
 class DisplayObject;
 class IMapControl;
 
-/// What was won hops out of its level or house, and comes to rest beside it before it flies on.
+/// The animation of a reward on the map: it hops out of its level or house and lands beside it. Other classes then fly
+/// it to its target.
 class Hop {
 public:
     explicit Hop(const IMapControl& start) : _start(start) {}
 
     double seconds() const;
-    /// Answers with where it comes to rest: where its level or house wants it, unless that is told.
+    /// Starts the animation after the delay. The reward lands at `rest`, or where the level or house puts its rewards.
+    /// Returns that position.
     Point begin(DisplayObject& thing, double delay, std::optional<Point> rest = {}) const;
-    /// To which side of a level a thing stays on the stage: 1 or -1.
+    /// The side of the level on which there is room on the display stage: 1 for right, -1 for left.
     int side() const;
-    /// From a level to a place beside it, where a thing of this height stays on the stage.
+    /// A random offset from the level to a landing position beside it, where a reward of this height stays on the
+    /// display stage. `least` and `most` limit the horizontal distance.
     Point aside(double height, int least = 1, int most = 15) const;
 
 private:

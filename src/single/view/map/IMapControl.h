@@ -9,53 +9,55 @@
 #include <string>
 #include <vector>
 
-/// Whatever stands on a map: a level, a house, a gate, a treasure, a decoration. The map, its character and the
-/// tutorials know no more of it than this. What a kind has nothing to say to is answered here.
-///
-/// Places are the map's own unless they are told to be the stage's.
+/// Anything that stands on a map: a level, a house, a gate, a treasure or a decoration. The map, its guide and the
+/// tutorials only use these functions. A kind that does not support a function keeps the default. Positions are
+/// relative to the map, unless a comment says that they are on the display stage.
 class IMapControl : public Container {
 public:
-    /// What is seen of it, without what only takes its taps.
+    /// The bounds of the visible parts, without areas that only take taps.
     virtual Rect room() const { return bounds(); }
-    /// Which parts of it nothing should hide.
+    /// Adds the parts that other views should not cover.
     virtual void addRooms(MapRooms& rooms) const { rooms.add(room(), MapRooms::TEXT, this); }
 
+    /// The number of the level or house. Gates return their own number, treasures the number of their chest.
     virtual int levelNo() const { return -1; }
     virtual int zone() const = 0;
     virtual bool isPoi() const { return false; }
     virtual bool isLevel() const { return false; }
     virtual bool isLock() const { return false; }
 
-    /// As a finger does that taps it.
+    /// Does the same as a tap.
     virtual void press() {}
 
-    /// What the camera looks at.
+    /// The point that the camera brings into the middle of the screen.
     virtual Point pos() const { return position(); }
+    /// Where the guide stands.
     virtual Point characterPos() const { return {}; }
-    virtual int characterDir() const { return 1; } // 1 or -1
-    /// Where a box of the merchant stands, seen from here.
+    virtual int characterDir() const { return 1; } // 1 if the guide looks to the right, -1 if to the left
+    /// The offset from this node to one of the merchant's parcels.
     virtual Point prizePos() const { return {}; }
 
-    /// What is won here comes out of it.
+    /// Where rewards that are won here appear.
     virtual Point fixedPos() const { return pos(); }
-    /// Where something won here lands first, before it flies on.
+    /// Where a reward of this height lands, after it has hopped out and before it flies to its target.
     virtual Point flyingItemDestination(double /*height*/) const { return pos(); }
 
     using OnLanded = std::function<void(bool isGate)>;
-    /// Takes an icon over that lies on the map, and flies it into its slot. So many of its kind were just won.
+    /// Flies an icon that lies on the map into its slot, and disposes it there. `id` names the item, `lastAmount` is
+    /// how many of its kind were just won.
     virtual void startItemsFlying(const Ref<DisplayObject>& /*item*/, const std::string& /*id*/, int /*lastAmount*/,
                                   double /*delay*/, const OnLanded& /*onLanded*/)
     {
     }
-    /// The box of its slots, while it shows; otherwise what the camera looks at.
+    /// The bounds of the slots for items, while they are shown; otherwise an empty rectangle at `pos()`.
     virtual Rect slots() const { return {pos().x, pos().y, 0, 0}; }
-    /// All have landed. Tells how many seconds it still needs.
+    /// Called when all items have landed. Returns the duration of what is still animated then, in seconds.
     virtual double finishItemsFlying() { return 0; }
 
-    /// The player is shown this place while all else is dark.
+    /// Called when this node is lit while the rest of the screen is dark, and when that ends.
     virtual void setHighlighting(bool /*isHighlighting*/) {}
-    /// Places of the stage that a tutorial leaves light.
+    /// The areas on the display stage that a tutorial leaves lit to show this node.
     virtual std::vector<BubbleVO> asTutorialBubble() { return {}; }
-    /// Where an arrow points to on the stage; nowhere if not told.
+    /// Where on the display stage an arrow to this node ends; empty if arrows never point at this kind.
     virtual std::optional<Point> asTutorialArrow() const { return {}; }
 };

@@ -27,7 +27,7 @@ void LevelToolTip::build()
         return;
     const Parts parts(*this, "LevelToolTip");
     _support = parts.place("support", make<PointedPlate>("levelTooltipSupport", PointedPlate::Edges{12, 11, 12, 315}));
-    later(0, &LevelToolTip::point); // it has yet to find its place
+    later(0, &LevelToolTip::point); // the tooltip gets its position only after this event
     const Ref<LevelTooltipFrame> frame = addChild(make<LevelTooltipFrame>(*level));
     AlignUtil::fit(LayoutManager::askRectangle(parts.key("frame")), frame.get());
     frame->flatten();
@@ -41,7 +41,7 @@ void LevelToolTip::build()
     }
 }
 
-/// The player's and the best friend's; the better one comes first.
+/// Shows the scores of the player and of the best friend, the higher one first.
 void LevelToolTip::createScores()
 {
     const FriendsModel& friends = FriendsModel::current();
@@ -55,7 +55,7 @@ void LevelToolTip::createScores()
     addScore(best > mine ? me : other, "LevelToolTip.opponentScore");
 }
 
-/// Who is not there leaves no empty frame.
+/// Does nothing without a score, so that no empty frame is shown.
 void LevelToolTip::addScore(const Ref<LevelFriend>& score, const char* place)
 {
     if (!score->isVisible())

@@ -2,10 +2,11 @@
 
 #include "view/components/PointedPlate.h"
 
-/// What a level has to offer: its board in miniature, each time with other tiles, and its items.
+/// The tooltip of a level: its board in miniature with newly dealt tiles, the best scores, and the items that can be
+/// won.
 class LevelToolTip : public Container {
 public:
-    /// Points at the level's view.
+    /// The tooltip points at `level`.
     LevelToolTip(int levelNo, const DisplayObject& level);
 
 private:

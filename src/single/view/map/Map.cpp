@@ -48,7 +48,7 @@ namespace {
 constexpr double AWARD_WAIT = 1; // seconds
 constexpr double HIGHLIGHT_WAIT = 0.45, FOCUS_WAIT = 0.4, LIGHT_AGAIN = 0.35;
 
-/// The texture of the ground; white when it could not be loaded.
+/// The texture of the background; white if it could not be loaded.
 Ref<Texture> groundOf(int mapNo)
 {
     const Ref<Texture> ground = AssetsManager::current().getTexture("map" + std::to_string(mapNo) + "-00");
@@ -72,7 +72,7 @@ void Map::forgetPlace()
 
 void Map::openWorld(int mapNo)
 {
-    if (EventsMap::isOpen(OpenPanelEvent::STORY_PANEL.name)) // it leads there
+    if (EventsMap::isOpen(OpenPanelEvent::STORY_PANEL.name)) // the map opens when the story is closed
         return;
     EventSender& dispatcher = Context::dispatcher();
     const auto open = [&dispatcher, mapNo] {
@@ -83,7 +83,7 @@ void Map::openWorld(int mapNo)
     const int page = LevelsModel::current().getStoryNo(mapNo, 1);
     if (page <= ProfileModel::current().storyNo())
         return open();
-    LevelsModel::SELECTED_MAP = mapNo; // whose pages the story shows
+    LevelsModel::SELECTED_MAP = mapNo; // the story panel shows the pages of this world
     SoundsMap::current().loadStoryMusic(mapNo);
     memory.change().isFirstTimeStart = true;
     dispatcher.send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = open, .newPage = page}});
@@ -113,7 +113,7 @@ void Map::dispose()
     Container::dispose();
 }
 
-// ---- what stands on it
+// ---- nodes
 
 void Map::createNodes()
 {
@@ -194,7 +194,7 @@ int Map::lastLevel() const
     return LevelsModel::current().getMaxLevelForMap(_mapNo);
 }
 
-// ---- it comes and goes
+// ---- lifecycle
 
 void Map::start(TouchSheet& sheet)
 {
@@ -251,7 +251,8 @@ void Map::onResize()
     showHighlighting(lit);
 }
 
-/// After the first victory of all the bird flies ahead, and the player sees it leave.
+/// After the player's very first victory the guide starts at level 1, so that the player sees how it flies to the next
+/// level.
 void Map::placeCharacter()
 {
     if (AutoPopController::current().isFirstVictory())
@@ -268,7 +269,7 @@ void Map::update(bool makeZoom, bool tweenedZoom)
         chest->update(_rewards->keysUnderWay(zone));
     for (const Ref<MapDecor>& decor : _decorations) {
         const int gateNo = decor->zone() - 1;
-        const MapLock* gate = lock(gateNo); // none before a world's first zone
+        const MapLock* gate = lock(gateNo); // null for the first zone of a world
         decor->update(gate ? gate->isOpened() : UserModel::current().isLockOpened(gateNo));
     }
     for (const auto& [number, level] : _levels)
@@ -283,8 +284,9 @@ void Map::update(bool makeZoom, bool tweenedZoom)
         _camera->updateZoom(tweenedZoom);
 }
 
-/// The merchant's times and friends find a place beside all else, the arrow that will come among it. Whoever is signed
-/// in sees some friends, each at the furthest level, as far as the player has come.
+/// Finds positions for the merchant's parcels with their timers and for friends. They should cover nothing else, nor
+/// the arrow that will appear. Friends are shown to players who are signed in: each friend at his highest level, but
+/// none beyond the player's next level.
 void Map::placeTimesAndFriends()
 {
     _rooms = std::make_unique<MapRooms>(ownBounds());
@@ -292,9 +294,9 @@ void Map::placeTimesAndFriends()
         if (const auto* node = dynamic_cast<const IMapControl*>(child.get()); node && node->isVisible())
             node->addRooms(*_rooms);
     for (const Rect& way : MapRooms::waysToWorlds(_mapNo))
-        _rooms->add(way, 3 * MapRooms::TEXT); // it lies above all
+        _rooms->add(way, 3 * MapRooms::TEXT); // these buttons lie above everything else
     if (const IMapControl* place = _guide->getNextLevelForCharacter())
-        _rooms->add(_character->roomAt(*place), MapRooms::TEXT); // he stands before all else
+        _rooms->add(_character->roomAt(*place), MapRooms::TEXT); // the guide stands in front of everything else
     _merchant->placeParcels(*_rooms);
     if (const IMapControl* next = node(MapNextStep::wayOn()))
         _rooms->add(_guide->arrowRoomAt(*next), 1, next);
@@ -307,7 +309,8 @@ void Map::placeTimesAndFriends()
         room -= level->showFriends(number <= UserModel::current().nextLevel() ? room : 0, *_rooms);
 }
 
-/// The current one is the next to open. One that opens only when the keys have flown in stays it until then.
+/// Updates all gates and finds the current one, which is the next to open. A gate whose last keys are still flying
+/// stays the current one until they have landed.
 void Map::updateLocks()
 {
     int& lockNo = memory.change().lockNo;
@@ -337,8 +340,8 @@ int Map::highestLevel() const
     return std::min(UserModel::current().nextLevel(), lastLevel());
 }
 
-/// The highest level is hidden behind the gate that guards it. What the player has played again counts until there
-/// is a higher one.
+/// The current level is the highest one, or an older one that the player has played again since the highest was
+/// reached. The highest level is hidden while a closed gate stands in front of it.
 void Map::chooseCurrentLevel()
 {
     const int highest = highestLevel();
@@ -357,14 +360,14 @@ void Map::chooseCurrentLevel()
         _currentLevel = chosen;
 }
 
-/// The player has won the last level that is out, and it is the last one here.
+/// The player has won the last released level, and it is the last one on this map.
 bool Map::isEndOfAll() const
 {
     const int completed = UserModel::current().maxCompletedLevel();
     return completed >= UserModel::releasedLevels() && completed == lastLevel();
 }
 
-// ---- what others ask of it
+// ---- events
 
 void Map::onLevelPanel()
 {
@@ -372,8 +375,8 @@ void Map::onLevelPanel()
     removeHighlighting();
 }
 
-/// To a level or a house, where the guide waits when the player comes back. Who only looks at its panel leaves him
-/// where he is. While the player is at an event's map he goes on.
+/// Remembers the level or house that the player begins, because the guide waits there until the player returns. Opening
+/// the panel of a level is not enough. A visit to a live event resets this, so the guide moves on to the next level.
 void Map::onLeave(const ScreenEvent& event)
 {
     if (event.screenName == ScreensMap::LIVE_OP_MAP_SCREEN)
@@ -394,7 +397,7 @@ void Map::onCheckAvailable()
 {
     const bool hasEvents = AutoPopController::current().hasEvents();
     setTouchable(!hasEvents && !_isAwardComing && !_camera->isMoving());
-    if (!hasEvents) // what he waited for may have been called off
+    if (!hasEvents) // the guide may have stopped for something that was cancelled
         _character->moveAgain();
 }
 
@@ -453,7 +456,7 @@ int Map::fullTreasure() const
     return 0;
 }
 
-/// Not while the player is shown where to look: the light would stay behind.
+/// Waits until no levels are highlighted any more. Otherwise the highlight would remain behind the treasure's panel.
 void Map::onCheckAwardChest()
 {
     _isAwardOpen = false;
@@ -477,7 +480,8 @@ void Map::onCheckAwardChest()
     later(hasToMove ? AWARD_WAIT : 0.01, &Map::openAward);
 }
 
-/// Never above anything else, such as a level that was begun meanwhile.
+/// Opens the panel of the full treasure when no other panel is open or due. Does nothing if the player has left the map
+/// by then.
 void Map::openAward()
 {
     AutoPopController::current().showLast([map = Weak(this)] {
@@ -494,7 +498,7 @@ void Map::openAward()
     });
 }
 
-/// The player sees him, and nothing is about to hide him or to take the camera elsewhere.
+/// The guide is visible, and neither a panel nor a movement of the camera is about to hide him.
 bool Map::canCharacterSpeak() const
 {
     constexpr Point BREAST{0, -50};

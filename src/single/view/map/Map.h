@@ -25,79 +25,79 @@ class MapRooms;
 class MoreLevels;
 struct ScreenEvent;
 
-/// Where the player was on the map; it outlives the map.
+/// What is remembered of the player's place on the map while other screens are shown.
 struct MapMemory {
-    int shownMap = 0;
-    int levelNo = 0;  // that was played last from here
-    int maxLevel = 0; // the highest one that was shown then
-    int poiNo = 0;    // the house that was played last
-    int lockNo = 0;   // the next gate to open
-    bool isFirstTimeStart = true;
-    std::map<int, TouchSheet::MapPos> cameras = {}; // of the worlds
+    int shownMap = 0;                               // the world that was shown last
+    int levelNo = 0;                                // the level that was played last from here; 0 for none
+    int maxLevel = 0;                               // the highest level that was visible then
+    int poiNo = 0;                                  // the house that was played last; 0 for none
+    int lockNo = 0;                                 // the next gate to open
+    bool isFirstTimeStart = true;                   // `checkFirstTimeTutorial` has not run yet
+    std::map<int, TouchSheet::MapPos> cameras = {}; // by world
 };
 
-/// One world: its ground and all that stands on it. It lies in the sheet that moves and zooms it. What belongs together
-/// has a class of its own: where the camera looks (`MapCamera`), how rewards fly (`MapRewards`), what comes next
-/// (`MapGuide`).
+/// The map of one world: the background and everything that stands on it. It lies in a `TouchSheet`, which moves and
+/// zooms it. `MapCamera` decides what is visible, `MapRewards` flies rewards, and `MapFlow` decides what happens when
+/// the player returns to the map.
 class Map : public Container {
 public:
     inline static Static<MapMemory> memory;
-    /// The next map begins where the player's record says.
+    /// Forgets what was played last, so that the next map shows the place that follows from the player record.
     static void forgetPlace();
-    /// To the map of another world. Whoever comes there for the first time reads its first page before.
+    /// Opens the map of another world. On the player's first visit, the first page of its story is shown before.
     static void openWorld(int mapNo);
 
     explicit Map(int mapNo);
     ~Map() override;
     void dispose() override;
 
-    /// Once the sheet is on the stage.
+    /// Called as soon as the sheet is on the display stage.
     void start(TouchSheet& sheet);
-    /// All is as the player's record has it now.
+    /// Updates everything from the player record.
     void update(bool makeZoom = true, bool tweenedZoom = true);
     void hide();
-    /// The device was turned: what lies over the map follows it.
+    /// Called when the display stage has changed its size. Moves what lies above the map.
     void onResize();
 
     int mapNo() const { return _mapNo; }
     TouchSheet& sheet() const { return *_sheet; }
-    /// In which all stands, and things fly.
+    /// The layer of all levels, houses, gates and so on. Rewards fly in it, too.
     Container& layer() const { return *_layer; }
     MapCamera& camera() const { return *_camera; }
     MapCharacter& character() const { return *_character; }
     MapGuide& guide() const { return *_guide; }
 
-    /// What stood on it when it was last updated.
+    /// The areas that were occupied when the map was last updated.
     const MapRooms& rooms() const { return *_rooms; }
 
-    // Who stands here; none when it is on another world.
+    // ---- nodes: null if they stand on the map of another world
 
-    /// A level, or a house by its first stage.
+    /// Returns a level, or a house by the level number of its first stage.
     IMapControl* node(int levelNo) const;
     MapLevelPoi* poi(int levelNo) const;
     MapChest* chest(int zone) const;
     MapLock* lock(int lockNo) const;
-    /// The zone of a treasure that is full and was not opened yet, here or in another world; 0 for none.
+    /// The zone of a treasure that is full and was not opened yet, in this world or another one; 0 for none.
     int fullTreasure() const;
     const std::map<int, Ref<MapLevel>>& levels() const { return _levels; }
     const std::map<int, Ref<MapLevelPoi>>& pois() const { return _pois; }
-    /// The level that is played next, or that was just played again.
+    /// The next level, or an older one that the player has just played again.
     MapLevel* currentLevel() const { return _currentLevel; }
     MapLock* currentLock() const { return _currentLock; }
     int lastLevel() const; // of this world
-    /// The sign that more levels will come; none as long as there are some to win.
+    /// The sign that announces more levels; null as long as there are levels left to win.
     MoreLevels* moreLevels() const;
 
     void updatePois();
     void placeTimesAndFriends();
 
-    /// A full treasure opens in a moment. The map takes no taps until then.
+    /// The panel of a full treasure is about to open. The map takes no taps until then.
     bool isAwardComing() const { return _isAwardComing; }
 
-    /// But for the levels that the player is shown, now or in a moment.
+    /// Some levels are highlighted while the rest of the screen is dark, now or in a moment.
     bool isDark() const { return _highlighting || isLater(&Map::showHighlighting); }
 
-    /// The ground's, so that nothing else widens the map.
+    /// The bounds of the background alone, so that nothing else makes the map larger.
     Rect measure(const Matrix& space) const override { return _ground->measure(space * _ground->matrix()); }
 
 private:
@@ -108,13 +108,13 @@ private:
     std::map<int, Ref<MapLevel>> _levels;
     std::map<int, Ref<MapLevelPoi>> _pois;
     std::map<int, Ref<MapLock>> _locks;
-    std::map<int, Ref<MapChest>> _chests; // by their zones
+    std::map<int, Ref<MapChest>> _chests; // by zone
     std::vector<Ref<MapDecor>> _decorations;
     Ref<MoreLevels> _moreLevels;
     MapLevel* _currentLevel = nullptr;
     MapLock* _currentLock = nullptr;
-    bool _isAwardComing = false; // the camera is on its way to a full treasure, or waits there until it can open
-    bool _isAwardOpen = false;   // and looks at it, until its chest has made room for the next one
+    bool _isAwardComing = false; // the camera moves to a full treasure, or waits there until its panel can open
+    bool _isAwardOpen = false;   // the panel is open, or the next chest is still replacing the opened one
 
     std::unique_ptr<MapCharacter> _character;
     std::unique_ptr<MapCamera> _camera;
@@ -123,14 +123,14 @@ private:
     std::unique_ptr<MapMerchant> _merchant;
     std::unique_ptr<MapRooms> _rooms;
     Ref<MapLevelsHighlighting> _highlighting;
-    std::vector<int> _highlighted; // its levels, if there is room for all
+    std::vector<int> _highlighted; // the levels that should be lit; some may not fit on the screen
 
     void createNodes();
     void createWorldButtons();
     void addWorldButton(const std::string& name, const std::string& texture, int mapNo);
     void updateLocks();
     bool isEndOfAll() const;
-    int highestLevel() const; // that is shown
+    int highestLevel() const;
     void chooseCurrentLevel();
     void placeCharacter();
 

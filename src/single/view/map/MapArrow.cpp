@@ -14,11 +14,14 @@
 
 namespace {
 
-constexpr double WAIT = 0.1;               // until it hops
-constexpr double LENGTH = 150, WIDTH = 92; // of the room in which it hops
-constexpr double ASLANT = 165, WING = 30;  // of each side when it does so aslant, and how far it reaches beyond its tip
-constexpr double SAME = 1;                 // between two rooms that are one
-constexpr double ODD = 0.15; // so much may be hidden before it comes from a side, and twice that from below or aslant
+constexpr double WAIT = 0.1;               // seconds until the arrow bounces
+constexpr double LENGTH = 150, WIDTH = 92; // of the area in which the arrow bounces
+// A diagonal arrow needs a square of this size, which reaches beyond the arrow's tip.
+constexpr double ASLANT = 165, WING = 30;
+constexpr double SAME = 1; // a smaller change of position does not count
+// The arrow comes from a side if it covers less there by this share of its area, from below or a corner if by twice
+// that.
+constexpr double ODD = 0.15;
 
 } // namespace
 
@@ -37,7 +40,7 @@ void MapArrow::pointAt(int levelNo)
     const IMapControl* node = _map.node(levelNo);
     const std::optional<Way> way = node ? freestWay(*node) : std::nullopt;
     if (way && isShown() && levelNo == _levelNo && (way->room.center() - _room.center()).length() < SAME)
-        return; // it would blink
+        return; // showing the same arrow again would make it blink
     hide();
     _levelNo = levelNo;
     if (!way)
@@ -53,7 +56,7 @@ void MapArrow::pointAt(int levelNo)
     _middle = takeTaps({middle.x - HALF, middle.y - HALF, 2 * HALF, 2 * HALF}, _map.layer().childCount());
 }
 
-/// Many people tap the arrow itself.
+/// Adds an invisible area that passes taps on to the arrow's target, because many players tap the arrow itself.
 Ref<Quad> MapArrow::takeTaps(const Rect& room, size_t layer)
 {
     const Ref<Quad> area = _map.layer().addChildAt(make<Quad>(room.width, room.height), layer);
@@ -74,15 +77,15 @@ Rect MapArrow::roomAt(const IMapControl& node) const
     return way ? way->room : Rect();
 }
 
-/// None to what an arrow never points at.
+/// Returns nothing for nodes at which arrows never point.
 std::optional<MapArrow::Way> MapArrow::freestWay(const IMapControl& node) const
 {
     const std::optional<Point> place = node.asTutorialArrow();
     if (!place)
         return {};
     const Point tip = _map.layer().fromGlobal(*place);
-    constexpr double AROUND = 44;               // a sign or a number, seen from its middle
-    const double foot = node.isPoi() ? 72 : 46; // seen from the middle of the whole
+    constexpr double AROUND = 44;               // from the middle of a sign or number to the arrow's tip
+    const double foot = node.isPoi() ? 72 : 46; // from the middle of the house or level to an arrow below it
     const Point middle = tip + Point{0, AROUND}, below = node.pos() + Point{0, foot};
     std::vector<Way> ways{{tip, 0, 0, {tip.x - WIDTH / 2, tip.y - LENGTH, WIDTH, LENGTH}},
                           {below, 180, 2 * ODD, {below.x - WIDTH / 2, below.y, WIDTH, LENGTH}}};

@@ -6,34 +6,35 @@
 class IMapControl;
 class Map;
 
-/// Points at what comes next on the map, from where it hides least: from above, a side, a corner or from below. A tap
-/// on the arrow is one on what it points at.
+/// The arrow that points at the next level or house. It comes from the direction in which it covers least: above, a
+/// side, a corner or below. A tap on the arrow counts as a tap on its target.
 class MapArrow {
 public:
     explicit MapArrow(Map& map) : _map(map) {}
 
-    /// At a level or a house; away from all when there is none of this number here.
+    /// Points at a level or a house. Hides the arrow if this map has none with this number.
     void pointAt(int levelNo);
     void hide();
     bool isShown() const { return static_cast<bool>(_picture); }
     int levelNo() const { return _levelNo; }
-    /// On the map, in which it hops.
+    /// The area on the map in which the arrow bounces.
     const Rect& room() const { return _room; }
-    /// The same if it pointed there.
+    /// The area in which the arrow would bounce if it pointed at this node.
     Rect roomAt(const IMapControl& node) const;
 
 private:
     Map& _map;
     int _levelNo = 0;
     Ref<Image> _picture;
-    Ref<Quad> _middle; // takes taps above all else
-    Ref<Quad> _ground; // lies below all that stands there, which keeps its own taps
+    Ref<Quad> _middle; // invisible; takes taps in the middle of the arrow, above everything else
+    Ref<Quad> _ground; // invisible; takes taps on the whole arrow, below everything that stands there
     Rect _room;
 
     struct Way {
         Point tip;
         double angle; // in degrees
-        double odd;
+        double
+            odd; // added to what the arrow covers, so that unusual directions are chosen only if they are much better
         Rect room;
     };
     std::optional<Way> freestWay(const IMapControl& node) const;

@@ -22,10 +22,10 @@
 
 namespace {
 
-constexpr double REST = 0.5; // after a move
+constexpr double REST = 0.5; // seconds between the end of a movement and the next tap
 constexpr double BEFORE_FOCUS = 0.3, HEAD_START = 0.1;
 
-/// In the middle between them when there is no such place.
+/// Limits x and y. Where the limits exclude each other, the result is the middle between them.
 Point nearest(Point from, Point least, Point most)
 {
     const auto along = [](double from, double least, double most) {
@@ -39,7 +39,7 @@ Rect around(Point middle, const Rect& room)
     return {middle.x + room.x, middle.y + room.y, room.width, room.height};
 }
 
-/// The middle of a window in which the room lies within what is `seen`, told from that middle.
+/// Returns the center closest to `from` at which `room` is visible. `seen` is the visible area, relative to the center.
 Point nearestWith(const Rect& room, Point from, const Rect& seen)
 {
     return nearest(from, {room.right() - seen.right(), room.bottom() - seen.bottom()},
@@ -86,7 +86,7 @@ bool MapCamera::setFocusTo(bool tweened)
     return look(_map.currentLevel(), tweened);
 }
 
-/// Where the merchant is about to speak up.
+/// The level where the merchant is about to speak; null if he is not.
 const IMapControl* MapCamera::merchantLevel() const
 {
     if (!MapMerchantModel::current().willStartMerchantPanel())
@@ -96,7 +96,7 @@ const IMapControl* MapCamera::merchantLevel() const
     return next ? next : _map.node(completed);
 }
 
-/// Where the arrow points, too.
+/// The house at which the arrow points; null if a level is next.
 const IMapControl* MapCamera::nextHouse() const
 {
     return _map.poi(MapNextStep::wayOn());
@@ -119,12 +119,12 @@ bool MapCamera::look(const IMapControl* node, bool tweened)
     return hasToMove;
 }
 
-/// The middle of a window with the node, its sign and the arrow, or with the promise of more behind the last level. The
-/// guide and the next level are not cut by the edge or covered by a button if there is room for all. Beside a level
-/// that was played again the next one has the arrow.
+/// Finds the center of a view that contains the node with its sign and the arrow, or the sign that announces more
+/// levels. If possible, the guide and the next level are neither cut off by the screen's edge nor covered by a button.
+/// (If the player has just played an older level again, the arrow points at the next level and not at the node.)
 Point MapCamera::viewOf(const IMapControl& node) const
 {
-    constexpr double SIGN = 70; // of a house
+    constexpr double SIGN = 70; // height of the sign above a house
     constexpr double STEP = 40, FARTHEST = 640;
     constexpr int DIRECTIONS = 16;
     const MoreLevels* promise = node.levelNo() == _map.lastLevel() ? _map.moreLevels() : nullptr;
@@ -161,10 +161,10 @@ Point MapCamera::viewOf(const IMapControl& node) const
     return best;
 }
 
-/// It is seen in part only, or below a button.
+/// Whether the area is only partly visible, because of the screen's edge or a button. False if none of it is visible.
 bool MapCamera::isCut(const Rect& room, Point middle, const std::vector<Rect>& buttons) const
 {
-    constexpr double SOFT = 16; // the shadow of a button, and the light of a level
+    constexpr double SOFT = 16; // buttons have shadows and levels glow, so a small overlap is not noticed
     const Rect stage = _map.sheet().viewport(), seen = around(middle, window());
     if (intersect(room, seen).isEmpty())
         return false;
@@ -213,7 +213,7 @@ void MapCamera::follow(Point place, const Rect& room, double delay, double durat
         zoomMap(middle, true, delay, duration);
 }
 
-/// What is seen of the map, from its middle.
+/// The part of the map that fits on the screen, relative to its center.
 Rect MapCamera::window() const
 {
     const TouchSheet& sheet = _map.sheet();
@@ -222,7 +222,8 @@ Rect MapCamera::window() const
     return {-width / 2, -height / 2, width, height};
 }
 
-/// The middle of a window in which the room is seen between the bars; the old one if it is.
+/// Returns the center closest to `middle` at which the area is visible between the screen's bars; `middle` itself if it
+/// is visible already.
 Point MapCamera::nearestView(Point middle, const Rect& room) const
 {
     const Point shown = onGround(middle);
@@ -230,7 +231,7 @@ Point MapCamera::nearestView(Point middle, const Rect& room) const
     return wanted == shown ? middle : wanted;
 }
 
-/// What is shown instead, since nothing lies beyond the ground's edges.
+/// Returns the center that is really shown, since the map can't be moved beyond the edges of its background.
 Point MapCamera::onGround(Point middle) const
 {
     const Rect ground = _map.measure({}), window = this->window();

@@ -8,35 +8,38 @@
 class IMapControl;
 class Map;
 
-/// Decides where on the map the player looks. It moves the sheet, and the map takes no taps meanwhile.
+/// Decides which part of the map is visible and moves the map's sheet there. The map takes no taps while it moves.
 class MapCamera : public Owner {
 public:
     explicit MapCamera(Map& map) : _map(map) {}
 
-    /// To where the player has something to do. Tells whether it has to move for that.
+    /// Shows the place where the player can go on. Returns whether the map has to move for that.
     bool updateZoom(bool tweened = false, bool hasTutorial = false);
-    /// To a chest that waits, the house that is next, the current level: the first of these.
+    /// Shows the first of these that exists: a level where the merchant is about to speak, a full treasure, the next
+    /// house, the current level. Returns whether the map has to move for that.
     bool setFocusTo(bool tweened);
-    /// To a level or a house, if it stands here. Tells in how many seconds it sets out.
+    /// Shows a level or house of this map. Returns the seconds until the map starts to move; 0 if it does not have to.
     double focus(int levelNo)
     {
         std::vector one{levelNo};
         return focus(one);
     }
-    /// The same for several: those for which there is no room between the bars beside the first are left out.
+    /// The same for several levels and houses. Removes those from the list that do not fit between the screen's bars
+    /// together with the first one.
     double focus(std::vector<int>& levelNos, bool tweened = true);
-    /// No further than it takes for these parts of the map to be seen between the bars; the last one in any case.
+    /// Moves the map just far enough to show these areas between the screen's bars. If they don't all fit, the last one
+    /// is visible.
     void bringIntoView(const std::vector<Rect>& rooms);
-    /// The same for one room, after a while; it comes as near to the place as that allows.
+    /// After the delay, brings `place` as close to the middle as possible while the area `room` stays visible.
     void follow(Point place, const Rect& room, double delay, double duration);
-    /// A duration below 0 is the usual one.
+    /// Brings `place` into the middle. A negative duration stands for the default one.
     void zoomMap(Point place, bool tweened, double delay = 0, double duration = -1);
-    /// On its way or about to set out.
+    /// The map is moving, or about to move.
     bool isMoving() const { return isLater(&MapCamera::giveTouchBack); }
 
-    /// The next `setFocusTo` leaves it where it is.
+    /// Makes the next call of `setFocusTo` do nothing.
     void keepOnce() { _isKept = true; }
-    /// The world is shown from here when the player comes back.
+    /// Stores the position, so that `restore` can show it when the player returns to this world.
     void remember();
     void restore();
 
@@ -55,6 +58,6 @@ private:
     const IMapControl* merchantLevel() const;
     const IMapControl* nextHouse() const;
     const IMapControl* chestToOpen() const;
-    /// All levels up to the next gate are won.
+    /// The player has won all levels in front of the next gate.
     bool isGateReached() const;
 };

@@ -26,30 +26,32 @@ namespace {
 
 constexpr double SHAKE = 2, SHAKE_TIME = 0.07;
 constexpr double MOMENT = 0.01;
-constexpr double SPEAKS_AFTER = 0.2;    // what it did
-constexpr double ASK_AGAIN = 0.1;       // while it has to wait
-constexpr double SIDE = 300, TOP = 400; // of the stage, where there is no room for a bubble
+constexpr double SPEAKS_AFTER = 0.2;    // seconds after an animation
+constexpr double ASK_AGAIN = 0.1;       // seconds between two checks whether the guide may speak
+constexpr double SIDE = 300, TOP = 400; // no bubble fits between the guide and a closer edge
 constexpr int LAST_REPORTED_LEVEL = 50;
 
-/// Takes touches wherever he is seen, also in the air and in a boat. His feathers must not hide the level beside him.
+/// An invisible area that takes touches on the guide, also while he flies or sits in a boat. It leaves out his wings
+/// and tail, which would take taps from the level beside him.
 class Body : public Quad {
 public:
     explicit Body(const Ref<Clip>& clip) : Quad(1, 1), _clip(clip) { setAlpha(0); }
 
     Rect measure(const Matrix& space) const override
     {
-        constexpr Rect SHAPE{-40, -115, 80, 110}; // seen from his feet
+        constexpr Rect SHAPE{-40, -115, 80, 110}; // relative to the guide's feet
         return _clip ? (space * matrixTo(nullptr).inverse() * _clip->matrixTo(nullptr)).around(SHAPE) : Rect();
     }
 
 private:
-    const Ref<Clip>& _clip; // the one that shows him now
+    const Ref<Clip>& _clip; // the clip that shows the guide at the moment
 };
 
-/// It is seen whole, below the bars and above the buttons, and hides none of the rooms.
+/// Whether the bubble is completely visible between the screen's bars and buttons, and covers nothing that must be
+/// visible.
 bool isFree(const Rect& bubble, const MapCharacter::Kept& kept)
 {
-    constexpr double HEAD = 90, FOOT = 150; // of the stage
+    constexpr double HEAD = 90, FOOT = 150; // the heights of the bars above and below
     const auto isHidden = [&bubble](const Rect& room) { return !intersect(bubble, room).isEmpty(); };
     return bubble.x >= 0 && bubble.right() <= AlignUtil::STAGE_WIDTH && bubble.y >= HEAD &&
            bubble.bottom() <= AlignUtil::STAGE_HEIGHT - FOOT && std::ranges::none_of(kept.rooms, isHidden) &&
@@ -81,7 +83,7 @@ void MapCharacter::clear()
     state.clear();
 }
 
-// ---- its place
+// ---- position
 
 Point MapCharacter::placeAt(const IMapControl& node) const
 {
@@ -105,7 +107,7 @@ bool MapCharacter::isFlyingIn(const Rect& window) const
     return state == FLY && (isIn(clip->position()) || isIn(place));
 }
 
-/// With his feathers.
+/// The whole guide, with wings and tail.
 Rect MapCharacter::roomAt(Point feet)
 {
     return {feet.x - 60, feet.y - 125, 120, 125};
@@ -146,7 +148,7 @@ void MapCharacter::toLastPos()
     addAnimation(IDLE);
 }
 
-// ---- what it does
+// ---- animations
 
 Ref<Clip> MapCharacter::createClip(const std::string& name) const
 {
@@ -226,7 +228,7 @@ void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::st
     constexpr double NEAR = 30, STEP = 0.3; // seconds
     const Point target = placeAt(*node);
     if (clip && (target - place).length() <= NEAR) {
-        if (target == place) // he is there already
+        if (target == place) // the guide is there already
             DialoguesModel::current().currentLevel = node->levelNo();
         else
             arrive(node->levelNo());
@@ -273,7 +275,7 @@ void MapCharacter::report(const char* poiStep, const char* levelStep)
         FunnelController::funnel(LangManager::current().setKeywords(levelStep, *FunnelController::funnelLevelNo));
 }
 
-// ---- what it says
+// ---- speech
 
 void MapCharacter::chargeIdleDialogue(bool charge)
 {
@@ -315,7 +317,7 @@ void MapCharacter::showDialogue(Callback callBack)
     speak(_dialogueDelay);
 }
 
-/// Where there is no room for his bubble he keeps it to himself.
+/// Shows the speech bubble for so many seconds. If there is no room for it, the guide says nothing.
 void MapCharacter::speak(double seconds)
 {
     const std::optional<Hold> hold = freeHold();
@@ -325,7 +327,7 @@ void MapCharacter::speak(double seconds)
     dialogue->play(seconds, [this] { fallSilent(); });
 }
 
-/// His bubble hangs where there is room now.
+/// Moves the speech bubble to where there is room now, unless it closes within a second anyway.
 void MapCharacter::onMapMoved()
 {
     constexpr double LEAST = 1;
@@ -335,8 +337,9 @@ void MapCharacter::onMapMoved()
 
 void MapCharacter::hang(const Hold& hold)
 {
-    constexpr Rect HEAD{-50, -105, 100, 50}; // seen from his feet, with some air; a tip ends at its upper corners
-    constexpr double LARGEST = 1.1;          // to the stage, however near the map is
+    constexpr Rect HEAD{-50, -105, 100,
+                        50};        // relative to the guide's feet; the bubble's tip ends at one of the upper corners
+    constexpr double LARGEST = 1.1; // on the display stage, however much the map is magnified
     const double size = std::min(scale, LARGEST / root.matrixTo(&Context::stage()).a);
     const Rect head = clip->matrixTo(&root).around(HEAD);
     removeDialogue();
@@ -345,13 +348,14 @@ void MapCharacter::hang(const Hold& hold)
     dialogue->setScale(size);
 }
 
-/// The usual one, unless the bubble would hide something there or reach over the stage's edge; then the one from which
-/// its tip has to move least.
+/// Returns the default position of the speech bubble, unless it would cover something there or leave the display stage.
+/// Then it returns the free position at which the bubble's tip is closest to the guide's head, if there is one nearby.
 std::optional<MapCharacter::Hold> MapCharacter::freeHold()
 {
-    constexpr Rect BODY{-30, -115, 60, 110}; // seen from his feet
+    constexpr Rect BODY{-30, -115, 60, 110}; // relative to the guide's feet
     constexpr double STEP = 8, FARTHEST = 144;
-    const Hold holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"}, {"LB", 0, {50, 113}}, // below his feet
+    const Hold holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"},
+                          {"LB", 0, {50, 113}}, // below the guide's feet
                           {"RB", 0, {-50, 113}}};
     Kept kept = keptFree ? keptFree() : Kept();
     kept.rooms.push_back(clip->matrixTo(&Context::stage()).around(BODY));
@@ -381,7 +385,7 @@ std::optional<MapCharacter::Hold> MapCharacter::freeHold()
     return best;
 }
 
-/// Whoever waits for his words goes on.
+/// Removes the speech bubble and calls the function that waits for its end.
 void MapCharacter::fallSilent()
 {
     if (!dialogue)

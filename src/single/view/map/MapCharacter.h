@@ -10,29 +10,34 @@
 
 class IMapControl;
 
-/// The bird that leads the way. It stands where the player is, is glad or sad after a level, flies on, and now and then
-/// says something.
+/// The guide of a map, a bird. He stands where the player is, celebrates or is sad after a level, flies to the next one
+/// and sometimes says something.
 class MapCharacter : public Owner {
 public:
-    static constexpr double OFFSET_Y = 92; // it stands so much lower before a house
+    static constexpr double OFFSET_Y = 92; // how much lower the guide stands at a house than at a level
     static constexpr double FLY_DURATION = 1;
 
-    /// In the parent, with the clips of a map.
+    /// Adds the guide of world `mapNo` to the parent.
     MapCharacter(Container& parent, int mapNo, double scale = 1);
     ~MapCharacter() override;
 
     using Callback = std::function<void()>;
 
-    /// Stands there idle. With `speaks` it has something to say soon.
+    /// Puts the guide at a node, idle. With `speaks` he will say something there, with `setLevel` his lines are about
+    /// that level from now on.
     void toControl(const IMapControl* node, bool speaks = false, bool setLevel = false);
+    /// Puts the guide at a node without any animation.
     void toControlAndStop(const IMapControl* node);
-    /// If he was told to stand still.
+    /// Continues the animation that `toControlAndStop` has stopped.
     void moveAgain();
+    /// Makes the guide idle where he is.
     void toLastPos();
-    /// He stands elsewhere on the stage: the camera has moved, or the device was turned.
+    /// Called after the camera has moved or the display stage has changed its size. An open speech bubble may need
+    /// another position then.
     void onMapMoved();
 
-    // What it does when it is done, or at once, as the timing says. Nobody is called before this returns.
+    // `timing` is one of the constants of `MapCharacterInit` and decides when the callback runs, but never before these
+    // functions have returned.
 
     virtual void emotion(const IMapControl* node, bool isWon, Callback callBack = {},
                          const std::string& timing = MapCharacterInit::WHEN_DONE);
@@ -40,53 +45,55 @@ public:
                      const std::string& timing = MapCharacterInit::WHEN_DONE);
     virtual double flyDuration() const { return FLY_DURATION; }
 
-    /// Places of the stage that his bubbles do not hide, and buttons at its sides that would hide them.
+    /// Areas on the display stage that a speech bubble must not cover (`rooms`), and buttons that would cover the
+    /// bubble (`sides`).
     struct Kept {
         std::vector<Rect> rooms = {}, sides = {};
     };
     std::function<Kept()> keptFree;
-    /// Nobody would see its bubble now, or not for long: it speaks after that.
+    /// While this returns true, the guide waits before he speaks, because his speech bubble would be hidden, or soon
+    /// would be.
     std::function<bool()> hasToWait;
 
     bool isPlayingEndLevelEmotions() const { return state == GLAD || state == SAD; }
-    /// He himself, or the place where he lands, is in that part of the stage.
+    /// The guide is flying, and he or his destination lies in this area of the display stage.
     bool isFlyingIn(const Rect& window) const;
     bool isSpeaking() const { return static_cast<bool>(dialogue); }
-    /// Seconds that the last bubble stayed.
+    /// For how many seconds the last speech bubble was shown.
     double dialogueDelay() const { return _dialogueDelay; }
     Clip* view() const { return clip.get(); }
-    /// Where he stands, or is flying to; empty before he is there.
+    /// The area that the guide occupies on the map, at his destination if he is flying. Empty before he is shown.
     Rect room() const;
-    /// The same beside another place.
+    /// The area that the guide would occupy at this node.
     Rect roomAt(const IMapControl& node) const { return roomAt(placeAt(node)); }
     void clear();
 
 protected:
     static constexpr const char *IDLE = "idle", *FLY = "fly", *SAD = "sad", *GLAD = "glad";
 
-    std::string state; // one of these; none before the first
+    std::string state; // one of the names above; empty before the guide is shown
     Container& root;
     const int mapNo;
     const double scale;
     const Ref<Container> container;
     Ref<Clip> clip;
     Ref<Dialogue> dialogue;
-    Point place;
-    int direction = 1; // 1 or -1
+    Point place;       // of the guide's feet on the map, at his destination if he is flying
+    int direction = 1; // 1 if the guide looks to the right, -1 if to the left
 
-    /// Shows another of its clips, at its place.
+    /// Shows the clip for a state, one of the names above.
     virtual void addAnimation(const std::string& name);
     virtual Ref<Clip> createClip(const std::string& name) const;
     virtual void chargeIdleDialogue(bool charge = true);
     virtual void showDialogue(Callback callBack);
     virtual void checkDialogue();
-    /// Two letters: on which side of it a bubble has room.
+    /// On which side of the guide a speech bubble normally has room, in the two letters of `Dialogue`.
     virtual std::string dialogueDirection() const;
     void removeDialogue();
     void setCallBack(Callback callBack) { _callBack = std::move(callBack); }
-    /// In a moment, and once.
+    /// Runs the callback after a very short delay, and only once.
     void runCallBack();
-    /// He shakes, and says something.
+    /// Called when the player touches the guide: he shakes and says something.
     void onPress();
 
 private:
@@ -99,8 +106,8 @@ private:
     void onAnimationComplete();
     void removeAnimation();
     void fallSilent();
-    /// Where a bubble hangs: on which side, in two letters, how far its paper has moved along the tip, and how far the
-    /// tip is away from his head.
+    /// The position of a speech bubble: its side in the two letters of `Dialogue`, how far its paper is shifted along
+    /// the tip, and how far the tip is away from the guide's head.
     struct Hold {
         std::string direction;
         double slide = 0;
@@ -108,7 +115,7 @@ private:
     };
     struct Speech {
         std::string text;
-        int64_t end = 0; // by the clock
+        int64_t end = 0; // time in milliseconds
         Callback then = {};
     };
     Speech _speech;

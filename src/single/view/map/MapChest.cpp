@@ -18,10 +18,11 @@
 namespace {
 
 constexpr double FADE = 0.3;
-constexpr double KEYS_APART = 7;                                       // as they lie in the icon
-constexpr double KEY_COMES = 0.1, BETWEEN_KEYS = 0.2, KEY_FLIES = 1;   // seconds
-constexpr double TRAIL_BEGINS = 0.2, TRAIL_ENDS = 0.6, TRAIL = 0.25;   // the last is its chance in each tick
-constexpr double FALL = 0.7, HOP = 0.2, HOP_HEIGHT = 25, HOP_TURN = 5; // degrees
+constexpr double KEYS_APART = 7;                                     // distance between the keys of the icon
+constexpr double KEY_COMES = 0.1, BETWEEN_KEYS = 0.2, KEY_FLIES = 1; // seconds
+constexpr double TRAIL_BEGINS = 0.2, TRAIL_ENDS = 0.6,
+                 TRAIL = 0.25; // when the trail of stars begins and ends, and the chance of a star in each frame
+constexpr double FALL = 0.7, HOP = 0.2, HOP_HEIGHT = 25, HOP_TURN = 5; // seconds, pixels and degrees
 constexpr double GROWN = 1.4, INFO_COMES = 0.3, REST = 1;
 
 } // namespace
@@ -33,7 +34,7 @@ MapChest::MapChest(const ChestVO& chest) : _zone(chest.chestNo)
     setVisible(false);
 }
 
-/// Its pictures are there once a level was won, and so is a chest to be seen.
+/// The chest stays hidden until the player has won a level, because its pictures are not loaded before.
 void MapChest::update(int keysUnderWay)
 {
     const UserModel& user = UserModel::current();
@@ -109,7 +110,7 @@ void MapChest::startItemsFlying(const Ref<DisplayObject>& item, const std::strin
     const Rect seen = item->bounds();
     for (int i = 0; i < lastAmount; ++i)
         flyKey({seen.x + KEYS_APART * i, seen.y}, item->scaleX(), delay + BETWEEN_KEYS * i, onLanded);
-    later(KEY_COMES, [item] { item->dispose(); }); // the first one lies over it by now
+    later(KEY_COMES, [item] { item->dispose(); }); // the first key covers the icon by now
 }
 
 void MapChest::flyKey(Point start, double scale, double delay, const OnLanded& onLanded)
@@ -139,9 +140,10 @@ double MapChest::finishItemsFlying()
     return 0;
 }
 
-// ---- the next one
+// ---- the next chest
 
-/// The ground stays for it; behind the last one it goes, too.
+/// Fades the opened chest out. Its support stays for the next chest; after the last chest of the zone it disappears,
+/// too.
 void MapChest::startNextLevel(std::function<void()> then)
 {
     findChest();

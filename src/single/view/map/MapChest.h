@@ -8,39 +8,39 @@
 struct ChestVO;
 struct ZoneTreasureLevelVO;
 
-/// The treasure of a zone: a chest, and how many keys it has of those that it needs. Once it was handed out, the next
-/// one drops in.
+/// The treasure of a zone: a chest with the number of keys that it has and needs. After the player has opened a full
+/// chest, the next one drops into its place.
 class MapChest : public IMapControl {
 public:
     explicit MapChest(const ChestVO& chest);
 
-    /// As the player's record has it, but for keys that still have to fly in.
+    /// Updates the chest from the player record. Keys that are still on their way to the chest are not counted yet.
     void update(int keysUnderWay = 0);
-    /// It is there and counts keys.
+    /// The chest is visible and counts keys.
     bool isActive() const { return _level != 0 && isVisible(); }
-    /// It is full and waits to be opened.
+    /// The chest is full and was not opened yet.
     bool shouldBeAwarded() const;
-    /// The chest was handed out: it makes room for the next one.
+    /// Called after the player has opened the chest. Replaces it by the next one.
     void startNextLevel(std::function<void()> then);
 
-    /// What the reward panel shows in its stead.
+    /// The picture that the reward panel replaces by its own, larger one.
     DisplayObject* chestView() const { return _chest.get(); }
 
     int levelNo() const override { return _level; }
     int zone() const override { return _zone; }
-    /// So many keys at once; each tells when it lands.
+    /// Flies `lastAmount` keys into the chest. `onLanded` is called for each of them.
     void startItemsFlying(const Ref<DisplayObject>& item, const std::string& id, int lastAmount, double delay,
                           const OnLanded& onLanded) override;
     double finishItemsFlying() override;
 
 private:
     const int _zone;
-    int _level = 0; // of the chest that is shown; 0 for none
+    int _level = 0; // which of the zone's chests is shown, from 1; 0 for none
     int _need = 0;
     int _shownKeys = 0;
     Ref<Clip> _support;
     Ref<Image> _chest;
-    Ref<Container> _info; // key and count
+    Ref<Container> _info; // the picture of a key and the number of keys
     Ref<Image> _key;
     Ref<TextField> _txtKeys;
 

@@ -14,7 +14,7 @@ MapDecor::MapDecor(const DecorVO& decor) : _zone(decor.zone)
     setPosition(decor.pos);
 }
 
-/// Its colours come once, with the doorway.
+/// The colours fade in while the gate opens. If the gate was open from the beginning, nothing is animated.
 void MapDecor::update(bool isOpen)
 {
     const std::optional<bool> before = std::exchange(_isOpen, isOpen);

@@ -6,7 +6,7 @@
 
 struct DecorVO;
 
-/// A decoration. It is grey as long as the gate before its zone is closed.
+/// A decoration on the map. It is grey as long as the gate to its zone is closed.
 class MapDecor : public IMapControl {
 public:
     explicit MapDecor(const DecorVO& decor);
@@ -17,5 +17,5 @@ public:
 
 private:
     const int _zone;
-    std::optional<bool> _isOpen; // not known at first
+    std::optional<bool> _isOpen; // empty before the first update
 };

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double OVERLAP = 5; // by which the next one looks out behind the one before
+constexpr double OVERLAP = 5; // how far each friend is visible behind the one in front of him
 constexpr double SPREAD_TIME = 0.7;
 
 } // namespace
@@ -44,12 +44,12 @@ int MapFriends::show(int levelNo, int most, bool isCurrent, MapRooms& rooms)
     return static_cast<int>(_friends.size());
 }
 
-/// The usual place, or another where he hides little and still points at his own level: none but that lies below his
-/// tip.
+/// Returns the default position, or another one where the friend covers less. No other level may lie below the tip of
+/// his picture, so that it is clear to which level he belongs.
 Point MapFriends::freePlace(MapRooms& rooms) const
 {
-    constexpr Rect HEAD{4, 4, 112, 76};  // and the heart at his right side
-    constexpr Rect BELOW{1, 51, 90, 90}; // around his tip
+    constexpr Rect HEAD{4, 4, 112, 76};  // the picture of a friend, with the heart at its right side
+    constexpr Rect BELOW{1, 51, 90, 90}; // the area around the tip of the picture
     constexpr double FAR = 0.004, HIGHEST = -144, LOWEST = 36, ROW = 18, COLUMN = 41;
     const Point beside = LayoutManager::askPoint("MapLevel.friend"),
                 usual = _isCurrent ? beside : LayoutManager::askPoint("MapLevel.myself");
@@ -90,7 +90,7 @@ void MapFriends::toggle()
     ToolTipManager::current().closeAllToolTips();
     _areSpread = !_areSpread;
     if (Container& level = *parent(); _areSpread)
-        level.parent()->raise(level); // it would lie below what stands beside
+        level.parent()->raise(level); // otherwise its neighbours would cover the friends
     takeTaps();
     const double shift = _areSpread ? LayoutManager::ask("MapFriend.shift").number() : 0;
     int step = _isCurrent ? 1 : 0;

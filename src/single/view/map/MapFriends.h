@@ -6,19 +6,21 @@
 
 class MapRooms;
 
-/// The friends who stand at a level of the map, close together; a tap spreads them, the next one gathers them again.
+/// The friends who stand at a level of the map, partly behind each other. A tap spreads them, the next tap gathers them
+/// again.
 class MapFriends : public Container {
 public:
     static constexpr size_t MAX_LEVEL_FRIENDS = 3;
 
     MapFriends();
 
-    /// At most so many, by chance; answers with their number. They leave room for the next level's larger button, and
-    /// for what stands around it.
+    /// Shows at most `most` of the level's friends, chosen at random, and returns how many. They cover as little as
+    /// possible of the occupied areas, and their own area is added to these. `isCurrent` means that the level has the
+    /// larger button of the next level.
     int show(int levelNo, int most, bool isCurrent, MapRooms& rooms);
 
 private:
-    std::vector<Ref<MapFriend>> _friends; // the foremost one first
+    std::vector<Ref<MapFriend>> _friends; // the first one stands in front
     bool _isCurrent = false;
     bool _areSpread = false;
 

@@ -32,7 +32,7 @@
 
 namespace {
 
-constexpr double ASK_AGAIN = 0.1; // while the character is glad or sad, or parcels fall
+constexpr double ASK_AGAIN = 0.1; // seconds between two checks whether something else has ended
 constexpr double LESSON_AFTER_CAMERA = 0.5, FIRST_LESSON = 1.01;
 constexpr double EGL_ARROW_WAIT = 0.3, ARROW_WAIT = 0.1;
 
@@ -42,7 +42,8 @@ bool isStartPanelOpen()
            EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name);
 }
 
-/// The map's buttons for live events and for an advert lie above that of the endless levels.
+/// Whether buttons for live events or an ad lie directly above the button of the endless levels. An arrow from above
+/// would cover them.
 bool isEglButtonBelowOthers()
 {
     const auto hasButton = [](const Ref<LiveOpVO>& event) {
@@ -90,7 +91,7 @@ void MapGuide::onMapStable(const MapEvent::Level& event)
         return;
     const bool isFree = !isLessonDue();
     if (!isFree && MapMerchantModel::current().areParcelsFalling()) {
-        cancelFirstTimeTutorial(); // it would come now
+        cancelFirstTimeTutorial(); // otherwise the tutorial would start while parcels are falling
         later(ASK_AGAIN, &MapGuide::onMapStable, event);
         return;
     }
@@ -156,13 +157,11 @@ void MapGuide::runLevelStartLesson()
         runLesson();
 }
 
-/// The curtain, offers, and at last the treasures.
 bool MapGuide::isMoreComing()
 {
     return ScreensManager::current().isChanging() || AutoPopController::current().hasEvents();
 }
 
-/// What opens by itself comes first: it would lie over the lesson.
 bool MapGuide::isBusy() const
 {
     return isMoreComing() || _map.isAwardComing() || PopUpManager::current().panelsNo() > 0;
@@ -186,7 +185,7 @@ void MapGuide::onCheckTutorial(const MapEvent::Level& event)
         TutorialsModel::teachAt({.trigger = "levelCounted"});
 }
 
-// ---- the character
+// ---- the guide
 
 void MapGuide::onMapCharacter(const MapCharacterInit& event)
 {
@@ -194,7 +193,7 @@ void MapGuide::onMapCharacter(const MapCharacterInit& event)
     if (event.animationType == MapCharacterInit::FLY) {
         const IMapControl* next = getNextLevelForCharacter();
         MapMemory& place = Map::memory.change();
-        place.levelNo = place.poiNo = 0; // he has gone on from there
+        place.levelNo = place.poiNo = 0; // the guide no longer waits at the level that was played last
         character.fly(
             next, [turn = AutoPopController::current().takeTurn()] {}, event.callBackType);
         if (_map.fullTreasure() != 0)
@@ -210,7 +209,7 @@ void MapGuide::onMapCharacter(const MapCharacterInit& event)
     }
 }
 
-/// A treasure that opens would hide him.
+/// Keeps the panel of a full treasure closed while the guide is flying, because it would hide him.
 void MapGuide::waitForFlight()
 {
     if (_map.character().isFlyingIn(_map.sheet().viewport()))
@@ -227,7 +226,7 @@ const IMapControl* MapGuide::getNextLevelForCharacter() const
     return level->isVisible() && level->enableForCharacter ? level : _map.node(level->levelNo() - 1);
 }
 
-// ---- the end of a world, and of all
+// ---- the end of a world and of all levels
 
 void MapGuide::onTreasuresOpened()
 {
@@ -242,7 +241,7 @@ void MapGuide::checkMoveToNextMap()
         return;
     if (_isMoveDue)
         return Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
-    if (_map.camera().isMoving()) // it comes back from the last house
+    if (_map.camera().isMoving()) // the camera returns from the last house
         return void(later(ASK_AGAIN, &MapGuide::checkMoveToNextMap));
     teachOrGoOn("finishMap", &MapGuide::checkChooseMap);
 }
@@ -261,7 +260,7 @@ void MapGuide::checkCompletedMaxLevel()
         return;
     }
     hideEglArrow();
-    cancelFirstTimeTutorial(); // it comes after these
+    cancelFirstTimeTutorial(); // that tutorial follows after the ones below
     teachOrGoOn("moreLevel", &MapGuide::checkEndGameLoop);
 }
 
@@ -278,7 +277,7 @@ void MapGuide::pointOn()
     runLevelStartLesson();
 }
 
-/// One arrow is enough: the lesson may bring its own.
+/// Hides the arrow when a tutorial starts, since the tutorial may show an arrow of its own.
 bool MapGuide::teach(const char* trigger, void (MapGuide::*next)())
 {
     const bool isTaught = TutorialsModel::teachAt({.trigger = trigger, .callBack = [guide = Weak(this), next] {
@@ -319,7 +318,7 @@ void MapGuide::showArrow(int levelNo, bool check)
     else
         _arrow.pointAt(levelNo);
     if (MapLevelPoi* house = _map.poi(levelNo); house && _arrow.isShown())
-        house->removeItemTargets(); // they would hang below it
+        house->removeItemTargets(); // the slots for items would be covered by the arrow
 }
 
 void MapGuide::keepArrow()
@@ -328,8 +327,8 @@ void MapGuide::keepArrow()
         showArrow(MapNextStep::wayOn());
 }
 
-/// What the player has to see on the stage: the next level or house with its number or sign, or the sign that promises
-/// more levels, the arrow, and the things that have flown into a house or a gate.
+/// The areas on the display stage that no speech bubble may cover: the next level or house with its number or sign, the
+/// sign that announces more levels, the arrow, and open slots of houses and gates.
 std::vector<Rect> MapGuide::nextStepRooms() const
 {
     const Matrix toStage = _map.layer().matrixTo(&Context::stage());
@@ -351,7 +350,7 @@ std::vector<Rect> MapGuide::nextStepRooms() const
     return rooms;
 }
 
-/// The back key tells the map nothing.
+/// Shows the arrow again after the player has closed the panel of a level or house.
 void MapGuide::onPanelClosed(const PanelEvent& event)
 {
     const auto isFrom = [&name = event.panel->name](std::string_view panel) { return name == panel; };
@@ -381,7 +380,7 @@ void MapGuide::showEglArrow()
     constexpr Point CORNER{22, 22};
     const Rect place = button.front().place;
     const bool isAslant = isEglButtonBelowOthers();
-    Container& screen = *_map.sheet().parent(); // whose buttons lie above the arrow, with their numbers
+    Container& screen = *_map.sheet().parent(); // the arrow lies above the map, but below the screen's buttons
     _eglArrow = screen.addChildAt(
         DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
                                isAslant ? Point{place.x, place.y} + CORNER : Point{place.center().x, place.y},
@@ -401,14 +400,14 @@ void MapGuide::lookAtWayOn(std::vector<Rect> rooms)
     if (TutorialsModel::isTutorialDisplayed())
         return;
     if (_arrow.isShown())
-        _arrow.pointAt(_arrow.levelNo()); // something else may have come there
+        _arrow.pointAt(_arrow.levelNo()); // something new may stand where the arrow was
     if (const IMapControl* next = _map.node(nextStep()))
         rooms.push_back(_arrow.isShown() ? unite(_arrow.room(), next->room()) : next->room());
     _map.camera().bringIntoView(rooms);
 }
 
-/// The other arrow lies on the map, which moves as a whole. It is brought back into view, unless a tutorial has just
-/// found its place there, or the player looks elsewhere.
+/// The arrow to the endless levels gets a new position. The arrow on the map moves with the map and is only brought
+/// back into view, unless a tutorial is shown or the player has moved the map himself.
 void MapGuide::onResize()
 {
     if (_eglArrow)

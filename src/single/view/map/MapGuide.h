@@ -13,46 +13,48 @@ class IMapControl;
 class Map;
 struct PanelEvent;
 
-/// Leads the player on when he comes back to the map: moves the character, points at what comes next, begins the map's
-/// tutorials.
+/// Decides what happens when the player returns to the map: moves the guide (`MapCharacter`), points at the next level
+/// or house, and starts the map's tutorials.
 class MapGuide : public Owner {
 public:
     explicit MapGuide(Map& map);
 
-    /// Another world is shown than before.
+    /// Called when another world is shown than the last time.
     void onNewMap();
     void checkFirstTimeTutorial(double delay = 0.01);
     void cancelFirstTimeTutorial();
 
-    /// The level or house that the player is shown the way to; 0 when there is none.
+    /// The level or house at which the arrow points, or would point; 0 for none.
     int nextStep() const { return _arrow.isShown() ? _arrow.levelNo() : MapNextStep::wayOn(); }
-    /// Where the arrow would hop that points there; empty where none does.
+    /// The area in which the arrow would bounce if it pointed at this node; empty if arrows never do.
     Rect arrowRoomAt(const IMapControl& node) const { return _arrow.roomAt(node); }
-    /// Something is open, or opens by itself soon.
+    /// The loading curtain is closed, or `AutoPopController` still has something to show.
     static bool isMoreComing();
+    /// The same, or a panel is open or about to open.
     bool isBusy() const;
-    /// Where the character stands, or flies to.
+    /// The level or house to which the guide belongs now.
     const IMapControl* getNextLevelForCharacter() const;
 
-    // After the last level of a world.
+    // ---- the last level of a world
 
     void checkMoveToNextMap();
     void onTreasuresOpened();
 
-    /// Whoever turns back from where a tutorial has led him still sees the way.
+    /// Shows the arrow to the next level or house if it is missing and nothing else needs the player's attention, for
+    /// example after he has closed a panel to which a tutorial had led.
     void keepArrow();
     void hideArrow() { _arrow.hide(); }
     void hideEglArrow();
-    /// The camera goes back to what is next, if that or the arrow is out of sight; with other parts of the map, if
-    /// there is room for both.
+    /// Moves the camera to the next level or house if it is not visible, or its arrow is not. Shows the areas in
+    /// `rooms` as well if everything fits on the screen.
     void lookAtWayOn(std::vector<Rect> rooms = {});
     void onResize();
 
 private:
     Map& _map;
     MapArrow _arrow;
-    Ref<Image> _eglArrow;    // on the screen
-    bool _isMoveDue = false; // to the next world, once the treasures of this one are open
+    Ref<Image> _eglArrow;    // on the screen, not on the map: points at the button of the endless levels
+    bool _isMoveDue = false; // the player moves on to the next world when the treasures of this one are open
 
     void onMapStable(const MapEvent::Level& event);
     void onMapCharacter(const MapCharacterInit& event);
@@ -62,11 +64,11 @@ private:
     void runLesson();
     void runLevelStartLesson();
     void onPanelClosed(const PanelEvent& event);
-    /// Goes on when the lesson ends. False when there is none.
+    /// Starts the tutorial that waits for this trigger and calls `next` when it ends. Returns false if there is none.
     bool teach(const char* trigger, void (MapGuide::*next)());
-    /// Then it goes on at once.
+    /// The same, but calls `next` at once if there is no tutorial.
     void teachOrGoOn(const char* trigger, void (MapGuide::*next)());
-    /// One shows, or is to come before the player goes on.
+    /// A tutorial is shown, or has to be shown before the player can go on.
     static bool isLessonDue();
 
     bool takeNextStep(int levelNo);

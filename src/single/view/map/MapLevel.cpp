@@ -22,9 +22,9 @@
 
 namespace {
 
-constexpr double SMALLER = 0.8; // on the last worlds
+constexpr double SMALLER = 0.8; // levels are smaller on the maps of the last worlds
 constexpr int SMALLER_FROM = 14;
-constexpr Point ABOVE{0, 45}; // from the finger to the tooltip: the level's number is seen
+constexpr Point ABOVE{0, 45}; // from the finger to the tooltip, so that the level's number stays visible
 constexpr double HALF_GUIDE = 50;
 
 } // namespace
@@ -132,7 +132,7 @@ Rect MapLevel::number() const
     return matrix().around({-28, -18, 56, 36});
 }
 
-/// Nothing at all may hide the number of the level that comes next.
+/// Adds the number of the next level with a high weight, since nothing may cover it.
 void MapLevel::addRooms(MapRooms& rooms) const
 {
     IMapControl::addRooms(rooms);
@@ -151,7 +151,7 @@ void MapLevel::onTap() const
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
-/// Beside the sign, if there is one.
+/// If a sign that announces more levels is shown here, the guide stands beside it.
 Point MapLevel::characterPos() const
 {
     if (!_moreLevels)
@@ -171,7 +171,7 @@ double MapLevel::finishItemsFlying()
     return 0;
 }
 
-/// Around the button, on the stage.
+/// The area around the button that tutorials leave lit, on the display stage.
 Rect MapLevel::halo() const
 {
     const double zoom = TouchSheet::SCALE, width = _view->width(), height = _view->height();

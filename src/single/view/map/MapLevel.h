@@ -11,29 +11,29 @@
 struct LevelVO;
 class MoreLevels;
 
-/// A level of the road: its number, its stars, and a key for each item that was got there.
+/// A level on the world map: its number, its stars, and a key for each item that was won there.
 class MapLevel : public IMapControl {
 public:
     explicit MapLevel(const LevelVO& level);
 
-    /// As the player's record has it.
+    /// Updates the level from the player record.
     void update();
-    /// The one to be played next is larger and has no stars yet. Behind the last level that is out, a sign promises
-    /// more.
+    /// Shows this as the next level to play: larger and without stars. Behind the last released level, a sign that
+    /// announces more levels takes its place.
     void showCurrentLevel() { setCurrent(true); }
     void hideCurrentLevel() { setCurrent(false); }
-    /// Never one far behind the released levels.
+    /// Shows or hides the level. Levels that are not released stay hidden, except the first of them.
     void setShown(bool isShown);
-    /// Of those whose furthest level it is, at most so many; answers with their number.
+    /// Shows at most `most` of the friends whose highest level this is, and returns how many.
     int showFriends(int most, MapRooms& rooms) { return _friends->show(_levelNo, most, _isCurrent, rooms); }
-    /// It can be seen, but not be played yet.
+    /// Shows the level in grey: it can't be played yet.
     void disableLevel() { setPlayable(false); }
 
-    bool enableForCharacter = true; // the map's character may stand here
+    bool enableForCharacter = true; // the guide may stand here
 
     Rect room() const override;
     void addRooms(MapRooms& rooms) const override;
-    /// On the map.
+    /// The bounds of the number, on the map.
     Rect number() const;
     void press() override { onTap(); }
     int levelNo() const override { return _levelNo; }
@@ -59,7 +59,7 @@ private:
     Ref<Container> _info;
     std::array<Ref<Image>, 3> _stars, _keys;
     Ref<MapFriends> _friends;
-    bool _isCurrent = true; // until it has its first look
+    bool _isCurrent = true; // so that the first `setCurrent(false)` sets the pictures
     Ref<MoreLevels> _moreLevels;
 
     void setPlayable(bool isPlayable);

@@ -23,10 +23,10 @@ namespace {
 
 constexpr double FLIGHT = 1.2;
 constexpr double TARGETS_COME = 0.3, TARGETS_GO = 0.6, TARGETS_ALPHA = 0.9;
-constexpr double REST = 0.5;         // after the last item, when some are still missing
-constexpr double TOUCH_AFTER = 0.4;  // and when the house rests
-constexpr double ASK_AGAIN = 0.1;    // while a tutorial shows the house
-constexpr int NO_LAST_LEVEL = 10000; // of a house that is for no level
+constexpr double REST = 0.5;         // seconds after the last item has landed, if others are still missing
+constexpr double TOUCH_AFTER = 0.4;  // seconds until the house takes touches again
+constexpr double ASK_AGAIN = 0.1;    // seconds between two checks whether the tutorial has ended
+constexpr int NO_LAST_LEVEL = 10000; // for a house that has no last level
 
 } // namespace
 
@@ -50,7 +50,7 @@ MapLevelPoi::MapLevelPoi(const LevelVO& firstStage)
     listen(dispatcher, OpenPanelEvent::STORY_PANEL, &MapLevelPoi::removeItemTargets);
 }
 
-// ---- its state
+// ---- state
 
 MapLevelPoi::State MapLevelPoi::stateFor(int currentLock) const
 {
@@ -96,7 +96,7 @@ void MapLevelPoi::setState(State state)
     tips.assignCustomToolTip(items, *button, {});
 }
 
-/// A tap on a house that is locked is answered by the same text.
+/// Assigns the tooltip of a locked or a won house. A locked house also shows it after a tap.
 void MapLevelPoi::showText()
 {
     if (_state != State::LOCKED && _state != State::EMPTY)
@@ -107,7 +107,7 @@ void MapLevelPoi::showText()
                                             *button, {}, {.offset = TEXT_OFFSET, .isForTaps = isLocked});
 }
 
-/// Its name, and the level that opens it if there is one yet.
+/// The name of the house, and the level that unlocks it if that is released.
 std::string MapLevelPoi::whyLocked() const
 {
     const LangManager& texts = LangManager::current();
@@ -118,7 +118,7 @@ std::string MapLevelPoi::whyLocked() const
     return name + "\n" + texts.getLang("tooltip_unlockHelper", lock->minLevel);
 }
 
-// ---- a tap
+// ---- taps
 
 void MapLevelPoi::onTap()
 {
@@ -141,7 +141,7 @@ void MapLevelPoi::openPanel()
     dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
 }
 
-// ---- its slots
+// ---- slots for items
 
 void MapLevelPoi::showItemTargets()
 {
@@ -167,7 +167,7 @@ void MapLevelPoi::showItemTargets()
     DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point) { onTargetsTap(); }});
 }
 
-/// A hint that sends the player into the house points at them, too.
+/// During a tutorial a tap on the slots opens the house's panel, because the tutorial highlights both.
 void MapLevelPoi::onTargetsTap()
 {
     if (TutorialsModel::isTutorialDisplayed())
@@ -181,7 +181,7 @@ void MapLevelPoi::removeItemTargets()
     if (!_itemTargets || _isHighlighting || TutorialsModel::isTutorialDisplayed())
         return;
     cancelLater(&MapLevelPoi::hideItemTargets);
-    setTouchable(true); // as that would have done
+    setTouchable(true); // the cancelled call would have done that
     DisplayUtil::clearTouchActions(*_itemTargets);
     DisplayUtil::fade(*std::exchange(_itemTargets, nullptr), TARGETS_GO);
     updateSign();
@@ -236,7 +236,7 @@ double MapLevelPoi::finishItemsFlying()
     return seconds;
 }
 
-// ---- for tutorials
+// ---- tutorials
 
 std::vector<BubbleVO> MapLevelPoi::asTutorialBubble()
 {

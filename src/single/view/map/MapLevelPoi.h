@@ -6,25 +6,25 @@
 
 struct LevelVO;
 
-/// A house of the map: a point of interest. It opens once the player has brought the items that it asks for, which fly
-/// to it from the levels.
+/// A house on the map. It can be played once the player has won the items that it needs, which fly to it from the
+/// levels.
 class MapLevelPoi : public SlotNode {
 public:
-    enum class State { NONE, LOCKED, EMPTY, AVAILABLE }; // an empty one was won
+    enum class State { NONE, LOCKED, EMPTY, AVAILABLE }; // EMPTY: the house was won, or all gates of the map are open
 
-    /// The next tutorial that asks where the house is, gets it without its slots.
+    /// Makes the next call of `asTutorialBubble` return the house without its slots for items. Resets itself.
     inline static Static<bool> WITHOUT_TOOLTIP{false};
 
     explicit MapLevelPoi(const LevelVO& firstStage);
 
-    /// As the player's record has it; the gate is the next one to be opened on this world, 0 when there is none. A sign
-    /// that calls the player to a house that is ready comes only when it may.
+    /// Updates the house from the player record. `currentLock` is the next gate to open on this map, or 0. `mayCall`
+    /// allows the sign that calls the player to a house that is ready.
     void update(int currentLock, bool mayCall = true);
     State state() const { return _state; }
     void clearPrompts(bool fadeOut = true) { removeSign(fadeOut ? 0.3 : 0); }
-    /// The house and its slots take touches again.
+    /// Makes the house and its slots touchable again after items have landed. Despite its name it hides nothing.
     void hideItemTargets();
-    /// Its slots go, unless somebody is just told about them.
+    /// Removes the slots for items, unless a tutorial or a highlight shows them.
     void removeItemTargets();
 
     void press() override { onTap(); }
@@ -50,7 +50,7 @@ private:
     const int _characterDir;
     State _state = State::NONE;
     bool _isHighlighting = false;
-    bool _isBreaking = false; // the padlock goes with the last item that flies in
+    bool _isBreaking = false; // the padlock breaks when the last missing item has landed
     Ref<PoiToolTip> _itemTargets;
 
     State stateFor(int currentLock) const;

@@ -18,7 +18,8 @@ constexpr double FADE = 0.3, DARKNESS = 0.5;
 constexpr int TAPS = 2;
 constexpr double TALLER = 10, HIGHER = 2;
 
-/// Beside all that is light; if it would cover some of it there, beside one place, or in a corner of the stage.
+/// Puts the message beside all lit areas together. If it would cover a part of them there, it goes beside a single area
+/// or into a corner of the display stage.
 void putBeside(const std::vector<Rect>& lit, DisplayObject& message)
 {
     constexpr Point GAP{10, 10};
@@ -46,7 +47,7 @@ void putBeside(const std::vector<Rect>& lit, DisplayObject& message)
     message.setPosition(best);
 }
 
-/// Many leave it no room. What it would cover stays dark.
+/// Whether the message covers too much of a node's lit areas. Such a node stays dark.
 bool isBelow(const DisplayObject& message, const std::vector<BubbleVO>& lights)
 {
     constexpr double LITTLE = 0.1;

@@ -2,11 +2,11 @@
 
 #include "view/map/IMapControl.h"
 
-/// Shows the player where to look for what he lacks: all is dark but some levels or houses of the map, which can be
-/// tapped. Taps elsewhere end it.
+/// Shows the player where to find missing items: the screen is dark except for some levels or houses, which can be
+/// tapped. Taps elsewhere close the highlight.
 class MapLevelsHighlighting : public Container {
 public:
-    /// The first place decides what the guide says.
+    /// The guide's message depends on whether the first node is a house or a level. `removeCall` closes the highlight.
     MapLevelsHighlighting(const std::vector<IMapControl*>& mapControls, std::function<void()> removeCall);
     void dispose() override;
 

@@ -20,7 +20,7 @@
 namespace {
 
 constexpr double FLIGHT = 1, FADE = 0.3;
-constexpr double REST = 0.5; // after the last key
+constexpr double REST = 0.5; // seconds after the last key has landed
 
 } // namespace
 
@@ -49,11 +49,11 @@ void MapLock::setState(State state)
 {
     const State before = std::exchange(_state, state);
     if (before == state)
-        return isOpened() ? void() : showToolTip(); // with the keys that are there now
+        return isOpened() ? void() : showToolTip(); // the player may have more keys now
     removeSign(0);
     removeItemTargets();
     showGate();
-    if (isOpened() && before == State::CURRENT) // else it stood open when the player came
+    if (isOpened() && before == State::CURRENT) // otherwise the gate was open before the map was shown
         openDoor();
     const LockVO* lock = LevelsModel::current().getLock(_lockNo);
     if (state == State::CURRENT && lock && UserModel::current().nextLevel() == lock->maxLevel)
@@ -74,11 +74,11 @@ void MapLock::showGate()
         setPosition(isOpened() ? lock->posOpened : lock->posClosed);
 }
 
-/// Once the shade of the panel and the keys have gone. The doorway alone gives way: two whole pictures would lay their
-/// shadows over each other.
+/// Fades the closed door out as soon as the panel's modal background and the keys have disappeared. A mask limits the
+/// old picture to its doorway, because the shadows of two whole pictures would look too dark.
 void MapLock::openDoor()
 {
-    constexpr Rect DOORWAY{-46, -44, 92, 92}; // seen from the middle
+    constexpr Rect DOORWAY{-46, -44, 92, 92}; // relative to the middle of the gate
     const Ref<Image> door = addChildAt(make<Image>(AssetsManager::current().getTexture(name + "Closed")), 1);
     const Ref<Quad> mask = make<Quad>(DOORWAY.width, DOORWAY.height);
     mask->setPosition(offset("center") + Point{DOORWAY.x, DOORWAY.y});
@@ -90,7 +90,7 @@ void MapLock::openDoor()
         .then([door = door.get()] { door->dispose(); });
 }
 
-/// A tap on a gate that is locked is answered by its keys.
+/// Assigns the tooltip: the gate's keys, or a text if it is open. A locked gate also shows it after a tap.
 void MapLock::showToolTip()
 {
     if (!button)
@@ -155,7 +155,7 @@ void MapLock::showItemTargets()
     DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point place) { onTargetsTap(place); }});
 }
 
-/// They hang before the gate, which may be what the finger means.
+/// The slots cover a part of the gate, so a tap on them may be meant for the gate.
 void MapLock::onTargetsTap(Point place)
 {
     if (button->view()->bounds(Context::stage()).contains(place))
@@ -173,7 +173,7 @@ void MapLock::removeItemTargets()
     updateSign();
 }
 
-/// With the keys that it has got so far.
+/// The gate that is next to open is shown with its slots for keys.
 std::vector<BubbleVO> MapLock::asTutorialBubble()
 {
     if (_state == State::CURRENT)

@@ -5,15 +5,15 @@
 
 struct LockVO;
 
-/// The gate at the end of a zone. Its keys are won in the houses of the zone and fly into it.
+/// The gate at the end of a zone. Its keys are won in the zone's houses and fly into it.
 class MapLock : public SlotNode {
 public:
     enum class State { NONE, OPENED, CURRENT, CLOSED };
-    static constexpr double STAYS = 0.3, OPENS = 0.5; // seconds, of the doorway
+    static constexpr double STAYS = 0.3, OPENS = 0.5; // seconds until the door begins to fade, and until it has faded
 
     explicit MapLock(const LockVO& lock);
 
-    /// As the player's record has it. A gate whose keys are still on their way stays closed.
+    /// Updates the gate from the player record. It stays closed while its last keys are still flying.
     void update(bool hasKeysUnderWay = false);
     State state() const { return _state; }
     bool isOpened() const { return _state == State::OPENED; }
@@ -31,7 +31,7 @@ public:
 private:
     const int _lockNo;
     State _state = State::NONE;
-    Ref<GateToolTip> _itemTargets; // where keys fly to
+    Ref<GateToolTip> _itemTargets; // the slots into which keys fly
 
     void setState(State state);
     void showGate();

@@ -20,7 +20,7 @@ namespace {
 constexpr double GIFT_SCALE = 0.8;
 constexpr double APPEARS = 0.3; // seconds
 
-/// Of a parcel that stands there, seen from its level, on the map.
+/// Converts from a parcel's coordinates to those of the map. `place` is relative to the level.
 Matrix matrixAt(const MapLevel& level, Point place)
 {
     return level.matrix() * Matrix{.a = GIFT_SCALE, .d = GIFT_SCALE, .tx = place.x, .ty = place.y};
@@ -39,8 +39,8 @@ MapMerchant::MapMerchant(Map& map) : _map(map)
 
 MapMerchant::~MapMerchant() = default;
 
-/// The number of the parcel that stands at the level, or 0. They come after his first words; one that was just won
-/// stands there until it is opened.
+/// The number of the parcel that is shown at the level, or 0. Parcels appear after the merchant has introduced himself.
+/// A parcel that was won stays until it is opened.
 int MapMerchant::parcelOf(int levelNo) const
 {
     const MapMerchantModel& merchant = MapMerchantModel::current();
@@ -77,8 +77,9 @@ void MapMerchant::placeParcels(MapRooms& rooms)
         rooms.add(placeOf(levelNo).around(gift->room()), 1, gift.get());
 }
 
-/// The usual one is on dry ground, so he keeps to it unless too much is hidden there, or too much of the parcel by its
-/// level. Then it is the nearest that is better, still beside its own level, and where the guide will not stand.
+/// Returns the default position, because that is always on solid ground, unless the parcel would cover too much there
+/// or its level would cover too much of it. Then it looks nearby for a better position that is still closest to the
+/// parcel's own level, and not where the guide will stand.
 Point MapMerchant::freestPlace(int levelNo, MapRooms rooms) const
 {
     constexpr double LITTLE = 0.2, BEHIND = 0.4, STEP = 8, FARTHEST = 64, ODDER = 120, EDGE = 12;
@@ -122,7 +123,7 @@ void MapMerchant::placeTimes(MapRooms& rooms) const
         gift->placeTime(rooms, placeOf(levelNo));
 }
 
-/// A parcel may still be falling.
+/// Where the parcel stands on the map, or will stand if it is still falling.
 Matrix MapMerchant::placeOf(int levelNo) const
 {
     return matrixAt(*_map.levels().at(levelNo), _places.at(levelNo));
@@ -131,7 +132,7 @@ Matrix MapMerchant::placeOf(int levelNo) const
 void MapMerchant::addGift(MapLevel& level, int parcel)
 {
     const int levelNo = level.levelNo(), next = UserModel::current().nextLevel();
-    const bool canBePlayed = levelNo <= next && level.isVisible(); // not while a gate is in front of it
+    const bool canBePlayed = levelNo <= next && level.isVisible(); // false for a level that is hidden behind a gate
     if (!canBePlayed) {
         level.setShown(true);
         level.disableLevel();
@@ -156,19 +157,19 @@ void MapMerchant::removeGift(int levelNo)
     _places.erase(levelNo);
 }
 
-/// What was grey for him can be what it was.
+/// Updates the whole map, because levels that were grey and visible for their parcels may look different now.
 void MapMerchant::refresh()
 {
     _map.update(false);
 }
 
-/// The player sees where the first parcel falls, then the way on, unless he looks elsewhere by then. A low screen may
-/// have no room for both at once.
+/// Shows where the first parcel falls, and then the next level, unless the player has moved the map by then. A low
+/// screen may have no room for both at once.
 void MapMerchant::onAccepted()
 {
     refresh();
     for (const auto& [levelNo, gift] : _gifts)
-        gift->setVisible(false); // until it falls
+        gift->setVisible(false); // shown again when the parcel begins to fall
     const auto first = [this] {
         return _gifts.empty() ? std::vector<Rect>() : std::vector{_gifts.begin()->second->bounds(_map.layer())};
     };
@@ -188,7 +189,7 @@ void MapMerchant::onTime()
             return refresh();
 }
 
-// ---- the way to the panel that opens it
+// ---- rewards
 
 void MapMerchant::onReward(const MerchantEvent& event)
 {

@@ -12,26 +12,26 @@ class MapRooms;
 class MerchantGift;
 struct MerchantEvent;
 
-/// The merchant's parcels on the map, each beside its level. A level that can't be played yet shows grey what waits
-/// there.
+/// Shows the merchant's parcels on the map, each beside its level. Levels with a parcel are visible even if they can't
+/// be played yet; those are grey.
 class MapMerchant : public Owner {
 public:
     explicit MapMerchant(Map& map);
     ~MapMerchant() override;
 
-    /// Once the levels are as the player's record has them.
+    /// Adds and removes parcels. Has to be called after the levels were updated.
     void update();
-    /// New ones come to where they hide little, beside what stands there already.
+    /// Finds positions for new parcels where they cover little, and adds all parcels to the occupied areas.
     void placeParcels(MapRooms& rooms);
-    /// They hang where they hide the least.
+    /// Shows the remaining time beside each parcel, where it covers least.
     void placeTimes(MapRooms& rooms) const;
 
 private:
     Map& _map;
-    std::map<int, Ref<MerchantGift>> _gifts; // by their levels
-    std::map<int, Point> _places;            // of those that have come, seen from their levels
-    int _handedOver = 0;                     // the level whose parcel lies on the panel that opens it
-    bool _isMapThere = false;                // what comes now is seen to come
+    std::map<int, Ref<MerchantGift>> _gifts; // by level
+    std::map<int, Point> _places;            // of the parcels, by level and relative to it
+    int _handedOver = 0;                     // the level whose parcel is being opened on a panel
+    bool _isMapThere = false;                // false until the first update; later parcels fade in
 
     int parcelOf(int levelNo) const;
     Matrix placeOf(int levelNo) const;

@@ -46,7 +46,7 @@ int MapNextStep::wayOn()
     return isZoneEnd ? firstUnfinishedPoi(zone) : completed + 1;
 }
 
-/// After an older level nothing is offered but a house.
+/// After an older level was played again, the map only points at a house.
 MapNextStep MapNextStep::after(int levelNo, int mapNo)
 {
     const UserModel& user = UserModel::current();

@@ -1,25 +1,25 @@
 #pragma once
 
-/// What the map offers after a level. It asks only what the player has reached, so it can be asked without a map.
+/// Decides what the map shows next to the player, depending only on what he has reached. Works without a `Map`.
 struct MapNextStep {
     enum class Kind {
         NONE,
-        GO_ON, // the world may be finished: see `MapGuide::checkMoveToNextMap`
-        OFFER, // a level or a house to be played or filled
-        LOOK,  // at a level, without an offer
-        GATE,
+        GO_ON, // the world may be finished: see `MapFlow::checkMoveToNextMap`
+        OFFER, // `levelNo` is a level or house that the player should open: an arrow points at it
+        LOOK,  // the camera shows `levelNo`, without an arrow
+        GATE,  // nothing to play: the next gate has yet to open
     };
     Kind kind = Kind::NONE;
     int levelNo = 0;
 
-    /// The level that was played, on the world that is shown.
+    /// What comes after level or house `levelNo` was played (0 if none was), while world `mapNo` is shown.
     static MapNextStep after(int levelNo, int mapNo);
 
-    /// Wherever he comes from: the level or house that is next; 0 when there is none. The camera looks at it, the
-    /// arrow points at it, and the character flies there.
+    /// The next level or house to play; 0 for none. The camera shows it, the arrow points at it, and the guide flies
+    /// there.
     static int wayOn();
 
-    // Houses of a zone; 0 when there is none.
+    // ---- houses of a zone: 0 if there is none
 
     static int firstUnfinishedPoi(int zone);
     static int firstReadyPoi(int zone);

@@ -23,7 +23,7 @@ constexpr double GAP = 14, HEIGHT = 146;
 Ref<Button> makeButton(const char* name, const std::string& label, const char* tooltip,
                        EventType<OpenPanel<NoInit>> panel)
 {
-    const Ref<Container> shelf = make<Container>(); // the group places it
+    const Ref<Container> shelf = make<Container>(); // a temporary parent, since `MapOffers` positions the button
     const Ref<Button> button =
         Parts(*shelf, "MapScreen").button(name, name, label, [panel] { Context::dispatcher().send(panel); });
     ToolTipManager::current().assignToolTip(
@@ -58,7 +58,7 @@ void MapOffers::setRoom(double height)
     setRequestedRows(std::max(1, static_cast<int>((height + GAP) / (HEIGHT + GAP))));
 }
 
-/// To players who have never paid, and not for ever.
+/// The subscription is offered to players who have never paid, up to a certain level.
 bool MapOffers::isOffered()
 {
     return !SetupMap::IS_BUYER && !Context::isUnidentified() &&
@@ -68,7 +68,7 @@ bool MapOffers::isOffered()
 
 void MapOffers::onPaid()
 {
-    timer(100ms, &MapOffers::update); // the player is a buyer by then
+    timer(100ms, &MapOffers::update); // `SetupMap::IS_BUYER` is not set yet
 }
 
 void MapOffers::update()

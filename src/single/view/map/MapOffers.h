@@ -4,21 +4,21 @@
 #include "ui/Button.h"
 #include "ui/Group.h"
 
-/// The offers at the map's left edge: the subscription, offered or running, and the sales that run out.
+/// The buttons at the map's left edge for the subscription and for sales that end soon.
 class MapOffers : public Group {
 public:
     MapOffers();
 
     void update();
-    /// They stand one below the other within it; for others there is room beside them.
+    /// Arranges the buttons in columns of at most this height.
     void setRoom(double height);
-    /// From where a subscriber's daily gift falls.
+    /// A subscriber's daily gift falls out of this button.
     DisplayObject& subscriptionButton() const { return *_subscription; }
 
 private:
     Ref<Button> _offer, _subscription;
     Ref<TextField> _timeUnit;
-    Ref<Container> _deal, _sale; // each hides by itself
+    Ref<Container> _deal, _sale; // each hides itself when its sale has ended
 
     static bool isOffered();
     void showTexts();

@@ -26,10 +26,10 @@
 
 namespace {
 
-constexpr double CLOSE_WAIT = 0.5; // when nothing flies
+constexpr double CLOSE_WAIT = 0.5; // seconds until the next panel may open if nothing flies
 constexpr double BETWEEN_ICONS = 0.15, BETWEEN_HOPS = 0.2, AFTER_HOP = 1.7, PER_COIN = 0.1;
 constexpr double CAMERA_WAIT = 0.1, CAMERA_TIME = 1.2;
-constexpr double BELOW_FIRST_GATE = 50; // where the camera looks
+constexpr double BELOW_FIRST_GATE = 50; // the camera shows a point below the first gate
 constexpr double COIN_ASIDE = 40, KEY_ASIDE = 20;
 constexpr double GATE_SEEN = 1.2;
 constexpr int LAST_REPORTED_LEVEL = 3;
@@ -38,8 +38,9 @@ constexpr int LAST_REPORTED_LEVEL = 3;
 
 MapRewards::MapRewards(Map& map) : _map(map), _game(AutoPopController::current().gameEndData())
 {
-    _isUnderWay = _game && !ItemsModel::current().lastCollectedItems().empty() &&
-                  !AutoPopController::current().isFirstVictory(); // whose things are there at once
+    _isUnderWay =
+        _game && !ItemsModel::current().lastCollectedItems().empty() &&
+        !AutoPopController::current().isFirstVictory(); // the first victory's rewards are shown without flying
     listen(Context::dispatcher(), MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
 }
 
@@ -55,12 +56,12 @@ void MapRewards::finish()
     Awards::landAll();
 }
 
-// ---- what flies, and where to
+// ---- items
 
 void MapRewards::show()
 {
     _turn = AutoPopController::current().takeTurn();
-    _items = ItemsModel::current().lastCollectedItems(); // those of the chests among them
+    _items = ItemsModel::current().lastCollectedItems(); // now including the items of the level's chests
     ItemsModel::current().cleanLastCollectedItems();
     AutoPopController::current().clearGameEndData();
     IMapControl* start = _game ? _map.node(_game->levelNo) : nullptr;
@@ -84,7 +85,7 @@ void MapRewards::show()
         flyKeys(*start, rest + Point{(COIN_ASIDE + KEY_ASIDE) * side, 0});
 }
 
-/// Of the victory, and of its new stars.
+/// The coins for the victory and for its new stars.
 int MapRewards::coins() const
 {
     return _game ? GameModel::current().lastEnd.totalAwardCoinsNo + _game->prize : 0;
@@ -92,7 +93,7 @@ int MapRewards::coins() const
 
 IMapControl* MapRewards::targetOf(const std::string& item) const
 {
-    if (item == ItemsModel::KEY) // what a level has brought may still be waiting when a house is won
+    if (item == ItemsModel::KEY) // not decided by mode, since items of a level may still be waiting when a house is won
         return _map.currentLock();
     const LevelsModel& levels = LevelsModel::current();
     int house = levels.getPoiByNotCollectedItem(item, ItemsModel::current().getAmount(item));
@@ -109,7 +110,7 @@ std::vector<MapRewards::Flight> MapRewards::flights(const IMapControl& start) co
         IMapControl* target = targetOf(name);
         if (!item || !target)
             continue;
-        const int amount = std::max(1, item->lastAmount); // a record that has come anew does not know it
+        const int amount = std::max(1, item->lastAmount); // `lastAmount` is 0 after the player record was loaded again
         const Flight flight{name, amount, target, (target->pos() - start.pos()).length()};
         all.insert(all.end(), static_cast<size_t>(amount), flight);
     }
@@ -117,7 +118,7 @@ std::vector<MapRewards::Flight> MapRewards::flights(const IMapControl& start) co
     return all;
 }
 
-/// Tells where the last one lands before it flies on.
+/// Returns where the last item lands after its hop.
 Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl& start)
 {
     const std::string house = std::to_string(LevelsModel::current().getPoiLevel(start.levelNo()));
@@ -140,7 +141,7 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
         flight.target->startItemsFlying(icon, isKey ? house : flight.item, flight.lastAmount, delay, onLanded);
     }
     _map.updatePois();
-    _map.placeTimesAndFriends(); // beside the slots that hang there, and the sign of a house that is ready now
+    _map.placeTimesAndFriends(); // slots and signs have appeared, which should not be covered
     if (flights.size() > 1)
         later(delay, [this] { report(FunnelController::FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_START); });
     const Flight& farthest = flights.back();
@@ -160,7 +161,7 @@ void MapRewards::flyCoins(const IMapControl& start, std::optional<Point> rest)
     _coins.fly(coins(), _map.layer(), start, rest);
     _coins.whenLanded([this] {
         report(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_FINISH);
-        if (!_isUnderWay) // nothing else flies
+        if (!_isUnderWay) // otherwise the turn ends when the items have landed
             _turn.reset();
     });
 }
@@ -179,11 +180,11 @@ void MapRewards::flyKeys(const IMapControl& start, Point rest)
     });
 }
 
-// ---- the end of the show
+// ---- after the last item
 
 void MapRewards::onAllLanded(bool isGate)
 {
-    _isUnderWay = isGate; // the next gate is chosen once this one was celebrated
+    _isUnderWay = isGate; // until the panel of the opened gate is closed, the gate stays the current one
     report(FunnelController::FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_FINISH);
     double wait = 0;
     for (IMapControl* target : std::exchange(_targets, {}))
@@ -204,12 +205,12 @@ void MapRewards::settle(bool isGate)
                                                        }}});
     _isUnderWay = false;
     TutorialEvent landed = isGate ? TutorialEvent{.trigger = "flewToGate"} : TutorialEvent{.trigger = "flewToPoi"};
-    if (!TutorialsModel::isTutorialDisplayed()) // else it comes after the other lesson, and nothing waits for it
+    if (!TutorialsModel::isTutorialDisplayed()) // otherwise this tutorial follows the other one, and the turn ends now
         landed.callBack = [turn] {};
     TutorialsModel::teachAt(landed);
 }
 
-/// Before anything else comes.
+/// Shows how the gate opens, and holds the turn until the player has seen it.
 void MapRewards::showOpenGate(const AutoPopController::Turn& turn)
 {
     _isUnderWay = false;

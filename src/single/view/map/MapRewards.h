@@ -11,21 +11,23 @@
 class IMapControl;
 class Map;
 
-/// Shows what a victory has brought: items hop out of the level and fly to where they are needed, coins to their bar,
-/// keys into the zone's chest. The player has all of it already; what is on its way is only not counted yet.
+/// Shows what a victory has brought: items hop out of the level and fly to the houses that need them, coins fly to
+/// their bar, and keys into the zone's chest. The player owns everything already, but the views do not count it until
+/// it has landed.
 class MapRewards : public Owner {
 public:
-    static constexpr double MAX_DISTANCE = 270; // of a flight that the camera does not follow
+    static constexpr double MAX_DISTANCE = 270; // the camera follows longer flights
 
     explicit MapRewards(Map& map);
 
-    /// What a zone's chest does not show yet.
+    /// How many of the zone's keys have not landed in its chest yet.
     int keysUnderWay(int zone) const;
-    /// Nobody knows yet which house they are for.
+    /// Items were won, but do not fly yet.
     bool hasItemsUnderWay() const { return _isUnderWay && _targets.empty() && _game->mode != "poi"; }
+    /// A key for a gate was won and has not landed yet.
     bool hasGateKeysUnderWay() const { return _isUnderWay && _game->mode == "poi"; }
     bool areCoinsFlying() const { return _coins.areFlying(); }
-    /// Coins that have not landed are there at once.
+    /// Counts coins at once that are still flying.
     void finish();
 
 private:
@@ -37,11 +39,11 @@ private:
     };
 
     Map& _map;
-    std::optional<GameEndVO> _game;  // whose rewards are under way
-    std::vector<std::string> _items; // that fly; before, more may come out of the level's chests
-    int _landedKeys = 0;             // in the chest
+    std::optional<GameEndVO> _game;  // the end of the attempt whose rewards are shown
+    std::vector<std::string> _items; // empty until they fly, since the level's chests may add some
+    int _landedKeys = 0;             // in the zone's chest
     bool _isUnderWay = false;
-    AutoPopController::Turn _turn; // while they fly
+    AutoPopController::Turn _turn; // held while rewards fly, so that no panel opens
     std::vector<IMapControl*> _targets;
     WonCoins _coins;
 

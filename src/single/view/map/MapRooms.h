@@ -8,11 +8,11 @@
 #include <string>
 #include <vector>
 
-/// What stands on a map and wants to be seen. Whoever looks for a place there takes one that hides little, and tells
-/// what it takes.
+/// A list of occupied areas on a map. Parcels, friends and arrows use it to find a position where they cover little,
+/// and then add their own area.
 class MapRooms {
 public:
-    /// How bad it is to hide a number, a sign or a counter; a picture is 1.
+    /// The weight of areas with a number, a sign or a counter. Pictures have weight 1.
     static constexpr double TEXT = 3;
 
     explicit MapRooms(const Rect& ground) : _free(betweenBars(ground)) {}
@@ -21,8 +21,8 @@ public:
     {
         _rooms.push_back({place, weight, owner});
     }
-    /// How much is hidden when something stands at this place, of it or by it; but for what belongs to the owner. A
-    /// corner of several things is better than half of one.
+    /// Rates how much an area would overlap with occupied areas and the screen's bars; 0 is best. Ignores areas of
+    /// `owner`. Small overlaps with several areas are better than a large one with a single area.
     double hiddenAt(const Rect& place, const DisplayObject* owner = nullptr) const
     {
         constexpr double BARS = 3, GROWTH = 1.5;
@@ -41,15 +41,16 @@ public:
         return places;
     }
 
-    /// What the screen's bars and buttons leave free of the ground, however far it is dragged, or of the part of it
-    /// that is seen.
+    /// Returns the part of an area that the screen's bars and buttons do not cover. The area is the whole map or the
+    /// part that fits on the screen.
     static Rect betweenBars(const Rect& room)
     {
-        const Rect bars = LayoutManager::askRectangle("MapScreen.bars"); // and how much smaller it is
+        const Rect bars =
+            LayoutManager::askRectangle("MapScreen.bars"); // x and y of the free part, and how much smaller it is
         return {room.x + bars.x, room.y + bars.y, room.width - bars.width, room.height - bars.height};
     }
 
-    /// Of the buttons that lead to the worlds before and after.
+    /// The areas of the buttons that lead to the previous and the next world.
     static std::vector<Rect> waysToWorlds(int mapNo)
     {
         constexpr Rect BUTTON{12, 12, 112, 108};

@@ -3,7 +3,7 @@
 #include "display/Container.h"
 #include "text/TextField.h"
 
-/// A sign behind the last level: more is coming, and when.
+/// A sign behind the last level, which announces more levels and their date.
 class MoreLevels : public Container {
 public:
     MoreLevels();

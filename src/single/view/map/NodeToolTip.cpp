@@ -38,7 +38,7 @@ void NodeToolTip::onAdded()
 {
     if (_node) {
         setScale(TouchSheet::SCALE);
-        later(0, &NodeToolTip::point); // it has yet to find its place
+        later(0, &NodeToolTip::point); // the tooltip gets its position only after this event
     }
     update();
 }

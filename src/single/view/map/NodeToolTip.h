@@ -4,18 +4,20 @@
 #include "ui/Group.h"
 #include "view/components/PointedPlate.h"
 
-/// A strip with a row of small pictures, above a node of the world map. What flies to the node lands in the row.
+/// A plate with a row of small pictures above a house or a gate of the world map. Items that fly to the house or gate
+/// land in the row.
 class NodeToolTip : public Container {
 public:
-    /// As a tooltip of a node it is as large as that is seen, each time that it comes up, and points at it.
+    /// With a `node` this is the node's tooltip: it takes the map's zoom each time it appears, and points at the node.
+    /// Without one it lies on the map.
     NodeToolTip(const std::string& layout, const DisplayObject* node);
 
-    /// Shows what the player has by now. The row is only made anew if asked for.
+    /// Shows what the player owns now. Creates existing pictures again only if `updateItems` is true.
     virtual void update(bool updateItems = false);
 
-    /// Of the strip's own plate.
+    /// The height of the plate without its shadow.
     double bgHeight() const;
-    /// The strip belongs to what stands at this place of the parent.
+    /// Points at a position in the parent.
     void pointAt(Point place) { _background->pointAt(matrix().inverse() * place); }
     void close() { removeFromParent(); }
 

@@ -4,20 +4,20 @@
 #include "view/map/NodeToolTip.h"
 #include "view/map/SmallUnlockPoiItem.h"
 
-/// What a point of interest needs. A padlock hangs on it until all is there.
+/// The items that a house needs. A padlock is shown until the player has all of them.
 class PoiToolTip : public NodeToolTip {
 public:
     explicit PoiToolTip(int levelNo, const DisplayObject* node = nullptr);
 
     void update(bool updateItems = false) override;
 
-    /// Something is still missing.
+    /// Whether items are still missing.
     bool checkToShowLock() const;
     void setShowLock(bool isShown);
-    /// Answers with the seconds that this takes; 0 when there is nothing to break.
+    /// Plays the animation of the breaking padlock. Returns its duration in seconds; 0 if there is no padlock.
     double breakLock();
 
-    /// None when it is not needed here.
+    /// Returns null if the house does not need this item.
     SmallUnlockPoiItem* getItemByName(std::string_view name) const;
 
 private:

@@ -44,7 +44,7 @@ void SlotNode::updateSign()
 
 void SlotNode::addRooms(MapRooms& rooms) const
 {
-    constexpr Rect MIDDLE{-60, -60, 120, 120}; // of the picture
+    constexpr Rect MIDDLE{-60, -60, 120, 120}; // relative to the middle of the picture
     rooms.add({pos().x + MIDDLE.x, pos().y + MIDDLE.y, MIDDLE.width, MIDDLE.height}, 1, this);
     if (_sign)
         rooms.add(_sign->bounds(*parent()), MapRooms::TEXT, this);
@@ -92,6 +92,6 @@ void SlotNode::lose(const Ref<DisplayObject>& icon, double delay, std::function<
 BubbleVO SlotNode::ownBubble() const
 {
     BubbleVO bubble = BubbleVO::of(*button);
-    bubble.place = button->view()->bounds(root()); // its hit area may be larger
+    bubble.place = button->view()->bounds(root()); // without the hit area, which may be larger than the picture
     return bubble;
 }

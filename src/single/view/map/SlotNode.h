@@ -3,16 +3,16 @@
 #include "view/map/HitAreaButton.h"
 #include "view/map/IMapControl.h"
 
-/// A place that gathers what is won elsewhere: a house, a gate. It has a picture to tap, at times a sign that calls the
-/// player, and slots that things fly into.
+/// A house or a gate: a node that collects items or keys that are won elsewhere. It has a picture to tap, sometimes a
+/// sign that calls the player, and slots into which the items fly.
 class SlotNode : public IMapControl {
 public:
     void addRooms(MapRooms& rooms) const override;
 
 protected:
-    static constexpr Point TEXT_OFFSET{0, 80}; // of a text that tells about it, from the finger
+    static constexpr Point TEXT_OFFSET{0, 80}; // from the finger to the node's tooltip
 
-    /// `offsets` names the record of the layout that belongs to this place.
+    /// `offsets` is the layout key under which the positions of this node's parts are found.
     explicit SlotNode(std::string offsets) : _offsets(std::move(offsets)) {}
 
     std::string key(const char* what) const { return _offsets + "." + what; }
@@ -22,17 +22,18 @@ protected:
     void showPicture(const std::string& texture, const std::string& shape);
 
     bool hasSign() const { return static_cast<bool>(_sign); }
-    /// A tap on it does the same as one on the picture.
+    /// Shows the sign that calls the player. `onTap` should do the same as a tap on the picture.
     void showSign(std::function<void()> onTap);
     Point signTop() const;
     void removeSign(double seconds);
-    /// It steps back while the slots hang there.
+    /// Hides the sign while the slots are shown.
     void updateSign();
 
-    /// The icon lies on the map. Its size becomes that of the slot's.
+    /// Flies an icon that lies on the map into a slot. It gets the size of the slot's own icon, which has the layout
+    /// key `slotIcon`.
     void flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot, const std::string& slotIcon, double seconds,
                  double delay, std::function<void()> onLanded);
-    /// There is no slot for it: whoever waits for its landing goes on all the same.
+    /// Removes an icon that has no slot. `onLanded` is called nevertheless, because the map waits for it.
     void lose(const Ref<DisplayObject>& icon, double delay, std::function<void()> onLanded);
 
     BubbleVO ownBubble() const;

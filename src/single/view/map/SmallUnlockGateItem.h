@@ -2,7 +2,7 @@
 
 #include "view/components/KeyIcon.h"
 
-/// One of a gate's keys, in the tooltip of its node.
+/// One of the keys in a gate's tooltip.
 class SmallUnlockGateItem : public KeyIcon {
 public:
     explicit SmallUnlockGateItem(int keyNo);

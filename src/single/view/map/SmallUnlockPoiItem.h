@@ -5,17 +5,17 @@
 #include "model/vos/LevelVO.h"
 #include "text/TextField.h"
 
-/// Something that a point of interest needs, in the tooltip of its node: how much of it there is, or that all is there.
+/// An item in a house's tooltip: shows how many the player has and needs, or a check mark if that is enough.
 class SmallUnlockPoiItem : public Container {
 public:
-    /// So many of them belong to earlier points of interest.
+    /// `itemOffset` is how many of these items earlier houses need.
     SmallUnlockPoiItem(RequiredItem item, int itemOffset);
 
     const std::string& itemName() const { return _item.name; }
     const Ref<Image>& icon() const { return _icon; }
     bool solved() const { return _isSolved; }
 
-    /// Added to what the player has: below 0 for what is still in the air.
+    /// Added to the number of items that the player has. Negative while items are still flying here.
     int fixRequiredValue() const { return _fixRequiredValue; }
     void setFixRequiredValue(int value);
 

@@ -7,16 +7,18 @@
 #include <string>
 
 /// A subscriber's daily gift: coins or hearts fall out of the subscription's button onto the map, bounce, and fly to
-/// their bar. What they bring is the player's already.
+/// their bar. The player owns them already.
 class SubscriptionDrop : public Container {
 public:
-    /// How the things look, where they come from, where they go; what happens as each of them lands.
+    /// `texture` is the picture of each coin or heart. They fall from `from` and fly to `to`, both positions on the
+    /// screen. `onLanded` is called for each of them with its number, from 1.
     SubscriptionDrop(const std::string& texture, int count, Point from, std::function<Point()> to,
                      std::function<void(int no)> onLanded);
 
 private:
     const int _count;
-    std::function<void(int no)> _onLanded; // it goes with the last one
+    std::function<void(int no)>
+        _onLanded; // cleared after the last one, because it holds the turn of `AutoPopController`
 
     void drop(const Ref<Image>& thing, Point from, double seconds);
     void fly(const std::function<Point()>& to);

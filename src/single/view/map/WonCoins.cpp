@@ -26,7 +26,7 @@ static const Wiring::Tuning tuning{[](const Value& data) {
 
 namespace {
 
-constexpr double SIZE = 0.6; // until they fly, to the one in the bar
+constexpr double SIZE = 0.6; // of flying coins, relative to the coin in the bar
 constexpr double HOPS_AFTER = 0.2, RESTS = 0.15, BETWEEN = 0.1;
 
 } // namespace
@@ -55,7 +55,8 @@ void WonCoins::fly(int coins, Container& layer, const IMapControl& start, std::o
     hop.begin(*symbol, HOPS_AFTER, rest);
     later(hop.seconds() + RESTS, &WonCoins::split, coins);
     const Ref<Landing> landing = make<Landing>(&CoinsBar::place);
-    LayersManager::current().addChild(landing, LayersManager::BARS_LAYER); // below panels and the curtain
+    LayersManager::current().addChild(landing,
+                                      LayersManager::BARS_LAYER); // panels and the loading curtain cover the coins
     _landing = landing.get();
 }
 
@@ -64,11 +65,11 @@ bool WonCoins::areFlying() const
     return _landing && _landing->childCount() > 0;
 }
 
-/// The coins leave the map: they fly over the screen.
+/// Replaces the first coin by several, which no longer lie on the map but above it.
 void WonCoins::split(int coins)
 {
     const Ref<Landing> landing = _landing.get();
-    if (!landing) // the player has gone on
+    if (!landing) // the player has left the map
         return;
     SoundsManager::current().playSound("coinSplittingUp");
     landing->name = "flyingCoins";

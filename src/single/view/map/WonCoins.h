@@ -9,23 +9,25 @@
 class IMapControl;
 class Landing;
 
-/// The coins of a victory hop out of where they were won as one, which splits, and fly to the purse. They are the
-/// player's already, and are counted there as they land.
+/// The coins of a victory: one coin hops out of the level or house, splits into several, and these fly to the coins
+/// bar. The player owns them already, but the bar counts them only when they land.
 class WonCoins : public Owner {
 public:
-    // Pictures of coins, and what each is worth as far as these allow it.
+    // The largest and smallest number of coin pictures that fly, and how many coins one of them stands for if these
+    // limits allow it.
     inline static Static<int> MAXIMUM_NUMBER_OF_COINS_FLY{20}, MINIMUM_NUMBER_OF_COINS_FLY{6},
         DEFAULT_COIN_FLY_VALUE{6};
-    /// How many fly for so many.
+    /// How many pictures fly for this number of coins.
     static int pictures(int coins);
 
     ~WonCoins() override;
 
-    /// In the layer of the map in which things hop, to where `Hop` lets them rest.
+    /// Starts the animation. `layer` is the map's layer in which rewards hop. The first coin lands at `rest`, or where
+    /// `Hop` puts it.
     void fly(int coins, Container& layer, const IMapControl& start, std::optional<Point> rest = {});
-    /// They have split.
+    /// The coins are flying to the bar.
     bool areFlying() const;
-    /// At once when none is on its way.
+    /// Calls `then` when all coins have landed; at once if there are none.
     void whenLanded(std::function<void()> then);
 
 private:

@@ -61,7 +61,7 @@ namespace {
 
 constexpr double BARS_LEAVE = 0.3;
 constexpr double BAR_CORNER = 24;
-constexpr int BEFORE_NEXT_MAP = 5; // levels before a map's last one, the next map's music is wanted
+constexpr int BEFORE_NEXT_MAP = 5; // the next world's music is loaded so many levels before a world ends
 constexpr int LAST_REPORTED_LEVEL = 10, LAST_REPORTED_POI = 30009;
 constexpr int REPORTED_TAPS[] = {2, 6, 12};
 
@@ -94,7 +94,7 @@ std::vector<std::string> GameScreen::getAssetsToUnload()
                                     _level.mode == LevelVO::POI);
 }
 
-// ---- a level comes and goes
+// ---- lifecycle
 
 void GameScreen::show(const InitObject& init)
 {
@@ -107,7 +107,7 @@ void GameScreen::show(const InitObject& init)
     const bool isPoi = _level.mode == LevelVO::POI;
     VoiceLines::rechargeSounds();
     if (!SetupMap::FIRST_RUN)
-        _dispatcher.send(ScreenEvent::FORCED_LOADING_SHOW); // until the board is dealt
+        _dispatcher.send(ScreenEvent::FORCED_LOADING_SHOW); // keeps the loading curtain closed until the board is dealt
     if (SubscriptionModel::hasUnlimitedLamp())
         StatsController::current().helperStat({.helper = "lamp_subscribe"});
     GameModel& game = GameModel::current();
@@ -183,7 +183,7 @@ void GameScreen::createChildren()
     _game->onStageEnd = [this](const LevelVO& next) { _poiStages->endStage(next); };
 }
 
-/// It takes the stage when the level is won.
+/// Creates the bar of endless levels. After a victory, the bar's animation replaces the board.
 void GameScreen::createEglBar()
 {
     const auto showCoins = [this](bool areShown) {
@@ -258,7 +258,7 @@ void GameScreen::removeChildrenOfLevel()
     _tileClips.reset();
 }
 
-/// A point of interest has one clock for all; sets and events bring their own.
+/// Activates the bars for this kind of level. The time for the level's chest only runs in normal levels.
 void GameScreen::activateBars()
 {
     const bool isPoi = _level.mode == LevelVO::POI;
@@ -271,7 +271,7 @@ void GameScreen::activateBars()
         _currentLevelBar->setVisible(!isPoi);
 }
 
-// ---- the start
+// ---- start
 
 void GameScreen::onLoadingHided()
 {
@@ -333,10 +333,10 @@ void GameScreen::onTouch(const TouchEvent& event)
         countBackdropTap();
 }
 
-/// Reported for the first levels: players who tap beside the tiles don't know yet what to do.
+/// Reports taps beside the tiles in the first levels, where they show that a player does not know what to do.
 void GameScreen::countBackdropTap()
 {
-    constexpr int64_t PAUSE = 300; // milliseconds; whoever drums with his fingers has tapped once
+    constexpr int64_t PAUSE = 300; // milliseconds; quicker taps count as one
     const int64_t now = Clock::current().now();
     if (now - _lastBackdropTap <= PAUSE)
         return;
@@ -377,7 +377,7 @@ void GameScreen::onEndFlowersTime()
         DisplayUtil::fade(*flowers);
 }
 
-/// Until the next attempt; what counts the score stays.
+/// Moves all bars off the screen except for those with the score, until the next attempt begins.
 void GameScreen::clearSea(double seconds)
 {
     slideBarsOut(seconds, false);
@@ -386,7 +386,7 @@ void GameScreen::clearSea(double seconds)
         tween(*_currentLevelBar, seconds, {.x = (AlignUtil::STAGE_WIDTH + 40 - _topBar->x()) / _topBar->scaleX()});
 }
 
-// ---- places
+// ---- layout
 
 void GameScreen::placeBar(DisplayObject* bar, const char* name) const
 {
@@ -428,7 +428,7 @@ void GameScreen::onResize()
         AlignUtil::fit(AlignUtil::stageRect(), _blurImage.get(), {.shrinkOnly = false, .invertFit = true});
 }
 
-/// The sea behind the bars: above, and where the boosters are.
+/// Positions the pictures of the sea that lie behind the upper bars and behind the boosters.
 void GameScreen::placeSheets()
 {
     const bool isWide = Context::isLandscape();
@@ -442,7 +442,7 @@ void GameScreen::placeSheets()
                                   _bottomSheet->y() + AlignUtil::STAGE_HEIGHT - layout.y);
 }
 
-/// Under the thumb; on a wide stage at the left edge.
+/// The boosters are at the lower edge of the screen, or at the left edge if the device is held wide.
 void GameScreen::placeHelpersBar()
 {
     const bool isWide = Context::isLandscape();
@@ -473,12 +473,13 @@ void GameScreen::bringBarsBack()
     onResize();
 }
 
-/// They stay out however the device is turned.
+/// Moves the boosters off the screen. With `withTopBars` all bars leave it, and stay away after a rotation, too.
 void GameScreen::slideBarsOut(double seconds, bool withTopBars)
 {
     _areBarsOut = withTopBars;
     _helpersBar->hide();
-    const double above = _helpersBar->y() - _helpersBar->bounds().y; // the tiles that an undo brings back
+    const double above =
+        _helpersBar->y() - _helpersBar->bounds().y; // the bar shows there which tiles an undo brings back
     const auto slide = [this, seconds](DisplayObject& bar, double y) {
         Tweens::current().stop(bar);
         tween(bar, seconds, {.y = y});
@@ -510,7 +511,7 @@ void GameScreen::setBlur(bool isOn)
     onResize();
 }
 
-// ---- for tutorials
+// ---- tutorials
 
 Board* GameScreen::board() const
 {
@@ -588,7 +589,7 @@ void GameScreen::restoreHelperHint()
     board()->hints().restoreHelperHint();
 }
 
-// ---- for the board
+// ---- functions for the board
 
 void GameScreen::scaleBoard(bool isUndo)
 {
@@ -620,7 +621,7 @@ Container* GameScreen::taskCounter() const
     return _tasksBar ? _tasksBar->counter() : nullptr;
 }
 
-/// Above the panel that it comes from, and below a lesson that it leads to.
+/// The animation lies above a panel from which the booster was used, but below a tutorial that follows.
 void GameScreen::announceHelper(const std::string& helper)
 {
     VoiceLines::playHelperSound();
@@ -644,7 +645,7 @@ void GameScreen::announceHelper(const std::string& helper)
     clip->playFrom(1);
 }
 
-/// So that it is there when the player gets there.
+/// Loads the next world's music shortly before the player gets there.
 void GameScreen::preloadNextMusic() const
 {
     const int last = LevelsModel::current().getMaxLevelForMap(_level.map);

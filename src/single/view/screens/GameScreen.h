@@ -31,8 +31,8 @@ class TileClips;
 class TimeLeftBar;
 class UserBalanceBar;
 
-/// The screen on which a level is played: the board, and around it the bars for what the level needs. Everything on it
-/// is made anew for each level.
+/// The screen on which a level is played: the board, surrounded by bars for the score, the time, the boosters and so
+/// on. All children are created again for each level.
 class GameScreen : public Screen, public IGameScreen {
 public:
     static constexpr bool ENABLE_CURRENT_LEVEL = true;
@@ -46,23 +46,23 @@ public:
     std::vector<std::string> getRequiredAssets(const InitObject& init) override;
     std::vector<std::string> getAssetsToUnload() override;
 
-    /// The player can do something: no clip covers the level, and it has neither just begun nor ended.
+    /// Whether the player can act: no animation covers the level, and it has neither just begun nor ended.
     bool isGameActive() const;
-    /// A picture hides the board while the game is paused.
+    /// Shows or removes the picture that hides the board while the game is paused.
     void setBlur(bool isOn);
     Game* getGame() const { return _game.get(); }
-    /// None between two levels or stages.
+    /// Null between two levels or stages.
     Board* board() const;
     HelpersBar* helpersBar() const { return _helpersBar.get(); }
     DisplayObject* pauseButton() const;
-    /// The player has paused it himself, or was away.
+    /// The game was paused by the player, or because he was away.
     bool isPaused() const { return static_cast<bool>(_blurImage); }
 
-    /// The guide says something to a booster, and its clip plays; also on the map.
+    /// Plays the guide's voice and the animation for a booster that was used. Works on the map, too.
     static void announceHelper(const std::string& helper);
 
-    // For tutorials: where things are, and help that must not interrupt them. A place is empty when the level has no
-    // such thing.
+    // ---- tutorials: areas that they leave lit, empty if the level has no such thing, and hints that must not
+    // interrupt them
 
     BubbleVO getTutorialBubblesForTimeLeft() const;
     BubbleVO getHelperAsTutorialBubble(const std::string& helper) const;
@@ -72,10 +72,10 @@ public:
     void pauseHelperHint();
     void restoreHelperHint();
 
-    // For the board.
+    // ---- functions for the board
 
     Container& playground() override { return *_playground; }
-    /// Never while the screen comes or goes: it has no board then.
+    /// False before the screen is shown and after it was hidden, since it has no board then.
     bool isOnBoard(const Touch& touch) const { return _playground && touch.isOn(*_playground); }
     void scaleBoard(bool isUndo) override;
     void helperActivateSound(const std::string& helper) override { announceHelper(helper); }
@@ -87,10 +87,10 @@ public:
 
 private:
     EventSender& _dispatcher;
-    LevelVO _level; // the first stage of a point of interest
+    LevelVO _level; // for a house, its first stage
     bool _isShown = false;
     ActionsQueue _levelStartQueue;
-    int _backdropTaps = 0; // since the board has begun
+    int _backdropTaps = 0; // taps beside the tiles since the board has started
     int64_t _lastBackdropTap = 0;
 
     std::unique_ptr<TileClips> _tileClips;
@@ -102,20 +102,20 @@ private:
     Ref<ScoreBar> _scoreBar;
     Ref<ChestKeyBar> _chestKeyBar;
     Ref<CurrentLevelBar> _currentLevelBar;
-    Ref<EglBar> _eglBar; // in levels of the endless loop
+    Ref<EglBar> _eglBar; // only in endless levels
     Ref<TasksBar> _tasksBar;
     Ref<TimeLeftBar> _timeLeftBar;
     Ref<LiveOpsBar> _liveOpsBar;
     Ref<HelpersBar> _helpersBar;
-    Ref<UserBalanceBar> _userBalance; // while a booster has a price or coins fly there
+    Ref<UserBalanceBar> _userBalance; // only while a booster has a price or coins fly to this bar
     bool _hasFlyingCoins = false;
     std::unique_ptr<PoiStages> _poiStages;
     Ref<FlowersTime> _flowersTime;
-    bool _isSeaClear = false; // for the flowers, and what comes after them
+    bool _isSeaClear = false; // most bars are hidden, from the flowers to the next attempt
     Ref<SettingsBar> _settingsBar;
     Ref<LevelTools> _tools;
     Ref<Image> _blurImage;
-    bool _areBarsOut = false; // of the stage, all of them
+    bool _areBarsOut = false; // all bars are outside the screen
 
     void createChildren();
     void createSettingsBar();

@@ -36,7 +36,7 @@ LevelTools::LevelTools(EventSender& dispatcher, const Game& game) : _dispatcher(
     listen(dispatcher, GameEvent::MAKE_PAIR, &LevelTools::onMakePair);
 }
 
-/// One below the other, under the bar at the top.
+/// Adds a button below the previous one. The first one lies below the upper bar.
 void LevelTools::addButton(const char* label, void (LevelTools::*onClick)())
 {
     constexpr double TOP = 150, GAP = 2, SCALE = 0.5;
@@ -76,7 +76,9 @@ void LevelTools::showRigInfo()
         return;
     if (_rigInfo)
         return _rigInfo->dispose();
-    _rigInfo = parent()->addChild(make<RigInformationBar>(_dispatcher)).get(); // a pause hides the buttons alone
+    _rigInfo = parent()
+                   ->addChild(make<RigInformationBar>(_dispatcher))
+                   .get(); // not a child of this view, so that a pause does not hide the text
     layOut();
 }
 
@@ -93,7 +95,7 @@ void LevelTools::onBoardStart()
     timer(1000ms, &LevelTools::checkGold);
 }
 
-/// One golden tile must not lie on the other.
+/// Shows a warning if one golden tile covers the other, because such a pair can't be matched.
 void LevelTools::checkGold()
 {
     constexpr double STAYS = 10, FADES = 0.3;
@@ -117,7 +119,7 @@ void LevelTools::checkGold()
     layOut();
 }
 
-/// The match is counted only after this event.
+/// Updates the text a little later, because the match is counted only after this event.
 void LevelTools::onMakePair()
 {
     timer(0ms, &LevelTools::showMatchInfo);
@@ -137,7 +139,7 @@ void LevelTools::layOut()
     if (_warning)
         _warning->setPosition((AlignUtil::STAGE_WIDTH - _warning->width()) / 2,
                               LayoutManager::askPoint(LayoutManager::held("GameScreen") + ".boardSpace").y -
-                                  _warning->height()); // between the bars and the board
+                                  _warning->height()); // the text lies between the bars and the board
     if (_rigInfo)
         _rigInfo->setPosition(AlignUtil::STAGE_WIDTH - _rigInfo->width(), 0);
     if (_traces)

@@ -6,13 +6,13 @@
 class Game;
 struct KeyEvent;
 
-/// What helps developers in a level: buttons that win and lose it, and texts about the deal and the board's state.
-/// With Ctrl and Shift, I shows the deal and D the state. In the testing mode each match shows its times.
+/// Tools for developers during a level: buttons that win or lose it, and texts about the deal (Ctrl+Shift+I) and the
+/// state of the board (Ctrl+Shift+D). In testing mode, each match shows its times.
 class LevelTools : public Container {
 public:
     LevelTools(EventSender& dispatcher, const Game& game);
 
-    /// On and off.
+    /// Shows the text about the deal, or hides it.
     void showRigInfo();
 
 private:

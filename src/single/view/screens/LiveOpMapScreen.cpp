@@ -59,7 +59,8 @@ std::vector<std::string> LiveOpMapScreen::getRequiredAssets(const InitObject&)
     if (const LiveOpVO* op = LiveOpsModel::current().currentOpVO()) {
         add(_ownAssets, AssetsMap::getLiveOpMapAtlases(!op->hasOwnChest()));
         add(_ownAssets, LiveOpsPictures::ofMap(*op));
-        add(all, AssetsMap::getLiveOpBaseAtlases(op->artName(), op->panelArt())); // which the world map shows, too
+        add(all, AssetsMap::getLiveOpBaseAtlases(
+                     op->artName(), op->panelArt())); // not in `_ownAssets`, because the world map needs them, too
     }
     add(all, _ownAssets);
     return all;
@@ -87,12 +88,12 @@ void LiveOpMapScreen::show(const InitObject& init)
 {
     Screen::show(init);
     const int eventId = init.as<LiveOpInit>().eventId;
-    const bool isBack = LiveOpsModel::isActive(); // from a level
+    const bool isBack = LiveOpsModel::isActive(); // the player returns from a level of the event
     if (std::exchange(_eventId, eventId) != eventId || !isBack)
         dropMap();
     GameModel::current().setMapStarted(true);
     const LiveOpVO* event = LiveOpsModel::current().currentOpVO();
-    if (!event || event->event_id != _eventId) // it has gone while its pictures were loaded
+    if (!event || event->event_id != _eventId) // the event has ended while its pictures were loaded
         return void(later(0, &LiveOpMapScreen::onClose));
     if (!_map)
         _map = createMap(*event);
@@ -130,7 +131,7 @@ void LiveOpMapScreen::hide()
     AutoPopController::current().clearPendingEvents();
     if (_map) {
         _map->hide();
-        _map->removeFromParent(); // or it would go with the rest
+        _map->removeFromParent(); // otherwise `Screen::hide` would dispose the map
     }
     const std::string next = ScreensManager::current().currentScreenName();
     if (next != ScreensMap::GAME_SCREEN && next != ScreensMap::LIVE_OP_MAP_SCREEN) {
@@ -166,11 +167,12 @@ void LiveOpMapScreen::onClose()
 
 void LiveOpMapScreen::onBackKey()
 {
-    if (isTouchable()) // and has not been left already
+    if (isTouchable()) // false if another screen is opening already
         onClose();
 }
 
-/// Another player has come, or the server knows better. Who has heard elsewhere that he has won is done here.
+/// Called when the live events were loaded again, for another player or with news from the server. Closes the screen if
+/// the player no longer takes part, or has already seen on another device that he has won.
 void LiveOpMapScreen::onEventsLoaded()
 {
     if (const LiveOpVO* event = op(); !event || !event->optin)
@@ -183,7 +185,7 @@ void LiveOpMapScreen::onEventsLoaded()
     });
 }
 
-/// What the level has brought comes at once: whatever waits for a quiet moment would be quicker than it.
+/// Shows the results of a level at once, before other things that wait until nothing is shown.
 void LiveOpMapScreen::onLoadingHided()
 {
     listen(Context::dispatcher(), MapEvent::CHECK_MAP_AVAILABLE, &LiveOpMapScreen::onCheckAvailable);
@@ -223,7 +225,7 @@ void LiveOpMapScreen::createBars()
     top->setScale(scale);
     const double side = (AlignUtil::STAGE_WIDTH - width * scale) / 2;
     top->setPosition(side, DisplayUtil::belowNotch());
-    close->setX(close->x() + side / scale); // it keeps to its corner
+    close->setX(close->x() + side / scale); // the button stays in the corner of a wide screen
     createTimeLeft(layout);
 }
 

@@ -9,9 +9,8 @@
 
 #include <string>
 
-/// The map of a live event, and above it what the player has: coins, lives or energy, time.
-///
-/// While a level of the event is played the map waits as it is. Whatever else comes up, the event is left.
+/// The screen of a live event: its map, and bars for the coins, the lives or energy and the remaining time.
+/// The map is kept while a level of the event is played. When any other screen opens, the player leaves the event.
 class LiveOpMapScreen : public Screen {
 public:
     void show(const InitObject& init) override;
@@ -20,19 +19,19 @@ public:
     std::vector<std::string> getRequiredAssets(const InitObject& init) override;
     std::vector<std::string> getAssetsToUnload() override;
 
-    /// Back to the world map.
+    /// Returns to the world map.
     void onClose();
-    /// What lies over the map, on the stage.
+    /// The areas on the display stage where bars and buttons cover the map.
     static std::vector<Rect> covers();
 
 private:
     int _eventId = 0;
     Ref<LiveOpMap> _map;
-    Ref<TouchSheet> _sheet; // none for a map that does not move
+    Ref<TouchSheet> _sheet; // null for a map that can't be scrolled
     Ref<Container> _bars;
     Ref<TextField> _txtTimeLeft;
     Ref<SettingsBar> _settingsBar;
-    std::vector<std::string> _ownAssets; // of all stages that were shown
+    std::vector<std::string> _ownAssets; // unloaded with this screen; includes all stages that were shown
 
     const LiveOpVO* op() const;
     static Ref<LiveOpMap> createMap(const LiveOpVO& op);

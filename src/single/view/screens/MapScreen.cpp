@@ -68,21 +68,22 @@ static const ScreensMap::Route<MapScreen> route{ScreensMap::MAP_SCREEN};
 
 namespace {
 
-constexpr double SHOWN_WIDTH = 700; // of the map, in the stage's width, unless the player zooms
+constexpr double SHOWN_WIDTH = 700; // so much of the map fits into the screen's width, unless the player zooms
 constexpr double ZOOM_TOLERANCE = 0.5;
-constexpr double FRAME_WIDTH = 768; // for which the bars are laid out
-constexpr double HEAD = 88;         // of the stage, which the upper bar covers
-constexpr double FOOT = 40;         // and the lower one
-constexpr double BUTTON_ROOM = 144; // of a round button above the lower bar
+constexpr double FRAME_WIDTH = 768; // the screen's width for which the layout of the bars is made
+constexpr double HEAD = 88;         // height of the upper bar
+constexpr double FOOT = 40;         // height of the lower bar
+constexpr double BUTTON_ROOM = 144; // height of a round button with the gap to the next one
 
 constexpr const char* BOTTOM_BAR = "bottomBarSupport";
 
-constexpr double LONGEST_CURTAIN = 8; // seconds after it has come
+constexpr double LONGEST_CURTAIN = 8; // seconds; then the screen takes touches in any case
 
 constexpr double AD_WAIT = 1.5, AD_COMES = 0.5, AD_WAY = 200;
 constexpr double STORY_WAIT = 1.5, NEXT_FRAME = 0.001;
 
-/// The one that was chosen; else that of a victory which the game was closed upon, since its chests wait there.
+/// The world that the player has chosen. Otherwise the world of his last victory, if the game was closed before he
+/// could open its chests; otherwise the highest one.
 int worldFor(const MapInit& init)
 {
     if (init.mapNo > 0)
@@ -100,7 +101,7 @@ void startAdverts()
 
 } // namespace
 
-// ---- it comes and goes
+// ---- lifecycle
 
 std::vector<std::string> MapScreen::getRequiredAssets(const InitObject& init)
 {
@@ -111,7 +112,7 @@ std::vector<std::string> MapScreen::getRequiredAssets(const InitObject& init)
     add(AssetsMap::getMinimalMapAtlases(map));
     if (EndGameLoopModel::current().isAvailable())
         add(AssetsMap::getEglAssets());
-    add(AssetsMap::getMerchantAssets()); // he can come while the map is shown
+    add(AssetsMap::getMerchantAssets()); // the merchant can appear while the map is shown
     if (const auto chest = LiveOpsModel::unopenedChest())
         add(LiveOpsPictures::ofChest(chest->bundle));
     return paths;
@@ -135,7 +136,7 @@ void MapScreen::show(const InitObject& init)
     _settingsBar = addChild(make<SettingsBar>());
     layOut();
     setTouchable(false);
-    // The first taps belong to what comes once the curtain is up.
+    // The map takes no taps at first, because panels may open as soon as the loading curtain does.
     later(LONGEST_CURTAIN, &MapScreen::onCheckAvailable);
 
     EventSender& dispatcher = Context::dispatcher();
@@ -144,7 +145,7 @@ void MapScreen::show(const InitObject& init)
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &MapScreen::updateButtons);
     listen(dispatcher, UserEvent::USER_LOADED, &MapScreen::onPlayer);
     listen(dispatcher, UserEvent::USER_LOGOUT, &MapScreen::updateButtons);
-    listen(dispatcher, UserEvent::FRIENDS_CHANGE, &MapScreen::updateButtons); // signed in
+    listen(dispatcher, UserEvent::FRIENDS_CHANGE, &MapScreen::updateButtons); // sent after a sign-in
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &MapScreen::showTexts);
     listen(dispatcher, CrossPromoEvent::CROSS_PROMO_DATA_LOADED, &MapScreen::updateButtons);
     listen(dispatcher, MapEvent::CHECK_NEW_STORY, &MapScreen::onNewStory);
@@ -162,7 +163,8 @@ void MapScreen::show(const InitObject& init)
     dispatcher.send(UserEvent::CATCH_UP);
 }
 
-/// The server's answer has come while the map is open. Reading it has taken this frame's time.
+/// Called when the server has sent the player record while the map is shown. The map is updated in the next frame,
+/// because reading the record has already taken the time of this one.
 void MapScreen::onPlayer()
 {
     startAdverts();
@@ -170,7 +172,7 @@ void MapScreen::onPlayer()
     updateButtons();
 }
 
-/// Two worlds at once are too much for a small phone.
+/// Unloads the pictures of the world that was shown before, because small phones lack the memory for two worlds.
 void MapScreen::dropOtherWorld()
 {
     static Static<int> loaded{0};
@@ -200,7 +202,7 @@ void MapScreen::hide()
     _sheet = nullptr;
 }
 
-/// The curtain is up.
+/// Called when the loading curtain has opened.
 void MapScreen::onLoadingHidden()
 {
     unlisten(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &MapScreen::onLoadingHidden);
@@ -217,7 +219,7 @@ void MapScreen::onCheckAvailable()
     setTouchable(!AutoPopController::current().isTurnTaken());
 }
 
-// ---- what is on it
+// ---- children
 
 void MapScreen::createSheet()
 {
@@ -284,16 +286,17 @@ void MapScreen::layOut()
     _left->setPosition(0, DeviceUtil::belowNotch());
     _settingsBar->placeInCorner();
     _offers->setRoom(height - BUTTON_ROOM - DeviceUtil::belowNotch() - _offers->y());
-    Tweens::current().stop(*_adButton); // it led to the old place
+    Tweens::current().stop(*_adButton); // the button may be sliding to a position that is no longer right
     _adButton->setX(width - (FRAME_WIDTH - LayoutManager::askPoint("MapScreen.mapAdButton").x));
     _map->onResize();
 }
 
-/// At the right, from below: other games, the endless loop, an advert, live events. They begin above the lower bar's
-/// buttons. A wide stage has room beside these: in the corner, and for the other games at the left.
+/// Stacks the buttons at the right edge, from below: other games, endless levels, an ad, live events. They begin above
+/// the buttons of the lower bar. On a wide screen they begin in the corner beside these, and the button for other games
+/// moves to the left edge.
 void MapScreen::stackCorner()
 {
-    constexpr double EDGE = 8, SHADOWS = 24; // of two buttons, which may meet
+    constexpr double EDGE = 8, SHADOWS = 24; // the shadows of two buttons may overlap
     const double column = AlignUtil::STAGE_WIDTH - FRAME_WIDTH;
     const bool isWide = _bottom->x() + _giftsButton->bounds().right() <= column + _giftsButton->x() + SHADOWS;
     if (isWide)
@@ -345,7 +348,7 @@ void MapScreen::showTexts()
     assign(*_moreGamesButton, "tooltip_moreGames");
 }
 
-// ---- where it leads
+// ---- buttons
 
 void MapScreen::onAd()
 {
@@ -362,7 +365,7 @@ void MapScreen::onLogin()
                                    {.initObj = {.error = "alert_serverError_offline"}});
 }
 
-/// A friend may have sent one just now.
+/// Opens the panel of gifts. Also asks the server for news, since a friend may have just sent a gift.
 void MapScreen::onGifts()
 {
     if (!Context::isOnline())
@@ -399,7 +402,7 @@ void MapScreen::openStory(int newPage)
                                {.initObj = {.callBack = then, .fromButton = newPage == 0, .newPage = newPage}});
 }
 
-/// A gate that was opened tells the next page.
+/// Shows the next page of the story after a gate was opened.
 void MapScreen::onNewStory()
 {
     const int page = ProfileModel::current().untoldStory(LevelsModel::SELECTED_MAP);
@@ -409,7 +412,8 @@ void MapScreen::onNewStory()
     later(STORY_WAIT, [this] { _map->update(false); });
 }
 
-/// The queue goes on once all has landed.
+/// Drops a subscriber's daily coins and lives onto the map. No panel opens until they have landed, because each
+/// function that counts them holds the turn.
 void MapScreen::onSubscriptionAward()
 {
     SubscriptionModel& subscription = SubscriptionModel::current();
@@ -433,7 +437,7 @@ void MapScreen::onSubscriptionAward()
     }
 }
 
-// ---- what others ask of it
+// ---- queries
 
 double MapScreen::head()
 {

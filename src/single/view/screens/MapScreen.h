@@ -18,37 +18,37 @@ class MapOffers;
 class SettingsBar;
 class TouchSheet;
 
-/// The world map: one world in a sheet that a finger moves, and the bars and buttons around it. The player comes back
-/// here after every level; then the queue of `AutoPopController` begins.
+/// The screen of the world map: one world, which the player can move and zoom, with bars and buttons around it. The
+/// player returns here after every level. Then `AutoPopController` decides which panels open.
 class MapScreen : public Screen {
 public:
     void show(const InitObject& init) override;
     void hide() override;
     std::vector<std::string> getRequiredAssets(const InitObject& init) override;
 
-    /// None while another screen is shown.
+    /// Null while another screen is shown.
     static Map* shownMap();
     static TouchSheet* mapTouchSheet();
 
-    // Places of the stage.
+    // ---- areas on the display stage
 
-    /// So far down reach the upper bars.
+    /// The y coordinate at which the upper bars end.
     static double head();
     static std::vector<BubbleVO> getLevelAsTutorialBubble(int levelNo);
     static std::vector<BubbleVO> getGateAsTutorialBubble(int lockNo);
     static std::vector<BubbleVO> getWorldsButtonAsTutorialBubble();
     static std::vector<BubbleVO> getEglButtonAsTutorialBubble();
-    /// The rooms of the buttons at its sides, which lie over the map.
+    /// The areas of the buttons at the left and right edges, which cover the map.
     static std::vector<Rect> sideButtons();
-    /// The same, and each button above the lower bar.
+    /// The same, and the areas of the buttons on the lower bar.
     static std::vector<Rect> buttons();
-    /// The first house of the first zone that was not won; 0 when all were.
+    /// The first house of zone 1 that was not won yet; 0 if all were.
     static int getLowestUnpassedPoi();
 
 private:
     Ref<Map> _map;
     Ref<TouchSheet> _sheet;
-    Ref<Container> _top, _bottom, _left; // each keeps to its edge of the stage
+    Ref<Container> _top, _bottom, _left; // each stays at its edge of the screen
     Ref<LivesBar> _livesBar;
     Ref<MapOffers> _offers;
     Ref<DailyBonusButton> _dailyBonusButton;

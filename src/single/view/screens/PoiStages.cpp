@@ -61,7 +61,7 @@ void PoiStages::endStage(const LevelVO& next)
     _screen.slideBarsOut(BARS_LEAVE);
 }
 
-/// The first board begins at once, behind the gate; the others when it has opened.
+/// The first board starts at once, behind the closed door. Later boards start when the door has opened.
 void PoiStages::onBoardInited(const GameEvent::BoardInited&)
 {
     if (!_next) {

@@ -9,34 +9,34 @@
 
 class Board;
 
-/// The stages of a point of interest, which follow each other on one visit of the level screen: each opens with
-/// the gate of the house.
+/// Runs the stages of a house one after the other, without leaving the level's screen. Before each stage, the door of
+/// the house opens.
 class PoiStages : public Owner {
 public:
     struct Screen {
         std::function<Board*()> board;
-        std::function<void(DisplayObject& clip)> placeClip; // as the landscape behind the board
-        std::function<void()> onFirstOpened;                // the first stage begins
+        std::function<void(DisplayObject& clip)> placeClip; // gives the clip the position and size of the background
+        std::function<void()> onFirstOpened;                // called when the door has opened before the first stage
         std::function<void(double seconds)> slideBarsOut;
         std::function<void()> restoreBars;
     };
     PoiStages(EventSender& dispatcher, int poi, Screen screen);
     ~PoiStages() override;
 
-    /// Its closed gate covers the screen until then.
+    /// Opens the door before the first stage. Until then the closed door covers the screen.
     void openFirst();
-    /// A stage is cleared, and this is the next one.
+    /// Called when the player has cleared a stage and `next` follows.
     void endStage(const LevelVO& next);
     bool isGateShown() const { return _gate && _gate->parent(); }
-    /// The landscape has another place or size.
+    /// Called when the background has changed its position or size.
     void placeGate();
 
 private:
     EventSender& _dispatcher;
     const int _poi;
     const Screen _screen;
-    Ref<Clip> _gate;          // none when there is no such clip
-    std::optional<int> _next; // the stage that is being made
+    Ref<Clip> _gate;          // the door; null if its clip is missing
+    std::optional<int> _next; // the stage whose board is being created
 
     void onBoardInited(const GameEvent::BoardInited& event);
     void openNext();

@@ -42,9 +42,9 @@ static const ScreensMap::Route<StartScreen> route{ScreensMap::START_SCREEN};
 
 namespace {
 
-constexpr double SMALLEST_BUTTON = 0.9; // a thumb still meets it
-constexpr double FILLING = 0.25;        // seconds for each step of the bar: it is full before the game goes on
-constexpr double GIVES_WAY = 0.3;       // seconds in which the bar goes and the ways in come
+constexpr double SMALLEST_BUTTON = 0.9; // smaller buttons are hard to hit
+constexpr double FILLING = 0.25;        // seconds in which the progress bar grows to a new value
+constexpr double GIVES_WAY = 0.3;       // seconds in which the bar fades out and the buttons fade in
 
 } // namespace
 
@@ -61,7 +61,7 @@ void StartScreen::show(const InitObject& init)
         showButtons();
 }
 
-/// Its own large pictures alone; the curtain needs the rest.
+/// Only the large pictures of this screen, because the loading curtain needs the others.
 std::vector<std::string> StartScreen::getAssetsToUnload()
 {
     return AssetsMap::getStartBackground();
@@ -132,21 +132,21 @@ void StartScreen::updateProgress(double part)
         later(2 * FILLING, &StartScreen::showWait);
 }
 
-/// Of what the bar shows just now.
+/// Shows the percentage for the bar's current length, while the bar grows to a new value.
 void StartScreen::showPercentage()
 {
     _percentage->setText(std::to_string(static_cast<int>(MathUtil::round(_progress->value() * 100))) + "%");
 }
 
-/// The bar stands still, and what it tells of goes on.
+/// Shows by moving dots that the game is still loading while the bar stands still.
 void StartScreen::showWait()
 {
     _wait = DisplayUtil::loadingPoints(*_percentage);
 }
 
-// ---- the ways in
+// ---- buttons
 
-/// Of use to whoever has an account. The bar is seen to be full before.
+/// Replaces the progress bar by the buttons, as soon as the bar is full. Does nothing as long as the player is unknown.
 void StartScreen::showButtons()
 {
     if (!_picture || Context::isUnidentified())
@@ -174,7 +174,7 @@ void StartScreen::showButtons()
         makeRoom();
 }
 
-/// On a screen that is nearly square, Kel moves up.
+/// Makes room for the buttons: on a nearly square screen, the character in the picture (Kel) moves up.
 void StartScreen::makeRoom()
 {
     const double free = StartPicture::roomForButtons().y;
@@ -191,11 +191,12 @@ void StartScreen::updateButtons()
     _facebookButton->setVisible(hasFacebook);
     if (_appleButton)
         _appleButton->setVisible(hasApple);
-    _startButton->setVisible(_showStartButton || (!hasFacebook && !hasApple)); // one way in there always is
+    _startButton->setVisible(_showStartButton || (!hasFacebook && !hasApple)); // at least one button is always visible
     layOut();
 }
 
-/// Perhaps he has signed in, and is about to be led on: nothing else moves any more.
+/// Hides the button of the social network after the player has signed in with it. The other buttons stay in place,
+/// because the next screen opens in a moment.
 void StartScreen::onPlayer()
 {
     if (_facebookButton && Context::isFBConnected())
@@ -213,7 +214,7 @@ void StartScreen::createButtons()
         assets.getTexture("facebookButton"), [this] { onFacebook(); }, "",
         LayoutManager::askStyle("StartScreen.facebookButton.label")));
     assets.addFBLogo(*_facebookButton, {77, 77}, {32, 27});
-    if (Context::isRegisteredGuest()) { // what a login brings
+    if (Context::isRegisteredGuest()) { // shows the reward for signing in
         const bool isCash = UserModel::MERGE_GUEST_CURRENCY == UserModel::CASH_CURRENCY;
         const Ref<Image> gift = _facebookButton->addChild(make<Image>(assets.getTexture(isCash ? "cash" : "fbCoin")));
         gift->setPosition(LayoutManager::askPoint(isCash ? "StartScreen.cashSymbol" : "StartScreen.coinSymbol") -
@@ -265,7 +266,7 @@ void StartScreen::onApple()
     AppleSignInManager::current().loginUserApple();
 }
 
-/// The device's own window may still lie above the game.
+/// Goes on when the system's sign-in window has closed.
 void StartScreen::onAppleSuccess()
 {
     if (Application::current().isActive())
@@ -288,11 +289,11 @@ void StartScreen::enableButtons(bool areEnabled)
 
 void StartScreen::onLogout()
 {
-    if (SetupMap::DATA_LOADED) // or else the end of the loading shows them
+    if (SetupMap::DATA_LOADED) // otherwise the buttons appear when loading is finished
         later(0.1, &StartScreen::showButtons);
 }
 
-// ---- places
+// ---- layout
 
 double StartScreen::buttonScale() const
 {
@@ -305,13 +306,13 @@ void StartScreen::layOut()
     if (!_picture)
         return;
     AlignUtil::centerBottom(AlignUtil::stageRect(), _progress.get(), {0, -20});
-    AlignUtil::centerMiddle(_progress, _percentage.get(), {0, -7}); // below the bar lies its shadow
+    AlignUtil::centerMiddle(_progress, _percentage.get(), {0, -7}); // the bar's picture includes a shadow below the bar
     if (_settingsBar)
         _settingsBar->placeInCorner();
     _picture->layOut(layOutButtons());
 }
 
-/// From below: Apple, guest, social network. Gives the height where they begin.
+/// Stacks the buttons from below: Apple, guest, social network. Returns the y coordinate of their upper end.
 double StartScreen::layOutButtons()
 {
     std::vector<Button*> buttons;
@@ -331,7 +332,7 @@ double StartScreen::layOutButtons()
     return y;
 }
 
-// ---- on
+// ---- next screen
 
 void StartScreen::setCurrentScreen()
 {
@@ -340,10 +341,11 @@ void StartScreen::setCurrentScreen()
         return;
     }
     if (isShow() && std::exchange(_isLeaving, true))
-        return; // two quick taps, or a network that came back meanwhile
+        return; // a second tap, or a second call after the network has come back
     PopUpManager& popUps = PopUpManager::current();
-    popUps.forgetWhatFollows(); // such as a house into which somebody else was about to go
-    if (GameModel& game = GameModel::current(); game.gameStarted()) { // somebody else's level, and what it asks
+    popUps.forgetWhatFollows(); // for example to open a house that another player had tapped
+    if (GameModel& game = GameModel::current();
+        game.gameStarted()) { // closes the level of the player who was signed in before
         game.setGameStarted(false);
         popUps.closeAllPanels();
     }
@@ -359,14 +361,15 @@ void StartScreen::setCurrentScreen()
     const bool isNewWorld = lastWorld == world - 1 && !user.isLevelFinished(completed + 1) &&
                             completed != Context::config()["LEVELS_BATCHING"]["maxLevel"].whole();
     if (isNewWorld && profile.untoldStory(lastWorld) != 0)
-        toMapScreen(lastWorld); // which tells its last page, and leads on
+        toMapScreen(lastWorld); // shows the last page of that world's story, then opens the next world
     else if (isNewWorld && levels.getStoryNo(world, 1) > profile.storyNo())
         openStory(world, false);
     else
         toMapScreen();
 }
 
-/// Before the story tells anything. Meanwhile the server may have told how far the player is.
+/// Lets a new player choose the language before the story begins. Afterwards the next screen is chosen again, because
+/// the server may have sent the player's progress by then.
 void StartScreen::askLocale()
 {
     const auto leadOn = [this] {
@@ -398,7 +401,7 @@ void StartScreen::openStory(int world, bool leadsToLevel)
 
 void StartScreen::toMapScreen(int world)
 {
-    Map::memory.change() = {}; // somebody else may have looked elsewhere
+    Map::memory.change() = {}; // another player may have used the map before
     LiveOpsModel::current().checkEventProgress();
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
     AdsModel::current().tryAppLaunchTrigger();
@@ -408,7 +411,7 @@ void StartScreen::toGameScreen()
 {
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                {ScreensMap::GAME_SCREEN, GameInit{.level = 1, .mode = LevelVO::NORMAL}});
-    LivesModel::current().refillLives(); // some may have gone in an earlier beginning
+    LivesModel::current().refillLives(); // an earlier try at the first level may have cost lives
     const UserModel& user = UserModel::current();
     StatsController::current().newUserStat(user.coins(), user.cash());
 }

@@ -8,8 +8,8 @@
 #include "view/bars/SettingsBar.h"
 #include "view/components/StartPicture.h"
 
-/// The first screen. It shows how far the game has loaded, then the ways in: as a guest, with the social network, with
-/// the device maker's account. Then it leads on: to the first story, or to the map.
+/// The first screen. It shows the progress of loading, then buttons for playing as a guest and for signing in with the
+/// social network or with Apple. Then it opens the first story or the map.
 class StartScreen : public Screen, public LoadController::WayIn {
 public:
     static constexpr const char* LOADING_FONT = "Merge Pro Bold";
@@ -33,7 +33,7 @@ private:
     Ref<StartPicture> _picture;
     Ref<LinearProgress> _progress;
     Ref<TextField> _percentage;
-    Timer _wait; // moves the points behind it
+    Timer _wait; // animates dots behind the percentage
     Ref<Button> _startButton, _facebookButton, _appleButton;
     Ref<SettingsBar> _settingsBar;
 
@@ -60,7 +60,7 @@ private:
 
     void askLocale();
     void openStory(int world, bool leadsToLevel);
-    /// Without a world to that of the next level.
+    /// Opens the map of a world; 0 stands for the world of the next level.
     void toMapScreen(int world = 0);
     void toGameScreen();
 };

@@ -35,12 +35,12 @@ void WorldsScreen::show(const InitObject& init)
     _background = addChild(make<Image>(AssetsManager::current().getTexture("backWorlds")));
     layOut();
     listen(Context::dispatcher(), ScreenEvent::RESIZE, &WorldsScreen::layOut);
-    listen(Context::dispatcher(), UserEvent::USER_LOADED, &WorldsScreen::layOut); // more may be open
+    listen(Context::dispatcher(), UserEvent::USER_LOADED,
+           &WorldsScreen::layOut); // the new player record may open more worlds
     listen(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &WorldsScreen::onLoadingHidden);
     listen(Context::dispatcher(), AppUIEvent::LEAVE_SCREEN, &WorldsScreen::onBackKey);
 }
 
-/// Its pictures go with it.
 void WorldsScreen::hide()
 {
     Screen::hide();
@@ -56,8 +56,8 @@ void WorldsScreen::layOut()
     _worlds = addChild(make<Worlds>(&Map::openWorld));
 }
 
-/// The curtain over it is up; others may follow, over the story. A player who has just finished a world is shown the
-/// next one.
+/// Called when the loading curtain has opened for the first time; later ones belong to the story. A player who has just
+/// finished a world gets a tutorial that shows the next one.
 void WorldsScreen::onLoadingHidden()
 {
     unlisten(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &WorldsScreen::onLoadingHidden);
@@ -66,7 +66,7 @@ void WorldsScreen::onLoadingHidden()
 
 void WorldsScreen::onBackKey()
 {
-    if (isTouchable()) // and has not been left already
+    if (isTouchable()) // false if another screen is opening already
         Map::openWorld(UserModel::current().maxMap());
 }
 

@@ -6,7 +6,7 @@
 
 class Worlds;
 
-/// Where the player chooses a world.
+/// The screen on which the player chooses a world.
 class WorldsScreen : public Screen {
 public:
     void show(const InitObject& init) override;
@@ -14,7 +14,7 @@ public:
     std::vector<std::string> getRequiredAssets(const InitObject&) override;
     std::vector<std::string> getAssetsToUnload() override;
 
-    /// Where a tutorial points; nowhere while another screen is shown.
+    /// The area of the current world that a tutorial leaves lit; empty while another screen is shown.
     static std::vector<BubbleVO> getCurrentMapAsTutorialBubble();
 
 private:

@@ -21,8 +21,8 @@
 namespace {
 
 constexpr double SECOND = 1, DECLINE_DELAY = 0.6;
-constexpr int LAST_SECONDS = 3;  // tick twice
-constexpr double HEAD_ROOM = 30; // for the balance above the plate
+constexpr int LAST_SECONDS = 3;  // each of these seconds ticks twice
+constexpr double HEAD_ROOM = 30; // height of the coins bar above the alert's background
 
 std::string balance()
 {
@@ -65,7 +65,8 @@ void BuyHelperAlert::createChildren()
     OAlert::createChildren();
 }
 
-/// Either the price or the button to use it; with a film the two stand side by side. What costs nothing needs none.
+/// Creates the buttons. Either the one with the price or the one to use the booster is visible, beside the ad's button
+/// if there is one. A free booster has no ad.
 void BuyHelperAlert::createButtons(const Parts& parts, const HelperVO& helper)
 {
     const LangManager& texts = LangManager::current();
@@ -89,7 +90,7 @@ void BuyHelperAlert::createButtons(const Parts& parts, const HelperVO& helper)
     onAdsReady();
 }
 
-/// On the lower edge of the stage, so that the board stays in sight.
+/// Puts the alert at the lower edge of the screen, so that the board stays visible.
 void BuyHelperAlert::place()
 {
     const Rect plate = support->bounds(), stage = AlignUtil::stageRect();
@@ -114,7 +115,7 @@ void BuyHelperAlert::count(int seconds)
 {
     if (isTutor)
         return;
-    const bool isFirst = std::exchange(_timer, seconds) == 0; // the alert's coming is heard
+    const bool isFirst = std::exchange(_timer, seconds) == 0; // no tick, since the alert's own sound plays
     _txtTimer->setText(std::to_string(seconds));
     if (!isFirst)
         tick(seconds > LAST_SECONDS ? 1 : 2);
@@ -131,7 +132,8 @@ void BuyHelperAlert::tick(int times)
         timer(500ms, &BuyHelperAlert::tick, times - 1);
 }
 
-/// Whatever covered it has gone: another panel, perhaps the one that sells coins, or a film.
+/// Called when any panel has closed. If this alert is on top again, the player can choose again and the countdown
+/// continues.
 void BuyHelperAlert::offerAgain()
 {
     const PopUpManager& popUps = PopUpManager::current();
@@ -184,9 +186,9 @@ void BuyHelperAlert::askToLeave()
         dispatcher->send(OpenAlertEvent::EXIT_GAME_ALERT);
 }
 
-// ---- the film
+// ---- ads
 
-/// What the film earns is in the player's stock then.
+/// Shows an ad. Its reward is a booster in the player's stock, which is then used at once.
 void BuyHelperAlert::onAdsClick()
 {
     if (choose())

@@ -6,46 +6,45 @@
 
 struct HelperVO;
 
-/// The time or the moves of a level are over: offers a booster with which the player can go on, bought, from the stock,
-/// or for a film. The level waits for the choice, and some seconds decide when the player does not.
-///
-/// Buying that fails for lack of coins opens the way to more of them. Each choice stands alone: while coins or a film
-/// are on their way there is no other, and whoever comes back without them can choose again, and the seconds count on.
+/// Base of the alerts that open when the time or the moves of a level are over. They offer a booster with which the
+/// player can go on: from his stock, for coins, or for watching an ad. A countdown ends the level if the player does
+/// not choose. If coins are missing, the store opens. While the store or an ad is shown, the countdown stops and no
+/// other button works. A player who returns without coins or a reward can choose again, and the countdown continues.
 class BuyHelperAlert : public OAlert {
 public:
     void createChildren() override;
     void onResize() override;
 
-    /// Of the level, for who wants no more.
+    /// The end type of the level if the player declines the offer.
     const std::string& ending() const { return offer.ending; }
 
 protected:
     struct Offer {
-        std::string name;            // of its layout
+        std::string name;            // of the layout
         std::string helper;          // the booster
-        std::string ending;          // of the level, when it is declined
+        std::string ending;          // the level's end type if the player declines
         std::string title, useLabel; // keys of texts
-        std::string film = {};       // the advert's placement, if there may be one
+        std::string film = {};       // the placement of the ad; empty for none
     };
     explicit BuyHelperAlert(Offer offer) : offer(std::move(offer)) { offsets = Point(); }
 
     Offer offer;
-    bool isFree = false;  // the booster is a present
-    bool isTutor = false; // a tutorial explains it: nothing is counted, nothing is for sale
+    bool isFree = false;  // the booster costs nothing
+    bool isTutor = false; // a tutorial explains the alert, so there is no countdown and no price
 
-    /// What the offer shows of its booster.
+    /// Creates the pictures and texts that describe the booster.
     virtual void createPictures(const Parts& parts, const HelperVO& helper) = 0;
     virtual void onOpened();
-    /// The player seems to want no more.
+    /// Called for the close button and the back key.
     virtual void onEndGameClick() { askToLeave(); }
     void onBackKey() override { onEndGameClick(); }
 
     void decline();
-    /// The seconds count on when he stays.
+    /// Asks whether the player wants to leave the level. If he stays, the countdown continues.
     void askToLeave();
     void stopCountdown() { _countdown.cancel(); }
 
-    Ref<Button> helperButton, useButton, adsButton; // to buy it, to use one's own, to watch a film for it
+    Ref<Button> helperButton, useButton, adsButton; // buys the booster, uses one from the stock, shows an ad for it
 
 private:
     bool _choiceMade = false;
@@ -58,7 +57,7 @@ private:
 
     void count(int seconds);
     void tick(int times);
-    /// False when the player has chosen already.
+    /// Stops the countdown and blocks other choices. Returns false if the player has chosen already.
     bool choose();
     void onUseClick();
     void onBuyClick();

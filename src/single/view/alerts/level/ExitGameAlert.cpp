@@ -21,7 +21,7 @@ static const EventsMap::Route<ExitGameAlert> route{OpenAlertEvent::EXIT_GAME_ALE
 
 namespace {
 
-/// What leaving costs: the key of the sentence that says it, and its picture, if there is one.
+/// What the player loses by leaving: the key of the text that says it, and the name and texture of its picture, if any.
 struct Price {
     const char* text;
     const char* name = nullptr;
@@ -67,7 +67,8 @@ void ExitGameAlert::createChildren()
     OAlert::createChildren();
 }
 
-/// The warning takes the place of the pictures while it shows.
+/// Shows a tutorial if the player would lose the progress of a live event's stage. The tutorial covers the pictures, so
+/// they are hidden until it closes.
 void ExitGameAlert::onOpened()
 {
     if (!LiveOpsModel::showResetWarning())
@@ -80,7 +81,7 @@ void ExitGameAlert::onOpened()
     _pictures->setVisible(!TutorialsModel::isTutorialDisplayed());
 }
 
-/// Who is offered to go on, and leaves, has lost.
+/// Ends the level. If this was asked above an offer to continue, the player has lost instead of left.
 void ExitGameAlert::onExit()
 {
     const auto* offer = PopUpManager::current().getPanel<BuyHelperAlert>();

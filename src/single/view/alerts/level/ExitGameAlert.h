@@ -3,15 +3,15 @@
 #include "model/vos/BubbleVO.h"
 #include "ui/OAlert.h"
 
-/// Asks before the player leaves a level, since that costs what the attempt has cost.
+/// Asks the player whether he really wants to leave the level, because he may lose a life or energy by that.
 class ExitGameAlert : public OAlert {
 public:
     void createChildren() override;
     void close(std::function<void()> onClose = {}) override;
 
-    /// The places of its buttons, for a tutorial that warns of them.
+    /// The areas of the buttons, for a tutorial that warns the player.
     std::vector<BubbleVO> getAllButtonAsTutorialBubbles() const;
-    /// On the stage: what may be hidden of the question.
+    /// The area of the pictures on the display stage, which a tutorial's message may cover.
     Rect pictureField() const;
 
 private:

@@ -17,10 +17,11 @@ static const EventsMap::Route<LevelGoalAlert> route{
 
 namespace {
 
-constexpr double EDGES = 70; // of the plate, above and below the rows
-constexpr double RISE = 3;   // the plate's picture is heavier below
+constexpr double EDGES = 70; // of the background, above and below the rows together
+constexpr double RISE =
+    3; // the rows look centred a little above the middle, because the background has a thick lower edge
 
-/// A task in a picture and a line.
+/// A row with the icon and the text of a task.
 struct GoalView : Container {
     explicit GoalView(const std::string& task)
     {

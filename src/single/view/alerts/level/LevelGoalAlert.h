@@ -3,7 +3,7 @@
 #include "events/OpenAlertEvent.h"
 #include "ui/OAlert.h"
 
-/// Says for two seconds what a level plays for, or until the player presses anywhere.
+/// Shows the tasks of a level for two seconds, or until the player touches the screen.
 class LevelGoalAlert : public OAlert {
 public:
     using Init = LevelGoalInit;

@@ -33,7 +33,7 @@ void NoPossibleMovesAlert::createChildren()
     if (!init.helper.empty())
         offer.helper = init.helper;
     if (!isFree && HelpersModel::current().getAmount(offer.helper) > 0)
-        offer.useLabel = "button_use"; // it goes from his stock
+        offer.useLabel = "button_use"; // the player already owns the booster
     if (!GameModel::current().isInfinityTime())
         offer.ending = GameModel::END_MOVESOUT;
     BuyHelperAlert::createChildren();
@@ -50,7 +50,8 @@ void NoPossibleMovesAlert::showStock()
 
 void NoPossibleMovesAlert::createPictures(const Parts& parts, const HelperVO& helper)
 {
-    parts.image(isTutor ? "helperAlone" : "helper", "helpers/" + helper.name + "Icon"); // nothing is counted beside it
+    parts.image(isTutor ? "helperAlone" : "helper",
+                "helpers/" + helper.name + "Icon"); // without the countdown, the booster's picture is centred
     parts.text(isTutor ? "messageStyleAlone" : "messageStyle", LangManager::current().getLang("button_" + helper.name));
 }
 
@@ -67,7 +68,7 @@ void NoPossibleMovesAlert::onEndGameClick()
         return decline();
     _isWarned = LiveOpsModel::showResetWarning() && TutorialsModel::teachAt({.trigger = "failResetTrainingProgress"});
     if (_isWarned)
-        stopCountdown(); // it goes on when the warning has closed
+        stopCountdown(); // the countdown continues when the tutorial has closed
     else
         askToLeave();
 }

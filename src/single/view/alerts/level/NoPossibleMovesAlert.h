@@ -3,7 +3,7 @@
 #include "model/vos/BubbleVO.h"
 #include "view/alerts/level/BuyHelperAlert.h"
 
-/// Nothing on the board matches: offers to shuffle it.
+/// Opens when no free tiles match any more. Offers to shuffle the board.
 class NoPossibleMovesAlert : public BuyHelperAlert {
 public:
     using Init = ContinueInit;
@@ -13,7 +13,7 @@ public:
     void createChildren() override;
     void close(std::function<void()> onClose = {}) override;
 
-    // Places on the stage, for the tutorials that explain it.
+    // ---- areas that tutorials leave lit
     BubbleVO getUseButtonAsTutorialBubble() const { return around(*useButton); }
     std::vector<BubbleVO> getAllButtonAsTutorialBubbles() const;
 

@@ -2,7 +2,8 @@
 
 #include "view/alerts/level/BuyHelperAlert.h"
 
-/// The time for a chest is over: offers a clock.
+/// Offers a clock, which adds time, when the time for the level's chest is over. Nothing opens this alert in this
+/// version.
 class OutOfChestTimeAlert : public BuyHelperAlert {
 public:
     OutOfChestTimeAlert();

@@ -2,7 +2,8 @@
 
 #include "view/alerts/level/BuyHelperAlert.h"
 
-/// No moves are left to reach the level's task: offers to collect all gems at once. Nothing opens it in this version.
+/// Offers to collect all gems at once when the player has no moves left for the level's task. Nothing opens this alert
+/// in this version.
 class OutOfMovesAlert : public BuyHelperAlert {
 public:
     OutOfMovesAlert();

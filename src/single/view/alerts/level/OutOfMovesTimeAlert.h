@@ -2,7 +2,7 @@
 
 #include "view/alerts/level/BuyHelperAlert.h"
 
-/// Nothing on the board matches, and the clock runs: offers to shuffle it, with more time.
+/// Opens when no free tiles match in a level with a time limit. Offers to shuffle the board and to add time.
 class OutOfMovesTimeAlert : public BuyHelperAlert {
 public:
     using Init = ContinueInit;

@@ -2,7 +2,7 @@
 
 #include "view/alerts/level/BuyHelperAlert.h"
 
-/// The time is over: offers more of it.
+/// Opens when the time of a level is over. Offers more time.
 class OutOfTimeAlert : public BuyHelperAlert {
 public:
     OutOfTimeAlert();

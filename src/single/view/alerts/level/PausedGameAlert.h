@@ -2,7 +2,7 @@
 
 #include "ui/OAlert.h"
 
-/// Time stands still until the player goes on.
+/// Pauses a level until the player continues. Nothing opens this alert in this version.
 class PausedGameAlert : public OAlert {
 public:
     void createChildren() override;
