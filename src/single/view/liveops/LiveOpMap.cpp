@@ -203,8 +203,8 @@ double LiveOpMap::cutAt(Point place, const Rect& window, const std::vector<Rect>
 /// Returns the y coordinate near `place` at which the fewest levels are partly hidden.
 double LiveOpMap::calmHeight(Point place, const Rect& window) const
 {
-    constexpr double STEP = 8, FARTHEST = 160,
-                     FAR = 400; // on the display stage; the last one makes a penalty of a distance
+    // Distances on the display stage. Dividing by the last one makes a penalty of a distance.
+    constexpr double STEP = 8, FARTHEST = 160, FAR = 400;
     const std::vector<Rect> covers = LiveOpMapScreen::covers();
     const double half = window.height / 2 / scaleX();
     const auto onGround = [&](double y) { return std::clamp(y, half, std::max(half, ground->height() - half)); };

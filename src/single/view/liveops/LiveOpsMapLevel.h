@@ -15,8 +15,8 @@ class LiveOpsMapLevel : public IMapControl {
 public:
     enum State { PASSED, CURRENT, CLOSED };
 
-    static constexpr double SCALE =
-        2; // of buttons and chests, because their pictures are made for the smaller world map
+    /// The scale of buttons and chests, whose pictures are made for the smaller world map.
+    static constexpr double SCALE = 2;
 
     /// `stagePlace` is the level's number within its stage, from 1. `category` is that of the event.
     LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category);
@@ -45,8 +45,8 @@ protected:
     /// How the levels of different maps look.
     struct Look {
         std::string layout = "LiveOpsMapLevel";
-        std::array<std::string, 3> pictures = {"mapLevelPassed", "mapLevelCurrent",
-                                               "mapLevelPassed"}; // textures by `State`
+        // textures by `State`
+        std::array<std::string, 3> pictures = {"mapLevelPassed", "mapLevelCurrent", "mapLevelPassed"};
         double scale = SCALE;
         double chestScale = SCALE;
         std::string hitArea = "mapLevel";

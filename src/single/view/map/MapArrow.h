@@ -33,8 +33,7 @@ private:
     struct Way {
         Point tip;
         double angle; // in degrees
-        double
-            odd; // added to what the arrow covers, so that unusual directions are chosen only if they are much better
+        double odd;   // added to what the arrow covers, so that it usually comes from above
         Rect room;
     };
     std::optional<Way> freestWay(const IMapControl& node) const;

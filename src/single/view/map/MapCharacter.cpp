@@ -337,8 +337,8 @@ void MapCharacter::onMapMoved()
 
 void MapCharacter::hang(const Hold& hold)
 {
-    constexpr Rect HEAD{-50, -105, 100,
-                        50};        // relative to the guide's feet; the bubble's tip ends at one of the upper corners
+    // Relative to the guide's feet. The bubble's tip ends at one of the upper corners.
+    constexpr Rect HEAD{-50, -105, 100, 50};
     constexpr double LARGEST = 1.1; // on the display stage, however much the map is magnified
     const double size = std::min(scale, LARGEST / root.matrixTo(&Context::stage()).a);
     const Rect head = clip->matrixTo(&root).around(HEAD);
@@ -354,8 +354,8 @@ std::optional<MapCharacter::Hold> MapCharacter::freeHold()
 {
     constexpr Rect BODY{-30, -115, 60, 110}; // relative to the guide's feet
     constexpr double STEP = 8, FARTHEST = 144;
-    const Hold holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"},
-                          {"LB", 0, {50, 113}}, // below the guide's feet
+    // The last two are below the guide's feet.
+    const Hold holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"}, {"LB", 0, {50, 113}},
                           {"RB", 0, {-50, 113}}};
     Kept kept = keptFree ? keptFree() : Kept();
     kept.rooms.push_back(clip->matrixTo(&Context::stage()).around(BODY));

@@ -20,8 +20,8 @@ namespace {
 constexpr double FADE = 0.3;
 constexpr double KEYS_APART = 7;                                     // distance between the keys of the icon
 constexpr double KEY_COMES = 0.1, BETWEEN_KEYS = 0.2, KEY_FLIES = 1; // seconds
-constexpr double TRAIL_BEGINS = 0.2, TRAIL_ENDS = 0.6,
-                 TRAIL = 0.25; // when the trail of stars begins and ends, and the chance of a star in each frame
+// When a key's trail of stars begins and ends, in seconds, and the chance of a star in each frame.
+constexpr double TRAIL_BEGINS = 0.2, TRAIL_ENDS = 0.6, TRAIL = 0.25;
 constexpr double FALL = 0.7, HOP = 0.2, HOP_HEIGHT = 25, HOP_TURN = 5; // seconds, pixels and degrees
 constexpr double GROWN = 1.4, INFO_COMES = 0.3, REST = 1;
 

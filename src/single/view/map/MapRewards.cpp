@@ -38,9 +38,9 @@ constexpr int LAST_REPORTED_LEVEL = 3;
 
 MapRewards::MapRewards(Map& map) : _map(map), _game(AutoPopController::current().gameEndData())
 {
+    // The rewards of the very first victory do not fly.
     _isUnderWay =
-        _game && !ItemsModel::current().lastCollectedItems().empty() &&
-        !AutoPopController::current().isFirstVictory(); // the first victory's rewards are shown without flying
+        _game && !ItemsModel::current().lastCollectedItems().empty() && !AutoPopController::current().isFirstVictory();
     listen(Context::dispatcher(), MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
 }
 

@@ -45,8 +45,8 @@ public:
     /// part that fits on the screen.
     static Rect betweenBars(const Rect& room)
     {
-        const Rect bars =
-            LayoutManager::askRectangle("MapScreen.bars"); // x and y of the free part, and how much smaller it is
+        // Its size is how much smaller the free part is than the whole area.
+        const Rect bars = LayoutManager::askRectangle("MapScreen.bars");
         return {room.x + bars.x, room.y + bars.y, room.width - bars.width, room.height - bars.height};
     }
 

@@ -17,8 +17,8 @@ public:
 
 private:
     const int _count;
-    std::function<void(int no)>
-        _onLanded; // cleared after the last one, because it holds the turn of `AutoPopController`
+    /// Cleared after the last landing, because it holds the turn of `AutoPopController`.
+    std::function<void(int no)> _onLanded;
 
     void drop(const Ref<Image>& thing, Point from, double seconds);
     void fly(const std::function<Point()>& to);

@@ -55,8 +55,7 @@ void WonCoins::fly(int coins, Container& layer, const IMapControl& start, std::o
     hop.begin(*symbol, HOPS_AFTER, rest);
     later(hop.seconds() + RESTS, &WonCoins::split, coins);
     const Ref<Landing> landing = make<Landing>(&CoinsBar::place);
-    LayersManager::current().addChild(landing,
-                                      LayersManager::BARS_LAYER); // panels and the loading curtain cover the coins
+    LayersManager::current().addChild(landing, LayersManager::BARS_LAYER); // below panels and the loading curtain
     _landing = landing.get();
 }
 

@@ -478,8 +478,8 @@ void GameScreen::slideBarsOut(double seconds, bool withTopBars)
 {
     _areBarsOut = withTopBars;
     _helpersBar->hide();
-    const double above =
-        _helpersBar->y() - _helpersBar->bounds().y; // the bar shows there which tiles an undo brings back
+    // Above the bar, it shows which tiles an undo brings back.
+    const double above = _helpersBar->y() - _helpersBar->bounds().y;
     const auto slide = [this, seconds](DisplayObject& bar, double y) {
         Tweens::current().stop(bar);
         tween(bar, seconds, {.y = y});

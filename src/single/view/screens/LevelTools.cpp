@@ -76,9 +76,8 @@ void LevelTools::showRigInfo()
         return;
     if (_rigInfo)
         return _rigInfo->dispose();
-    _rigInfo = parent()
-                   ->addChild(make<RigInformationBar>(_dispatcher))
-                   .get(); // not a child of this view, so that a pause does not hide the text
+    // Not a child of this view, because a pause hides this view and not the text.
+    _rigInfo = parent()->addChild(make<RigInformationBar>(_dispatcher)).get();
     layOut();
 }
 

@@ -59,8 +59,8 @@ std::vector<std::string> LiveOpMapScreen::getRequiredAssets(const InitObject&)
     if (const LiveOpVO* op = LiveOpsModel::current().currentOpVO()) {
         add(_ownAssets, AssetsMap::getLiveOpMapAtlases(!op->hasOwnChest()));
         add(_ownAssets, LiveOpsPictures::ofMap(*op));
-        add(all, AssetsMap::getLiveOpBaseAtlases(
-                     op->artName(), op->panelArt())); // not in `_ownAssets`, because the world map needs them, too
+        // Not in `_ownAssets`, because the world map needs these pictures, too.
+        add(all, AssetsMap::getLiveOpBaseAtlases(op->artName(), op->panelArt()));
     }
     add(all, _ownAssets);
     return all;

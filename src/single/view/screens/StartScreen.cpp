@@ -344,8 +344,8 @@ void StartScreen::setCurrentScreen()
         return; // a second tap, or a second call after the network has come back
     PopUpManager& popUps = PopUpManager::current();
     popUps.forgetWhatFollows(); // for example to open a house that another player had tapped
-    if (GameModel& game = GameModel::current();
-        game.gameStarted()) { // closes the level of the player who was signed in before
+    // Closes the level of the player who was signed in before.
+    if (GameModel& game = GameModel::current(); game.gameStarted()) {
         game.setGameStarted(false);
         popUps.closeAllPanels();
     }

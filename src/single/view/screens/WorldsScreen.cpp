@@ -35,8 +35,7 @@ void WorldsScreen::show(const InitObject& init)
     _background = addChild(make<Image>(AssetsManager::current().getTexture("backWorlds")));
     layOut();
     listen(Context::dispatcher(), ScreenEvent::RESIZE, &WorldsScreen::layOut);
-    listen(Context::dispatcher(), UserEvent::USER_LOADED,
-           &WorldsScreen::layOut); // the new player record may open more worlds
+    listen(Context::dispatcher(), UserEvent::USER_LOADED, &WorldsScreen::layOut); // more worlds may be open
     listen(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &WorldsScreen::onLoadingHidden);
     listen(Context::dispatcher(), AppUIEvent::LEAVE_SCREEN, &WorldsScreen::onBackKey);
 }

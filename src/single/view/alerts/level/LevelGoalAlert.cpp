@@ -18,8 +18,8 @@ static const EventsMap::Route<LevelGoalAlert> route{
 namespace {
 
 constexpr double EDGES = 70; // of the background, above and below the rows together
-constexpr double RISE =
-    3; // the rows look centred a little above the middle, because the background has a thick lower edge
+// The rows look centred if they are this much higher, because the background has a thick lower edge.
+constexpr double RISE = 3;
 
 /// A row with the icon and the text of a task.
 struct GoalView : Container {

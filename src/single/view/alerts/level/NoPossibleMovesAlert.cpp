@@ -50,8 +50,8 @@ void NoPossibleMovesAlert::showStock()
 
 void NoPossibleMovesAlert::createPictures(const Parts& parts, const HelperVO& helper)
 {
-    parts.image(isTutor ? "helperAlone" : "helper",
-                "helpers/" + helper.name + "Icon"); // without the countdown, the booster's picture is centred
+    // Without the countdown, the booster is shown in the middle.
+    parts.image(isTutor ? "helperAlone" : "helper", "helpers/" + helper.name + "Icon");
     parts.text(isTutor ? "messageStyleAlone" : "messageStyle", LangManager::current().getLang("button_" + helper.name));
 }
 
