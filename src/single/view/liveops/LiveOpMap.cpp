@@ -103,8 +103,8 @@ MapCharacter::Kept LiveOpMap::keptFree() const
 {
     MapCharacter::Kept kept;
     if (const LiveOpsMapLevel* next = levelButton(LiveOpsModel::current().nextLevelNo()))
-        for (const Rect& room : next->faces())
-            kept.rooms.push_back(levelsLayer->matrixTo(&Context::stage()).around(room));
+        for (const Rect& area : next->faces())
+            kept.rooms.push_back(levelsLayer->matrixTo(&Context::stage()).around(area));
     return kept;
 }
 
@@ -176,7 +176,7 @@ Rect LiveOpMap::seenLevels() const
 /// visible, because of bars, buttons or the screen's edge. The next level and the guide count many times more.
 double LiveOpMap::cutAt(Point place, const Rect& window, const std::vector<Rect>& covers) const
 {
-    constexpr double NEXT = 50, AIR = 24; // free space above the guide
+    constexpr double NEXT_LEVEL_WEIGHT = 50, SPACE_ABOVE_GUIDE = 24; // free space above the guide
     const auto cutOf = [&](const Rect& face) {
         const Point corner = window.center() + (Point{face.x, face.y} - place) * scaleX();
         const Rect onStage{corner.x, corner.y, face.width * scaleX(), face.height * scaleX()};
@@ -188,12 +188,13 @@ double LiveOpMap::cutAt(Point place, const Rect& window, const std::vector<Rect>
     const Rect figure = character->figure();
     double sum = 0;
     if (!figure.isEmpty())
-        sum += NEXT * cutOf({figure.x, figure.y - AIR, figure.width, figure.height + AIR});
+        sum += NEXT_LEVEL_WEIGHT *
+               cutOf({figure.x, figure.y - SPACE_ABOVE_GUIDE, figure.width, figure.height + SPACE_ABOVE_GUIDE});
     for (const auto& [id, button] : mapLevels)
         for (const Rect& face : button->faces()) {
             const double cut = cutOf(face);
             if (button->state() == LiveOpsMapLevel::CURRENT)
-                sum += NEXT * cut;
+                sum += NEXT_LEVEL_WEIGHT * cut;
             else if (cut < 1)
                 sum += cut;
         }
@@ -204,16 +205,16 @@ double LiveOpMap::cutAt(Point place, const Rect& window, const std::vector<Rect>
 double LiveOpMap::calmHeight(Point place, const Rect& window) const
 {
     // Distances on the display stage. Dividing by the last one makes a penalty of a distance.
-    constexpr double STEP = 8, FARTHEST = 160, FAR = 400;
+    constexpr double SEARCH_STEP = 8, MAX_DISTANCE = 160, DISTANCE_DIVISOR = 400;
     const std::vector<Rect> covers = LiveOpMapScreen::covers();
     const double half = window.height / 2 / scaleX();
     const auto onGround = [&](double y) { return std::clamp(y, half, std::max(half, ground->height() - half)); };
     const double usual = onGround(place.y);
     double best = usual, least = cutAt({place.x, usual}, window, covers);
-    for (double away = STEP; away <= FARTHEST; away += STEP)
+    for (double away = SEARCH_STEP; away <= MAX_DISTANCE; away += SEARCH_STEP)
         for (const double way : {-away, away}) {
             const double y = onGround(usual + way / scaleX());
-            if (const double cut = cutAt({place.x, y}, window, covers) + away / FAR; cut < least) {
+            if (const double cut = cutAt({place.x, y}, window, covers) + away / DISTANCE_DIVISOR; cut < least) {
                 least = cut;
                 best = y;
             }

@@ -54,7 +54,8 @@ void LiveOpMapCharacterComplicated::flyToPos(Point target, int facing)
 
 std::string LiveOpMapCharacterComplicated::dialogueDirection() const
 {
-    constexpr double SIDE = 300, TOP = 400;
+    constexpr double SIDE_MARGIN = 300, TOP_MARGIN = 400;
     const Point onStage = shell->toGlobal({});
-    return std::string(onStage.x > AlignUtil::STAGE_WIDTH - SIDE ? "L" : "R") + (onStage.y < TOP ? "B" : "T");
+    return std::string(onStage.x > AlignUtil::STAGE_WIDTH - SIDE_MARGIN ? "L" : "R") +
+           (onStage.y < TOP_MARGIN ? "B" : "T");
 }

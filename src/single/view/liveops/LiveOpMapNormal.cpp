@@ -29,14 +29,14 @@ std::unique_ptr<LiveOpMapCharacter> LiveOpMapNormal::createCharacter(const LiveO
 /// Adds the lanterns below all levels, because their light would cover neighbouring levels.
 void LiveOpMapNormal::createChildren(const LiveOpVO& op)
 {
-    constexpr Point FOOT{86, 84}; // the lamp's foot in its picture
+    constexpr Point LAMP_FOOT{86, 84}; // the lamp's foot in its picture
     _lanterns.clear();
     for (const LiveOpLevelVO* level : op.getLevelsForStage())
         if (level->lantern) {
             const Ref<Image> lantern = make<Image>(AssetsManager::current().getTexture("festivalLantern"));
             lantern->setTouchable(false);
             lantern->setVisible(level->id <= op.maxCompletedLevel());
-            lantern->setPivot(FOOT.x, FOOT.y);
+            lantern->setPivot(LAMP_FOOT.x, LAMP_FOOT.y);
             lantern->setScale(LiveOpsMapLevel::SCALE);
             lantern->setPosition(level->pos + *level->lantern);
             _lanterns[level->id] = levelsLayer->addChild(lantern);
@@ -55,10 +55,10 @@ void LiveOpMapNormal::update(bool makeZoom, bool tweenedZoom)
 /// it.
 void LiveOpMapNormal::lightLanterns()
 {
-    constexpr double GLOW = 0.8;
+    constexpr double FADE_IN_TIME = 0.8;
     for (const auto& [id, lantern] : _lanterns)
         if (levelButton(id)->state() == LiveOpsMapLevel::PASSED && !lantern->isVisible()) {
             lantern->setVisible(true);
-            tweenFrom(*lantern, GLOW, {.alpha = 0});
+            tweenFrom(*lantern, FADE_IN_TIME, {.alpha = 0});
         }
 }

@@ -13,7 +13,8 @@ constexpr int CHEST_FRAME = 3; // the frame of the chest's clip that fits on the
 struct Slot {
     double x, y, scale;
 };
-constexpr Slot SLOTS[] = {{560, 1580, 1}, {740, 1490, 0.35}, {835, 1450, 0.12}}; // the first is in front
+// The first position is in front, where the next level stands.
+constexpr Slot SLOTS[] = {{560, 1580, 1}, {740, 1490, 0.35}, {835, 1450, 0.12}};
 constexpr Slot IN{850, 1400, 0.2}, OUT{249, 2190, 1.5};
 constexpr double MOVE = 0.4;
 
@@ -71,7 +72,7 @@ Point LiveOpsMapLevelCart::fixedPos() const
 /// In front of the cart, but above the display of the remaining time.
 Point LiveOpsMapLevelCart::flyingItemDestination(double) const
 {
-    constexpr double FOOT = 125; // height of that display, on the stage
-    const Point lowest = matrix() * fromGlobal({0, AlignUtil::STAGE_HEIGHT - FOOT});
+    constexpr double TIME_DISPLAY_HEIGHT = 125; // height of that display, on the stage
+    const Point lowest = matrix() * fromGlobal({0, AlignUtil::STAGE_HEIGHT - TIME_DISPLAY_HEIGHT});
     return onMap({x(), std::min(y() + button->height() * scaleY() / 2, lowest.y)});
 }

@@ -32,8 +32,8 @@ public:
     /// On the leaf beside the number.
     Point flyingItemDestination(double /*height*/) const override
     {
-        constexpr Point ASIDE{95, 40};
-        return fixedPos() + Point{Hop(*this).side() * ASIDE.x, ASIDE.y};
+        constexpr Point LEAF_OFFSET{95, 40};
+        return fixedPos() + Point{Hop(*this).side() * LEAF_OFFSET.x, LEAF_OFFSET.y};
     }
 
 private:

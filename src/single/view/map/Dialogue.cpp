@@ -26,8 +26,8 @@ Dialogue::Dialogue(int mapNo, const std::string& direction, const std::string& t
 
 Rect Dialogue::measure(const Matrix& space) const
 {
-    const Rect room = _animation->bounds();
-    return space.around({room.x + _slide, room.y, room.width, room.height});
+    const Rect area = _animation->bounds();
+    return space.around({area.x + _slide, area.y, area.width, area.height});
 }
 
 void Dialogue::play(double seconds, std::function<void()> then)

@@ -25,14 +25,15 @@ double Hop::seconds() const
 
 Point Hop::begin(DisplayObject& thing, double delay, std::optional<Point> rest) const
 {
-    constexpr double LEAST = 78, HOUSE = 82, MORE = 10; // of the hop, above the middle between its start and end
-    constexpr double EVEN = 10;                         // a smaller climb does not make the hop higher
+    // The height of the hop, above the middle between its start and end.
+    constexpr double MIN_HEIGHT = 78, HOUSE_EXTRA_HEIGHT = 82, HEIGHT_VARIATION = 10;
+    constexpr double MIN_CLIMB = 10; // a smaller climb does not make the hop higher
     thing.setTouchable(false);
     AlignUtil::pivotCenter(&thing, false);
     const Point from = _start.fixedPos(), end = rest.value_or(_start.flyingItemDestination(thing.height()));
     const double scale = thing.scaleX(), climb = from.y - end.y;
-    const double least = LEAST + (_start.isPoi() ? HOUSE : climb > EVEN ? climb : 0);
-    const double top = (from.y + end.y) / 2 - MathUtil::randomNumber(least, least + MORE);
+    const double least = MIN_HEIGHT + (_start.isPoi() ? HOUSE_EXTRA_HEIGHT : climb > MIN_CLIMB ? climb : 0);
+    const double top = (from.y + end.y) / 2 - MathUtil::randomNumber(least, least + HEIGHT_VARIATION);
     thing.setPosition(from);
     thing.setScale(0);
     const auto tween = [&thing](double seconds, const DisplayValues& to, const Ease& ease = Ease::quadOut) {
@@ -49,15 +50,15 @@ Point Hop::begin(DisplayObject& thing, double delay, std::optional<Point> rest) 
 
 int Hop::side() const
 {
-    constexpr double EDGE = 200; // closer to the left or right edge of the display stage, only one side has room
+    constexpr double MIN_EDGE_DISTANCE = 200; // closer to an edge of the display stage, only one side has room
     const double x = _start.parent()->toGlobal(_start.fixedPos()).x;
-    return x < EDGE || (x <= AlignUtil::STAGE_WIDTH - EDGE && MathUtil::flipCoin()) ? 1 : -1;
+    return x < MIN_EDGE_DISTANCE || (x <= AlignUtil::STAGE_WIDTH - MIN_EDGE_DISTANCE && MathUtil::flipCoin()) ? 1 : -1;
 }
 
-Point Hop::aside(double height, int least, int most) const
+Point Hop::aside(double height, int minDistance, int maxDistance) const
 {
-    constexpr double FOOT = 150; // closer to the bottom of the display stage, rewards must land higher
+    constexpr double MIN_BOTTOM_DISTANCE = 150; // closer to the bottom of the display stage, rewards must land higher
     const double y = _start.parent()->toGlobal(_start.fixedPos()).y;
-    const double fall = y < AlignUtil::STAGE_HEIGHT - FOOT ? MathUtil::randomInt(-10, 10) : -height / 2;
-    return {static_cast<double>(side() * MathUtil::randomInt(least, most)), fall};
+    const double fall = y < AlignUtil::STAGE_HEIGHT - MIN_BOTTOM_DISTANCE ? MathUtil::randomInt(-10, 10) : -height / 2;
+    return {static_cast<double>(side() * MathUtil::randomInt(minDistance, maxDistance)), fall};
 }

@@ -20,8 +20,8 @@ public:
     /// The side of the level on which there is room on the display stage: 1 for right, -1 for left.
     int side() const;
     /// A random offset from the level to a landing position beside it, where a reward of this height stays on the
-    /// display stage. `least` and `most` limit the horizontal distance.
-    Point aside(double height, int least = 1, int most = 15) const;
+    /// display stage. The horizontal distance is limited.
+    Point aside(double height, int minDistance = 1, int maxDistance = 15) const;
 
 private:
     const IMapControl& _start;

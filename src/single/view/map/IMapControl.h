@@ -17,7 +17,7 @@ public:
     /// The bounds of the visible parts, without areas that only take taps.
     virtual Rect room() const { return bounds(); }
     /// Adds the parts that other views should not cover.
-    virtual void addRooms(MapRooms& rooms) const { rooms.add(room(), MapRooms::TEXT, this); }
+    virtual void addRooms(MapRooms& areas) const { areas.add(room(), MapRooms::TEXT, this); }
 
     /// The number of the level or house. Gates return their own number, treasures the number of their chest.
     virtual int levelNo() const { return -1; }

@@ -295,18 +295,19 @@ void Map::placeTimesAndFriends()
             node->addRooms(*_rooms);
     for (const Rect& way : MapRooms::waysToWorlds(_mapNo))
         _rooms->add(way, 3 * MapRooms::TEXT); // these buttons lie above everything else
+    // The guide stands in front of everything else.
     if (const IMapControl* place = _guide->getNextLevelForCharacter())
-        _rooms->add(_character->roomAt(*place), MapRooms::TEXT); // the guide stands in front of everything else
+        _rooms->add(_character->roomAt(*place), MapRooms::TEXT);
     _merchant->placeParcels(*_rooms);
     if (const IMapControl* next = node(MapNextStep::wayOn()))
         _rooms->add(_guide->arrowRoomAt(*next), 1, next);
     _merchant->placeTimes(*_rooms);
     const Value config = Context::config();
-    int room = Context::isFBConnected() && config["SHOW_MAP_FRIENDS"]
+    int area = Context::isFBConnected() && config["SHOW_MAP_FRIENDS"]
                    ? static_cast<int>(config["MOBILE_MAX_FRIENDS_SHOW"].whole())
                    : 0;
     for (const auto& [number, level] : _levels)
-        room -= level->showFriends(number <= UserModel::current().nextLevel() ? room : 0, *_rooms);
+        area -= level->showFriends(number <= UserModel::current().nextLevel() ? area : 0, *_rooms);
 }
 
 /// Updates all gates and finds the current one, which is the next to open. A gate whose last keys are still flying
@@ -501,11 +502,11 @@ void Map::openAward()
 /// The guide is visible, and neither a panel nor a movement of the camera is about to hide him.
 bool Map::canCharacterSpeak() const
 {
-    constexpr Point BREAST{0, -50};
+    constexpr Point GUIDE_CENTER{0, -50};
     if (_guide->isBusy() || _camera->isMoving() || _isAwardOpen || _rewards->areCoinsFlying() || isDark() ||
         !_character->view())
         return false;
-    const Point place = _character->view()->toGlobal(BREAST);
+    const Point place = _character->view()->toGlobal(GUIDE_CENTER);
     const DisplayObject* seen = AlignUtil::stageRect().contains(place) ? Context::stage().hitTest(place) : nullptr;
     return seen && seen->isInside(*this);
 }

@@ -50,10 +50,12 @@ void MapArrow::pointAt(int levelNo)
         DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), way->tip,
                                {.angle = MathUtil::degreesToRadians(way->angle), .delay = WAIT}));
     _picture->name = "arrow";
-    constexpr double HALF = 24;
+    constexpr double HALF_TOUCH_SIZE = 24;
     const Point middle = _room.center();
     _ground = takeTaps(_room, 0);
-    _middle = takeTaps({middle.x - HALF, middle.y - HALF, 2 * HALF, 2 * HALF}, _map.layer().childCount());
+    _middle =
+        takeTaps({middle.x - HALF_TOUCH_SIZE, middle.y - HALF_TOUCH_SIZE, 2 * HALF_TOUCH_SIZE, 2 * HALF_TOUCH_SIZE},
+                 _map.layer().childCount());
 }
 
 /// Adds an invisible area that passes taps on to the arrow's target, because many players tap the arrow itself.
@@ -84,21 +86,21 @@ std::optional<MapArrow::Way> MapArrow::freestWay(const IMapControl& node) const
     if (!place)
         return {};
     const Point tip = _map.layer().fromGlobal(*place);
-    constexpr double AROUND = 44;               // from the middle of a sign or number to the arrow's tip
+    constexpr double TARGET_CENTER_OFFSET = 44; // from the middle of a sign or number to the arrow's tip
     const double foot = node.isPoi() ? 72 : 46; // from the middle of the house or level to an arrow below it
-    const Point middle = tip + Point{0, AROUND}, below = node.pos() + Point{0, foot};
+    const Point middle = tip + Point{0, TARGET_CENTER_OFFSET}, below = node.pos() + Point{0, foot};
     std::vector<Way> ways{{tip, 0, 0, {tip.x - WIDTH / 2, tip.y - LENGTH, WIDTH, LENGTH}},
                           {below, 180, 2 * ODD, {below.x - WIDTH / 2, below.y, WIDTH, LENGTH}}};
     for (const double side : {1.0, -1.0}) {
         const auto roomBeside = [side](Point end, double width, double top, double height) {
             return Rect{side > 0 ? end.x : end.x - width, end.y + top, width, height};
         };
-        const Point beside = middle + Point{side * AROUND, 0};
+        const Point beside = middle + Point{side * TARGET_CENTER_OFFSET, 0};
         ways.push_back({beside, side * 90, ODD, roomBeside(beside, LENGTH, -WIDTH / 2, WIDTH)});
-        const Point above = middle + Point{side, -1} * (AROUND * std::numbers::sqrt2 / 2);
+        const Point above = middle + Point{side, -1} * (TARGET_CENTER_OFFSET * std::numbers::sqrt2 / 2);
         ways.push_back(
             {above, side * 45, 2 * ODD, roomBeside(above - Point{side, -1} * WING, ASLANT, -ASLANT, ASLANT)});
     }
-    const MapRooms& rooms = _map.rooms();
-    return std::ranges::min(ways, {}, [&](const Way& way) { return rooms.hiddenAt(way.room, &node) + way.odd; });
+    const MapRooms& areas = _map.rooms();
+    return std::ranges::min(ways, {}, [&](const Way& way) { return areas.hiddenAt(way.room, &node) + way.odd; });
 }

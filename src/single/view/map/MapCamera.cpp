@@ -34,16 +34,16 @@ Point nearest(Point from, Point least, Point most)
     return {along(from.x, least.x, most.x), along(from.y, least.y, most.y)};
 }
 
-Rect around(Point middle, const Rect& room)
+Rect around(Point middle, const Rect& area)
 {
-    return {middle.x + room.x, middle.y + room.y, room.width, room.height};
+    return {middle.x + area.x, middle.y + area.y, area.width, area.height};
 }
 
-/// Returns the center closest to `from` at which `room` is visible. `seen` is the visible area, relative to the center.
-Point nearestWith(const Rect& room, Point from, const Rect& seen)
+/// Returns the center closest to `from` at which `area` is visible. `seen` is the visible area, relative to the center.
+Point nearestWith(const Rect& area, Point from, const Rect& seen)
 {
-    return nearest(from, {room.right() - seen.right(), room.bottom() - seen.bottom()},
-                   {room.x - seen.x, room.y - seen.y});
+    return nearest(from, {area.right() - seen.right(), area.bottom() - seen.bottom()},
+                   {area.x - seen.x, area.y - seen.y});
 }
 
 } // namespace
@@ -124,9 +124,9 @@ bool MapCamera::look(const IMapControl* node, bool tweened)
 /// (If the player has just played an older level again, the arrow points at the next level and not at the node.)
 Point MapCamera::viewOf(const IMapControl& node) const
 {
-    constexpr double SIGN = 70; // height of the sign above a house
-    constexpr double STEP = 40, FARTHEST = 640;
-    constexpr int DIRECTIONS = 16;
+    constexpr double SIGN_HEIGHT = 70; // height of the sign above a house
+    constexpr double SEARCH_STEP = 40, MAX_DISTANCE = 640;
+    constexpr int DIRECTION_COUNT = 16;
     const MoreLevels* promise = node.levelNo() == _map.lastLevel() ? _map.moreLevels() : nullptr;
     const IMapControl* way = _map.node(MapNextStep::wayOn());
     const Rect arrow = way ? _map.guide().arrowRoomAt(*way) : Rect();
@@ -146,12 +146,12 @@ Point MapCamera::viewOf(const IMapControl& node) const
         const bool isAway = hasArrow && intersect(next, around(shown, window())).isEmpty();
         return 2 * isCut(next, shown, buttons) + isAway + isCut(guide, shown, buttons);
     };
-    Point best = withAll(node.pos() - Point{0, node.isPoi() ? SIGN : 0});
+    Point best = withAll(node.pos() - Point{0, node.isPoi() ? SIGN_HEIGHT : 0});
     const Point usual = onGround(best);
     int least = faults(best);
-    for (double away = STEP; away <= FARTHEST && least > 0; away += STEP)
-        for (int direction = 0; direction < DIRECTIONS; ++direction) {
-            const double angle = 2 * std::numbers::pi * direction / DIRECTIONS;
+    for (double away = SEARCH_STEP; away <= MAX_DISTANCE && least > 0; away += SEARCH_STEP)
+        for (int direction = 0; direction < DIRECTION_COUNT; ++direction) {
+            const double angle = 2 * std::numbers::pi * direction / DIRECTION_COUNT;
             const Point other = withAll(usual + Point{std::cos(angle), std::sin(angle)} * away);
             if (const int more = faults(other); more < least) {
                 least = more;
@@ -162,19 +162,19 @@ Point MapCamera::viewOf(const IMapControl& node) const
 }
 
 /// Whether the area is only partly visible, because of the screen's edge or a button. False if none of it is visible.
-bool MapCamera::isCut(const Rect& room, Point middle, const std::vector<Rect>& buttons) const
+bool MapCamera::isCut(const Rect& area, Point middle, const std::vector<Rect>& buttons) const
 {
-    constexpr double SOFT = 16; // buttons have shadows and levels glow, so a small overlap is not noticed
+    constexpr double MAX_OVERLAP = 16; // buttons have shadows and levels glow, so a small overlap is not noticed
     const Rect stage = _map.sheet().viewport(), seen = around(middle, window());
-    if (intersect(room, seen).isEmpty())
+    if (intersect(area, seen).isEmpty())
         return false;
     const double zoom = stage.width / seen.width;
-    const Rect onStage{stage.x + (room.x - seen.x) * zoom, stage.y + (room.y - seen.y) * zoom, room.width * zoom,
-                       room.height * zoom};
-    return room.x < seen.x || room.y < seen.y || room.right() > seen.right() || room.bottom() > seen.bottom() ||
+    const Rect onStage{stage.x + (area.x - seen.x) * zoom, stage.y + (area.y - seen.y) * zoom, area.width * zoom,
+                       area.height * zoom};
+    return area.x < seen.x || area.y < seen.y || area.right() > seen.right() || area.bottom() > seen.bottom() ||
            std::ranges::any_of(buttons, [&](const Rect& button) {
                const Rect covered = intersect(button, onStage);
-               return std::min(covered.width, covered.height) > SOFT;
+               return std::min(covered.width, covered.height) > MAX_OVERLAP;
            });
 }
 
@@ -196,19 +196,19 @@ double MapCamera::focus(std::vector<int>& levelNos, bool tweened)
     return delay;
 }
 
-void MapCamera::bringIntoView(const std::vector<Rect>& rooms)
+void MapCamera::bringIntoView(const std::vector<Rect>& areas)
 {
     const Point before = _map.sheet().getMapPos().middle;
     Point middle = before;
-    for (const Rect& room : rooms)
-        middle = nearestView(middle, room);
+    for (const Rect& area : areas)
+        middle = nearestView(middle, area);
     if (middle != before)
         zoomMap(middle, true);
 }
 
-void MapCamera::follow(Point place, const Rect& room, double delay, double duration)
+void MapCamera::follow(Point place, const Rect& area, double delay, double duration)
 {
-    const Point middle = nearestView(place, room);
+    const Point middle = nearestView(place, area);
     if (_map.sheet().haveToMove(middle))
         zoomMap(middle, true, delay, duration);
 }
@@ -224,10 +224,10 @@ Rect MapCamera::window() const
 
 /// Returns the center closest to `middle` at which the area is visible between the screen's bars; `middle` itself if it
 /// is visible already.
-Point MapCamera::nearestView(Point middle, const Rect& room) const
+Point MapCamera::nearestView(Point middle, const Rect& area) const
 {
     const Point shown = onGround(middle);
-    const Point wanted = onGround(nearestWith(room, shown, MapRooms::betweenBars(window())));
+    const Point wanted = onGround(nearestWith(area, shown, MapRooms::betweenBars(window())));
     return wanted == shown ? middle : wanted;
 }
 

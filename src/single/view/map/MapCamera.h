@@ -29,9 +29,9 @@ public:
     double focus(std::vector<int>& levelNos, bool tweened = true);
     /// Moves the map just far enough to show these areas between the screen's bars. If they don't all fit, the last one
     /// is visible.
-    void bringIntoView(const std::vector<Rect>& rooms);
-    /// After the delay, brings `place` as close to the middle as possible while the area `room` stays visible.
-    void follow(Point place, const Rect& room, double delay, double duration);
+    void bringIntoView(const std::vector<Rect>& areas);
+    /// After the delay, brings `place` as close to the middle as possible while the area `area` stays visible.
+    void follow(Point place, const Rect& area, double delay, double duration);
     /// Brings `place` into the middle. A negative duration stands for the default one.
     void zoomMap(Point place, bool tweened, double delay = 0, double duration = -1);
     /// The map is moving, or about to move.
@@ -39,7 +39,7 @@ public:
 
     /// Makes the next call of `setFocusTo` do nothing.
     void keepOnce() { _isKept = true; }
-    /// Stores the position, so that `restore` can show it when the player returns to this world.
+    /// Stores the position, so that `restorePosition` can show it when the player returns to this world.
     void remember();
     void restore();
 
@@ -49,9 +49,9 @@ private:
 
     bool look(const IMapControl* node, bool tweened);
     Point viewOf(const IMapControl& node) const;
-    bool isCut(const Rect& room, Point middle, const std::vector<Rect>& buttons) const;
+    bool isCut(const Rect& area, Point middle, const std::vector<Rect>& buttons) const;
     Rect window() const;
-    Point nearestView(Point middle, const Rect& room) const;
+    Point nearestView(Point middle, const Rect& area) const;
     Point onGround(Point middle) const;
     void move(Point place, bool tweened, double duration);
     void giveTouchBack();

@@ -51,11 +51,11 @@ private:
 /// visible.
 bool isFree(const Rect& bubble, const MapCharacter::Kept& kept)
 {
-    constexpr double HEAD = 90, FOOT = 150; // the heights of the bars above and below
-    const auto isHidden = [&bubble](const Rect& room) { return !intersect(bubble, room).isEmpty(); };
-    return bubble.x >= 0 && bubble.right() <= AlignUtil::STAGE_WIDTH && bubble.y >= HEAD &&
-           bubble.bottom() <= AlignUtil::STAGE_HEIGHT - FOOT && std::ranges::none_of(kept.rooms, isHidden) &&
-           std::ranges::none_of(kept.sides, isHidden);
+    constexpr double TOP_BAR_HEIGHT = 90, BOTTOM_BAR_HEIGHT = 150; // the heights of the bars above and below
+    const auto isHidden = [&bubble](const Rect& area) { return !intersect(bubble, area).isEmpty(); };
+    return bubble.x >= 0 && bubble.right() <= AlignUtil::STAGE_WIDTH && bubble.y >= TOP_BAR_HEIGHT &&
+           bubble.bottom() <= AlignUtil::STAGE_HEIGHT - BOTTOM_BAR_HEIGHT &&
+           std::ranges::none_of(kept.rooms, isHidden) && std::ranges::none_of(kept.sides, isHidden);
 }
 
 } // namespace
@@ -98,17 +98,17 @@ void MapCharacter::moveTo(const IMapControl& node)
 
 Rect MapCharacter::room() const
 {
-    return clip ? roomAt(place) : Rect();
+    return clip ? areaAtFeet(place) : Rect();
 }
 
 bool MapCharacter::isFlyingIn(const Rect& window) const
 {
-    const auto isIn = [&](Point feet) { return window.contains(root.toGlobal(roomAt(feet).center())); };
+    const auto isIn = [&](Point feet) { return window.contains(root.toGlobal(areaAtFeet(feet).center())); };
     return state == FLY && (isIn(clip->position()) || isIn(place));
 }
 
 /// The whole guide, with wings and tail.
-Rect MapCharacter::roomAt(Point feet)
+Rect MapCharacter::areaAtFeet(Point feet)
 {
     return {feet.x - 60, feet.y - 125, 120, 125};
 }
@@ -225,16 +225,16 @@ void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::st
         return;
     report(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_START,
            FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_START);
-    constexpr double NEAR = 30, STEP = 0.3; // seconds
+    constexpr double NEARBY_DISTANCE = 30, SHORT_MOVE_TIME = 0.3; // seconds
     const Point target = placeAt(*node);
-    if (clip && (target - place).length() <= NEAR) {
+    if (clip && (target - place).length() <= NEARBY_DISTANCE) {
         if (target == place) // the guide is there already
             DialoguesModel::current().currentLevel = node->levelNo();
         else
             arrive(node->levelNo());
         moveTo(*node);
         clip->setScaleX(direction * scale);
-        tween(*clip, STEP, {.x = target.x, .y = target.y}).then(&MapCharacter::onMapMoved);
+        tween(*clip, SHORT_MOVE_TIME, {.x = target.x, .y = target.y}).then(&MapCharacter::onMapMoved);
         return runCallBack();
     }
     removeDialogue();
@@ -330,18 +330,19 @@ void MapCharacter::speak(double seconds)
 /// Moves the speech bubble to where there is room now, unless it closes within a second anyway.
 void MapCharacter::onMapMoved()
 {
-    constexpr double LEAST = 1;
-    if (const double left = static_cast<double>(_speech.end - Clock::current().now()) / 1000; dialogue && left > LEAST)
+    constexpr double MIN_SECONDS_LEFT = 1;
+    if (const double left = static_cast<double>(_speech.end - Clock::current().now()) / 1000;
+        dialogue && left > MIN_SECONDS_LEFT)
         speak(left);
 }
 
 void MapCharacter::hang(const Hold& hold)
 {
     // Relative to the guide's feet. The bubble's tip ends at one of the upper corners.
-    constexpr Rect HEAD{-50, -105, 100, 50};
-    constexpr double LARGEST = 1.1; // on the display stage, however much the map is magnified
-    const double size = std::min(scale, LARGEST / root.matrixTo(&Context::stage()).a);
-    const Rect head = clip->matrixTo(&root).around(HEAD);
+    constexpr Rect HEAD_AREA{-50, -105, 100, 50};
+    constexpr double MAX_SCALE = 1.1; // on the display stage, however much the map is magnified
+    const double size = std::min(scale, MAX_SCALE / root.matrixTo(&Context::stage()).a);
+    const Rect head = clip->matrixTo(&root).around(HEAD_AREA);
     removeDialogue();
     dialogue = root.addChild(make<Dialogue>(mapNo, hold.direction, _speech.text, hold.slide));
     dialogue->setPosition(Point{hold.direction.starts_with('L') ? head.x : head.right(), head.y} + hold.away * size);
@@ -352,15 +353,15 @@ void MapCharacter::hang(const Hold& hold)
 /// Then it returns the free position at which the bubble's tip is closest to the guide's head, if there is one nearby.
 std::optional<MapCharacter::Hold> MapCharacter::freeHold()
 {
-    constexpr Rect BODY{-30, -115, 60, 110}; // relative to the guide's feet
-    constexpr double STEP = 8, FARTHEST = 144;
+    constexpr Rect BODY_AREA{-30, -115, 60, 110}; // relative to the guide's feet
+    constexpr double SEARCH_STEP = 8, MAX_TIP_DISTANCE = 144;
     // The last two are below the guide's feet.
     const Hold holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"}, {"LB", 0, {50, 113}},
                           {"RB", 0, {-50, 113}}};
     Kept kept = keptFree ? keptFree() : Kept();
-    kept.rooms.push_back(clip->matrixTo(&Context::stage()).around(BODY));
+    kept.rooms.push_back(clip->matrixTo(&Context::stage()).around(BODY_AREA));
     std::optional<Hold> best;
-    double least = FARTHEST;
+    double least = MAX_TIP_DISTANCE;
     for (const Hold& hold : holds) {
         hang(hold);
         const Rect usual = dialogue->bounds(Context::stage());
@@ -368,14 +369,14 @@ std::optional<MapCharacter::Hold> MapCharacter::freeHold()
         const Point aside{hold.direction.starts_with('L') ? -1.0 : 1.0, 0},
             off{0, hold.direction.ends_with('T') ? -1.0 : 1.0};
         const auto freeSlide = [&](Point away) -> std::optional<double> {
-            for (double slide = 0; slide <= Dialogue::SLIDE; slide += STEP) {
+            for (double slide = 0; slide <= Dialogue::SLIDE; slide += SEARCH_STEP) {
                 const Point moved = (away - aside * slide) * size;
                 if (isFree({usual.x + moved.x, usual.y + moved.y, usual.width, usual.height}, kept))
                     return slide;
             }
             return {};
         };
-        for (double away = 0; away < least; away += STEP)
+        for (double away = 0; away < least; away += SEARCH_STEP)
             for (const Point way : {(aside + off) * (std::numbers::sqrt2 / 2), aside, off})
                 if (const std::optional<double> slide = freeSlide(way * away)) {
                     least = away;

@@ -45,8 +45,8 @@ public:
                      const std::string& timing = MapCharacterInit::WHEN_DONE);
     virtual double flyDuration() const { return FLY_DURATION; }
 
-    /// Areas on the display stage that a speech bubble must not cover (`rooms`), and buttons that would cover the
-    /// bubble (`sides`).
+    /// Areas on the display stage that a speech bubble must not cover (`areas`), and buttons that would cover the
+    /// bubble (`sideButtons`).
     struct Kept {
         std::vector<Rect> rooms = {}, sides = {};
     };
@@ -65,7 +65,7 @@ public:
     /// The area that the guide occupies on the map, at his destination if he is flying. Empty before he is shown.
     Rect room() const;
     /// The area that the guide would occupy at this node.
-    Rect roomAt(const IMapControl& node) const { return roomAt(placeAt(node)); }
+    Rect roomAt(const IMapControl& node) const { return areaAtFeet(placeAt(node)); }
     void clear();
 
 protected:
@@ -100,7 +100,7 @@ private:
     Callback _callBack;
     double _dialogueDelay = 0;
 
-    static Rect roomAt(Point feet);
+    static Rect areaAtFeet(Point feet);
     Point placeAt(const IMapControl& node) const;
     void moveTo(const IMapControl& node);
     void onAnimationComplete();

@@ -23,7 +23,7 @@ MapFriends::MapFriends()
     DisplayUtil::addTouchAction(*this, {.onRelease = onTap, .onReleaseOutSide = onTap});
 }
 
-int MapFriends::show(int levelNo, int most, bool isCurrent, MapRooms& rooms)
+int MapFriends::show(int levelNo, int most, bool isCurrent, MapRooms& areas)
 {
     for (const Ref<MapFriend>& one : std::exchange(_friends, {}))
         one->dispose();
@@ -33,7 +33,7 @@ int MapFriends::show(int levelNo, int most, bool isCurrent, MapRooms& rooms)
         return 0;
     std::vector<const FriendVO*> friends = ArrayUtil::shuffle(FriendsModel::current().getLevelFriends(levelNo));
     friends.resize(std::min({friends.size(), MAX_LEVEL_FRIENDS, static_cast<size_t>(most)}));
-    const Point place = friends.empty() ? Point() : freePlace(rooms);
+    const Point place = friends.empty() ? Point() : freePlace(areas);
     for (const FriendVO* one : friends) {
         const Ref<MapFriend> avatar = addChildAt(make<MapFriend>(one), 0);
         avatar->targetPos = place + Point{OVERLAP * static_cast<double>(_friends.size()), 0};
@@ -46,11 +46,11 @@ int MapFriends::show(int levelNo, int most, bool isCurrent, MapRooms& rooms)
 
 /// Returns the default position, or another one where the friend covers less. No other level may lie below the tip of
 /// his picture, so that it is clear to which level he belongs.
-Point MapFriends::freePlace(MapRooms& rooms) const
+Point MapFriends::freePlace(MapRooms& areas) const
 {
-    constexpr Rect HEAD{4, 4, 112, 76};  // the picture of a friend, with the heart at its right side
-    constexpr Rect BELOW{1, 51, 90, 90}; // the area around the tip of the picture
-    constexpr double FAR = 0.004, HIGHEST = -144, LOWEST = 36, ROW = 18, COLUMN = 41;
+    constexpr Rect PICTURE_AREA{4, 4, 112, 76}; // the picture of a friend, with the heart at its right side
+    constexpr Rect TIP_AREA{1, 51, 90, 90};     // the area around the tip of the picture
+    constexpr double DISTANCE_PENALTY = 0.004, MIN_Y = -144, MAX_Y = 36, Y_STEP = 18, X_STEP = 41;
     const Point beside = LayoutManager::askPoint("MapLevel.friend"),
                 usual = _isCurrent ? beside : LayoutManager::askPoint("MapLevel.myself");
     const Matrix toMap = parent()->matrix();
@@ -58,22 +58,23 @@ Point MapFriends::freePlace(MapRooms& rooms) const
         return toMap.around({corner.x + part.x, corner.y + part.y, part.width, part.height});
     };
     std::vector<Point> corners{usual};
-    for (double y = HIGHEST; y <= LOWEST; y += ROW)
-        for (double x = beside.x; x >= -HEAD.right() - beside.x; x -= COLUMN)
+    for (double y = MIN_Y; y <= MAX_Y; y += Y_STEP)
+        for (double x = beside.x; x >= -PICTURE_AREA.right() - beside.x; x -= X_STEP)
             corners.push_back({x, y});
     Point place;
     double least = std::numeric_limits<double>::max();
     for (const Point corner : corners) {
-        const double odd = FAR * (corner + BELOW.center()).length();
+        const double odd = DISTANCE_PENALTY * (corner + TIP_AREA.center()).length();
         if (odd >= least)
             continue;
-        const double all = odd + rooms.hiddenAt(roomAt(HEAD, corner)) + rooms.hiddenAt(roomAt(BELOW, corner), parent());
+        const double all =
+            odd + areas.hiddenAt(roomAt(PICTURE_AREA, corner)) + areas.hiddenAt(roomAt(TIP_AREA, corner), parent());
         if (all < least) {
             least = all;
             place = corner;
         }
     }
-    rooms.add(roomAt(HEAD, place));
+    areas.add(roomAt(PICTURE_AREA, place));
     return place;
 }
 

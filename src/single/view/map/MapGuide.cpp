@@ -337,17 +337,17 @@ std::vector<Rect> MapGuide::nextStepRooms() const
          std::initializer_list<const IMapControl*>{_map.currentLevel(), _map.node(nextStep())})
         if (node && node->isVisible())
             node->addRooms(next);
-    std::vector<Rect> rooms;
-    for (const Rect& room : next.places())
-        rooms.push_back(toStage.around(room));
+    std::vector<Rect> areas;
+    for (const Rect& area : next.places())
+        areas.push_back(toStage.around(area));
     if (const MoreLevels* promise = _map.moreLevels())
-        rooms.push_back(promise->bounds(Context::stage()));
+        areas.push_back(promise->bounds(Context::stage()));
     if (_arrow.isShown())
-        rooms.push_back(toStage.around(_arrow.room()));
+        areas.push_back(toStage.around(_arrow.room()));
     for (const Ref<DisplayObject>& child : _map.layer().children())
         if (const auto* node = dynamic_cast<const IMapControl*>(child.get()); node && !node->slots().isEmpty())
-            rooms.push_back(toStage.around(node->slots()));
-    return rooms;
+            areas.push_back(toStage.around(node->slots()));
+    return areas;
 }
 
 /// Shows the arrow again after the player has closed the panel of a level or house.
@@ -377,13 +377,13 @@ void MapGuide::showEglArrow()
     const std::vector<BubbleVO> button = MapScreen::getEglButtonAsTutorialBubble();
     if (button.empty())
         return;
-    constexpr Point CORNER{22, 22};
+    constexpr Point CORNER_OFFSET{22, 22};
     const Rect place = button.front().place;
     const bool isAslant = isEglButtonBelowOthers();
     Container& screen = *_map.sheet().parent(); // the arrow lies above the map, but below the screen's buttons
     _eglArrow = screen.addChildAt(
         DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
-                               isAslant ? Point{place.x, place.y} + CORNER : Point{place.center().x, place.y},
+                               isAslant ? Point{place.x, place.y} + CORNER_OFFSET : Point{place.center().x, place.y},
                                {.angle = MathUtil::degreesToRadians(isAslant ? -45 : 0), .delay = ARROW_WAIT}),
         screen.indexOf(_map.sheet()).value_or(0) + 1);
     _eglArrow->name = "eglArrow";
@@ -395,15 +395,15 @@ void MapGuide::hideEglArrow()
         std::exchange(_eglArrow, nullptr)->dispose();
 }
 
-void MapGuide::lookAtWayOn(std::vector<Rect> rooms)
+void MapGuide::lookAtWayOn(std::vector<Rect> areas)
 {
     if (TutorialsModel::isTutorialDisplayed())
         return;
     if (_arrow.isShown())
         _arrow.pointAt(_arrow.levelNo()); // something new may stand where the arrow was
     if (const IMapControl* next = _map.node(nextStep()))
-        rooms.push_back(_arrow.isShown() ? unite(_arrow.room(), next->room()) : next->room());
-    _map.camera().bringIntoView(rooms);
+        areas.push_back(_arrow.isShown() ? unite(_arrow.room(), next->room()) : next->room());
+    _map.camera().bringIntoView(areas);
 }
 
 /// The arrow to the endless levels gets a new position. The arrow on the map moves with the map and is only brought

@@ -46,8 +46,8 @@ public:
     void hideArrow() { _arrow.hide(); }
     void hideEglArrow();
     /// Moves the camera to the next level or house if it is not visible, or its arrow is not. Shows the areas in
-    /// `rooms` as well if everything fits on the screen.
-    void lookAtWayOn(std::vector<Rect> rooms = {});
+    /// `areas` as well if everything fits on the screen.
+    void lookAtWayOn(std::vector<Rect> areas = {});
     void onResize();
 
 private:

@@ -133,11 +133,11 @@ Rect MapLevel::number() const
 }
 
 /// Adds the number of the next level with a high weight, since nothing may cover it.
-void MapLevel::addRooms(MapRooms& rooms) const
+void MapLevel::addRooms(MapRooms& areas) const
 {
-    IMapControl::addRooms(rooms);
+    IMapControl::addRooms(areas);
     if (_isCurrent)
-        rooms.add(number(), 3 * MapRooms::TEXT, this);
+        areas.add(number(), 3 * MapRooms::TEXT, this);
 }
 
 void MapLevel::onTap() const

@@ -25,14 +25,14 @@ public:
     /// Shows or hides the level. Levels that are not released stay hidden, except the first of them.
     void setShown(bool isShown);
     /// Shows at most `most` of the friends whose highest level this is, and returns how many.
-    int showFriends(int most, MapRooms& rooms) { return _friends->show(_levelNo, most, _isCurrent, rooms); }
+    int showFriends(int most, MapRooms& areas) { return _friends->show(_levelNo, most, _isCurrent, areas); }
     /// Shows the level in grey: it can't be played yet.
     void disableLevel() { setPlayable(false); }
 
     bool enableForCharacter = true; // the guide may stand here
 
     Rect room() const override;
-    void addRooms(MapRooms& rooms) const override;
+    void addRooms(MapRooms& areas) const override;
     /// The bounds of the number, on the map.
     Rect number() const;
     void press() override { onTap(); }

@@ -50,9 +50,9 @@ void putBeside(const std::vector<Rect>& lit, DisplayObject& message)
 /// Whether the message covers too much of a node's lit areas. Such a node stays dark.
 bool isBelow(const DisplayObject& message, const std::vector<BubbleVO>& lights)
 {
-    constexpr double LITTLE = 0.1;
-    return std::ranges::any_of(lights, [room = message.bounds()](const BubbleVO& light) {
-        return intersect(light.place, room).area() > LITTLE * light.place.area();
+    constexpr double MAX_COVERED_SHARE = 0.1;
+    return std::ranges::any_of(lights, [area = message.bounds()](const BubbleVO& light) {
+        return intersect(light.place, area).area() > MAX_COVERED_SHARE * light.place.area();
     });
 }
 

@@ -9,7 +9,7 @@ struct LockVO;
 class MapLock : public SlotNode {
 public:
     enum class State { NONE, OPENED, CURRENT, CLOSED };
-    static constexpr double STAYS = 0.3, OPENS = 0.5; // seconds until the door begins to fade, and until it has faded
+    static constexpr double STAYS = 0.3, OPENS = 0.5; // seconds before and during the fading of the door
 
     explicit MapLock(const LockVO& lock);
 

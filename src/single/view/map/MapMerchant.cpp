@@ -66,50 +66,52 @@ void MapMerchant::update()
     _isMapThere = true;
 }
 
-void MapMerchant::placeParcels(MapRooms& rooms)
+void MapMerchant::placeParcels(MapRooms& areas)
 {
     for (const auto& [levelNo, gift] : _gifts)
         if (!_places.contains(levelNo)) {
-            _places[levelNo] = freestPlace(levelNo, rooms);
+            _places[levelNo] = freestPlace(levelNo, areas);
             gift->standAt(_places[levelNo]);
         }
     for (const auto& [levelNo, gift] : _gifts)
-        rooms.add(placeOf(levelNo).around(gift->room()), 1, gift.get());
+        areas.add(placeOf(levelNo).around(gift->room()), 1, gift.get());
 }
 
 /// Returns the default position, because that is always on solid ground, unless the parcel would cover too much there
 /// or its level would cover too much of it. Then it looks nearby for a better position that is still closest to the
 /// parcel's own level, and not where the guide will stand.
-Point MapMerchant::freestPlace(int levelNo, MapRooms rooms) const
+Point MapMerchant::freestPlace(int levelNo, MapRooms areas) const
 {
-    constexpr double LITTLE = 0.2, BEHIND = 0.4, STEP = 8, FARTHEST = 64, ODDER = 120, EDGE = 12;
+    constexpr double MAX_OVERLAP = 0.2, MAX_HIDDEN_SHARE = 0.4, SEARCH_STEP = 8, MAX_DISTANCE = 64,
+                     DISTANCE_DIVISOR = 120, MARGIN = 12;
     const MapLevel& level = *_map.levels().at(levelNo);
     const Point usual = level.prizePos();
     const auto roomAt = [&, box = _gifts.at(levelNo)->room()](Point place) {
         return matrixAt(level, place).around(box);
     };
-    const auto isBeside = [&](const Rect& room) {
-        const Rect near{room.x - EDGE, room.y - EDGE, room.width + 2 * EDGE, room.height + 2 * EDGE};
-        const double away = (room.center() - level.position()).length();
+    const auto isBeside = [&](const Rect& area) {
+        const Rect near{area.x - MARGIN, area.y - MARGIN, area.width + 2 * MARGIN, area.height + 2 * MARGIN};
+        const double away = (area.center() - level.position()).length();
         return std::ranges::none_of(_map.levels(), [&](const auto& other) {
             const Point middle = other.second->position();
             return other.second.get() != &level && other.second->isVisible() &&
-                   (near.contains(middle) || (room.center() - middle).length() <= away);
+                   (near.contains(middle) || (area.center() - middle).length() <= away);
         });
     };
     const Rect own = roomAt(usual);
-    if (rooms.hiddenAt(own, &level) <= LITTLE && intersect(own, level.room()).area() <= BEHIND * own.area())
+    if (areas.hiddenAt(own, &level) <= MAX_OVERLAP &&
+        intersect(own, level.room()).area() <= MAX_HIDDEN_SHARE * own.area())
         return usual;
     for (const int near : {levelNo - 1, levelNo})
         if (const IMapControl* place = _map.node(near))
-            rooms.add(_map.character().roomAt(*place), MapRooms::TEXT);
+            areas.add(_map.character().roomAt(*place), MapRooms::TEXT);
     Point best = usual;
-    double least = rooms.hiddenAt(roomAt(usual));
-    for (double x = -FARTHEST; x <= FARTHEST; x += STEP)
-        for (double y = -FARTHEST; y <= FARTHEST; y += STEP) {
-            const Rect room = roomAt(usual + Point{x, y});
-            const double all = rooms.hiddenAt(room) + Point{x, y}.length() / ODDER;
-            if (all >= least || !isBeside(room))
+    double least = areas.hiddenAt(roomAt(usual));
+    for (double x = -MAX_DISTANCE; x <= MAX_DISTANCE; x += SEARCH_STEP)
+        for (double y = -MAX_DISTANCE; y <= MAX_DISTANCE; y += SEARCH_STEP) {
+            const Rect area = roomAt(usual + Point{x, y});
+            const double all = areas.hiddenAt(area) + Point{x, y}.length() / DISTANCE_DIVISOR;
+            if (all >= least || !isBeside(area))
                 continue;
             least = all;
             best = usual + Point{x, y};
@@ -117,10 +119,10 @@ Point MapMerchant::freestPlace(int levelNo, MapRooms rooms) const
     return best;
 }
 
-void MapMerchant::placeTimes(MapRooms& rooms) const
+void MapMerchant::placeTimes(MapRooms& areas) const
 {
     for (const auto& [levelNo, gift] : _gifts)
-        gift->placeTime(rooms, placeOf(levelNo));
+        gift->placeTime(areas, placeOf(levelNo));
 }
 
 /// Where the parcel stands on the map, or will stand if it is still falling.

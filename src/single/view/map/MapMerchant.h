@@ -22,9 +22,9 @@ public:
     /// Adds and removes parcels. Has to be called after the levels were updated.
     void update();
     /// Finds positions for new parcels where they cover little, and adds all parcels to the occupied areas.
-    void placeParcels(MapRooms& rooms);
+    void placeParcels(MapRooms& areas);
     /// Shows the remaining time beside each parcel, where it covers least.
-    void placeTimes(MapRooms& rooms) const;
+    void placeTimes(MapRooms& areas) const;
 
 private:
     Map& _map;
@@ -35,7 +35,7 @@ private:
 
     int parcelOf(int levelNo) const;
     Matrix placeOf(int levelNo) const;
-    Point freestPlace(int levelNo, MapRooms rooms) const;
+    Point freestPlace(int levelNo, MapRooms areas) const;
     void addGift(MapLevel& level, int parcel);
     void removeGift(int levelNo);
     void refresh();

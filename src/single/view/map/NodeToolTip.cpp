@@ -30,8 +30,8 @@ void NodeToolTip::update(bool updateItems)
 
 double NodeToolTip::bgHeight() const
 {
-    constexpr double SHADOW = 5;
-    return (_background->height() - SHADOW) * scaleY();
+    constexpr double SHADOW_HEIGHT = 5;
+    return (_background->height() - SHADOW_HEIGHT) * scaleY();
 }
 
 void NodeToolTip::onAdded()

@@ -42,14 +42,15 @@ void SlotNode::updateSign()
         _sign->setVisible(slots().isEmpty());
 }
 
-void SlotNode::addRooms(MapRooms& rooms) const
+void SlotNode::addRooms(MapRooms& areas) const
 {
-    constexpr Rect MIDDLE{-60, -60, 120, 120}; // relative to the middle of the picture
-    rooms.add({pos().x + MIDDLE.x, pos().y + MIDDLE.y, MIDDLE.width, MIDDLE.height}, 1, this);
+    constexpr Rect PICTURE_CENTER{-60, -60, 120, 120}; // relative to the middle of the picture
+    areas.add({pos().x + PICTURE_CENTER.x, pos().y + PICTURE_CENTER.y, PICTURE_CENTER.width, PICTURE_CENTER.height}, 1,
+              this);
     if (_sign)
-        rooms.add(_sign->bounds(*parent()), MapRooms::TEXT, this);
+        areas.add(_sign->bounds(*parent()), MapRooms::TEXT, this);
     if (!slots().isEmpty())
-        rooms.add(slots(), MapRooms::TEXT, this);
+        areas.add(slots(), MapRooms::TEXT, this);
 }
 
 Point SlotNode::signTop() const

@@ -7,7 +7,7 @@
 /// sign that calls the player, and slots into which the items fly.
 class SlotNode : public IMapControl {
 public:
-    void addRooms(MapRooms& rooms) const override;
+    void addRooms(MapRooms& areas) const override;
 
 protected:
     static constexpr Point TEXT_OFFSET{0, 80}; // from the finger to the node's tooltip

@@ -336,9 +336,9 @@ void GameScreen::onTouch(const TouchEvent& event)
 /// Reports taps beside the tiles in the first levels, where they show that a player does not know what to do.
 void GameScreen::countBackdropTap()
 {
-    constexpr int64_t PAUSE = 300; // milliseconds; quicker taps count as one
+    constexpr int64_t MIN_TAP_INTERVAL = 300; // milliseconds; quicker taps count as one
     const int64_t now = Clock::current().now();
-    if (now - _lastBackdropTap <= PAUSE)
+    if (now - _lastBackdropTap <= MIN_TAP_INTERVAL)
         return;
     _lastBackdropTap = now;
     ++GameModel::current().empty_clicks;
@@ -533,16 +533,16 @@ BubbleVO GameScreen::getTutorialBubblesForTimeLeft() const
 
 BubbleVO GameScreen::getHelperAsTutorialBubble(const std::string& helper) const
 {
-    constexpr double ROUND = 46;
+    constexpr double CORNER_RADIUS = 46;
     if (!_helpersBar)
         return {};
     if (helper != HelpersModel::CLOCK)
         return {.place = _helpersBar->getHelperAsTutorialBubble(helper),
-                .rectRadius = ROUND,
+                .rectRadius = CORNER_RADIUS,
                 .thing = _helpersBar->find(helper)};
     CountdownBar& countdown = _level.mode == LevelVO::POI ? static_cast<CountdownBar&>(*_timeLeftBar) : *_chestKeyBar;
     return {.place = countdown.isClockOut() ? countdown.getHelperAsTutorialBubble() : Rect(),
-            .rectRadius = ROUND,
+            .rectRadius = CORNER_RADIUS,
             .thing = &countdown};
 }
 

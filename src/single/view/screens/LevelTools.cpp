@@ -39,8 +39,8 @@ LevelTools::LevelTools(EventSender& dispatcher, const Game& game) : _dispatcher(
 /// Adds a button below the previous one. The first one lies below the upper bar.
 void LevelTools::addButton(const char* label, void (LevelTools::*onClick)())
 {
-    constexpr double TOP = 150, GAP = 2, SCALE = 0.5;
-    const double y = childCount() == 0 ? TOP : bounds().bottom() + GAP;
+    constexpr double FIRST_BUTTON_Y = 150, GAP = 2, SCALE = 0.5;
+    const double y = childCount() == 0 ? FIRST_BUTTON_Y : bounds().bottom() + GAP;
     const Ref<Button> button = addChild(Button::createButton(
         AssetsManager::current().getTexture("panels/acceptButton"), [this, onClick] { (this->*onClick)(); }, label,
         LayoutManager::askStyle("MessageItem.acceptButton.label")));
@@ -50,8 +50,8 @@ void LevelTools::addButton(const char* label, void (LevelTools::*onClick)())
 
 void LevelTools::win()
 {
-    constexpr int SCORE = 5000;
-    GameModel::current().score = SCORE;
+    constexpr int WIN_SCORE = 5000;
+    GameModel::current().score = WIN_SCORE;
     GameModel::current().endGame(GameModel::END_SUCCESS);
 }
 
@@ -97,7 +97,7 @@ void LevelTools::onBoardStart()
 /// Shows a warning if one golden tile covers the other, because such a pair can't be matched.
 void LevelTools::checkGold()
 {
-    constexpr double STAYS = 10, FADES = 0.3;
+    constexpr double WARNING_TIME = 10, FADE_TIME = 0.3;
     if (!BoardUtils::exists())
         return;
     const TileGrid& grid = BoardUtils::current().grid();
@@ -113,7 +113,7 @@ void LevelTools::checkGold()
     warning->setColor(0xFFFFFF);
     warning->setEffects({TextEffect::glow(0, 1, 2, 10)});
     warning->setTouchable(false);
-    tween(*warning, FADES, {.alpha = 0}).after(STAYS).then([own = warning.get()] { own->dispose(); });
+    tween(*warning, FADE_TIME, {.alpha = 0}).after(WARNING_TIME).then([own = warning.get()] { own->dispose(); });
     _warning = warning.get();
     layOut();
 }

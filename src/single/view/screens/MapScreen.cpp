@@ -296,14 +296,14 @@ void MapScreen::layOut()
 /// moves to the left edge.
 void MapScreen::stackCorner()
 {
-    constexpr double EDGE = 8, SHADOWS = 24; // the shadows of two buttons may overlap
+    constexpr double BOTTOM_MARGIN = 8, MAX_OVERLAP = 24; // the shadows of two buttons may overlap
     const double column = AlignUtil::STAGE_WIDTH - FRAME_WIDTH;
-    const bool isWide = _bottom->x() + _giftsButton->bounds().right() <= column + _giftsButton->x() + SHADOWS;
+    const bool isWide = _bottom->x() + _giftsButton->bounds().right() <= column + _giftsButton->x() + MAX_OVERLAP;
     if (isWide)
         _moreGamesButton->setPosition(_storyButton->x() - _giftsButton->x() + _worldsButton->x(), _storyButton->y());
     else
         LayoutManager::position(_moreGamesButton.get(), "MapScreen.moreGamesButton");
-    double below = isWide ? EDGE : _moreGamesButton->isVisible() ? 2 * BUTTON_ROOM : BUTTON_ROOM;
+    double below = isWide ? BOTTOM_MARGIN : _moreGamesButton->isVisible() ? 2 * BUTTON_ROOM : BUTTON_ROOM;
     _eglButton->setPosition(column, AlignUtil::STAGE_HEIGHT + BUTTON_ROOM - below);
     below += _eglButton->isVisible() ? BUTTON_ROOM : 0;
     const double advert = LayoutManager::askPoint("MapScreen.mapAdButton").y;
@@ -490,8 +490,8 @@ std::vector<Rect> MapScreen::sideButtons()
         return columns;
     for (const DisplayObject* column : std::initializer_list<const DisplayObject*>{
              screen->_left.get(), screen->_liveOpsBar.get(), screen->_eglButton.get()})
-        if (const Rect room = column->bounds(Context::stage()); column->isVisible() && !room.isEmpty())
-            columns.push_back(room);
+        if (const Rect area = column->bounds(Context::stage()); column->isVisible() && !area.isEmpty())
+            columns.push_back(area);
     return columns;
 }
 

@@ -325,10 +325,10 @@ double StartScreen::layOutButtons()
         }
     if (buttons.empty())
         return AlignUtil::STAGE_HEIGHT;
-    const Rect room = StartPicture::roomForButtons();
-    double y = std::min(room.center().y + height / 2, room.bottom());
+    const Rect area = StartPicture::roomForButtons();
+    double y = std::min(area.center().y + height / 2, area.bottom());
     for (Button* button : buttons)
-        button->setPosition(room.center().x - button->width() / 2, y -= button->height());
+        button->setPosition(area.center().x - button->width() / 2, y -= button->height());
     return y;
 }
 
