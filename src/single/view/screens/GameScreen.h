@@ -61,8 +61,7 @@ public:
     /// Plays the guide's voice and the animation for a booster that was used. Works on the map, too.
     static void announceHelper(const std::string& helper);
 
-    // ---- tutorials: areas that they leave lit, empty if the level has no such thing, and hints that must not
-    // interrupt them
+    // ---- tutorials (areas are empty if the level has no such thing)
 
     BubbleVO getTutorialBubblesForTimeLeft() const;
     BubbleVO getHelperAsTutorialBubble(const std::string& helper) const;

@@ -343,7 +343,7 @@ void StartScreen::setCurrentScreen()
     if (isShow() && std::exchange(_isLeaving, true))
         return; // a second tap, or a second call after the network has come back
     PopUpManager& popUps = PopUpManager::current();
-    popUps.forgetWhatFollows(); // for example to open a house that another player had tapped
+    popUps.forgetWhatFollows(); // they may open a house or level for the previous player
     // Closes the level of the player who was signed in before.
     if (GameModel& game = GameModel::current(); game.gameStarted()) {
         game.setGameStarted(false);
