@@ -176,7 +176,7 @@ Rect LiveOpMap::seenLevels() const
 /// visible, because of bars, buttons or the screen's edge. The next level and the guide count many times more.
 double LiveOpMap::cutAt(Point place, const Rect& window, const std::vector<Rect>& covers) const
 {
-    constexpr double NEXT_LEVEL_WEIGHT = 50, SPACE_ABOVE_GUIDE = 24; // free space above the guide
+    constexpr double NEXT_LEVEL_WEIGHT = 50, SPACE_ABOVE_GUIDE = 24;
     const auto cutOf = [&](const Rect& face) {
         const Point corner = window.center() + (Point{face.x, face.y} - place) * scaleX();
         const Rect onStage{corner.x, corner.y, face.width * scaleX(), face.height * scaleX()};

@@ -72,7 +72,7 @@ Point LiveOpsMapLevelCart::fixedPos() const
 /// In front of the cart, but above the display of the remaining time.
 Point LiveOpsMapLevelCart::flyingItemDestination(double) const
 {
-    constexpr double TIME_DISPLAY_HEIGHT = 125; // height of that display, on the stage
+    constexpr double TIME_DISPLAY_HEIGHT = 125;
     const Point lowest = matrix() * fromGlobal({0, AlignUtil::STAGE_HEIGHT - TIME_DISPLAY_HEIGHT});
     return onMap({x(), std::min(y() + button->height() * scaleY() / 2, lowest.y)});
 }
