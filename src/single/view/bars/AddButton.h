@@ -4,30 +4,32 @@
 #include "managers/ToolTipManager.h"
 #include "ui/Parts.h"
 
-/// The plus at the end of a bar that leads to more of what the bar counts. The whole bar is the button's face, so that
-/// a tap anywhere on it counts. While nothing can be added only the plus is gone, and the bar is read as before.
+/// The button of a currency bar that leads to more coins, lives or energy. The whole bar belongs to the button, so that
+/// a tap anywhere on it counts. While the button is disabled, only its plus sign is hidden.
 struct AddButton {
-    /// The first part lies below the plus, the others above.
+    /// `barParts` are the views of the bar that become part of the button. The first is drawn below the plus sign, the
+    /// others above it.
     static Ref<Button> create(const Parts& parts, const std::string& name,
-                              std::initializer_list<Ref<DisplayObject>> face, Button::Action action)
+                              std::initializer_list<Ref<DisplayObject>> barParts, Button::Action action)
     {
         const Ref<Button> button = parts.button(name, "bars/addButton", "", std::move(action));
         ButtonEffects effects = Button::DEFAULT_EFFECT;
         effects.disabled.reset();
         button->setEffects(effects);
-        for (const Ref<DisplayObject>& part : face)
+        for (const Ref<DisplayObject>& part : barParts)
             button->container().adopt(*part);
-        button->container().moveChild(**face.begin(), 0);
+        button->container().moveChild(**barParts.begin(), 0);
         return button;
     }
-    /// What it leads to; or that the player has all that he has room for.
+    /// Shows the text with the key `text`. While the button is disabled and `isFull` holds, the tooltip tells that the
+    /// player has the maximum.
     static void assignToolTip(Button& button, const char* text, bool (*isFull)())
     {
-        const auto read = [own = Weak<const Button>(&button), text, isFull] {
-            const bool isForMore = (own && own->isEnabled()) || !isFull();
-            return LangManager::current().getLang(isForMore ? text : "tooltip_maxReached");
+        const auto getText = [own = Weak<const Button>(&button), text, isFull] {
+            const bool canGetMore = (own && own->isEnabled()) || !isFull();
+            return LangManager::current().getLang(canGetMore ? text : "tooltip_maxReached");
         };
-        ToolTipManager::current().assignToolTip(ToolTip::Text(read), button, {}, {.offset = Point{0, 80}});
+        ToolTipManager::current().assignToolTip(ToolTip::Text(getText), button, {}, {.offset = Point{0, 80}});
     }
     static void setEnabled(Button& button, bool isEnabled)
     {

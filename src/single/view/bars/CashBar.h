@@ -3,7 +3,7 @@
 #include "display/Container.h"
 #include "text/TextField.h"
 
-/// What the player has of the second currency; red when it is less than nothing. This build does without it.
+/// The player's cash, a second currency that this build doesn't use. A negative amount is red.
 class CashBar : public Container {
 public:
     CashBar();

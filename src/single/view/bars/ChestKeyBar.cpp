@@ -20,10 +20,10 @@ namespace {
 
 constexpr int ALL_CHESTS = 3;
 constexpr int LAST_SECONDS = 5;
-constexpr int SHORTEST_WAIT = 5; // for the clock booster, in an attempt that is short itself
+constexpr int SHORTEST_WAIT = 5; // in a very short attempt: seconds from its start until the clock booster appears
 constexpr Color RED = 0xff0000;
-constexpr int LAST_REPORTED_LEVEL = 3;
-// Frames of the clip of a won key.
+constexpr int LAST_REPORTED_LEVEL = 3; // the last level for which this bar reports funnel steps
+// Frames of the clip "KeyWin" between which the seconds run out and the coins are counted.
 constexpr int SECONDS_RUN = 68, SECONDS_ARE_GONE = 115, COINS_BEGIN = 114, COINS_END = 152;
 
 Ref<Image> picture(const char* texture, const char* place)
@@ -75,14 +75,14 @@ void ChestKeyBar::onStartGame()
     txtTime->setColor(_timeColor);
     if (!hasKey)
         showKeyClip("KeyAll");
-    const bool isAlone = !hasKey && isInfinityTime; // it has the bar for itself
-    LayoutManager::position(_keyHolder.get(), isAlone ? "ChestKeyBar.loneKeyHolder" : "ChestKeyBar.keyHolder");
-    if (endClip && isAlone)
+    const bool hasOnlyClip = !hasKey && isInfinityTime; // neither a time nor a key is shown, only the clip "KeyAll"
+    LayoutManager::position(_keyHolder.get(), hasOnlyClip ? "ChestKeyBar.loneKeyHolder" : "ChestKeyBar.keyHolder");
+    if (endClip && hasOnlyClip)
         LayoutManager::position(endClip.get(), "ChestKeyBar.loneKey");
     refresh();
 }
 
-/// Also after each shuffle by a booster.
+/// `BOARD_START` is also sent after each shuffle by a booster, but the clip only plays once.
 void ChestKeyBar::onBoardStart()
 {
     if (!std::exchange(_isStarted, true) && endClip)
@@ -108,7 +108,7 @@ Rect ChestKeyBar::asTutorialBubble() const
 
 // ---- the end
 
-/// It stands still on its first frame.
+/// Creates the clip, stopped at its first frame.
 void ChestKeyBar::showKeyClip(const char* clip)
 {
     endClip = AssetsManager::current().createBundleAnimation(clip, "GameAll");
@@ -144,10 +144,10 @@ void ChestKeyBar::pulse()
 
 void ChestKeyBar::playKeyClip(bool isWon)
 {
-    if (!endClip) // the next attempt has begun
+    if (!endClip) // the next attempt has begun in the meantime
         return;
-    const auto onEvent = [this](std::string_view name, std::function<void()> what) {
-        endClip->addListener<ClipEvent>(ClipEvent::named(name), *this, [what](const ClipEvent&) { what(); });
+    const auto onEvent = [this](std::string_view name, std::function<void()> action) {
+        endClip->addListener<ClipEvent>(ClipEvent::named(name), *this, [action](const ClipEvent&) { action(); });
     };
     SoundsManager& sounds = SoundsManager::current();
     onEvent("complete", [this] {
@@ -188,7 +188,8 @@ void ChestKeyBar::turnSecondsIntoCoins()
     count(COINS_BEGIN, COINS_END, [this, from, to](double part) { showCoins(from + (to - from) * part); });
 }
 
-/// The clip goes on only with time left. By now the prize was read.
+/// The clip only goes on if the remaining seconds are turned into coins. Otherwise the level's end continues here,
+/// after the player has read the reward.
 void ChestKeyBar::onStop1()
 {
     if (GameModel::current().coinsPerSec() > 0)

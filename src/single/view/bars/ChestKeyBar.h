@@ -3,13 +3,13 @@
 #include "display/Image.h"
 #include "view/bars/CountdownBar.h"
 
-/// The clock of a level, with the key of the chest that it is played for. At the end the key bursts into coins, or
-/// breaks.
+/// The countdown of a normal level, with the key of the chest that the player can win. At the end of the level the key
+/// bursts into coins or breaks.
 class ChestKeyBar : public CountdownBar {
 public:
     explicit ChestKeyBar(EventSender& dispatcher);
 
-    /// Its place on the stage.
+    /// The bar in stage coordinates, for a tutorial to highlight.
     Rect asTutorialBubble() const;
 
 protected:

@@ -5,18 +5,18 @@
 #include "display/Image.h"
 #include "text/TextField.h"
 
-/// The player's coins. A tap leads to more of them.
+/// The player's coins. A tap opens the store.
 class CoinsBar : public Container {
 public:
     CoinsBar();
 
-    /// There is one on the screen.
+    /// True while a coins bar is on the screen.
     static bool isShown() { return static_cast<bool>(*_coin); }
-    /// The middle of its coin on the stage, to which others fly.
+    /// The center of the bar's coin on the stage, to which won coins fly. (0, 0) while no coins bar is on the screen.
     static Point place();
 
 private:
-    inline static Static<Weak<Image>> _coin; // of the one that is shown
+    inline static Static<Weak<Image>> _coin; // the coin of the bar that is on the screen
     Ref<TextField> _txtCoins;
 
     void update();

@@ -87,7 +87,6 @@ void CountdownBar::prepare()
     _clockButton->setY(OUT_OF_SIGHT);
 }
 
-/// The last seconds are heard.
 void CountdownBar::onTimeChanged()
 {
     refresh();
@@ -119,11 +118,11 @@ void CountdownBar::onActivateHelper(const HelperEvent& event)
         return;
     if (event.helper == HelpersModel::CLOCK)
         flySeconds(seconds, getHelperAsTutorialBubble().center(), 0);
-    else // out of the large stopwatch
+    else // the other booster that gives time shows a large clock in the middle of the stage
         flySeconds(seconds, AlignUtil::screenCenter(), HelpersSystem::TUNING->effectDelay);
 }
 
-/// What an undo takes back goes without a flight.
+/// For an undo, `event.tiles` is empty, so that no seconds fly.
 void CountdownBar::onExtraTime(const GameEvent::ExtraTime& event)
 {
     for (const ITile* tile : event.tiles)
@@ -132,10 +131,11 @@ void CountdownBar::onExtraTime(const GameEvent::ExtraTime& event)
             static_cast<const Tile*>(tile)->toGlobal({BoardConfig::TILE_WIDTH / 2, BoardConfig::TILE_HEIGHT / 2}), 0.5);
 }
 
-/// They can be read where they come from, and hide the time for no longer than it takes to count them.
+/// The text starts slowly, so that the player can read it, and fades quickly, so that it doesn't hide the time for
+/// long.
 void CountdownBar::flySeconds(int seconds, Point from, double delay)
 {
-    constexpr double FADE = 0.15;
+    constexpr double FADE_TIME = 0.15;
     const Ref<TextField> text =
         DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("GameScreen.txtExtraSeconds"));
     text->setText("+" + std::to_string(seconds));
@@ -147,7 +147,7 @@ void CountdownBar::flySeconds(int seconds, Point from, double delay)
     AlignUtil::flyPath(*this, *text, txtTime->bounds().center(),
                        {.scale = 1, .duration = 1, .delay = delay, .ease = Ease::quadIn})
         .then([=, this] {
-            DisplayUtil::fade(*text, FADE);
+            DisplayUtil::fade(*text, FADE_TIME);
             landSeconds(seconds);
         });
 }
@@ -178,7 +178,7 @@ void CountdownBar::slideClock(bool isIn)
     });
 }
 
-/// Nobody can use it any more.
+/// Called when the level ends, since the booster can't be used any more.
 void CountdownBar::dismissClock()
 {
     appearTime = -1;
@@ -219,7 +219,7 @@ void CountdownBar::continueLevelEnd()
         endClip->stop(true);
         endClip->removeListeners(*this);
     }
-    if (txtAwardCoins) // the guide comes before it
+    if (txtAwardCoins) // the text has to be gone when the guide appears
         tween(*txtAwardCoins, 0.3, {.alpha = 0}).after(0.2);
     if (const auto next = std::exchange(levelEnd, {}))
         next();

@@ -12,62 +12,63 @@
 #include <functional>
 #include <string>
 
-/// Shows the time of an attempt. Seconds that fly in count there as they land. When time runs short it brings the clock
-/// booster; at the end it turns what is left into coins.
+/// The remaining time of an attempt. Seconds that the player wins fly to this bar and are added when they land. When
+/// little time is left, the bar offers the clock booster. After a victory it turns the remaining seconds into coins.
 class CountdownBar : public LevelBar {
 public:
-    /// Seconds left at which the clock booster comes.
+    /// The clock booster appears when so many seconds are left.
     inline static Static<int> CLOCK_BOOSTER_APPEAR_TIME{30};
     static void readTuning(const Value& data);
 
     void dispose() override;
 
-    /// Where the clock booster's button is, on the stage.
+    /// The clock booster's button in stage coordinates, for a tutorial to highlight.
     Rect getHelperAsTutorialBubble() const;
     bool isClockOut() const { return !_isClockHidden; }
 
 protected:
-    /// Its places and styles begin with this name.
+    /// `name` is the first part of the bar's keys in the layout.
     CountdownBar(EventSender& dispatcher, std::string name);
 
     const std::string name;
     Ref<TextField> txtTime;
     bool isInfinityTime = false;
-    int appearTime = 0; // as CLOCK_BOOSTER_APPEAR_TIME, unless the attempt is very short
+    int appearTime = 0; // at so many seconds the clock booster appears; lower than usual in a very short attempt
 
     void setupListeners() override;
 
-    // The countdown.
+    // ---- countdown
 
-    /// For a new attempt.
+    /// Resets the bar for a new attempt.
     void prepare();
     void refresh();
     virtual void showTime(int seconds);
     virtual void onClockShown() {}
 
-    // The end.
+    // ---- end of the level
 
     Ref<Clip> endClip;
     Ref<TextField> txtAwardCoins;
-    std::function<void()> levelEnd; // goes on with it, once
+    std::function<void()> levelEnd; // continues the end of the level; called once
 
-    /// Nothing can be touched while the clip plays.
+    /// Covers the stage, so that nothing can be touched while the clip plays.
     void block();
     void continueLevelEnd();
     void removeEndClip();
-    /// So many, and how a subscription multiplies them.
+    /// Shows the won coins, and the factor by which a subscription multiplies them.
     void showCoins(double coins);
-    /// As the clip of the end plays on.
+    /// Seconds until `endClip` reaches the frame.
     double secondsUntil(int frame) const;
-    /// Calls in each frame of the clip, from one to another, with the part of the way.
-    void count(int fromFrame, int toFrame, const std::function<void(double part)>& show);
-    /// The seconds run out between these frames of the clip.
+    /// Calls `show` in each frame while `endClip` plays from `fromFrame` to `toFrame`, with a number that grows from 0
+    /// to 1.
+    void count(int fromFrame, int toFrame, const std::function<void(double progress)>& show);
+    /// Counts the remaining seconds down to 0 while `endClip` plays from `fromFrame` to `toFrame`.
     void countSecondsDown(int fromFrame, int toFrame);
 
 private:
     const Ref<Button> _clockButton;
     bool _isClockHidden = true;
-    int _flying = 0; // seconds that are the player's already
+    int _flying = 0; // won seconds that are not part of the shown time yet
     Ref<Quad> _blocker;
 
     void onTimeChanged();

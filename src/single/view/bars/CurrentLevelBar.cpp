@@ -21,7 +21,7 @@ CurrentLevelBar::CurrentLevelBar(EventSender& dispatcher)
     listen(dispatcher, GameEvent::START_GAME, &CurrentLevelBar::onStartGame);
 }
 
-/// Sets and events count their own levels; a point of interest has a number of its own.
+/// Endless levels and live events count their own levels from 1, and houses have numbers of their own.
 void CurrentLevelBar::onStartGame(const GameEvent::Start& event)
 {
     int number = event.level;

@@ -4,14 +4,14 @@
 #include "events/GameEvent.h"
 #include "text/TextField.h"
 
-/// The number of the level.
+/// The number of the level in play, as the player counts it.
 class CurrentLevelBar : public Container {
 public:
     explicit CurrentLevelBar(EventSender& dispatcher);
 
 private:
     Ref<TextField> _number;
-    Ref<TextField> _normalNo; // for testers: which level a set has taken
+    Ref<TextField> _normalNo; // for testers: the designed level on which an endless level is based
 
     void onStartGame(const GameEvent::Start& event);
 };

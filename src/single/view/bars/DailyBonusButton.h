@@ -4,8 +4,8 @@
 #include "view/components/GiftsNotification.h"
 #include "view/components/TimePlate.h"
 
-/// The map's way to the slot machine. A bubble tells of a free turn; while none can be had, the button is grey and
-/// counts down to the next one.
+/// The map's button for the slot machine. A badge tells that a free spin is available. While the player can't spin, the
+/// button is grey and shows the time until the next free spin.
 class DailyBonusButton : public Container {
 public:
     DailyBonusButton();

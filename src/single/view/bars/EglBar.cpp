@@ -21,8 +21,8 @@
 namespace {
 
 constexpr double BETWEEN_COINS = 0.05, COIN_FLIGHT = 1.4; // seconds
-constexpr Point TREE{138, 765};                           // the middle of the tree's picture, in the layout
-constexpr double TREE_HEIGHT = 0.62;                      // where that lies on the stage
+constexpr Point TREE{138, 765};                           // the middle of the tree's picture in the layout
+constexpr double TREE_HEIGHT = 0.62; // y of the tree's middle on the stage, as a part of the stage's height
 constexpr GiftDisplay::Frames GIFT{20, 40};
 
 void play(const char* sound)
@@ -68,7 +68,6 @@ void EglBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
     dropCoins();
 }
 
-/// The presentation goes on.
 void EglBar::finish()
 {
     _screen.setTouchable(true);
@@ -95,7 +94,7 @@ void EglBar::dropCoins()
 
 void EglBar::dropCoin(bool isLast)
 {
-    const double fall = MathUtil::randomNumber(1.5, 2);
+    const double fallTime = MathUtil::randomNumber(1.5, 2);
     const double middle = _support->bounds().center().x;
     const Ref<Image>& coin =
         _droppedCoins.emplace_back(addChild(make<Image>(AssetsManager::current().getTexture("bars/coin"))));
@@ -103,17 +102,17 @@ void EglBar::dropCoin(bool isLast)
     AlignUtil::pivotCenter(coin.get());
     coin->setPosition(_coins->bounds().center());
     tweenFrom(*coin, 0.3, {.scale = 0, .alpha = 0});
-    tween(*coin, fall, {.y = AlignUtil::STAGE_HEIGHT / 2 + MathUtil::randomNumber(20, 50)}, Ease::bounceOut);
-    tween(*coin, fall, {.x = middle + MathUtil::randomNumber(-150, 150)});
+    tween(*coin, fallTime, {.y = AlignUtil::STAGE_HEIGHT / 2 + MathUtil::randomNumber(20, 50)}, Ease::bounceOut);
+    tween(*coin, fallTime, {.x = middle + MathUtil::randomNumber(-150, 150)});
     later(BETWEEN_COINS, [] { play("collectFlower1"); });
-    for (const double hit : {fall / 3, fall})
+    for (const double hit : {fallTime / 3, fallTime})
         later(hit, [] { play("coinHit"); });
     if (!isLast)
         return;
     for (const Ref<DisplayObject>& part : _multiplier)
         DisplayUtil::fade(*part, 0.5, false);
     DisplayUtil::fade(*_coins, 0.5, false);
-    later(fall, &EglBar::flyCoins);
+    later(fallTime, &EglBar::flyCoins);
 }
 
 void EglBar::flyCoins()
@@ -142,7 +141,7 @@ void EglBar::flyCoins()
 
 // ---- the tree
 
-/// The layout is made for a phone held upright; elsewhere the tree stands in the same part of the stage.
+/// The layout is made for a phone held upright. On other stages the tree stands at the same part of the stage's height.
 void EglBar::placeScene()
 {
     const Point stage{AlignUtil::STAGE_WIDTH / 2, AlignUtil::STAGE_HEIGHT * TREE_HEIGHT};
@@ -152,7 +151,7 @@ void EglBar::placeScene()
 void EglBar::showTree()
 {
     placeScene();
-    const int won = EndGameLoopModel::current().currentLevel() - 2; // before this victory
+    const int won = EndGameLoopModel::current().currentLevel() - 2; // levels of the set that were won before this one
     _tree = _scene->addChild(make<EglTreeMeter>(won));
     LayoutManager::apply(_tree.get(), "EglBar.eglTreeMeter");
     tweenFrom(*_tree, 0.3, {.y = _tree->y() + AlignUtil::STAGE_HEIGHT}, Ease::cubicOut);
@@ -162,7 +161,7 @@ void EglBar::showTree()
     AlignUtil::flyPath(*this, *_watercan, {place["x"].number(), place["y"].number()},
                        {.scale = place["scaleX"].number(), .duration = 1, .delay = 1, .curvatureFactor = -0.3})
         .then(&EglBar::onWatercanThere);
-    tween(*_support, 0.3, {.alpha = 0}).after(1); // it is empty now
+    tween(*_support, 0.3, {.alpha = 0}).after(1); // the bar is empty after the coins have dropped
     later(1, [] { play("panelChestFly"); });
 }
 

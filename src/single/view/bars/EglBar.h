@@ -10,21 +10,22 @@
 
 class UserBalanceBar;
 
-/// What a level of the endless loop brings, in the place of the clock. After a victory the coins drop out of it and fly
-/// to the balance, the can waters the set's tree, and a gift that grew there opens.
+/// The reward of an endless level, shown in place of the countdown. After a victory the coins drop out of the bar and
+/// fly to the player's balance, a can waters the set's tree, and a gift that has grown on the tree opens.
 class EglBar : public LevelBar {
 public:
-    /// What the bar needs of the level screen.
+    /// Functions of the level screen that the bar calls.
     struct Screen {
         std::function<void(bool isOn)> setTouchable;
-        std::function<void()> makeRoom; // above all else, without the board
+        std::function<void()> makeRoom; // brings the bar to the front and hides the board
         std::function<UserBalanceBar&()> showUserBalance;
         std::function<void()> hideUserBalance;
     };
 
     EglBar(EventSender& dispatcher, Screen screen);
     void dispose() override;
-    /// The tree has a place on the stage, wherever the bar is.
+    /// Puts the tree at its position on the stage, which doesn't depend on the bar's. Called again when the stage's
+    /// size changes.
     void placeScene();
 
 protected:
@@ -33,13 +34,13 @@ protected:
 private:
     const Screen _screen;
     Ref<DisplayObject> _support, _coins;
-    std::vector<Ref<DisplayObject>> _multiplier; // badge and text, when there is one
+    std::vector<Ref<DisplayObject>> _multiplier; // badge and text; empty without a subscription
     Ref<ClipFrameAnimator> _watercan;
-    Ref<Container> _scene; // what needs more room than the bar, in the places of the layout
+    Ref<Container> _scene; // the tree and the watering can, at their positions in the layout
     Ref<EglTreeMeter> _tree;
     Ref<GiftDisplay> _gift;
     std::vector<Ref<Image>> _droppedCoins;
-    std::function<void()> _callBack; // of the presentation that waits for the bar
+    std::function<void()> _callBack; // continues the end of the level
 
     void onShowFinalAnimation(const GameEvent::FinalAnimation& event);
     void onHideFinalAnimation();

@@ -10,7 +10,7 @@
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 
-EglButton::EglButton(OnChange onEnd) : _onEnd(std::move(onEnd))
+EglButton::EglButton(OnChange onTimeUp) : _onEnd(std::move(onTimeUp))
 {
     _button = Parts(*this, "MapScreen").button("eglButton", "eglButton", "1", [] {
         EndGameLoopModel::current().openStartPanel();

@@ -6,13 +6,13 @@
 
 #include <vector>
 
-/// The map's way to the endless loop: the number of its present level, and the time that is left for the set if it has
-/// to end. It shows while the loop can be played.
+/// The map's button for the endless levels, with the number of the next one. If the set has to end at some time, a
+/// countdown shows what is left. Hidden while no endless level can be played.
 class EglButton : public Container {
 public:
     using OnChange = std::function<void()>;
-    /// The time was up.
-    explicit EglButton(OnChange onEnd);
+    /// `onTimeUp` is called when the time for the set has ended.
+    explicit EglButton(OnChange onTimeUp);
 
     void update();
     std::vector<BubbleVO> asTutorialBubble() const;

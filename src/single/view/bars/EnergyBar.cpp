@@ -51,12 +51,12 @@ void EnergyBar::update()
     for (int slot = 0; slot < energy.energySlots(); ++slot)
         _lights->addChild(
             make<Image>(assets.getTexture(slot < energy.fullEnergy() ? "energySmall" : "energySmallDark")));
-    Rect room = LayoutManager::askRectangle("EnergyBar.lights");
-    room.x -= _addButton->x(); // of which the lights are a part
-    room.y -= _addButton->y();
-    const double all = _lights->childAt(0)->width() * energy.energySlots();
-    _lights->setHorizontalGap(std::max(0., (room.width - all) / (energy.energySlots() + 1)));
-    AlignUtil::fit(room, _lights.get());
+    Rect area = LayoutManager::askRectangle("EnergyBar.lights");
+    area.x -= _addButton->x(); // the lights are part of the button
+    area.y -= _addButton->y();
+    const double lightsWidth = _lights->childAt(0)->width() * energy.energySlots();
+    _lights->setHorizontalGap(std::max(0., (area.width - lightsWidth) / (energy.energySlots() + 1)));
+    AlignUtil::fit(area, _lights.get());
 }
 
 void EnergyBar::showTime()

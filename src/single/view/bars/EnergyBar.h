@@ -5,13 +5,14 @@
 #include "ui/Button.h"
 #include "ui/Group.h"
 
-/// The energy of the live event that is open: a light for each slot. Once all are out, a tap leads to more.
+/// The player's energy in the open live event, with one light for each energy slot. When all lights are out, a tap
+/// offers more energy.
 class EnergyBar : public Container {
 public:
     EnergyBar();
 
     void updateButtons();
-    /// Sets up the lights anew.
+    /// Creates the lights again, for the current number of slots.
     void update();
 
 private:

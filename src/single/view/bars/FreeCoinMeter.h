@@ -4,8 +4,8 @@
 #include "text/TextField.h"
 #include "ui/LinearProgress.h"
 
-/// How long the player still has to play for the next free coins; grey while the time stands still. It lies in the bar
-/// of the coins.
+/// The time that the player still has to play for the next free coins, as a part of `CoinsBar`. Grey while that time is
+/// paused.
 class FreeCoinMeter : public Container {
 public:
     FreeCoinMeter();

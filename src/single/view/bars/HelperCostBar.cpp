@@ -28,14 +28,14 @@ Ref<Image> HelperCostBar::addPicture(const char* texture, const char* name)
 void HelperCostBar::setCost(int cost)
 {
     _cost = cost;
-    const AdMediationModel& films = AdMediationModel::current();
+    const AdMediationModel& ads = AdMediationModel::current();
     const bool isUnlimited = cost == UNLIMITED;
-    const bool isForFilm = !isUnlimited && films.isReady(_helper);
-    _adsBtn->setVisible(isForFilm);
-    _costBg->setVisible(!isForFilm);
+    const bool isForAd = !isUnlimited && ads.isReady(_helper);
+    _adsBtn->setVisible(isForAd);
+    _costBg->setVisible(!isForAd);
     _lampInfinitySign->setVisible(isUnlimited);
-    _coinIcon->setVisible(!isUnlimited && !isForFilm);
-    _txtCost->setVisible(!isUnlimited && !isForFilm);
+    _coinIcon->setVisible(!isUnlimited && !isForAd);
+    _txtCost->setVisible(!isUnlimited && !isForAd);
     _txtCost->setText(StringUtil::addDigitSeparators(int64_t{_cost}));
 }
 

@@ -4,17 +4,19 @@
 #include "display/Image.h"
 #include "text/TextField.h"
 
-/// The plate below a booster that the player would have to buy: its price, or the film that pays for it.
+/// The plate below a booster that the player has to pay for. Shows the price, or that the player can watch an ad
+/// instead.
 class HelperCostBar : public Container {
 public:
-    static constexpr int UNLIMITED = -1; // a subscriber uses it as often as he likes
+    static constexpr int UNLIMITED = -1; // the cost for a subscriber, who can always use the lamp
 
     explicit HelperCostBar(std::string helper);
 
     /// Asks anew whether there is a film instead.
+    /// Also checks whether an ad can be watched instead.
     void setCost(int cost);
     bool hasAdsBtn() const { return _adsBtn->isVisible(); }
-    /// As a `Button` wants to know it.
+    /// The price for `Button::setPrice`.
     std::string price() const;
 
 private:

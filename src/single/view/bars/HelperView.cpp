@@ -45,7 +45,7 @@ HelperView::HelperView(EventSender& dispatcher, std::string name)
       _toolTip(make<HelperToolTip>())
 {
     ButtonEffects effects = Button::DEFAULT_EFFECT;
-    effects.disabled = effects.up; // it is grey then, and not pale
+    effects.disabled = effects.up; // disabled buttons of this bar are grey, not pale
     _button->setEffects(effects);
     AlignUtil::pivotCenter(_container.get());
     _amount->name = "amount";
@@ -74,7 +74,7 @@ void HelperView::dispose()
     Container::dispose();
 }
 
-// ---- what it can do now
+// ---- state
 
 bool HelperView::isArmed() const
 {
@@ -97,14 +97,14 @@ void HelperView::update()
         showGrey(*_button, isGrey);
         showGrey(*_amount, _state == State::LOCKED);
     }
-    if (!_toolTip->parent()) // nothing changes while it is read
+    if (!_toolTip->parent()) // the text must not change while the player reads it
         _toolTip->update(_state == State::BOMB_FIRST ? HelpersModel::BOMB : helper, whyNot(*record));
     _amount->setVisible(record->amount > 0 && _state != State::UNLIMITED);
     _amount->setNumber(record->amount);
     showCost(*record);
 }
 
-/// The bomb comes with one of its lessons, and not with a level.
+/// The bomb is unlocked by a tutorial, the other boosters by a level.
 std::string HelperView::whyNot(const HelperVO& record) const
 {
     const LangManager& texts = LangManager::current();
@@ -124,7 +124,7 @@ std::string HelperView::whyNot(const HelperVO& record) const
     }
 }
 
-/// What was taken for nothing shows what the next one costs once it has done its work.
+/// While a booster that cost nothing is at work, the button doesn't show the price of the next one yet.
 bool HelperView::isForSale(const HelperVO& record) const
 {
     return _state == State::AVAILABLE && record.amount == 0 && record.cost > 0 && !TutorialsModel::lessonOf(helper) &&
@@ -159,7 +159,7 @@ void HelperView::restore()
     update();
 }
 
-// ---- while it works
+// ---- use
 
 void HelperView::onHelperIsUsing(const HelperEvent& event)
 {
@@ -170,7 +170,7 @@ void HelperView::onHelperIsUsing(const HelperEvent& event)
     update();
 }
 
-/// The lamp's light runs out around the button.
+/// A ring around the button shows how the lamp's time runs out.
 void HelperView::showProgress(bool isShown)
 {
     if (_progress)
@@ -220,30 +220,31 @@ void HelperView::onTouch(const TouchEvent& event)
         hideToolTip();
 }
 
-/// A tap on a booster that can't be used lets its tooltip stand for a moment.
+/// After a tap on a booster that can't be used, its tooltip stays for a moment.
 void HelperView::tellWhyNot()
 {
-    constexpr double MOMENT = 1.5;
+    constexpr double DISPLAY_TIME = 1.5;
     if (_toolTip->alpha() == 0) {
         Tweens::current().stop(*_toolTip);
         tween(*_toolTip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 1}, Ease::linear);
     }
     _toolTipEnd.cancel();
-    _toolTipEnd = later(MOMENT, &HelperView::hideToolTip);
+    _toolTipEnd = later(DISPLAY_TIME, &HelperView::hideToolTip);
 }
 
 void HelperView::showToolTip()
 {
-    constexpr double AWAY = 15;
+    constexpr double DISTANCE = 15;
     if (_toolTip->parent())
         return;
     update();
-    LayersManager::current().getLayer(LayersManager::TOP_LAYER)->addChildAt(_toolTip, 0); // below a curtain
+    // Below the loading curtain, which is in the same layer.
+    LayersManager::current().getLayer(LayersManager::TOP_LAYER)->addChildAt(_toolTip, 0);
     const Rect button = _button->measure(_button->matrixTo(nullptr));
     if (Context::isLandscape()) // the buttons stand one above the other at the left edge
-        _toolTip->setPosition(button.right() + AWAY, button.center().y - _toolTip->height() / 2);
+        _toolTip->setPosition(button.right() + DISTANCE, button.center().y - _toolTip->height() / 2);
     else
-        _toolTip->setPosition(button.center().x - _toolTip->width() / 2, button.y - _toolTip->height() - AWAY);
+        _toolTip->setPosition(button.center().x - _toolTip->width() / 2, button.y - _toolTip->height() - DISTANCE);
     ToolTipManager::checkScreenBorders(*_toolTip);
     _toolTip->setAlpha(1);
     tweenFrom(*_toolTip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear)
@@ -265,11 +266,11 @@ void HelperView::enableTooltip(bool isEnabled)
     update();
 }
 
-/// Whoever has begun to read does not mean to use it, and nobody buys what shows no price: a tap brings that. Nor does
-/// anybody watch a film for one while another one is at work.
+/// A tap does nothing while the player reads the tooltip or another booster is active. If the booster has to be paid
+/// for but shows no price, the tap only shows the price.
 void HelperView::onClick()
 {
-    constexpr double PAUSE = 1;
+    constexpr double MIN_TAP_INTERVAL = 1;
     if (isReading() || !GameModel::current().activeHelper.empty())
         return;
     hideToolTip();
@@ -278,7 +279,7 @@ void HelperView::onClick()
         return enableTooltip(true);
     hideHint();
     setTouchable(false);
-    later(PAUSE, [this] { setTouchable(true); });
+    later(MIN_TAP_INTERVAL, [this] { setTouchable(true); });
     if (!_costBar || !_costBar->hasAdsBtn())
         return onHelper();
     _dispatcher.send(OpenPanelEvent::FILM_PANEL, {.initObj = {.placement = helper, .onSeen = [view = Weak(this)] {
@@ -300,7 +301,6 @@ bool HelperView::showHint()
     return true;
 }
 
-/// The bomb waits to be thrown.
 void HelperView::showArmed()
 {
     if (isArmed() && !_glowing.isPending())
@@ -309,18 +309,17 @@ void HelperView::showArmed()
 
 void HelperView::beat()
 {
-    constexpr double BEAT = 0.7, PALE = 0.4, NARROW = 1, WIDE = 40;
-    const Ref<GlowFilter> glow = make<GlowFilter>(0xFFFF00, PALE, NARROW);
+    constexpr double PULSE_TIME = 0.7, MIN_ALPHA = 0.4, MIN_BLUR = 1, MAX_BLUR = 40;
+    const Ref<GlowFilter> glow = make<GlowFilter>(0xFFFF00, MIN_ALPHA, MIN_BLUR);
     setFilter(glow);
     const auto show = [glow](double part) {
-        glow->setAlpha(std::lerp(PALE, 1, part));
-        glow->setBlur(std::lerp(NARROW, WIDE, part));
+        glow->setAlpha(std::lerp(MIN_ALPHA, 1, part));
+        glow->setBlur(std::lerp(MIN_BLUR, MAX_BLUR, part));
     };
-    _glowing = tween(show, BEAT, 0, 1, Ease::linear).repeat(Tween::FOREVER).returning();
-    tween(*_container, BEAT, {.scale = 1.1}).repeat(Tween::FOREVER).returning();
+    _glowing = tween(show, PULSE_TIME, 0, 1, Ease::linear).repeat(Tween::FOREVER).returning();
+    tween(*_container, PULSE_TIME, {.scale = 1.1}).repeat(Tween::FOREVER).returning();
 }
 
-/// It grows, nods and comes to rest again.
 void HelperView::shake()
 {
     const double angle = MathUtil::degreesToRadians(4);

@@ -10,51 +10,51 @@
 struct HelperEvent;
 struct HelperVO;
 
-/// One button of the booster bar. A tap uses the booster, and buys it when the player has none; a finger that rests on
-/// it reads what it does.
+/// One button of the booster bar. A tap uses the booster, or buys one if the player has none. While a finger rests on
+/// the button, a tooltip explains the booster.
 class HelperView : public Container {
 public:
     using State = HelperAvailability::State;
 
     HelperView(EventSender& dispatcher, std::string helper);
 
-    /// One of the bar's places, by the key of its layout.
+    /// `place` is the layout key of one of the bar's positions for a button.
     void placeAt(const std::string& place);
 
     const std::string helper;
-    /// Uses it; the bar says whether the moment allows it.
+    /// Called to use the booster. The bar checks whether that is possible now.
     std::function<void()> onHelper;
 
     State state() const { return _state; }
-    /// Looks at the board and the stock anew.
+    /// Updates the state, the amount, the price and the tooltip.
     void update();
-    /// A level begins.
+    /// Resets the button for a new attempt.
     void restore();
 
-    /// In coins.
+    /// True while the button shows a price in coins.
     bool hasCost() const { return _costBar && _state == State::AVAILABLE && !_costBar->hasAdsBtn(); }
-    /// Tutorials explain the boosters themselves.
+    /// Tutorials turn the tooltip and the price off while they run.
     void enableTooltip(bool isEnabled);
     void hideToolTip();
-    /// Of the lamp's time, in percent.
+    /// How much of the lamp's time has passed, in percent.
     int progressNo() const;
 
-    // Hints, which the board gives to players who are stuck.
+    // ---- hints for players who are stuck
 
-    /// False when a tap would do nothing.
+    /// Returns false, and shows nothing, if the booster can't be used now.
     bool showHint();
     void hideHint();
     void pauseHint();
     void restoreHint();
 
-    /// Around the button, on the stage.
+    /// The button in stage coordinates, for a tutorial to highlight.
     Rect tutorialBubble();
 
     void dispose() override;
 
 private:
     EventSender& _dispatcher;
-    const Ref<Container> _container; // turns and grows about its middle
+    const Ref<Container> _container; // rotated and scaled around its center
     const Ref<Button> _button;
     const Ref<CountBadge> _amount;
     const Ref<HelperToolTip> _toolTip;
@@ -67,15 +67,15 @@ private:
     bool _isTooltipEnabled = true;
     bool _isHintPaused = false;
 
-    /// Why a tap does nothing; "" when it does.
+    /// Why the booster can't be used now, as a text for the tooltip; "" if it can.
     std::string whyNot(const HelperVO& record) const;
-    /// It is the bomb that waits to be thrown.
+    /// This is the bomb, and the player has chosen it but not thrown it yet.
     bool isArmed() const;
-    /// A tap would take coins, or a film.
+    /// The player has to pay for the next use, by coins or by watching an ad.
     bool isForSale(const HelperVO& record) const;
     void showCost(const HelperVO& record);
     void onHelperIsUsing(const HelperEvent& event);
-    void onActivated() { later(0.1, &HelperView::showArmed); } // the others' hints go first
+    void onActivated() { later(0.1, &HelperView::showArmed); } // after the hints of all boosters have ended
     void showArmed();
     void showProgress(bool isShown);
     void onPause();

@@ -26,9 +26,9 @@ HelpersBar::HelpersBar(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelpersBar::onActivated);
     listen(dispatcher, HelperEvent::HELPER_USED, &HelpersBar::updateHelpers);
     listen(dispatcher, GameEvent::BOARD_INITED, &HelpersBar::updateHelpers);
-    listen(dispatcher, BoardEvent::BOARD_STOP, &HelpersBar::updateHelpers); // a shuffle leaves nothing to undo
+    listen(dispatcher, BoardEvent::BOARD_STOP, &HelpersBar::updateHelpers); // after a shuffle nothing can be undone
     listen(dispatcher, GameEvent::MAKE_PAIR, &HelpersBar::updateHelpers);
-    listen(dispatcher, ScoreEvent::SCORE_UPDATE, &HelpersBar::updateHelpers); // also when a match is undone
+    listen(dispatcher, ScoreEvent::SCORE_UPDATE, &HelpersBar::updateHelpers); // also sent when a match is undone
     listen(dispatcher, GameEvent::END_GAME_INITIATED, &HelpersBar::updateHelpers);
     listen(dispatcher, GameEvent::GOLD_FOUND_ANIMATION, &HelpersBar::updateHelpers);
     listen(dispatcher, GameEvent::TASKS_UPDATED, &HelpersBar::updateHelpers);
@@ -44,18 +44,18 @@ bool HelpersBar::hasLamp()
 
 void HelpersBar::createHelpers()
 {
-    constexpr size_t PLACES = 5;
+    constexpr size_t MAX_BUTTONS = 5;
     for (const HelperVO* record : HelpersModel::current().inGameHelpers()) {
-        if ((record->name == HelpersModel::LAMP && !hasLamp()) || _helpers.size() == PLACES)
+        if ((record->name == HelpersModel::LAMP && !hasLamp()) || _helpers.size() == MAX_BUTTONS)
             continue;
         const Ref<HelperView> view = make<HelperView>(_dispatcher, record->name);
-        addChildAt(view, 0); // a price reaches over the next button
+        addChildAt(view, 0); // below the buttons before it, since their prices overlap the next button
         view->onHelper = [this, name = record->name] { onHelper(name); };
         _helpers.push_back(view);
     }
 }
 
-/// Without the lamp the place in the middle stays free.
+/// If the lamp is turned off, the middle position stays empty.
 void HelpersBar::layOut()
 {
     const std::string root = LayoutManager::held("HelpersBar") + ".";
@@ -67,7 +67,7 @@ void HelpersBar::layOut()
     updateUndoTiles();
 }
 
-/// Only who can have a pair back is shown which one it would be.
+/// The last match is only shown beside the undo button while the player could undo it.
 void HelpersBar::updateUndoTiles()
 {
     const HelperView* undo = find(HelpersModel::UNDO);
@@ -104,7 +104,7 @@ void HelpersBar::enableTooltip(bool isEnabled)
     send(Event::UPDATED);
 }
 
-/// Who taps one after the other reads the last one's tooltip alone.
+/// A touch on one button hides the tooltips of the others.
 void HelpersBar::onTouch(const TouchEvent& event)
 {
     if (!event.on(*this, Touch::Phase::BEGAN))
@@ -131,7 +131,7 @@ int HelpersBar::lampProgressNo() const
     return lamp ? lamp->progressNo() : 0;
 }
 
-/// The board may have come to its end since the finger came down, or an offer lies above it.
+/// Checks the state again, since the board may have ended or an offer may have opened after the touch began.
 void HelpersBar::onHelper(const std::string& helper)
 {
     HelperView* view = find(helper);
@@ -140,7 +140,7 @@ void HelpersBar::onHelper(const std::string& helper)
     if (!view || view->state() != HelperView::State::AVAILABLE || HelpersSystem::isOfferOpen())
         return;
     if (TutorialsModel::teach(helper))
-        return view->setTouchable(true); // it asks for the next tap
+        return view->setTouchable(true); // the tutorial asks for the next tap
     HelpersModel::current().useHelper(
         helper, {.fromOOM = TutorialsModel::isTutorialDisplayed("level_helper_shuffle"), .fromBar = true});
     _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
@@ -172,7 +172,7 @@ void HelpersBar::restoreHint()
         view->restoreHint();
 }
 
-// ---- places
+// ---- positions on the stage
 
 Rect HelpersBar::getHelperAsTutorialBubble(const std::string& helper) const
 {

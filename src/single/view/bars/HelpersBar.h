@@ -5,41 +5,41 @@
 
 #include <vector>
 
-/// The boosters of the level screen, side by side, or one below the other on a wide stage.
+/// The boosters of the level screen, in a row, or in a column on a wide stage.
 class HelpersBar : public Container {
 public:
     struct Event {
-        static constexpr EventType<Event> UPDATED{"updated"}; // perhaps other prices show
+        static constexpr EventType<Event> UPDATED{"updated"}; // the shown prices may have changed
     };
 
     explicit HelpersBar(EventSender& dispatcher);
 
-    /// A level begins.
+    /// Resets all buttons for a new attempt.
     void restore();
-    /// Looks at the board and the stock anew.
+    /// Updates the states, amounts, prices and tooltips.
     void updateHelpers();
     /// Tutorials turn the tooltips and prices off while they run.
     void enableTooltip(bool isEnabled);
-    /// Takes all tooltips away.
+    /// Hides all tooltips.
     void hide();
-    /// Some booster shows a price, so that the player wants to see his coins.
+    /// True while a booster shows a price in coins. The level screen then also shows the player's coins.
     bool hasCost() const;
-    /// How much of the lamp's time is over, in percent.
+    /// How much of the lamp's time has passed, in percent.
     int lampProgressNo() const;
 
-    /// False when a tap would do nothing.
+    /// Returns false, and shows nothing, if the booster can't be used now.
     bool showHint(const std::string& helper);
     void hideHint();
     void pauseHint();
     void restoreHint();
 
-    // Places on the stage.
+    // ---- positions on the stage
 
-    /// Around a booster's button; nothing when the bar has none.
+    /// The bounds of a booster's button; empty if the bar has no such button.
     Rect getHelperAsTutorialBubble(const std::string& helper) const;
     std::array<Rect, UndoAction::TILES_NO> undoTilesPlaces() const;
 
-    /// None when the bar lacks it.
+    /// Returns nullptr if the bar has no such button.
     HelperView* find(const std::string& helper) const;
 
 private:
@@ -51,7 +51,8 @@ private:
     void createHelpers();
     void layOut();
     void updateUndoTiles();
-    void onActivated() { later(0, &HelpersBar::updateHelpers); } // once it is paid for, and in hand
+    // Delayed until the booster has been paid for and is active.
+    void onActivated() { later(0, &HelpersBar::updateHelpers); }
     void onTouch(const TouchEvent& event);
     void onHelper(const std::string& helper);
 };

@@ -4,7 +4,7 @@
 #include "display/Quad.h"
 #include "text/TextField.h"
 
-/// A text for developers, on a dark ground. It takes no touches.
+/// A text for developers on a dark background. Ignores touches.
 class InformationBar : public Container {
 public:
     InformationBar();

@@ -3,7 +3,8 @@
 #include "display/Container.h"
 #include "events/GameEvent.h"
 
-/// A bar of the level screen that only some levels need. While it is not active it neither shows nor hears anything.
+/// A bar of the level screen that only some kinds of levels need. While it is not active, it is hidden and receives no
+/// events.
 class LevelBar : public Container {
 public:
     explicit LevelBar(EventSender& dispatcher) : dispatcher(dispatcher) { setVisible(false); }

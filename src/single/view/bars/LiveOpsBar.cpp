@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int COINS_BEGIN = 70, COINS_TAKE = 44; // frames of the clip
+constexpr int COINS_BEGIN = 70, COINS_TAKE = 44; // frames of the clip in which the coins are counted
 constexpr double FADE = 0.3;
 
 } // namespace
@@ -44,8 +44,8 @@ void LiveOpsBar::showClip()
     _clip = addChild(AssetsManager::current().createClip("PoiKeyWin", "GameAll"));
     _clip->setLooping(false);
     _clip->setTouchable(false);
-    const auto onEvent = [this](std::string_view name, std::function<void()> what) {
-        _clip->addListener<ClipEvent>(ClipEvent::named(name), *this, [what](const ClipEvent&) { what(); });
+    const auto onEvent = [this](std::string_view name, std::function<void()> action) {
+        _clip->addListener<ClipEvent>(ClipEvent::named(name), *this, [action](const ClipEvent&) { action(); });
     };
     onEvent("playSound_1", [] { SoundsManager::current().playSound("coinSplittingUp"); });
     onEvent("playSoundCoin", [] { SoundsManager::current().playSound("coinFly"); });
@@ -61,7 +61,7 @@ void LiveOpsBar::showClip()
     tweenFrom(*_clip, FADE, {.alpha = 0}).then(&LiveOpsBar::playClip);
 }
 
-/// While they rain.
+/// Counts the coins up while the clip shows them falling.
 void LiveOpsBar::countCoins()
 {
     const double rate = _clip->frameRate(), wait = std::max(0.0, (COINS_BEGIN - _clip->frame()) / rate);
@@ -81,7 +81,7 @@ void LiveOpsBar::finish()
 {
     if (_clip)
         _clip->stop();
-    if (_txtAwardCoins) // the guide comes before it
+    if (_txtAwardCoins) // the text has to be gone when the guide appears
         tween(*_txtAwardCoins, FADE, {.alpha = 0}).after(0.2);
     if (const auto levelEnd = std::exchange(_levelEnd, {}))
         levelEnd();

@@ -5,7 +5,8 @@
 #include "text/TextField.h"
 #include "view/bars/LevelBar.h"
 
-/// Unseen while a level of a live event is played. When it is won, the coins that it brings rain down and are counted.
+/// The coins for a level of a live event. Invisible during the attempt; after a victory the coins rain down and are
+/// counted.
 class LiveOpsBar : public LevelBar {
 public:
     using LevelBar::LevelBar;
@@ -14,7 +15,7 @@ protected:
     void setupListeners() override;
 
 private:
-    std::function<void()> _levelEnd; // goes on with the end of the level
+    std::function<void()> _levelEnd; // continues the end of the level
     Ref<Quad> _blocker;
     Ref<Clip> _clip;
     Ref<TextField> _txtAwardCoins;

@@ -28,10 +28,10 @@ void LiveOpsMapBar::build()
     showButtons();
 }
 
-void LiveOpsMapBar::update(double head, double foot)
+void LiveOpsMapBar::update(double topMargin, double bottomMargin)
 {
-    _head = head;
-    _foot = foot;
+    _head = topMargin;
+    _foot = bottomMargin;
     if (_column)
         showButtons();
 }
@@ -44,26 +44,26 @@ void LiveOpsMapBar::showButtons()
     place();
 }
 
-/// The server may say late that the player has joined.
+/// Called again with each time update, since the server may report late that the player takes part in an event.
 void LiveOpsMapBar::addNew()
 {
-    size_t place = 0;
+    size_t index = 0;
     for (const char* type : {LiveOpVO::TYPE_REGULAR, LiveOpVO::TYPE_TRAINING})
         for (const Ref<LiveOpVO>& op : LiveOpsModel::current().getActiveOpsByType(type))
             if (_buttons.contains(op->event_id))
-                ++place;
+                ++index;
             else if (op->optin && op->timeToOut() > 0 && LiveOpsPictures::areLoaded(*op))
-                addButton(*op, place++);
+                addButton(*op, index++);
 }
 
-void LiveOpsMapBar::addButton(const LiveOpVO& op, size_t place)
+void LiveOpsMapBar::addButton(const LiveOpVO& op, size_t index)
 {
     const Ref<Button> button = Button::createButton(
         AssetsManager::current().getTexture(op.artName() + "Button"),
         [id = op.event_id] { LiveOpsModel::current().openEvent(id); }, LiveOpsModel::formatTime(op.timeToOut()),
         LayoutManager::askStyle("MapScreen.liveOpButton.label"));
     button->name = op.artName() + "Button";
-    _buttons[op.event_id] = _column->addChildAt(button, place);
+    _buttons[op.event_id] = _column->addChildAt(button, index);
 }
 
 void LiveOpsMapBar::place()

@@ -6,23 +6,25 @@
 
 #include <map>
 
-/// A button on the world map for each live event that runs, with the time that is left. It leads to the event's map.
+/// The world map's buttons for the live events that are running, with the time that is left. A tap opens the event's
+/// map.
 class LiveOpsMapBar : public Container {
 public:
     LiveOpsMapBar();
 
-    /// So much room at the stage's head and foot is taken by others. Many buttons between them are smaller.
-    void update(double head, double foot);
+    /// `topMargin` and `bottomMargin` are the parts of the stage's height that other views take. If the buttons don't
+    /// fit between them, they are scaled down.
+    void update(double topMargin, double bottomMargin);
 
 private:
     double _head = 0, _foot = 0;
-    Ref<Group> _column;                  // none in the first moment, while the map comes up
-    std::map<int, Ref<Button>> _buttons; // by the event
+    Ref<Group> _column;                  // created half a second after the map has opened
+    std::map<int, Ref<Button>> _buttons; // by event id
 
     void build();
     void showButtons();
     void addNew();
-    void addButton(const LiveOpVO& op, size_t place);
+    void addButton(const LiveOpVO& op, size_t index);
     void place();
     void onTime();
 };

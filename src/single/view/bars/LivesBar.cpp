@@ -29,7 +29,7 @@ LivesBar::LivesBar() : _infinite(addChild(make<Container>()))
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, LifeEvent::LIVES_CHANGE, &LivesBar::onLivesChange);
     listen(dispatcher, LifeEvent::LIVES_TICK, &LivesBar::onLivesChange);
-    listen(dispatcher, ProductEvent::PRODUCTS_LOADED, &LivesBar::updateButtons); // the store has opened
+    listen(dispatcher, ProductEvent::PRODUCTS_LOADED, &LivesBar::updateButtons); // the store may have opened
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LivesBar::updateButtons);
     onLivesChange();
 }

@@ -6,22 +6,22 @@
 #include "text/TextField.h"
 #include "ui/Button.h"
 
-/// The player's lives and when the next one comes; a tap leads to more. While there is no end of them the bar only
-/// tells for how long.
+/// The player's lives and the time until the next one. A tap offers more lives. During unlimited lives the bar only
+/// shows how long they last.
 class LivesBar : public Container {
 public:
     LivesBar();
 
-    /// Whether there is a way to more lives depends on the network, too.
+    /// Enables the plus button if the player can get more lives now, which also depends on the network.
     void updateButtons();
 
-    /// There is one on the screen.
+    /// True while a lives bar is on the screen.
     static bool isShown() { return static_cast<bool>(*_heart); }
-    /// The middle of its heart on the stage, to which others fly.
+    /// The center of the bar's heart on the stage, to which won lives fly. (0, 0) while no lives bar is on the screen.
     static Point place();
 
 private:
-    inline static Static<Weak<Image>> _heart; // of the one that is shown
+    inline static Static<Weak<Image>> _heart; // the heart of the bar that is on the screen
     Ref<Container> _infinite;
     Ref<Button> _addButton;
     Ref<TextField> _txtLives, _txtTimeLeft, _txtInfiniteLivesTimeLeft;

@@ -2,7 +2,7 @@
 
 #include "view/bars/SaleBar.h"
 
-/// The progressive sale, which needs the network.
+/// The map's button for the progressive sale. Hidden while the device is offline.
 class ProgressiveSaleBar : public SaleBar {
 public:
     explicit ProgressiveSaleBar(OnChange onChange = {});

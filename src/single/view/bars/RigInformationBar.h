@@ -3,7 +3,7 @@
 #include "events/GameEvent.h"
 #include "view/bars/InformationBar.h"
 
-/// Tells developers how the attempt was dealt, and why.
+/// Tells developers how the attempt's board was dealt, and why.
 class RigInformationBar : public InformationBar {
 public:
     explicit RigInformationBar(EventSender& dispatcher);

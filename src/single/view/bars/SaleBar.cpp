@@ -21,7 +21,7 @@ SaleBar::SaleBar(Offer offer, OnChange onChange) : _offer(std::move(offer)), _on
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, _offer.updated, &SaleBar::update);
     listen(dispatcher, _offer.tick, &SaleBar::update);
-    listen(dispatcher, UserEvent::USER_LOADED, &SaleBar::update); // perhaps it was bought on another device
+    listen(dispatcher, UserEvent::USER_LOADED, &SaleBar::update); // the offer may have been bought on another device
 }
 
 void SaleBar::update()

@@ -8,7 +8,7 @@
 
 #include <functional>
 
-/// A button on the map for an offer that runs out, with its countdown. It is there as long as the offer runs.
+/// A map button with a countdown for an offer that is limited in time. Hidden while the offer is not running.
 class SaleBar : public Container {
 public:
     using OnChange = std::function<void()>;
@@ -18,11 +18,11 @@ protected:
         std::string layout, texture, tooltip;
         std::function<bool()> isRunning;
         std::function<int()> secondsLeft;
-        EventType<ProductEvent> updated; // it has begun or ended
+        EventType<ProductEvent> updated; // sent when the offer begins or ends
         EventType<ProfileEvent> tick;
-        EventType<OpenPanel<NoInit>> panel; // that sells it
+        EventType<OpenPanel<NoInit>> panel; // opened by a tap on the button
     };
-    /// The function is called when the button has come or gone, so that others can move up.
+    /// `onChange` is called when the button appears or disappears, so that the map can move its other buttons.
     SaleBar(Offer offer, OnChange onChange);
 
 private:

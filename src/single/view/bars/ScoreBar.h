@@ -3,7 +3,7 @@
 #include "text/TextField.h"
 #include "view/bars/LevelBar.h"
 
-/// The points of the attempt.
+/// The score of the attempt.
 class ScoreBar : public LevelBar {
 public:
     explicit ScoreBar(EventSender& dispatcher);

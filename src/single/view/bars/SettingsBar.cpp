@@ -23,7 +23,7 @@ namespace {
 constexpr double FADE = 0.3, DARKNESS = 0.65;
 constexpr double LINKS_GAP = 10, MARGIN = 8;
 constexpr Point VERSION_CORNER{-24, -14};
-// Of the panel, from the lower left corner of the stage.
+// Distances of the panel from the lower left corner of the stage.
 constexpr Point CORNER{20, 25}, CORNER_IN_LEVEL{20, 30}, CORNER_WHEN_TURNED{10, 20};
 
 Point fromCorner(Point distance)
@@ -94,7 +94,7 @@ std::vector<Ref<DisplayObject>> SettingsBar::extras() const
     return all;
 }
 
-// ---- open and closed
+// ---- opening and closing
 
 void SettingsBar::onSettings()
 {
@@ -120,7 +120,7 @@ void SettingsBar::open()
     showTexts();
 
     addChildAt(_disabler, 0);
-    fadeIn(*_disabler, _level ? 0 : DARKNESS); // a level has a picture of its own for that
+    fadeIn(*_disabler, _level ? 0 : DARKNESS); // the level screen blurs the board instead
     for (const Ref<DisplayObject>& extra : extras())
         fadeIn(*addChild(extra), 1);
     layOut();
@@ -158,7 +158,8 @@ void SettingsBar::clearPanel()
         PopUpManager::current().removePanel(*panel);
 }
 
-/// The panel went with its screen.
+/// Called when any panel has closed. If the settings panel was removed together with its screen, the rest has to go,
+/// too.
 void SettingsBar::onPanelClosed()
 {
     if (!_isOpen || *_settingsPanel)
@@ -193,19 +194,19 @@ void SettingsBar::layOut()
         return;
     const Rect stage = AlignUtil::stageRect();
     const Point corner = fromGlobal({0, 0});
-    const Rect own{corner.x, corner.y, stage.width, stage.height};
+    const Rect stageBounds{corner.x, corner.y, stage.width, stage.height};
     _disabler->setPosition(corner);
-    _disabler->setWidth(own.width);
-    _disabler->setHeight(own.height);
-    AlignUtil::rightBottom(own, _txtVersion.get(), VERSION_CORNER);
-    AlignUtil::right(own, _privacyPolicyButton.get());
+    _disabler->setWidth(stageBounds.width);
+    _disabler->setHeight(stageBounds.height);
+    AlignUtil::rightBottom(stageBounds, _txtVersion.get(), VERSION_CORNER);
+    AlignUtil::right(stageBounds, _privacyPolicyButton.get());
     _privacyPolicyButton->setY(_txtVersion->y() - _privacyPolicyButton->height());
-    if (_deleteAccountButton) { // beside the other link in a level, where the card leaves no room above it
+    if (_deleteAccountButton) { // in a level beside the other link, since the card leaves no space above it
         const Point distance =
             _level ? Point{_deleteAccountButton->width(), 0} : Point{0, _deleteAccountButton->height() + LINKS_GAP};
         _deleteAccountButton->setPosition(_privacyPolicyButton->position() - distance);
     }
-    _card->layOut(own);
+    _card->layOut(stageBounds);
     _settingsPanel->get()->placeButtons(toGlobal(_card->buttonsCenter()), _card->scaleX());
 }
 
@@ -217,7 +218,7 @@ void SettingsBar::onResize()
     layOut();
 }
 
-// ---- what else happens
+// ---- events
 
 void SettingsBar::onTouchOutside(const TouchEvent& event)
 {
@@ -225,7 +226,8 @@ void SettingsBar::onTouchOutside(const TouchEvent& event)
         close();
 }
 
-/// Whoever comes back finds the level as he has left it. A panel that closes just now holds it no longer.
+/// Pauses the level when the player leaves the game, so that he finds it unchanged. Not needed if another panel has
+/// paused it already.
 void SettingsBar::onDeactivated()
 {
     if (!_isOpen && PopUpManager::current().panelsNo() == 0 && !TutorialsModel::isTutorialDisplayed() && canOpen())

@@ -11,24 +11,23 @@
 #include <optional>
 #include <vector>
 
-/// The button in the lower left corner that opens the settings, and pauses a level with them. While they are open the
-/// rest of the screen is dark, the versions can be read, and two links lead to what the stores ask for.
-///
-/// Each screen has a bar of its own, above all its other children. They share the panel.
+/// The settings button in the lower left corner, which also pauses a level. While the settings are open, the rest of
+/// the screen is dark and shows the game's versions and links to the privacy policy and, on iOS, to the deletion of the
+/// account. Each screen has a bar of its own, above all its other children. All bars share one panel.
 class SettingsBar : public Container {
 public:
-    /// What the bar of the level screen has to know.
+    /// Functions of the level screen that the bar calls.
     struct Level {
         std::function<bool()> canPause;
         std::function<void(bool isOn)> showPause;
     };
     explicit SettingsBar(std::optional<Level> level = {});
 
-    /// The lower left one, where thumbs look for it.
+    /// Moves the button to the lower left corner of the stage, where a thumb reaches it.
     void placeInCorner();
-    /// What is open keeps its place on the stage. To be called when the bar has another one.
+    /// Keeps the open settings at their position on the stage. Has to be called whenever the bar has moved.
     void layOut();
-    /// To be called by a screen that hides: the next one's panel is another.
+    /// Removes the shared panel. Called by a screen that hides, since the next screen creates its own.
     static void clearPanel();
 
 private:
@@ -36,17 +35,17 @@ private:
 
     const std::optional<Level> _level;
     bool _isOpen = false;
-    const Ref<Quad> _disabler;
+    const Ref<Quad> _disabler; // darkens the screen; a touch on it closes the settings
     const Ref<SettingsCard> _card;
     Ref<Button> _settingsButton;
     Ref<TextField> _txtVersion;
     Ref<Button> _privacyPolicyButton;
-    Ref<Button> _deleteAccountButton; // only where a store asks for it
+    Ref<Button> _deleteAccountButton; // only on iOS, where the store demands it
 
     Ref<Button> createLink(void (*follow)());
     Ref<SettingsCard> createCard();
     void showTexts();
-    /// What comes with the panel, above the darkness.
+    /// The views that are shown together with the panel.
     std::vector<Ref<DisplayObject>> extras() const;
     void fadeIn(DisplayObject& object, double alpha);
     void fadeOut(DisplayObject& object);

@@ -6,24 +6,24 @@
 
 #include <string>
 
-/// The card below the round buttons of `SettingsPanel`. In a level it also holds the title of the pause and the button
-/// that ends it. There the guide of the world sleeps, on the card's upper edge or, when the device is held wide, on an
-/// island beside the card. A touch on the card reaches what lies below it.
+/// The card below the round buttons of `SettingsPanel`. In a level it also shows a title, the button that ends the
+/// pause, and the sleeping guide: on the card's upper edge or, on a wide stage, on an island beside the card. Touches
+/// on the card's background reach the views below it.
 class SettingsCard : public Container {
 public:
-    /// In a level, with what ends the pause.
+    /// For a level. `resume` ends the pause.
     explicit SettingsCard(Button::Action resume);
-    /// On a map.
+    /// For a map.
     SettingsCard();
 
     void showTexts();
-    /// Moves the card to the middle of the stage, whose place is given in the units of the parent.
+    /// Centers the card on the stage, whose bounds are given in the parent's coordinates.
     void layOut(const Rect& stage);
-    /// The middle of the row of round buttons, in the units of the parent.
+    /// The center of the row of round buttons, in the parent's coordinates.
     Point buttonsCenter() const;
 
 private:
-    Ref<Image> _island; // in a level, like the text and the button
+    Ref<Image> _island; // only in a level, like the text and the button
     Ref<TextField> _txtPaused;
     Ref<Button> _resumeButton;
 

@@ -2,7 +2,7 @@
 
 #include "view/bars/SaleBar.h"
 
-/// The special deal that follows a purchase.
+/// The map's button for the special sale that is offered after a purchase.
 class SpecialSaleBar : public SaleBar {
 public:
     explicit SpecialSaleBar(OnChange onChange = {});

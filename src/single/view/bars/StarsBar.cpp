@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double LENGTH = 100, STAR = 30; // each star is so much farther on the bar
+constexpr double LENGTH = 100, STAR = 30;
 
 } // namespace
 
@@ -49,7 +49,7 @@ void StarsBar::onStartGame(const GameEvent::Start& event)
         star->stopAt(1);
 }
 
-/// The way from star to star is the same, however many points lie between them.
+/// The distance from star to star on the bar is always the same, however many points lie between them.
 double StarsBar::fill(double score) const
 {
     double from = 0;
@@ -70,7 +70,7 @@ void StarsBar::onScoreUpdate()
     light(static_cast<int>(std::ranges::count_if(_thresholds, [score](double points) { return score >= points; })));
 }
 
-/// What is lit stays so, also when an undo takes points back.
+/// Stars stay lit, also when an undo reduces the score.
 void StarsBar::light(int stars)
 {
     if (stars <= _currentStars)

@@ -7,7 +7,7 @@
 
 #include <array>
 
-/// Fills with the score; the level's three stars light up on the way.
+/// A progress bar for the score, on which the level's three stars light up.
 class StarsBar : public LevelBar {
 public:
     explicit StarsBar(EventSender& dispatcher);
@@ -20,8 +20,8 @@ private:
 
     const Ref<LinearProgress> _progress;
     std::array<Ref<Clip>, STARS> _stars;
-    std::array<double, STARS> _thresholds{}; // points
-    int _currentStars = 0;                   // that are lit
+    std::array<double, STARS> _thresholds{}; // the score that earns each star
+    int _currentStars = 0;                   // how many stars are lit
 
     void onStartGame(const GameEvent::Start& event);
     void onScoreUpdate();

@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr Point DIAMOND{67, 89}; // its middle in its clip
-constexpr int LAST_REPORTED_LEVEL = 3;
+constexpr Point DIAMOND{67, 89};       // in the coordinates of its clip
+constexpr int LAST_REPORTED_LEVEL = 3; // the last level for which this bar reports funnel steps
 
 } // namespace
 
@@ -47,7 +47,7 @@ void TasksBar::setupListeners()
     listen(dispatcher, GameEvent::END_GAME, &TasksBar::onEndGame);
 }
 
-/// None once the board has gone.
+/// Null after the board has been removed.
 const TaskControl* TasksBar::control() const
 {
     if (!TasksSystem::exists())
@@ -89,7 +89,7 @@ void TasksBar::onShown(ITile* golden)
     settle();
 }
 
-/// What is being waited for begins anew with each change.
+/// Each change starts the wait for a stable board again.
 void TasksBar::settle()
 {
     GameModel::current().cancelStable();

@@ -7,28 +7,28 @@
 #include "text/TextField.h"
 #include "view/bars/LevelBar.h"
 
-/// Shows how far the attempt's task is: the gems of the golden pair fly here. Made anew for each attempt.
+/// Shows how much of the attempt's task is done. The diamonds of golden tiles fly here. Created again for each attempt.
 class TasksBar : public LevelBar {
 public:
-    /// The board does not come to rest before.
+    /// True while an animation for the task plays. The board is only stable after it.
     inline static Static<bool> HAS_RUNNING_ANIMATION{false};
 
     explicit TasksBar(EventSender& dispatcher);
 
-    /// In the middle of its picture; none without a task. Whatever counts flies there, above all bars.
+    /// The middle of the task's icon, to which counted tiles fly above all bars. Null without a task.
     Container* counter() const { return _counter.get(); }
-    /// Around the counter of this task on the stage; nothing when it is not played for.
+    /// The bar in stage coordinates, for a tutorial to highlight; empty if `task` is not the task of the attempt.
     Rect getTaskAsTutorialBubble(const std::string& task) const;
 
 protected:
     void setupListeners() override;
 
 private:
-    std::string _type; // of the task; empty when there is none
+    std::string _type; // type of the task; empty without a task
     Ref<Image> _box;
     Ref<Container> _counter;
     Ref<TextField> _amount;
-    int _landed = 0; // gems of the golden pair
+    int _landed = 0; // diamonds of the golden pair
     int _flying = 0;
     bool _isOver = false;
 

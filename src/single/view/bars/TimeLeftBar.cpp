@@ -15,16 +15,18 @@
 
 namespace {
 
-constexpr double LENGTH = 300; // of the progress bar
-constexpr int FULL = 100;      // percent
+constexpr double LENGTH = 300;
+constexpr int FULL = 100;
 constexpr Color GOLD_GLOW = 0xffff81;
-// Frames of the clip with the coins.
+// Frames of the clip "PoiKeyWin" between which the coins are counted.
 constexpr int COINS_BEGIN = 70, COINS_END = 114;
 
-/// Where the bar stands in a stage: it begins beyond the marker of the stage, and ends before that of the next one.
+/// How far the bar is filled during a stage: `from`, just behind the stage's marker, and `perPercent` more for each
+/// percent of the board that is cleared.
 struct Span {
     double from, perPercent;
 };
+// The first index is the number of stages - 1, the second one the stage.
 constexpr Span SPANS[][3] = {{{32, 2.62}}, {{32, 1.15}, {179, 1.15}}, {{32, 0.59}, {122, 0.62}, {220, 0.75}}};
 
 Ref<Texture> texture(const std::string& name)
@@ -84,12 +86,12 @@ void TimeLeftBar::setupListeners()
     listen(dispatcher, GameEvent::START_GAME, &TimeLeftBar::onStartGame);
     listen(dispatcher, GameEvent::BOARD_INITED, &TimeLeftBar::onBoardInited);
     listen(dispatcher, GameEvent::MAKE_PAIR, &TimeLeftBar::showProgress);
-    listen(dispatcher, ScoreEvent::SCORE_UPDATE, &TimeLeftBar::showProgress); // when a match is undone
+    listen(dispatcher, ScoreEvent::SCORE_UPDATE, &TimeLeftBar::showProgress); // also sent when a match is undone
     listen(dispatcher, GameEvent::END_GAME_CALLED, &TimeLeftBar::onEndGameCalled);
     listen(dispatcher, GameEvent::SHOW_FINAL_ANIMATION, &TimeLeftBar::onShowKeyAnimation);
 }
 
-// ---- the way through the stages
+// ---- stages
 
 void TimeLeftBar::onStartGame(const GameEvent::Start& event)
 {
@@ -102,16 +104,16 @@ void TimeLeftBar::onStartGame(const GameEvent::Start& event)
     refresh();
 }
 
-/// One for each board that there is, spread over the way.
+/// Shows one marker for each stage and spreads them over the bar.
 void TimeLeftBar::placeMarkers(int stages)
 {
     _stages = std::clamp<size_t>(static_cast<size_t>(stages), 1, _markers.size());
     for (size_t i = 0; i < _markers.size(); ++i) {
         const auto& [view, picture, number] = _markers[i];
         view->setVisible(i < _stages);
-        const std::string usual = "TimeLeftBar.pos" + std::to_string(i + 1);
-        const std::string own = usual + "Of" + std::to_string(_stages);
-        LayoutManager::position(view.get(), LayoutManager::has(own) ? own : usual);
+        const std::string defaultKey = "TimeLeftBar.pos" + std::to_string(i + 1);
+        const std::string keyForCount = defaultKey + "Of" + std::to_string(_stages);
+        LayoutManager::position(view.get(), LayoutManager::has(keyForCount) ? keyForCount : defaultKey);
         if (i == 0)
             continue;
         DisplayUtil::greyOut(*picture);
@@ -119,7 +121,7 @@ void TimeLeftBar::placeMarkers(int stages)
     }
 }
 
-/// Dark until it is won, with a light around it.
+/// The key is dark and glows until the player has won it.
 void TimeLeftBar::addIcon(int poi)
 {
     if (_icon)
@@ -150,7 +152,7 @@ void TimeLeftBar::showProgress()
         DisplayUtil::clearFilter(*_markers[stage + 1].picture);
 }
 
-// ---- the end
+// ---- end of the level
 
 void TimeLeftBar::onEndGameCalled(const GameEvent::End& event)
 {
@@ -160,20 +162,20 @@ void TimeLeftBar::onEndGameCalled(const GameEvent::End& event)
     flyKey();
 }
 
-/// It leaves its dark shape and shows itself in the middle of the screen.
+/// The won key leaves its dark icon and flies to the middle of the screen.
 void TimeLeftBar::flyKey()
 {
     const Ref<Clip> splash = AssetsManager::current().createBundleAnimation("PoiItemSplash", "GameAll");
     if (!splash || !_icon)
         return;
     Container& layer = LayersManager::current().maxLayer();
-    const Rect place = _icon->measure(_icon->matrixTo(nullptr));
+    const Rect iconBounds = _icon->measure(_icon->matrixTo(nullptr));
     const Ref<Image> key = _wonKey = layer.addChild(make<Image>(
         texture("items/key" + std::to_string(LevelsModel::current().getPoiLevel(GameModel::current().levelNo())))));
-    AlignUtil::fit(place, key.get());
+    AlignUtil::fit(iconBounds, key.get());
     AlignUtil::pivotCenter(key.get());
     key->setAlpha(0);
-    splash->setPosition(place.x, place.y);
+    splash->setPosition(iconBounds.x, iconBounds.y);
     splash->setLooping(false);
     layer.addChild(splash);
     DisplayUtil::playAndDispose(*splash);
@@ -208,8 +210,8 @@ void TimeLeftBar::onShowKeyAnimation(const GameEvent::FinalAnimation& event)
 
 void TimeLeftBar::playCoins()
 {
-    const auto onEvent = [this](std::string_view name, std::function<void()> what) {
-        endClip->addListener<ClipEvent>(ClipEvent::named(name), *this, [what](const ClipEvent&) { what(); });
+    const auto onEvent = [this](std::string_view name, std::function<void()> action) {
+        endClip->addListener<ClipEvent>(ClipEvent::named(name), *this, [action](const ClipEvent&) { action(); });
     };
     onEvent("complete", [this] { continueLevelEnd(); });
     onEvent("stop2", [this] { continueLevelEnd(); });
@@ -219,15 +221,16 @@ void TimeLeftBar::playCoins()
     endClip->playFrom(1);
 }
 
-/// First the prize; then what the seconds bring. Without any the prize itself is counted, from its first coin on.
+/// Shows the reward first and then counts the bonus for the remaining seconds. Without a bonus, the reward itself is
+/// counted from 1 on.
 void TimeLeftBar::onStop1()
 {
     const GameModel& game = GameModel::current();
-    const int prize = game.coinAward(), bonus = game.coinsPerSec();
-    const int from = bonus > 0 ? prize : 1;
+    const int reward = game.coinAward(), bonus = game.coinsPerSec();
+    const int from = bonus > 0 ? reward : 1;
     showCoins(from);
     tween(*txtAwardCoins, 0.3, {.alpha = 1}).after(bonus > 0 ? 0 : secondsUntil(COINS_BEGIN));
-    count(COINS_BEGIN, COINS_END, [=, this](double part) { showCoins(from + (prize + bonus - from) * part); });
+    count(COINS_BEGIN, COINS_END, [=, this](double part) { showCoins(from + (reward + bonus - from) * part); });
     if (bonus > 0)
         countSecondsDown(0, COINS_BEGIN);
 }

@@ -6,15 +6,15 @@
 
 #include <array>
 
-/// The clock of a point of interest: one for all its stages, with the way through them and the key that waits at its
-/// end.
+/// The countdown of a house, which is the same for all its stages. A progress bar leads through the stages to the
+/// house's key.
 class TimeLeftBar : public CountdownBar {
 public:
     explicit TimeLeftBar(EventSender& dispatcher);
 
     void dispose() override;
 
-    /// Around the time, the stages and the key at their end, on the stage.
+    /// The time, the stages and the key in stage coordinates, for a tutorial to highlight.
     Rect asTutorialBubble() const;
 
 protected:
@@ -29,9 +29,9 @@ private:
     const Ref<LinearProgress> _progress;
     const Ref<Image> _timerSupport, _infinityIcon;
     std::array<Marker, 3> _markers;
-    size_t _stages = 1;   // so many of them are seen
-    Ref<Container> _icon; // the key
-    Ref<Image> _wonKey;   // flies above all
+    size_t _stages = 1; // number of visible markers
+    Ref<Container> _icon;
+    Ref<Image> _wonKey; // above all other views
 
     void onStartGame(const GameEvent::Start& event);
     void onBoardInited(const GameEvent::BoardInited& event);

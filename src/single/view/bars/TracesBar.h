@@ -5,10 +5,10 @@
 
 #include <functional>
 
-/// Tells developers what the board is doing, and what it waits for.
+/// Tells developers what the board is doing and what it waits for.
 class TracesBar : public InformationBar {
 public:
-    /// The function writes the report, which is renewed all the time.
+    /// `report` returns the text, which is updated twice a second.
     explicit TracesBar(std::function<std::string()> report) : _report(std::move(report))
     {
         refresh();

@@ -5,23 +5,23 @@
 
 #include <array>
 
-/// Shows beside the undo button the two tiles that it would bring back. Their places are named "undoTile1" and
-/// "undoTile2" in the booster bar's layout, in the bar's space.
+/// The two tiles that the undo button would bring back, shown beside it. Their bounds are the entries "undoTile1" and
+/// "undoTile2" in the layout of the booster bar.
 class UndoAction : public Container {
 public:
     static constexpr int TILES_NO = 2;
 
-    /// The bar's layout entries begin with this root.
+    /// `layoutRoot` is the first part of the booster bar's layout keys.
     explicit UndoAction(std::string layoutRoot);
 
     void update(bool isUnlocked);
-    /// Where a tile is shown, on the stage.
+    /// The bounds of a tile in stage coordinates.
     Rect placeOf(size_t tile) const;
 
 private:
     const std::string _layoutRoot;
     std::array<Ref<TileView>, TILES_NO> _tiles;
-    size_t _shownSteps = 0; // that could be undone when this one was drawn
+    size_t _shownSteps = 0; // how many matches could be undone when the tiles were shown
 
     void show(const UndoStep& step, double delay);
 };

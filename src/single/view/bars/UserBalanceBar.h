@@ -4,12 +4,12 @@
 #include "display/Image.h"
 #include "text/TextField.h"
 
-/// The player's coins, to be looked at.
+/// The player's coins on the level screen. Ignores touches.
 class UserBalanceBar : public Container {
 public:
     explicit UserBalanceBar(EventSender& dispatcher);
 
-    /// Coins that the player wins may fly here.
+    /// The target for coins that the player wins.
     Image& coinIcon() const { return *_coinIcon; }
 
 private:

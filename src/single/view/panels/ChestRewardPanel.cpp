@@ -52,18 +52,18 @@ void ChestRewardPanel::build()
     _claimButton =
         parts.button("claimButton", "panels/playButton", texts.getLang("button_claim"), [this] { onClaim(); });
     _claimButton->addShadow();
-    for (DisplayObject* later :
+    for (DisplayObject* hidden :
          std::initializer_list<DisplayObject*>{_banner.get(), _rewards.get(), _claimButton.get()})
-        later->setVisible(false);
+        hidden->setVisible(false);
     for (DisplayObject* picture : std::initializer_list<DisplayObject*>{_rays.get(), _chest.get(), _banner.get()})
         picture->setTouchable(false);
     onResize();
 }
 
-/// Each on its own light, in one row.
+/// Puts the rewards into one row, each in front of a light.
 void ChestRewardPanel::createRewards()
 {
-    constexpr double PART = 0.66; // of the light that a picture fills
+    constexpr double ICON_PART = 0.66; // the size of a picture, as a part of the light behind it
     const Parts parts(*_content, LAYOUT);
     _rewards = parts.row("rewards");
     for (const Reward& reward : rewards()) {
@@ -71,7 +71,7 @@ void ChestRewardPanel::createRewards()
         const Parts inCell(*cell, LAYOUT);
         const Ref<Image> light = inCell.image("shineSupport", "shineSupport");
         const Ref<Image> icon = cell->addChild(make<Image>(AssetsManager::current().getTexture(reward.icon)));
-        AlignUtil::fit(light, icon.get(), {.shrinkOnly = false, .differencePercentage = PART});
+        AlignUtil::fit(light, icon.get(), {.shrinkOnly = false, .differencePercentage = ICON_PART});
         inCell.text("txtReward", reward.amount);
         _rewards->addChild(cell);
     }
@@ -90,17 +90,17 @@ void ChestRewardPanel::onResize()
     _content->setPosition(AlignUtil::screenCenter() - Point{size.width, size.height} * (scale / 2));
 }
 
-// ---- closed
+// ---- closed chest
 
 void ChestRewardPanel::flyIn()
 {
-    transition.open.reset(); // it was seen until now
-    DisplayObject& origin = *chestOnMap();
-    const Rect from = origin.bounds(origin.root()), own = _chest->ownBounds();
+    transition.open.reset(); // no fade, since the player has just seen the chest on the map
+    DisplayObject& mapChest = *chestOnMap();
+    const Rect from = mapChest.bounds(mapChest.root()), own = _chest->ownBounds();
     const Point corner = _content->fromGlobal({from.x, from.y});
     const double scale = from.width / own.width / _content->scaleX();
-    _origin = &origin;
-    origin.setVisible(false);
+    _origin = &mapChest;
+    mapChest.setVisible(false);
     _rays->setVisible(false);
     _txtHint->setVisible(false);
     tweenFrom(*_chest, 0.4, {.x = corner.x, .y = corner.y, .scale = scale}).then(&ChestRewardPanel::waitForTap);
@@ -117,10 +117,10 @@ void ChestRewardPanel::waitForTap()
     _tapArea->setTouchable(true);
 }
 
-/// Back from another program the player finds the chest closed.
+/// When the player comes back from another app, the chest is closed again.
 void ChestRewardPanel::startOver()
 {
-    if (!isTouchable()) // it was claimed
+    if (!isTouchable()) // the player has claimed the rewards
         return;
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
@@ -128,7 +128,7 @@ void ChestRewardPanel::startOver()
     waitForTap();
 }
 
-// ---- open
+// ---- open chest
 
 void ChestRewardPanel::open()
 {
@@ -141,22 +141,22 @@ void ChestRewardPanel::open()
     tweenFrom(*_banner, 0.3, {.y = -AlignUtil::STAGE_HEIGHT}, Ease::backOut).after(0.1);
 }
 
-/// Its lid goes up. A clip that does not tell that has opened when it ends.
+/// Called when the lid is open, or at the end of a clip that doesn't send "opened".
 void ChestRewardPanel::onChestOpened()
 {
     if (_claimButton->isVisible())
         return;
-    constexpr double LID = 0.2; // seconds until there is room for what comes out
+    constexpr double LID_TIME = 0.2; // seconds until the lid no longer covers the rewards
     SoundsManager::current().playSound("treasureReward");
     const Point middle = _chest->bounds().center();
     _rewards->setVisible(true);
-    tweenFrom(*_rewards, 0.4, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut).after(LID);
+    tweenFrom(*_rewards, 0.4, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut).after(LID_TIME);
     _claimButton->setVisible(true);
     const Point below = _content->fromGlobal({0, AlignUtil::STAGE_HEIGHT});
-    tweenFrom(*_claimButton, 0.3, {.y = below.y}, Ease::backOut).after(LID + 0.2);
+    tweenFrom(*_claimButton, 0.3, {.y = below.y}, Ease::backOut).after(LID_TIME + 0.2);
 }
 
-/// Whoever leaves it unclaimed finds it on the map again.
+/// If the player hasn't claimed the rewards, the chest appears on the map again.
 void ChestRewardPanel::dispose()
 {
     if (_origin && isTouchable())

@@ -7,13 +7,13 @@
 #include <string>
 #include <vector>
 
-/// A chest comes from its place on the map into the light, opens at a tap and shows what is in it. Base of the panels
-/// that hand one out.
+/// Base of the panels that open a chest. The chest flies from the map to the middle of the screen, opens at a tap and
+/// shows its rewards.
 class ChestRewardPanel : public Panel {
 public:
     void createChildren() override;
     void onResize() override;
-    /// As a tap does.
+    /// Opens the chest, as a tap does.
     void open();
     void dispose() override;
 
@@ -23,16 +23,16 @@ protected:
         std::string amount;
     };
 
-    /// Closed on its first frame; it tells when it has "opened".
+    /// Creates the chest's clip, stopped at its first frame, where it is closed. The clip may send "opened".
     virtual Ref<Clip> makeChest() const = 0;
     virtual std::vector<Reward> rewards() const = 0;
-    /// The one that comes from there, if the map is still shown.
+    /// The chest's view on the map, from which the chest flies here. Null if the map is not shown.
     virtual DisplayObject* chestOnMap() const = 0;
-    /// The player takes what he has seen.
+    /// Gives the rewards to the player.
     virtual void claim() = 0;
 
 private:
-    Weak<DisplayObject> _origin; // hidden on the map meanwhile
+    Weak<DisplayObject> _origin; // the chest on the map, hidden while this panel shows it
     Ref<DisplayObject> _tapArea;
     Ref<Container> _content;
     Ref<Image> _rays, _banner;

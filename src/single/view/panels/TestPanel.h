@@ -2,7 +2,7 @@
 
 #include "ui/Panel.h"
 
-/// What the device says of itself.
+/// Shows developers the data of the device.
 class TestPanel : public Panel {
 public:
     TestPanel() { offsets = Point(); }

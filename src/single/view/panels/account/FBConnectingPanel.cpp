@@ -30,7 +30,7 @@ void FBConnectingPanel::createChildren()
     announceContentReady();
 }
 
-/// By the player, unless the wait is over.
+/// If the sign-in is still running, the player has closed the panel and no longer waits for it.
 void FBConnectingPanel::close(std::function<void()> onClose)
 {
     if (std::exchange(_isWaiting, false))
@@ -38,7 +38,7 @@ void FBConnectingPanel::close(std::function<void()> onClose)
     Panel::close(std::move(onClose));
 }
 
-/// Or whoever played before is told of anew.
+/// `USER_LOADED` is also sent for a guest, who has no token, while the sign-in is still running.
 void FBConnectingPanel::onPlayer()
 {
     if (!UserModel::current().token().empty())

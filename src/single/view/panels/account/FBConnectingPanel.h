@@ -3,7 +3,7 @@
 #include "time/Timer.h"
 #include "ui/Panel.h"
 
-/// Stays while the player signs in, and tells if that fails.
+/// Shown while the player signs in. Tells him if that fails.
 class FBConnectingPanel : public Panel {
 public:
     void createChildren() override;

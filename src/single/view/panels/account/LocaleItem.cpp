@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double MARGIN = 5; // by which the row can be touched beside it
+constexpr double MARGIN = 5; // touchable area on the left of the row
 
 Ref<Texture> clear(double width, double height)
 {
@@ -36,7 +36,7 @@ LocaleItem::LocaleItem(std::string locale, const std::string& language) : _local
     updateMark();
 }
 
-/// Chosen as soon as the finger is down.
+/// The language is chosen when the touch begins, not when it ends.
 void LocaleItem::onTouch(const TouchEvent& event)
 {
     if (!event.on(*this, Touch::Phase::BEGAN) || _selectedButton->isSelected() || !Button::isSeen(*this))

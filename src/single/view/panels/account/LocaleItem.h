@@ -4,13 +4,13 @@
 
 #include <string>
 
-/// A language to choose: its flag, its own name and a mark.
+/// A language to choose, with its flag, its own name and a check mark.
 class LocaleItem : public Container {
 public:
     LocaleItem(std::string locale, const std::string& language);
 
     const std::string& locale() const { return _locale; }
-    /// Lies unseen below the row and belongs to a radio group.
+    /// An invisible button behind the row, which belongs to the panel's `RadioGroup`.
     const Ref<Button>& selectedButton() const { return _selectedButton; }
 
 private:

@@ -14,7 +14,7 @@
 static const EventsMap::Route<LocalesPanel> route{OpenPanelEvent::LOCALES_PANEL,
                                                   {{"settings"}, {"start", {.fromStartScreen = true}}}};
 
-static constexpr double DARKER = 0.85; // nothing but this choice is to be seen before the first game
+static constexpr double DARKER = 0.85; // hides everything else before the first level
 
 void LocalesPanel::createChildren()
 {
@@ -28,7 +28,7 @@ void LocalesPanel::createChildren()
     announceContentReady();
     if (!initObj.as<LocalesInit>().fromStartScreen)
         return;
-    closeButton->setVisible(false); // one of them has to be chosen
+    closeButton->setVisible(false); // the player has to choose a language
     PopUpManager::current().setBackgroundScreenAlpha(DARKER);
 }
 
@@ -48,7 +48,7 @@ void LocalesPanel::createItems()
     }
 }
 
-/// Whoever has found his language goes on in it.
+/// Shows the panel's texts in the chosen language.
 void LocalesPanel::speak()
 {
     const int chosen = _localesRadio.selectedIndex();

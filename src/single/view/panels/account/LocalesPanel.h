@@ -9,12 +9,12 @@
 #include <string>
 #include <vector>
 
-/// The choice of a language, from the settings or on the way into the first game.
+/// Lets the player choose a language, from the settings or before the first level.
 class LocalesPanel : public Panel {
 public:
     using Init = LocalesInit;
 
-    /// In the order in which they are shown.
+    /// In the order in which the panel shows them.
     inline static Static<std::vector<std::string>> SUPPORTED_LOCALES{
         {"en", "es", "de", "fr", "nl", "it", "pt", "tr", "el", "sv", "nb"}};
 

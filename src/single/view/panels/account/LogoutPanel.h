@@ -2,7 +2,7 @@
 
 #include "ui/Panel.h"
 
-/// Asks before the player signs out.
+/// Asks the player to confirm that he wants to sign out.
 class LogoutPanel : public Panel {
 public:
     void createChildren() override;

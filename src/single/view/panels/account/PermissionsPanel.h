@@ -3,7 +3,7 @@
 #include "events/OpenPanelEvent.h"
 #include "ui/Panel.h"
 
-/// Asks whether the game may post in the player's name.
+/// Asks the player whether the game may post in his name on the social network.
 class PermissionsPanel : public Panel {
 public:
     using Init = PermissionsInit;

@@ -2,7 +2,7 @@
 
 #include "ui/Panel.h"
 
-/// Invites a guest to sign in, so that he can play on all his devices; and gives him coins for it.
+/// Invites a guest to sign in, so that he can play on all his devices. Signing in also earns him coins.
 class WelcomePanel : public Panel {
 public:
     void createChildren() override;

@@ -24,23 +24,23 @@
 namespace {
 
 constexpr double DARK = 0.7;
-constexpr double REWARD_WAIT = 2, MARK_WAIT = 2; // seconds, behind the machine and behind the reward
+constexpr double REWARD_WAIT = 2, MARK_WAIT = 2; // seconds after the spin, and after the start of the day's reward
 constexpr double LANDED_SIZE = 0.6;
 constexpr GiftDisplay::Frames GIFT{15, 39};
-constexpr const char* WEEK = "DailyBonusWeek"; // its layout
+constexpr const char* WEEK = "DailyBonusWeek";
 
 void play(const char* sound)
 {
     SoundsManager::current().playSound(sound);
 }
 
-// ---- examples
+// ---- example states for `./play --open`
 
-/// A player who has been there for some days.
+/// Loads the bonus of a player who has collected the rewards of `day` days.
 void prepare(int day, bool isFree, int cost = 0)
 {
-    constexpr int LEVELS = 30;
-    for (int level = 1; level <= LEVELS; ++level)
+    constexpr int WON_LEVELS = 30;
+    for (int level = 1; level <= WON_LEVELS; ++level)
         UserModel::current().user()->levels[level].stars = 3;
     DailyBonusModel::current().loadDailyBonus(
         Value::record({{"config", Value::record({{"spinCost", cost}, {"spinCostCurrency", "coins"}})}}),
@@ -83,25 +83,26 @@ void DailyBonusPanel::createChildren()
     parts.mascot("mascot", "panels/mascotPoi", LevelsModel::SELECTED_MAP)->setTouchable(false);
     _week = parts.place("week", make<Container>());
     createWeek();
-    const bool hasPaidSpins = DailyBonusModel::DAILY_BONUS_CONFIG->spinCost > 0; // the spin button comes back
+    // The spin button appears again after a spin.
+    const bool hasPaidSpins = DailyBonusModel::DAILY_BONUS_CONFIG->spinCost > 0;
     _shareButton = parts.button(hasPaidSpins ? "continueButtonBelow" : "continueButton", "panels/continueBlueButton",
                                 texts.getLang("button_continue"), [this] { close(); });
-    _shareButton->setAlpha(0); // the panel is placed with room for it
+    _shareButton->setAlpha(0); // not hidden, so that the panel's size includes the button
     _shareButton->setTouchable(false);
-    closeOnce([this] { // another device has turned it
+    closeOnce([this] { // the spin was used on another device
         return !_isSpinning && !_slots->resultSymbol() && !DailyBonusModel::current().freeSpin();
     });
     announceContentReady();
     PopUpManager::current().setBackgroundScreenAlpha(DARK);
 }
 
-/// The machine may be turning.
+/// Moves the views instead of creating them again, since the slot machine may be spinning.
 void DailyBonusPanel::onTurn()
 {
     LayoutManager::arrange(*this, LayoutManager::held("DailyBonusPanel"));
 }
 
-// ---- the days
+// ---- days
 
 void DailyBonusPanel::createWeek()
 {
@@ -130,7 +131,7 @@ void DailyBonusPanel::createDays(const Parts& parts)
         }
         if (number < today)
             addToDay(day, "itemMark", "panels/itemMark");
-        else if (content.isGift()) // a box says nothing of what is in it
+        else if (content.isGift()) // a closed box, which doesn't tell what is in it
             day.icon = addToDay(day, "rewardCDB", "slots/rewardCDB");
         else
             day.icon = addToDay(day, "coin", "bars/coin");
@@ -150,7 +151,7 @@ Ref<Image> DailyBonusPanel::addToDay(const Day& day, const char* name, const cha
     return image;
 }
 
-// ---- open and closed
+// ---- closing
 
 void DailyBonusPanel::close(std::function<void()> onClose)
 {
@@ -168,7 +169,7 @@ void DailyBonusPanel::dispose()
     Panel::dispose();
 }
 
-/// Not while the machine turns.
+/// The buttons can't be enabled while the slot machine spins.
 void DailyBonusPanel::setButtonsEnabled(bool isOn, bool withContinue)
 {
     if (isOn && _isSpinning)
@@ -179,9 +180,9 @@ void DailyBonusPanel::setButtonsEnabled(bool isOn, bool withContinue)
     tween(*_shareButton, 0.3, {.alpha = hasContinue ? 1 : 0});
 }
 
-// ---- a turn
+// ---- spin
 
-/// A silent server holds nobody here. What it brings then comes without the show.
+/// Until the server has answered, the player can close the panel. He then gets the reward without an animation.
 void DailyBonusPanel::onSpinStarted()
 {
     _isSpinning = true;
@@ -202,13 +203,13 @@ void DailyBonusPanel::onSpinEnded()
     later(REWARD_WAIT, &DailyBonusPanel::showDayReward, flyPrize() - REWARD_WAIT);
 }
 
-/// Answers with the seconds until it has landed.
+/// Returns the seconds until the reward has landed.
 double DailyBonusPanel::flyPrize()
 {
     const DailyBonusVO::Award award = DailyBonusModel::current().award();
     const bool isLife = award.helper == DailyBonusVO::LIFE, isCoins = award.helper.empty();
-    constexpr double OUTSIDE = 80;
-    const auto above = [] { return Point{AlignUtil::STAGE_WIDTH / 2, -OUTSIDE}; };
+    constexpr double DISTANCE = 80;
+    const auto above = [] { return Point{AlignUtil::STAGE_WIDTH / 2, -DISTANCE}; };
     const Ref<Landing> target = isLife    ? make<Landing>(LivesBar::place)
                                 : isCoins ? make<Landing>(CoinsBar::place)
                                           : make<Landing>(above);
@@ -217,16 +218,16 @@ double DailyBonusPanel::flyPrize()
                [isLife] { LivesModel::current().landLives(isLife); });
 }
 
-/// A gift waits until the prize has landed: it would hide it.
-void DailyBonusPanel::showDayReward(double prizeFlies)
+/// If the day's reward is a gift, it opens after the spin's reward has landed, since it would hide it.
+void DailyBonusPanel::showDayReward(double secondsToLanding)
 {
-    if (_rewardPanel) // of the turn before
+    if (_rewardPanel) // the gift of the previous spin
         _rewardPanel->claim();
     DailyBonusModel& model = DailyBonusModel::current();
     const auto today = static_cast<size_t>(model.getSequentialDay());
     const RewardVO reward = RewardVO::read(model.sendRewardToServer());
     if (today < _days.size() && reward.isGift())
-        return void(later(std::max(0.0, prizeFlies), [=, this] { openGift(_days[today], reward); }));
+        return void(later(std::max(0.0, secondsToLanding), [=, this] { openGift(_days[today], reward); }));
     later(MARK_WAIT, &DailyBonusPanel::markDay);
     if (today >= _days.size() || reward.coins == 0)
         return setButtonsEnabled(true);
@@ -246,11 +247,11 @@ void DailyBonusPanel::flyCoins(Day& day, int coins)
         coins, onLanded);
 }
 
-/// The day is ticked off once nothing hides it.
+/// The day is only marked after the player has closed the gift, which hides it.
 void DailyBonusPanel::openGift(Day& day, const RewardVO& reward)
 {
     play("useBombHelper");
-    if (const Ref<Image> box = std::exchange(day.icon, nullptr)) // it is the one that opens
+    if (const Ref<Image> box = std::exchange(day.icon, nullptr)) // the clip that opens takes its place
         box->dispose();
     const Ref<ClipFrameAnimator> gift =
         _week->addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip("Reward", "Rewards")));
@@ -285,7 +286,8 @@ void DailyBonusPanel::markDay()
     timeline().add(tween(*mark, 1, {.scale = 2}, Ease::backOut)).add(tween(*mark, 1, {.scale = 1}, Ease::backOut));
 }
 
-/// Each with its share of the coins.
+/// Lets `count` copies of `source` fly to the target, each with its share of the coins. Returns the seconds until all
+/// have landed.
 double DailyBonusPanel::fly(const Image& source, const Ref<Landing>& target, const char* sound, int count, int coins,
                             const std::function<void()>& onLanded)
 {

@@ -9,8 +9,8 @@
 
 class Parts;
 
-/// The slot machine above the row of days. What a turn has won flies to the bars of the map, then the day's reward is
-/// paid and the day ticked off.
+/// The daily bonus: a slot machine above a row with the rewards of the next days. What a spin has won flies to the bars
+/// of the map. Then the day's reward is given and the day is marked as done.
 class DailyBonusPanel : public Panel {
 public:
     DailyBonusPanel();
@@ -24,8 +24,8 @@ public:
 
 private:
     struct Day {
-        Point place;     // of its column in the week
-        Ref<Image> icon; // of its reward; none once it has flown off or is ticked off
+        Point place;     // position of the day's column in `_week`
+        Ref<Image> icon; // the reward; null after it has been given
     };
 
     Ref<Slots> _slots;
@@ -46,7 +46,7 @@ private:
     void onSpinAnswered();
     void onSpinEnded();
     double flyPrize();
-    void showDayReward(double prizeFlies);
+    void showDayReward(double secondsToLanding); // negative if the spin's reward has landed already
     void flyCoins(Day& day, int coins);
     void openGift(Day& day, const RewardVO& reward);
     void markDay();

@@ -20,14 +20,14 @@
 
 namespace {
 
-/// A set of which some levels are won.
+/// Loads a set whose levels before `level` are won.
 void prepare(int level)
 {
     EndGameLoopModel::current().loadData(
         Value::record({{"seed", 1'234'562}, {"complete_sets", 1}, {"active", true}, {"current_level", level}}));
 }
 
-/// For a tooltip to be seen.
+/// Shows a gift's tooltip.
 void pressGift(const Container& view)
 {
     for (const Ref<DisplayObject>& child : view.children())
@@ -114,7 +114,7 @@ void EglLevelStartPanel::onPlay()
     EndGameLoopModel::current().run();
 }
 
-/// Back to the map.
+/// Called when the player returns to the map without playing.
 void EglLevelStartPanel::onClose()
 {
     close();

@@ -5,7 +5,7 @@
 
 class Parts;
 
-/// Offers the next level of the endless loop: the set's tree with its gifts, and what this victory brings.
+/// Offers the next endless level. Shows the set's tree with its gifts, and the reward for a victory.
 class EglLevelStartPanel : public Panel {
 public:
     using Init = LevelInit;

@@ -22,11 +22,11 @@ const EventsMap::Route<ConfirmBuyHelperPanel> route{
               HelpersModel::current().awardHelper(HelpersModel::CLOCK, 1);
       }}}};
 
-constexpr Point BOMB_OFFSET{10, -10}; // its spark makes it lean
+constexpr Point BOMB_OFFSET{10, -10}; // the spark makes the icon look shifted
 
 } // namespace
 
-void ConfirmBuyHelperPanel::offer(const std::string& helper, const Ref<PlayerWish>& wish)
+void ConfirmBuyHelperPanel::offer(const std::string& helper, const Ref<PlayerWish>& pendingAction)
 {
     if (const HelperVO* record = HelpersModel::current().getHelper(helper))
         Context::dispatcher().send(
@@ -35,7 +35,7 @@ void ConfirmBuyHelperPanel::offer(const std::string& helper, const Ref<PlayerWis
                          .cost = record->cost,
                          .currency = record->currency,
                          .callback = [helper] { return HelpersModel::current().useHelper(helper); },
-                         .wish = wish}});
+                         .wish = pendingAction}});
 }
 
 void ConfirmBuyHelperPanel::createChildren()
@@ -100,7 +100,7 @@ void ConfirmBuyHelperPanel::onAdsReady()
     _adsButton->setEnabled(AdMediationModel::current().isReady(AdMediationModel::AD_REFILL_ENERGY));
 }
 
-/// The reward is the player's, whether he is still here or not.
+/// Refills the energy even if the player has closed this panel during the ad.
 void ConfirmBuyHelperPanel::onFilm()
 {
     dispatcher->send(OpenPanelEvent::FILM_PANEL,
@@ -111,7 +111,7 @@ void ConfirmBuyHelperPanel::onFilm()
                                   }}});
 }
 
-/// Without enough coins the store is offered, and the panel stays.
+/// If the player has too few coins, the store is offered and this panel stays open.
 void ConfirmBuyHelperPanel::onConfirm()
 {
     if (!_init.callback || _init.callback())

@@ -4,17 +4,18 @@
 
 struct HelperVO;
 
-/// Asks before a booster is used or bought that stands in no bar: the clock, new lives, new energy. A level waits
-/// meanwhile.
+/// Asks the player to confirm the use or the purchase of a booster that has no button in the booster bar: the clock,
+/// more lives or more energy. A level is paused meanwhile.
 class ConfirmBuyHelperPanel : public ConfirmBuyPanel {
 public:
-    /// Opens it for a booster of the player's choice, which is used at once; perhaps for the sake of a level.
-    static void offer(const std::string& helper, const Ref<PlayerWish>& wish = {});
+    /// Opens the panel. The booster is used as soon as the player has paid for it. `pendingAction` is what the player
+    /// wants to do afterwards, such as beginning a level.
+    static void offer(const std::string& helper, const Ref<PlayerWish>& pendingAction = {});
 
     void createChildren() override;
 
 private:
-    Ref<Button> _purchaseButton, _adsButton; // while the player waits for the film, neither can be pressed
+    Ref<Button> _purchaseButton, _adsButton;
 
     void createPrice(const Parts& parts, const HelperVO& helper);
     void createFilm(const Parts& parts);

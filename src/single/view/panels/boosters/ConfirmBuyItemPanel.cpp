@@ -19,15 +19,16 @@ void ConfirmBuyItemPanel::createChildren()
     }
     const LangManager& texts = LangManager::current();
     const Parts parts(*this, "ConfirmBuyPanel");
-    const std::string look = item->name.find("time") == std::string::npos ? item->name : ItemsModel::INFINITY_TIME;
-    createCommonChildren("ConfirmBuyPanel", texts.getLang("panel_confirmBuy_title_buy", texts.getLang("item_" + look)));
-    createPicture(parts, "items/" + look + "Icon");
-    parts.text("txtDescription", texts.getLang("item_" + look + "_descr"));
+    const std::string itemKind = item->name.find("time") == std::string::npos ? item->name : ItemsModel::INFINITY_TIME;
+    createCommonChildren("ConfirmBuyPanel",
+                         texts.getLang("panel_confirmBuy_title_buy", texts.getLang("item_" + itemKind)));
+    createPicture(parts, "items/" + itemKind + "Icon");
+    parts.text("txtDescription", texts.getLang("item_" + itemKind + "_descr"));
     createPrice(parts, item->cost, item->currency, [this] { onBuy(); });
     announceContentReady();
 }
 
-/// What can't be paid now is bought once there are coins; the player has been asked.
+/// Always closes: if the player has too few coins, the item is bought as soon as he has enough, without asking again.
 void ConfirmBuyItemPanel::onBuy()
 {
     if (_init.callback)

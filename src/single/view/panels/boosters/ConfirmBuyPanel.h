@@ -5,7 +5,8 @@
 
 class Parts;
 
-/// Asks whether to buy something for coins or cash: what it is, what it costs, what the player has.
+/// Base of the panels that ask whether to buy something for coins or cash. Shows a picture, the price and the player's
+/// balance.
 class ConfirmBuyPanel : public Panel {
 public:
     using Init = ConfirmBuyInit;
@@ -14,7 +15,7 @@ protected:
     ConfirmBuyInit _init;
 
     Ref<Image> createPicture(const Parts& parts, const std::string& icon);
-    /// The button that buys, and the balance below it.
+    /// Creates the button that shows the price and buys, and the balance below it.
     Ref<Button> createPrice(const Parts& parts, int cost, const std::string& currency, Button::Action onBuy);
 
 private:

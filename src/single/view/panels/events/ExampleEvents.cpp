@@ -16,7 +16,8 @@ void ExampleEvents::load()
 {
     const Value events = Value::list();
     std::vector<Value> known(offers->items().begin(), offers->items().end());
-    std::ranges::sort(known, {}, [](const Value& offer) { return offer["id"].whole(); }); // of each theme one runs
+    // Only the first event of each category will run.
+    std::ranges::sort(known, {}, [](const Value& offer) { return offer["id"].whole(); });
     for (const Value& offer : known) {
         const Value event = offer.copy();
         event.set("event_id", offer["id"].whole() + 1);

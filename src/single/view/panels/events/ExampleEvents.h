@@ -2,21 +2,21 @@
 
 #include "events/OpenPanelEvent.h"
 
-/// Live events for whoever only wants to look at their panels: those that the game's own tables offer, all at once.
+/// Test data for the panels of live events: the events of the game's own tables, all running at the same time.
 struct ExampleEvents {
-    /// Their ids in the table, and one more: 0 is none.
+    /// Event ids. Each is the id in the table of events plus 1, since 0 means no event.
     static constexpr int FESTIVAL = 1, JOURNEY = 4, CAVE = 5, SKY = 6, CART = 7;
 
     struct Map {
         const char* name;
         int event;
-        int level; // that is next
+        int level; // the next level to play
     };
     static constexpr Map MAPS[] = {{"cart", CART, 3}, {"festival", FESTIVAL, 7}, {"training", JOURNEY, 3},
                                    {"sky", SKY, 3},   {"cave", CAVE, 3},         {"cart2", CART, 7}};
 
     static void load();
-    /// The player is at this level of the event.
+    /// Opens the event for a player who has won all its levels before `level`.
     static void begin(int eventId, int level);
     static LiveOpRewardInit chest();
 };

@@ -10,9 +10,9 @@
 
 namespace {
 
-/// How many lines the birds of an event have for each ending.
+/// How many sounds an event has for each outcome, by its category.
 const std::map<std::string, int, std::less<>> SOUNDS_DATA{{"training", 3}};
-constexpr double SENTENCE = 1.3; // seconds that the world's guide speaks
+constexpr double SENTENCE = 1.3; // seconds that the world's guide speaks before the event's own sound
 
 } // namespace
 

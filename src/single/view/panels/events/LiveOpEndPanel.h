@@ -3,7 +3,7 @@
 #include "events/OpenPanelEvent.h"
 #include "view/panels/events/LiveOpPanel.h"
 
-/// A live event is over for the player. The server hears that he knows.
+/// Tells the player that a live event has ended for him, and reports to the server that he knows.
 class LiveOpEndPanel : public LiveOpPanel {
 public:
     using Init = LiveOpInit;
@@ -18,7 +18,7 @@ protected:
     void onOpened() override;
 
 private:
-    const std::string _kind;       // "win" or "fail": in the keys of texts and the names of sounds
-    const std::string _ending;     // of a level, which is like it
-    const std::string _otherVoice; // for events that have none of their own
+    const std::string _kind;       // "win" or "fail", as in the keys of texts and the names of sounds
+    const std::string _ending;     // the level end type that chooses what the world's guide says
+    const std::string _otherVoice; // for events without sounds of their own
 };

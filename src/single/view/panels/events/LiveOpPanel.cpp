@@ -48,7 +48,7 @@ void LiveOpPanel::onEventsLoaded()
         close();
 }
 
-// ---- built
+// ---- layout
 
 void LiveOpPanel::onTurn()
 {
@@ -67,7 +67,8 @@ void LiveOpPanel::build()
     createContent(*op(), parts);
 }
 
-/// An event without a picture number has the world's guide beside its picture.
+/// If the event has no number for this picture, the picture shows no guide. The guide of the world then stands beside
+/// it.
 void LiveOpPanel::createPicture(const LiveOpVO& op, const Parts& parts)
 {
     const std::string number = op.panelArt()[_art];
@@ -87,27 +88,28 @@ void LiveOpPanel::createWayOn(const Parts& parts, const std::string& name, const
     wayOn->setTouchable(_isOpened);
 }
 
-void LiveOpPanel::createRewards(const Parts& parts, const Value& rewards, double buttonRises)
+void LiveOpPanel::createRewards(const Parts& parts, const Value& rewards, double buttonShift)
 {
     if (rewards.size() == 0)
-        return makeShorter(SHORTER, buttonRises);
+        return makeShorter(SHORTER, buttonShift);
     const Ref<NineSlice> box = parts.frame("itemsSupport", "panels/imagesSupportSmall", {25, 20, 270, 40});
     const Ref<Group> row = parts.row("itemsGroup");
     row->setHorizontalGap(5);
     for (const LiveOpReward& reward : LiveOpReward::all(rewards))
         row->addChild(make<LiveOpRewardItem>(reward));
-    LayoutManager::scale(row.get(), parts.key("itemsGroup")); // an empty one takes none
+    // Set after the row is filled, since an empty row has no size.
+    LayoutManager::scale(row.get(), parts.key("itemsGroup"));
     AlignUtil::center(box, row.get());
 }
 
-void LiveOpPanel::makeShorter(double by, double buttonRises)
+void LiveOpPanel::makeShorter(double by, double buttonShift)
 {
     if (support)
         support->setHeight(support->height() - by);
-    wayOn->setY(wayOn->y() - buttonRises);
+    wayOn->setY(wayOn->y() - buttonShift);
 }
 
-// ---- open
+// ---- events
 
 void LiveOpPanel::onOpened()
 {

@@ -4,37 +4,40 @@
 #include "ui/Panel.h"
 #include "ui/Parts.h"
 
-/// What the panels of a live event have in common: the event's picture, words about it, a button that leads on. They
-/// close when their event has gone.
+/// Base of the panels about a live event: a picture of the event, a text, and a button to continue. Closes by itself if
+/// the event no longer exists.
 class LiveOpPanel : public Panel {
 public:
     void onTurn() override;
 
 protected:
-    /// The name of its layout; upright it has another one. The numbers are those of `LiveOpVO::panelArt`.
+    /// Which of the event's pictures is shown: an index into `LiveOpVO::panelArt`.
     enum Art { START_ART, WIN_ART, FAIL_ART };
+    /// `layout` is a layout key that has a variant for an upright stage. `mascot` is a picture of the world's guide,
+    /// for events whose own pictures show no guide.
     LiveOpPanel(std::string layout, Art art, std::string mascot);
 
     Ref<Button> wayOn;
 
-    /// False when there is no such event; then it closes.
+    /// Returns false, and closes the panel, if the event doesn't exist.
     bool open(int eventId);
-    /// None when it has gone.
+    /// Null if the event no longer exists.
     const LiveOpVO* op() const;
     void build();
     virtual void createContent(const LiveOpVO& op, const Parts& parts) = 0;
     virtual void onCloseButton() = 0;
 
-    /// It can be pressed once the panel has come to rest.
+    /// The button can't be pressed before the panel's opening animation has ended.
     void createWayOn(const Parts& parts, const std::string& name, const std::string& label, Button::Action action);
-    /// The lowest row. Without rewards the panel is shorter, and its button so much higher.
-    void createRewards(const Parts& parts, const Value& rewards, double buttonRises);
-    void makeShorter(double by, double buttonRises);
+    /// Creates the row of rewards at the bottom. Without rewards, the panel gets shorter and the continue button moves
+    /// up by `buttonShift`.
+    void createRewards(const Parts& parts, const Value& rewards, double buttonShift);
+    void makeShorter(double by, double buttonShift);
     virtual void onOpened();
 
-    /// The map may go on.
+    /// Tells the map that the player is back, so that it can show what comes next.
     void tellMap() const;
-    /// From the event's map back to the world.
+    /// Returns from the event's map to the world map.
     void leaveEvent() const;
 
 private:

@@ -2,7 +2,7 @@
 
 #include "view/panels/events/LiveOpEndPanel.h"
 
-/// The time of a live event has run out.
+/// Tells the player that the time for a live event has run out.
 class LiveOpsEventFailPanel : public LiveOpEndPanel {
 public:
     LiveOpsEventFailPanel();

@@ -21,7 +21,7 @@ void LiveOpsEventStartPanel::createChildren()
     if (!open(initObj.as<LiveOpInit>().eventId))
         return;
     _isHidden = !isAvailable();
-    if (_isHidden) { // it comes again another time
+    if (_isHidden) { // the panel opens again later
         transition = {};
         announceContentReady();
         PopUpManager::current().transparentBackgroundScreen();

@@ -3,7 +3,7 @@
 #include "events/OpenPanelEvent.h"
 #include "view/panels/events/LiveOpPanel.h"
 
-/// A live event has begun: what it is about, what lies in its last chest, how long it runs.
+/// Tells the player that a live event has begun: what it is about, what its last chest contains and how long it runs.
 class LiveOpsEventStartPanel : public LiveOpPanel {
 public:
     using Init = LiveOpInit;
@@ -19,7 +19,7 @@ protected:
     void onOpened() override;
 
 private:
-    bool _isHidden = false; // its pictures are not on the device
+    bool _isHidden = false; // the panel stays empty, because the event's pictures are not on the device
     Ref<TextField> _txtTime;
 
     bool isAvailable() const;

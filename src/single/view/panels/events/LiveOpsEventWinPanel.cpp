@@ -15,7 +15,7 @@ LiveOpsEventWinPanel::LiveOpsEventWinPanel()
 {
 }
 
-/// Whoever has just opened the last chest needs no row for what was in it, for which the layout has room.
+/// The layout has space for the contents of the last chest. They are left out if the player has just opened that chest.
 void LiveOpsEventWinPanel::createContent(const LiveOpVO& op, const Parts& parts)
 {
     LiveOpEndPanel::createContent(op, parts);

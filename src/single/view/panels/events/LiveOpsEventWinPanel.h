@@ -2,7 +2,7 @@
 
 #include "view/panels/events/LiveOpEndPanel.h"
 
-/// All levels of a live event are won.
+/// Tells the player that he has won all levels of a live event.
 class LiveOpsEventWinPanel : public LiveOpEndPanel {
 public:
     LiveOpsEventWinPanel();

@@ -22,13 +22,13 @@ void LiveOpsLevelStartPanel::createChildren()
     const LiveOpsModel& events = LiveOpsModel::current();
     AutoPopController::current().clearPendingEvents();
     HelpersModel::current().restoreAllCosts();
-    if (!events.currentLevelVO()) // the player has left the event meanwhile
+    if (!events.currentLevelVO()) // the player has left the event in the meantime
         return Panel::close();
     if (!open(events.currentOpVO()->event_id))
         return;
     build();
-    closeOnce(
-        [&events, level = events.nextLevelNo()] { return events.nextLevelNo() != level; }); // won on another device
+    // Closes if the level is won on another device.
+    closeOnce([&events, level = events.nextLevelNo()] { return events.nextLevelNo() != level; });
     timer(10ms, &LiveOpsLevelStartPanel::announceContentReady);
 }
 
@@ -36,10 +36,10 @@ void LiveOpsLevelStartPanel::createContent(const LiveOpVO&, const Parts& parts)
 {
     const LangManager& texts = LangManager::current();
     const LiveOpsModel& events = LiveOpsModel::current();
-    const bool countsStage = events.shouldBeLevelNoReset();
+    const bool countsByStage = events.shouldBeLevelNoReset();
     parts.text("txtLevel", texts.getLang("panel_loopLevelStart_level",
-                                         countsStage ? *LiveOpsModel::CURRENT_LEVEL_INDEX : events.nextLevelNo(),
-                                         countsStage ? *LiveOpsModel::CURRENT_LEVEL_AMOUNT : events.totalLevels()));
+                                         countsByStage ? *LiveOpsModel::CURRENT_LEVEL_INDEX : events.nextLevelNo(),
+                                         countsByStage ? *LiveOpsModel::CURRENT_LEVEL_AMOUNT : events.totalLevels()));
     const auto task = static_cast<size_t>(events.currentTask());
     const std::string name = TasksSystem::ORDER_BY_CHESTS[task];
     parts.frame("taskSupport", "panels/subBonusHolder", LayoutManager::askRectangle(parts.key("taskSupport.grid")));

@@ -4,7 +4,7 @@
 #include "model/vos/BubbleVO.h"
 #include "view/panels/events/LiveOpPanel.h"
 
-/// Stands between the map of a live event and its next level: what is played for, and what lies in its chest.
+/// Shown on the map of a live event before its next level: the level's task and the contents of its chest.
 class LiveOpsLevelStartPanel : public LiveOpPanel {
 public:
     using Init = LevelInit;

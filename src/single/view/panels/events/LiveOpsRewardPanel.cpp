@@ -20,9 +20,9 @@ namespace {
 
 constexpr double FLIGHT = 0.4, INFO_COMES = 0.25, INFO_GOES = 0.3; // seconds
 constexpr double COMES = 0.3, GROWS = 0.4;
-constexpr double LID = 0.2;     // until there is room for what comes out
-constexpr double GAP = 10;      // between rewards
-constexpr double BOOSTER = 0.6; // of its shine
+constexpr double LID = 0.2; // seconds until the lid no longer covers the rewards
+constexpr double GAP = 10;
+constexpr double BOOSTER = 0.6; // the size of a booster, as a part of the light behind it
 constexpr double SYMBOL = 0.75, MOST_COINS = 0.8;
 
 void openChest()
@@ -45,7 +45,7 @@ void LiveOpsRewardPanel::createChildren()
 {
     transition = PopUpManager::panelFade();
     _init = initObj.as<LiveOpRewardInit>();
-    LiveOpsModel::current().currentChestLevelId = -1; // the map shows it no longer
+    LiveOpsModel::current().currentChestLevelId = -1; // the map doesn't have to offer this chest any more
     build();
     if (_init.mapChest)
         flyIn();
@@ -54,7 +54,7 @@ void LiveOpsRewardPanel::createChildren()
     announceContentReady();
 }
 
-/// In the middle of the stage, which it fills.
+/// The layout has a fixed size, so its container is centered on the stage.
 void LiveOpsRewardPanel::build()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
@@ -112,12 +112,12 @@ void LiveOpsRewardPanel::createRewards(const std::string& layout)
     AlignUtil::fit(LayoutManager::askRectangle(layout + ".rewards"), _rewards.get(), {.shrinkOnly = false});
 }
 
-// ---- closed
+// ---- closed chest
 
-/// From where it stands on the map.
+/// The chest flies here from its position on the map.
 void LiveOpsRewardPanel::flyIn()
 {
-    transition.open.reset(); // it was seen until now
+    transition.open.reset(); // no fade, since the player has just seen the chest on the map
     SoundsManager::current().playSound("moveToChest");
     const DisplayObject& chest = *_init.mapChest.get();
     const Matrix place = chest.matrixTo(nullptr);
@@ -139,7 +139,7 @@ void LiveOpsRewardPanel::onStart()
     sounds = {"moveToChest", "closePanel"};
 }
 
-// ---- opened
+// ---- open chest
 
 void LiveOpsRewardPanel::openChest()
 {
@@ -153,7 +153,7 @@ void LiveOpsRewardPanel::openChest()
     slideIn(*_banner, 0.1, -_banner->height() - _content->y());
 }
 
-/// Its lid goes up.
+/// Called when the lid is open, or at the end of a clip that doesn't send "opened".
 void LiveOpsRewardPanel::onChestOpened()
 {
     if (std::exchange(_state, OPEN) != OPENING)
@@ -173,7 +173,7 @@ void LiveOpsRewardPanel::slideIn(DisplayObject& object, double delay, double fro
     tween(object, COMES, {.y = y}, Ease::backOut).after(delay);
 }
 
-/// The map goes on when the panel has gone.
+/// The map continues after the panel has closed.
 void LiveOpsRewardPanel::onClaim()
 {
     if (std::exchange(_state, CLAIMED) != OPEN)
@@ -188,7 +188,7 @@ void LiveOpsRewardPanel::onClaim()
     PopUpManager::current().removeBackgroundScreenForced();
 }
 
-// ---- the device is turned or put away
+// ---- rotation and return to the game
 
 void LiveOpsRewardPanel::onTurn()
 {
@@ -197,7 +197,7 @@ void LiveOpsRewardPanel::onTurn()
     build();
 }
 
-/// Back from another program the player finds the chest closed.
+/// When the player comes back from another app, the chest is closed again.
 void LiveOpsRewardPanel::startOver()
 {
     if (_state == CLAIMED)

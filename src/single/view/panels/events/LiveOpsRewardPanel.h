@@ -6,7 +6,8 @@
 #include "ui/Group.h"
 #include "ui/Panel.h"
 
-/// The chest of a won level flies out of the event's map. A tap opens it; then the player takes what it holds.
+/// Opens the chest of a level that was won in a live event. The chest flies from the event's map to the middle of the
+/// screen and opens at a tap. Then the player claims its contents.
 class LiveOpsRewardPanel : public Panel {
 public:
     using Init = LiveOpRewardInit;
@@ -16,7 +17,7 @@ public:
     void createChildren() override;
     void onTurn() override;
 
-    /// As a tap does.
+    /// Opens the chest, as a tap does.
     void openChest();
 
 private:

@@ -7,11 +7,12 @@
 
 class FriendParts;
 
-/// A friend in a list to choose from: a tap anywhere on it sets or takes back a tick, which `Button::Event::CHANGE`
-/// tells. It is built when it first comes on the stage, so that a long list costs little.
+/// Base of a friend's entry in a list. A tap anywhere on the entry selects the friend or takes him back, and sends
+/// `Button::Event::CHANGE`. The views are only created when the entry is first added to the stage, so that a long list
+/// opens quickly.
 class FriendChoice : public Container {
 public:
-    static constexpr int TOUCH_THRESHOLD = 16; // units that a finger may move and still taps
+    static constexpr int TOUCH_THRESHOLD = 16; // a touch that moves farther is no tap
 
     const std::string& userId() const { return _userId; }
     const std::string& username() const { return name; }
@@ -22,7 +23,7 @@ protected:
     explicit FriendChoice(const FriendVO& one);
 
     virtual void build() = 0;
-    /// Picture and tick.
+    /// Creates the friend's photo and the check mark.
     void createCommon(const FriendParts& parts);
 
 private:

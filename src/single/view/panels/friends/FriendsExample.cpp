@@ -9,7 +9,7 @@ namespace {
 
 struct Person {
     const char *name, *bird;
-    int score; // 0 for who does not play yet
+    int score; // 0 if the friend doesn't play the game
     const char* gift;
 };
 constexpr Person PEOPLE[] = {{"Eleni", "fenna", 3120, "shuffle"},

@@ -1,7 +1,7 @@
 #pragma once
 
-/// For pictures of what friends see of each other.
+/// Example data for the panels about friends.
 struct FriendsExample {
-    /// The player has friends with scores in all levels, and gifts from them.
+    /// Signs in a player who has friends with scores in the first 30 levels, and gifts from them.
     static void signIn();
 };

@@ -4,7 +4,7 @@
 
 #include <string>
 
-/// A gift to send: its picture, its name and the way to the friends.
+/// A gift that the player can send, with a button that leads to the list of friends.
 class GiftItem : public Container {
 public:
     explicit GiftItem(const std::string& gift);

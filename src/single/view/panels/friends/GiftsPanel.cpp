@@ -36,14 +36,14 @@ void GiftsPanel::createChildren()
     announceContentReady();
 }
 
-/// The player may have signed in or out, or be online again.
+/// Creates the views again if the player has signed in or out, or is online again.
 void GiftsPanel::onFriends()
 {
     if (Context::isFBConnected() != static_cast<bool>(_messages) || childByName("txtOffline"))
         build();
 }
 
-/// Whoever comes for a gift sees it first.
+/// If gifts wait for the player, their tab is open at first.
 void GiftsPanel::build()
 {
     const int tab = _tabs ? _tabs->selectedIndex() : HelpersModel::current().giftsPendingAccept() > 0 ? 1 : 0;
@@ -94,7 +94,8 @@ void GiftsPanel::createGifts(const FriendParts& parts)
         LayoutManager::position(_gifts->addChild(make<GiftItem>(gifts.front()->name)).get(), parts.key("giftsGroup"));
 }
 
-/// The guides of all worlds that the player has reached stand together on a beach, the latest behind.
+/// Shows the guides of all worlds that the player has reached, together on a beach, the latest one at the back. Called
+/// when their pictures are loaded.
 void GiftsPanel::showGuides()
 {
     const Ref<Image> shore = Parts(*_gifts, "GiftsPanel").image("shore", "panels/giftsShore");
@@ -105,7 +106,7 @@ void GiftsPanel::showGuides()
         parts.image("mascot" + std::to_string(map), "panels/mascotPoi" + std::to_string(map));
     if (_guides->children().size() == 1)
         LayoutManager::apply(_guides->children().front().get(), parts.key("mascotAlone"));
-    AlignUtil::center(_holder.get(), _guides.get(), -40); // their pictures have room on the left
+    AlignUtil::center(_holder.get(), _guides.get(), -40); // the pictures have an empty margin on the left
     tweenFrom(*shore, 0.3, {.alpha = 0});
     // The pictures' empty margins must not count as part of the panel's size, by which the panel is centred.
     _guides->setClip(_holder->bounds(*_guides));
@@ -124,7 +125,7 @@ void GiftsPanel::createMessages(const FriendParts& parts)
     showMessages();
 }
 
-/// The chosen tab lies before the field, the other one behind it.
+/// The chosen tab is drawn in front of the tabs' background, the other one behind it.
 void GiftsPanel::showTab()
 {
     const bool isSending = _tabs->selectedIndex() == 0;
@@ -146,28 +147,29 @@ void GiftsPanel::showMessages()
             row->dispose();
     addRows();
     _noMessages->setVisible(messages.empty());
-    _messages->setScroll(_messages->scroll()); // there may be less than before
+    _messages->setScroll(_messages->scroll()); // the list may be shorter than before
 }
 
-/// A few in each turn, from the top: nobody sees many at once.
+/// Adds a few rows in each frame, from the top, so that a long list doesn't block the game.
 void GiftsPanel::addRows()
 {
-    constexpr size_t AT_ONCE = 8;
+    constexpr size_t ROWS_PER_FRAME = 8;
     const std::vector<MessageVO>& messages = HelpersModel::current().messages();
     size_t added = 0;
-    for (size_t place = 0; place < messages.size(); ++place) {
-        if (_rows->childByName(messages[place].requestId))
+    for (size_t index = 0; index < messages.size(); ++index) {
+        if (_rows->childByName(messages[index].requestId))
             continue;
-        if (added++ == AT_ONCE)
+        if (added++ == ROWS_PER_FRAME)
             return void(later(0, &GiftsPanel::addRows));
-        _rows->addChildAt(make<MessageItem>(messages[place]), place);
+        _rows->addChildAt(make<MessageItem>(messages[index]), index);
     }
 }
 
 void GiftsPanel::dispose()
 {
     _tabs.reset();
-    if (!isDisposed() && !PopUpManager::current().getPanel<GiftsPanel>()) // it may have been opened again
+    // The pictures are still needed if the panel has been opened again.
+    if (!isDisposed() && !PopUpManager::current().getPanel<GiftsPanel>())
         AssetsManager::current().removeAssets(AssetsMap::getAllGuides());
     Panel::dispose();
 }

@@ -10,7 +10,7 @@
 
 class FriendParts;
 
-/// Gifts to friends on one tab, those of friends on the other.
+/// Two tabs: gifts that the player can send to friends, and gifts that friends have sent to him.
 class GiftsPanel : public Panel {
 public:
     void createChildren() override;
@@ -23,7 +23,7 @@ private:
     std::optional<RadioGroup> _tabs;
     Ref<NineSlice> _holder;
     Ref<Container> _gifts, _guides;
-    Ref<ScrollContainer> _messages; // none for who is not signed in
+    Ref<ScrollContainer> _messages; // null if the player is not signed in
     Ref<Group> _rows;
     Ref<Container> _noMessages;
 

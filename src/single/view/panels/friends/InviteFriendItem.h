@@ -2,7 +2,7 @@
 
 #include "view/panels/friends/FriendChoice.h"
 
-/// A friend who may be invited, or get a gift.
+/// A friend in the list of `InviteFriendsPanel`.
 class InviteFriendItem : public FriendChoice {
 public:
     explicit InviteFriendItem(const FriendVO& one) : FriendChoice(one) {}

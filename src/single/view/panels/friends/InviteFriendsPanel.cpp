@@ -23,9 +23,10 @@ static const EventsMap::Route<InviteFriendsPanel> route{OpenPanelEvent::INVITE_F
                                                          {"gift", {.gift = "bomb"}, FriendsExample::signIn},
                                                          {"ask", {.askGift = true}, FriendsExample::signIn}}};
 
-constexpr double PAGE_TIME = 0.3, PAGE_EDGE = 8; // how near to the end counts as there
+// A scroll position that is at most `SCROLL_END_TOLERANCE` from the end counts as the end.
+constexpr double PAGE_TIME = 0.3, PAGE_EDGE = 8;
 
-/// The capital of a Turkish "Işıl" does not tell which i it is.
+/// Treats the Turkish "ı" as an "i", since a capital "I" can stand for either of them.
 static std::string searchable(const std::string& name)
 {
     return StringUtil::replace(StringUtil::toLower(name), "ı", "i");
@@ -64,11 +65,11 @@ void InviteFriendsPanel::build(const std::string& searched)
 {
     const LangManager& texts = LangManager::current();
     const std::string root = LayoutManager::held("InviteFriendsPanel");
-    const std::string way = !_init.gift.empty() ? "sendGift" : _init.askGift ? "askGift" : "inviteFriends";
-    createCommonChildren(root, texts.getLang("panel_" + way + "_title"));
+    const std::string mode = !_init.gift.empty() ? "sendGift" : _init.askGift ? "askGift" : "inviteFriends";
+    createCommonChildren(root, texts.getLang("panel_" + mode + "_title"));
     const FriendParts parts(*this, root);
     const std::string gift = _init.gift.empty() ? "" : texts.getLang("helper_" + _init.gift);
-    parts.text("txtSubtitle", texts.getLang("panel_" + way + "_subtitle", gift));
+    parts.text("txtSubtitle", texts.getLang("panel_" + mode + "_subtitle", gift));
     createSearch(parts, searched);
 
     parts.frame("holder", "panels/giftsHolder", LayoutManager::askRectangle(root + ".holder.grid"));
@@ -114,7 +115,7 @@ void InviteFriendsPanel::onTurn()
 {
     const std::string searched = _search->text();
     for (const Ref<InviteFriendItem>& item : _allItems)
-        item->removeFromParent(); // they stay as they are
+        item->removeFromParent(); // not disposed, since the items know which friends are selected
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
     setTouchable(true);
@@ -127,7 +128,7 @@ void InviteFriendsPanel::onFriendsChange()
         return close();
     if (std::ranges::equal(
             _allItems, friends(), {}, [](const auto& item) { return item->userId(); }, &FriendVO::userId))
-        return; // he goes on where he was
+        return; // the player keeps his search and his selection
     std::set<std::string> chosen;
     for (const Ref<InviteFriendItem>& item : _allItems)
         if (item->isSelected())
@@ -144,7 +145,8 @@ void InviteFriendsPanel::clearSearch()
     showItems();
 }
 
-/// Those whose names begin like what is searched for; of too many some by chance. All by name.
+/// Shows the friends whose names begin with the searched text, sorted by name. If there are too many, chance decides
+/// which of them are shown.
 void InviteFriendsPanel::showItems()
 {
     const std::string searched = searchable(_search->text());
@@ -161,7 +163,7 @@ void InviteFriendsPanel::showItems()
     _grid->invalidate();
     _list->setScroll(0);
     updateButtons();
-    timer(10ms, &InviteFriendsPanel::updatePageButtons); // once the grid is laid out
+    timer(10ms, &InviteFriendsPanel::updatePageButtons); // after the grid has updated its layout
 }
 
 void InviteFriendsPanel::updateButtons()
@@ -203,7 +205,7 @@ void InviteFriendsPanel::onSend()
         FriendsModel::current().sendLife(chosen);
     else if (!_init.gift.empty())
         CallsMap::current().sendGifts(_init.gift, chosen);
-    else if (!_init.askGift) // nobody can be asked for a gift in this version
+    else if (!_init.askGift) // in this version the player can't ask for gifts
         CallsMap::current().inviteFriends(chosen);
     close();
 }

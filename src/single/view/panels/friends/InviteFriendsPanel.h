@@ -12,7 +12,7 @@
 
 class FriendParts;
 
-/// The player looks through the friends and chooses: whom to invite, whom to ask for a gift, who gets one.
+/// Lets the player choose friends to invite, to ask for a gift or to give one to.
 class InviteFriendsPanel : public Panel {
 public:
     using Init = InviteFriendsInit;
@@ -23,7 +23,7 @@ public:
 
 private:
     InviteFriendsInit _init;
-    std::vector<Ref<InviteFriendItem>> _allItems; // also those that the search hides
+    std::vector<Ref<InviteFriendItem>> _allItems; // also the friends that the search hides
     Ref<TextInput> _search;
     Ref<ScrollContainer> _list;
     Ref<Group> _grid;

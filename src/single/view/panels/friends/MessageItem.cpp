@@ -65,7 +65,7 @@ void MessageItem::updateButton()
     _button->setUsable(now.action);
 }
 
-/// Without the network's login it stays where it is.
+/// Does nothing if the player has signed out in the meantime.
 void MessageItem::onAccept()
 {
     if (!Context::isFBConnected())

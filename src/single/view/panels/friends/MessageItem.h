@@ -6,13 +6,14 @@
 
 #include <string>
 
-/// A gift of a friend: the player accepts it, if there is room, and may then send one back.
+/// A gift from a friend, in the list of `GiftsPanel`. The player accepts it, if he has space for it, and can then send
+/// one back.
 class MessageItem : public Container {
 public:
     explicit MessageItem(const MessageVO& message);
 
 private:
-    /// What can be done with the gift now.
+    /// The button for what the player can do with the gift now.
     struct State {
         std::string button;
         std::string label;
@@ -20,8 +21,8 @@ private:
     };
 
     const std::string _requestId, _gift, _senderId;
-    Ref<Image> _icon;   // of the gift
-    std::string _shown; // the button's name
+    Ref<Image> _icon;
+    std::string _shown;
     Ref<Button> _button;
 
     State state() const;

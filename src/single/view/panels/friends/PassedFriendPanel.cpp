@@ -18,7 +18,7 @@ static const EventsMap::Route<PassedFriendPanel> route{
 
 namespace {
 
-constexpr double SWAP_DELAY = 1, SWAP_TIME = 0.8; // seconds; the time of each half
+constexpr double SWAP_DELAY = 1, SWAP_TIME = 0.8; // seconds; `SWAP_TIME` is the time for half of the way
 
 DisplayValues placeOf(const std::string& name)
 {
@@ -49,12 +49,12 @@ void PassedFriendPanel::createChildren()
 }
 
 void PassedFriendPanel::createAvatar(const std::string& name, const std::string& pictureName,
-                                     const std::string& address, const std::string& destination)
+                                     const std::string& photoAddress, const std::string& destination)
 {
     const Value place = LayoutManager::ask("PassedFriendPanel." + name);
     const double scale = place["scaleX"].number();
     const Ref<Container> avatar = addChild(make<Container>());
-    const Ref<Image> picture = FriendParts(*avatar, "PassedFriendPanel").photo(pictureName, address);
+    const Ref<Image> picture = FriendParts(*avatar, "PassedFriendPanel").photo(pictureName, photoAddress);
     picture->setPosition((picture->position() - Point{place["x"].number(), place["y"].number()}) * (1 / scale));
     picture->setScale(picture->scaleX() / scale);
     avatar->addChild(make<Image>(AssetsManager::current().getTexture("panels/passedFriendMyself")));

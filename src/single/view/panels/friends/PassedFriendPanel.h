@@ -3,7 +3,7 @@
 #include "events/OpenPanelEvent.h"
 #include "ui/Panel.h"
 
-/// The player has come farther than a friend: the two faces change places.
+/// Tells the player that he has come farther than a friend. The photos of the two change places.
 class PassedFriendPanel : public Panel {
 public:
     using Init = PassedFriendInit;
@@ -11,7 +11,7 @@ public:
     void createChildren() override;
 
 private:
-    /// A framed picture that moves from one place to another.
-    void createAvatar(const std::string& name, const std::string& pictureName, const std::string& address,
+    /// Creates a framed photo that moves to the position of `destination`.
+    void createAvatar(const std::string& name, const std::string& pictureName, const std::string& photoAddress,
                       const std::string& destination);
 };

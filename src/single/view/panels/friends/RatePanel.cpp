@@ -25,7 +25,7 @@ void RatePanel::createChildren()
     announceContentReady();
 }
 
-/// The first answer counts.
+/// Only the first call counts, since `close` can be called again while the panel is closing.
 void RatePanel::close(std::function<void()> onClose)
 {
     if (!std::exchange(_isAnswered, true)) {

@@ -2,7 +2,7 @@
 
 #include "view/panels/friends/StarsPanel.h"
 
-/// Asks the player to rate the game, and pays for it.
+/// Asks the player to rate the game. He gets coins for it.
 class RatePanel : public StarsPanel {
 public:
     void createChildren() override;

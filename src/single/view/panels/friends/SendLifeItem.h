@@ -2,7 +2,7 @@
 
 #include "view/panels/friends/FriendChoice.h"
 
-/// A friend who may get a life. Who has just got one waits, and can't be chosen.
+/// A friend in the list of `SendLivesPanel`. A friend who got a life recently can't be chosen.
 class SendLifeItem : public FriendChoice {
 public:
     explicit SendLifeItem(const FriendVO& one);

@@ -29,7 +29,7 @@ void SendLivesPanel::showFriends()
     selectAll(FriendsModel::SELECT_ALL_FRIENDS_MODE == FriendsModel::SELECT_ALL_CHECKED);
 }
 
-/// Nobody is always among the first, and those who can get a life now come before the others.
+/// Chooses the friends that are shown, in random order. Friends who can get a life now come first.
 void SendLivesPanel::chooseFriends()
 {
     std::vector<const FriendVO*> friends;
@@ -38,10 +38,10 @@ void SendLivesPanel::chooseFriends()
     friends = ArrayUtil::shuffle(friends);
     std::ranges::stable_partition(friends, [](const FriendVO* one) { return FriendsModel::canSendLife(*one); });
 
-    const Value most = Context::config()["SEND_LIVES_MAX_FRIENDS"];
-    const size_t shown = most.isNone()
+    const Value maxFriends = Context::config()["SEND_LIVES_MAX_FRIENDS"];
+    const size_t shown = maxFriends.isNone()
                              ? CallsMap::MAX_FRIENDS
-                             : static_cast<size_t>(std::clamp<int64_t>(most.whole(), 1, CallsMap::MAX_FRIENDS));
+                             : static_cast<size_t>(std::clamp<int64_t>(maxFriends.whole(), 1, CallsMap::MAX_FRIENDS));
     _friends.clear();
     for (size_t i = 0; i < std::min(shown, friends.size()); ++i)
         _friends.push_back(friends[i]->userId);
@@ -84,7 +84,8 @@ void SendLivesPanel::onTurn()
     updateButtons();
 }
 
-/// Who has signed out has no friends here. Others go on choosing among those whom they see.
+/// If the player has signed out, the panel closes. Otherwise the list stays as it is, unless one of the shown friends
+/// has changed.
 void SendLivesPanel::onFriendsChange()
 {
     if (!Context::isFBConnected())

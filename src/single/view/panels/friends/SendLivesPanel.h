@@ -6,14 +6,14 @@
 #include <string>
 #include <vector>
 
-/// The player chooses friends who get a life.
+/// Lets the player choose friends to whom he sends a life.
 class SendLivesPanel : public Panel {
 public:
     void createChildren() override;
     void onTurn() override;
 
 private:
-    std::vector<std::string> _friends; // who is shown, in this order
+    std::vector<std::string> _friends; // in the order of the list
     std::vector<Ref<SendLifeItem>> _rows;
     Ref<Button> _selectAllButton, _sendButton;
 
@@ -24,6 +24,6 @@ private:
     void updateButtons();
     void onFriendsChange();
     void onSend();
-    /// Of those who can get a life now.
+    /// The ids of the selected friends.
     std::vector<std::string> selected() const;
 };

@@ -20,18 +20,18 @@ void SharePanel::createChildren()
 {
     const auto init = initObj.as<ShareInit>();
     const LangManager& texts = LangManager::current();
-    const auto say = [&texts](const std::string& key, const Value& parameter) {
+    const auto getText = [&texts](const std::string& key, const Value& parameter) {
         return key.empty() ? "" : texts.getLang(key, parameter);
     };
-    createCommonChildren("SharePanel", say(init.title, {}));
+    createCommonChildren("SharePanel", getText(init.title, {}));
     const Parts parts(*this, "SharePanel");
-    parts.text("txtSubtitle", say(init.subtitle, init.subtitleParam));
+    parts.text("txtSubtitle", getText(init.subtitle, init.subtitleParam));
     parts.image("holder", "panels/passedFriendOpponent");
     if (!init.picture.empty()) {
         const Ref<Image> picture = addChild(make<Image>(AssetsManager::current().getTexture(init.picture)));
         AlignUtil::fit(LayoutManager::askRectangle("SharePanel.picture"), picture.get(), {.shrinkOnly = false});
     }
-    parts.text("txtFooter", say(init.footer, init.footerParam));
+    parts.text("txtFooter", getText(init.footer, init.footerParam));
     parts.button("shareButton", "panels/shareButtonFb", texts.getLang("button_share"), [this] { onShare(); })
         ->addShadow();
     announceContentReady();

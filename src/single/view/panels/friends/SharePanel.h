@@ -3,7 +3,7 @@
 #include "events/OpenPanelEvent.h"
 #include "ui/Panel.h"
 
-/// Offers to tell friends of a success.
+/// Offers the player to tell his friends about a success, by a post on the social network.
 class SharePanel : public Panel {
 public:
     using Init = ShareInit;

@@ -4,7 +4,7 @@
 
 class Parts;
 
-/// Base of the panels that ask for an opinion: the player's guide above five stars.
+/// Base of the panels that ask the player for an opinion. Shows the guide above five stars.
 class StarsPanel : public Panel {
 protected:
     void createPicture(const Parts& parts);

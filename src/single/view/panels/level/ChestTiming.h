@@ -3,13 +3,13 @@
 #include "base/Static.h"
 #include "utils/Fields.h"
 
-/// How long the chests panel takes over what it shows, in seconds.
+/// Delays in `ChestsPanel`, in seconds. They come from the game data.
 struct ChestTiming {
-    double claimsAfter = 10; // it claims by itself
-    double itemStays = 2.5;  // above its chest
-    double itemFlies = 1;    // before it leaves for its place
+    double claimsAfter = 10; // until the panel claims the items by itself
+    double itemStays = 2.5;  // how long an item is shown above its chest
+    double itemFlies = 1;    // then, until the item flies to its place in the row below
     int tutorialAfter = 4;
-    bool isHurried = true; // the first and the last of these hold
+    bool isHurried = true; // if false, there is no automatic claim, and no delay for the tutorial
 
     static void fields(auto&& field)
     {

@@ -36,11 +36,11 @@ static const Wiring::Tuning tuning{[](const Value& data) { chestTiming = fromVal
 
 namespace {
 
-constexpr int FIRST_FUNNEL_LEVEL = 3, LAST_FUNNEL_LEVEL = 25; // whose choices are reported
-constexpr int LAST_OPENED_LEVEL = 50;                         // of which it is reported that the panel came up
-constexpr double FLIGHT = 0.7;                                // seconds of an item on the way to its place
+constexpr int FIRST_FUNNEL_LEVEL = 3, LAST_FUNNEL_LEVEL = 25; // levels whose choices are reported as funnel steps
+constexpr int LAST_OPENED_LEVEL = 50; // the last level for which the opening of this panel is reported
+constexpr double FLIGHT = 0.7;        // seconds in which an item flies to its place in the row
 
-// Examples: levels whose chests can all be opened.
+// ---- example states for `./play --open`: levels in which all chests can be opened
 GameEndVO won(int levelNo)
 {
     return {.levelNo = levelNo, .completed = true, .totalAwardCoinsNo = 40};
@@ -75,7 +75,7 @@ ChestsPanel::ChestsPanel()
     offsets = Point{5, 5};
 }
 
-/// Asked for anew each time: another login replaces all levels.
+/// The level is looked up each time, since a sign-in replaces all `LevelVO` objects.
 const LevelVO& ChestsPanel::level() const
 {
     return *LevelsModel::current().getLevel(_game.levelNo);
@@ -154,16 +154,16 @@ void ChestsPanel::createChests(const Parts& parts)
     }
 }
 
-/// The level's items, each where an earlier play has found it; the others fill the rest.
+/// The item of each chest. Items that were found in earlier attempts stay in their chests, the others fill the rest.
 std::vector<std::string> ChestsPanel::chestOrder() const
 {
     std::vector<std::string> order(CHESTS), others;
     for (const std::string& item : level().itemNames()) {
-        size_t place = 0;
-        while (place < CHESTS && _openedChests[place] != item)
-            ++place;
-        if (place < CHESTS && order[place].empty())
-            order[place] = item;
+        size_t index = 0;
+        while (index < CHESTS && _openedChests[index] != item)
+            ++index;
+        if (index < CHESTS && order[index].empty())
+            order[index] = item;
         else
             others.push_back(item);
     }
@@ -202,7 +202,7 @@ void ChestsPanel::onOpened()
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_END, _game.levelNo));
 }
 
-// ---- a chest is wanted
+// ---- choice of a chest
 
 void ChestsPanel::onUnlock(int index, bool isPaidByAd)
 {
@@ -211,7 +211,7 @@ void ChestsPanel::onUnlock(int index, bool isPaidByAd)
     if (chest.isOpened() || _isClosed)
         return;
     cancelLater(&ChestsPanel::claimByItself);
-    cancelLater(&ChestsPanel::onUnlock); // he has chosen another one
+    cancelLater(&ChestsPanel::onUnlock); // a chest that waited for coins; the player has chosen another one
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     const int price = isPaidByAd ? 0 : chest.cost();
     if (!pay(price))
@@ -236,18 +236,18 @@ void ChestsPanel::reportPurchase(int price) const
         {.helper = "extra_chest" + std::to_string(_openAmount - 1), .cost = price, .tellsDeal = true});
 }
 
-/// Once the player has enough, he sees the coins land, and the chest is asked for again.
+/// Offers coins to the player. When he has enough and has seen them land, the chest opens.
 void ChestsPanel::waitForCurrency(int index, int price)
 {
-    constexpr double MOMENT = 1.1;
+    constexpr double COIN_LANDING_TIME = 1.1;
     PlayerWish::forCoins({"chest", price, Context::config()["UNLOCK_CHEST_CURRENCY"].text()},
                          [panel = Weak(this), index] {
                              if (panel)
-                                 panel->later(MOMENT, &ChestsPanel::onUnlock, index, false);
+                                 panel->later(COIN_LANDING_TIME, &ChestsPanel::onUnlock, index, false);
                          });
 }
 
-// ---- a chest opens
+// ---- opening of a chest
 
 void ChestsPanel::open(int index, const std::string& item)
 {
@@ -261,7 +261,7 @@ void ChestsPanel::open(int index, const std::string& item)
     _continueButton->setUsable(true);
     setClaimEnabled(false);
     _isClaimWanted = false;
-    _continueButton->setTouchable(!_shouldShowTutorial); // it keeps in mind who is in a hurry
+    _continueButton->setTouchable(!_shouldShowTutorial); // an early tap is remembered in `_isClaimRequested`
     _chests[static_cast<size_t>(index)]->open(item, 1, _itemsGroup ? _itemsGroup->scaleX() : 1,
                                               [this](PrizeChest& chest) { flyItem(chest); });
     _openedChests.set(static_cast<size_t>(index), item);
@@ -271,13 +271,14 @@ void ChestsPanel::open(int index, const std::string& item)
         showStat();
 }
 
-/// What came with the victory was given at once; anything else is given now.
+/// Returns the item for the next chest. The item of the victory belongs to the player already; any other one is given
+/// to him here.
 std::string ChestsPanel::takeItem()
 {
     if (!std::exchange(GameModel::current().lastEnd.chestItem, {}).name.empty())
         return _grantedItem;
     std::string item = _rigSystem->getChestData();
-    if (item.empty()) // a paid chest is never empty
+    if (item.empty()) // a chest that was paid for is never empty
         for (const std::string& own : level().itemNames())
             if (!ItemsModel::current().hasGotForLevel(own, _game.levelNo)) {
                 item = own;
@@ -311,15 +312,15 @@ void ChestsPanel::flyItem(PrizeChest& chest)
     for (const Ref<PossibleItem>& item : _items)
         if (found && item->checkToShowNewItem(*found))
             flying += item->startToFly(flying, FLIGHT, chestTiming->itemFlies);
-    if (found && flying == 0) // it belongs to another level
+    if (found && flying == 0) // the item belongs to another level and has no place in the row
         for (const Ref<Image>& icon : found->icons)
             tween(*icon, 0.3, {.alpha = 0}).after(chestTiming->itemFlies);
     _claimReady = later(_items.empty() ? 0 : chestTiming->itemFlies + FLIGHT + 0.5, &ChestsPanel::showClose);
 }
 
-// ---- the way on
+// ---- claim button
 
-/// Who wants to go on is told what to do first.
+/// The claim button is grey, and its tooltip tells the player to open a chest first.
 void ChestsPanel::awaitChoice()
 {
     _continueButton->setUsable(false);
@@ -361,14 +362,14 @@ void ChestsPanel::awaitClaim()
     later(chestTiming->claimsAfter, &ChestsPanel::claimByItself);
 }
 
-/// Whoever touches anything has not left: he decides on another chest, perhaps.
+/// Any touch restarts the time until the automatic claim, since the player may want to open another chest.
 void ChestsPanel::onTouch()
 {
     if (isLater(&ChestsPanel::claimByItself))
         awaitClaim();
 }
 
-/// Not while the player is about to buy something.
+/// Does nothing while the player is buying something.
 void ChestsPanel::claimByItself()
 {
     if (!isLater(&ChestsPanel::onUnlock) && PopUpManager::current().panelsNo() <= 1)
@@ -402,7 +403,7 @@ void ChestsPanel::close(std::function<void()> onClose)
     StatsController::current().clearRoundHash();
 }
 
-// ---- the level's coins once more
+// ---- doubled coins
 
 void ChestsPanel::createDoubleButton(const Parts& parts)
 {
@@ -431,12 +432,12 @@ void ChestsPanel::onDouble()
                              if (!panel)
                                  return UserModel::current().landCoins(coins);
                              panel->_doubleButton->setVisible(false);
-                             panel->_game.totalAwardCoinsNo += coins;                 // as the level's end tells them
-                             GameModel::current().lastEnd.totalAwardCoinsNo += coins; // with which they fly
+                             panel->_game.totalAwardCoinsNo += coins; // the amount that `LevelEndPanel` shows
+                             GameModel::current().lastEnd.totalAwardCoinsNo += coins; // the amount that flies
                          }}});
 }
 
-// ---- for tutorials
+// ---- highlights for tutorials
 
 std::optional<BubbleVO> ChestsPanel::getChestAsTutorialBubble(int chestNo) const
 {
@@ -464,7 +465,7 @@ BubbleVO ChestsPanel::getCloseAsTutorialBubble() const
             .thing = _continueButton.get()};
 }
 
-// ---- for developers
+// ---- information for developers
 
 void ChestsPanel::onKeyDown(const KeyEvent& event)
 {
@@ -477,7 +478,7 @@ void ChestsPanel::onKeyDown(const KeyEvent& event)
     _stat = nullptr;
 }
 
-/// The odds of the next chest.
+/// Shows the probabilities of the items in the next chest.
 void ChestsPanel::showStat()
 {
     if (!_stat)

@@ -17,8 +17,9 @@
 
 class Parts;
 
-/// Three chests after a won level, each with something that the houses of the zone need. One is free; later levels let
-/// the player open the others for coins or a film. Those that were opened in earlier plays stand open.
+/// Shown after a won level: three chests with items for the houses of the zone. The player opens one for free, and from
+/// a certain level on the others for coins or by watching an ad. Chests that he opened in earlier attempts are already
+/// open.
 class ChestsPanel : public Panel {
 public:
     using Init = GameEndVO;
@@ -28,7 +29,7 @@ public:
     void createChildren() override;
     void close(std::function<void()> onClose = {}) override;
 
-    // For tutorials: chests count from 1; none when there is no such chest.
+    // ---- highlights for tutorials; chests are numbered from 1, other numbers have no highlight
 
     std::optional<BubbleVO> getChestAsTutorialBubble(int chestNo) const;
     std::optional<BubbleVO> getItemAsTutorialBubble(int chestNo) const;
@@ -36,24 +37,24 @@ public:
 
 private:
     static constexpr int CHESTS = 3;
-    /// For developers: the odds stay on the screen.
+    /// Whether developers see the probabilities of the items; also counts for the next panels.
     inline static Static<bool> STAT_ON{false};
 
     GameEndVO _game;
-    std::string _grantedItem; // came with the victory, and lies in the chest that is opened first
+    std::string _grantedItem; // the reward for the victory; the first chest that the player opens contains it
     std::optional<PredictionTreasureSystem> _rigSystem;
-    Value _openedChests; // for each chest 0, or the name of the item that it gave
+    Value _openedChests; // for each chest the name of the item that it gave, or 0
     std::array<Ref<PrizeChest>, CHESTS> _chests;
-    std::optional<std::string> _earnedItem; // by a film that the player still sees
+    std::optional<std::string> _earnedItem; // earned by an ad that the player is still watching
     std::vector<Ref<PossibleItem>> _items;
     Ref<Group> _itemsGroup;
     Ref<Button> _continueButton, _doubleButton;
     Ref<InformationBar> _stat;
-    int _selectedNo = 0; // opened on this panel
-    int _openAmount = 0; // earlier ones included
+    int _selectedNo = 0; // number of chests opened on this panel
+    int _openAmount = 0; // number of open chests, including those of earlier attempts
     bool _shouldShowTutorial = false;
     bool _isClaimEnabled = false;
-    bool _isClaimWanted = false; // before the item has landed
+    bool _isClaimWanted = false; // the player has tapped the claim button before the item has landed
     bool _isClosed = false;
     DelayedCall _claimReady, _foundTutorial;
 

@@ -3,7 +3,7 @@
 #include "model/vos/GameEndVO.h"
 #include "ui/Group.h"
 
-/// What a level was played for, row by row, and whether it was reached.
+/// The tasks of a level, one in each row, and whether the player has completed them.
 class Goals : public Group {
 public:
     explicit Goals(const GameEndVO& game);

@@ -25,7 +25,7 @@
 
 namespace {
 
-constexpr int LAST_FUNNEL_LEVEL = 50; // up to which steps are reported
+constexpr int LAST_FUNNEL_LEVEL = 50; // the last level for which this panel reports funnel steps
 
 GameEndVO example(const char* ending, int stars)
 {
@@ -88,7 +88,7 @@ void LevelEndPanel::build(const LevelVO& level)
     createStage(parts);
     const Ref<TextField> status = parts.text("txtStatus", texts.getLang(_isWon ? "panel_levelComplete_status_completed"
                                                                                : "panel_levelComplete_status_failed"));
-    if (_game.totalAwardCoinsNo == 0) // no coins beside him
+    if (_game.totalAwardCoinsNo == 0) // no coins are shown beside the guide
         AlignUtil::center(status, picture.get());
     for (int star = 1; star <= 3; ++star)
         parts.image("star" + std::to_string(star), star <= _shownStars ? "fullStar" : "panels/starHole");
@@ -103,12 +103,13 @@ void LevelEndPanel::build(const LevelVO& level)
     button->addShadow();
 }
 
-/// The guide of the level's map, on a beach when the level is lost.
+/// The guide of the level's map. He sits on a beach if the player has not won.
 Ref<Image> LevelEndPanel::createPicture(const Parts& parts)
 {
-    constexpr Rect SAND{0, 456, 996, 216}; // in pixels: the part of the beach that can be lower or higher
+    constexpr Rect STRETCHED_AREA{0, 456, 996,
+                                  216}; // the part of the beach that is stretched, in pixels of its picture
     if (!_isWon)
-        parts.frame("beach", "chestPanelBg", SAND);
+        parts.frame("beach", "chestPanelBg", STRETCHED_AREA);
     const int map = LevelsModel::current().getMap(_game.levelNo);
     const Ref<Image> picture = _isWon ? parts.mascot("mascotWon", "panels/levelCompletedPicture", map)
                                       : parts.mascot("mascotLose", "panels/levelFailedPicture", map);
@@ -127,7 +128,7 @@ void LevelEndPanel::createCoins(const Parts& parts)
                                                                 StringUtil::addDigitSeparators(int64_t{coins})));
 }
 
-/// Coins for stars that the player did not have before.
+/// Coins for stars that the player has not earned in this level before.
 void LevelEndPanel::createStarsPrize(const Parts& parts)
 {
     if (_game.prize == 0)
@@ -136,7 +137,7 @@ void LevelEndPanel::createStarsPrize(const Parts& parts)
     parts.text("txtStarsPrize", "+" + StringUtil::addDigitSeparators(int64_t{_game.prize}));
 }
 
-/// Easy, medium or hard: which of the level's chests was played for.
+/// The difficulty for which the level was played: easy, medium or hard.
 void LevelEndPanel::createStage(const Parts& parts)
 {
     const std::string type = LevelState::TYPES[GameModel::current().currentChestsNo()];
@@ -148,11 +149,11 @@ void LevelEndPanel::createStage(const Parts& parts)
 
 void LevelEndPanel::createGoals(const Parts& parts)
 {
-    constexpr double LOW = 60, DOWN = 30;
+    constexpr double MIN_HEIGHT = 60, SHIFT = 30;
     const Ref<Goals> goals = addChild(make<Goals>(_game));
     LayoutManager::apply(goals.get(), parts.key("goals"));
-    if (goals->height() < LOW)
-        goals->setY(goals->y() + DOWN);
+    if (goals->height() < MIN_HEIGHT)
+        goals->setY(goals->y() + SHIFT);
 }
 
 void LevelEndPanel::createItems(const Parts& parts, const LevelVO& level)

@@ -6,7 +6,7 @@
 class Parts;
 struct LevelVO;
 
-/// Sums up an attempt at a level, back on the map: stars, coins and goals, or the wish to try again.
+/// Shown on the map after an attempt at a level: its stars, coins and completed tasks, or a button to try again.
 class LevelEndPanel : public Panel {
 public:
     using Init = GameEndVO;
@@ -19,8 +19,8 @@ private:
     GameEndVO _game;
     bool _isWon = false;
     bool _triesAgain = false;
-    int _shownStars = 0; // they fly in once the panel is open
-    std::string _root;   // of its layout
+    int _shownStars = 0; // stars that have flown in since the panel opened
+    std::string _root;
 
     void build(const LevelVO& level);
     Ref<Image> createPicture(const Parts& parts);

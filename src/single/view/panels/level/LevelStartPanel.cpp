@@ -36,7 +36,7 @@
 
 namespace {
 
-/// For an example: the player has been there.
+/// For an example: gives the player the first `amount` items of a level.
 void collect(int levelNo, size_t amount)
 {
     for (size_t i = 0; i < amount; ++i)
@@ -51,9 +51,9 @@ const EventsMap::Route<LevelStartPanel> route{OpenPanelEvent::LEVEL_START_PANEL,
                                                {"friends", {7}, FriendsExample::signIn},
                                                {"merchant", {22}, [] { MerchantExample::prepare(1); }}}};
 
-constexpr int LAST_FUNNEL_LEVEL = 50; // up to which steps are reported
-constexpr double STATES_OVERLAP = 15; // of the cards with the box below them
-constexpr int LAST_MIRRORED_MAP = 8;  // the birds of later ones are drawn looking the right way
+constexpr int LAST_FUNNEL_LEVEL = 50; // the last level for which this panel reports funnel steps
+constexpr double STATES_OVERLAP = 15; // how far the cards reach into the box below them
+constexpr int LAST_MIRRORED_MAP = 8;  // the pictures of later guides already look in the right direction
 
 } // namespace
 
@@ -118,8 +118,8 @@ void LevelStartPanel::build(const LevelVO& level)
     _playButton->addShadow();
 }
 
-/// The merchant stands there at his levels, below the map's bars if the device is held upright. One who has come while
-/// the map was open is seen from the next map on, which brings his pictures.
+/// In the merchant's levels he takes the place of the guide, below the map's bars if the stage is upright. His pictures
+/// are loaded with a map, so a merchant who has just arrived is only shown from the next map on.
 void LevelStartPanel::createPicture(const Parts& parts)
 {
     if (MapMerchantModel::current().showMaskot(_levelNo) &&
@@ -175,7 +175,7 @@ void LevelStartPanel::createItems(const Parts& parts, const LevelVO& level, cons
     AlignUtil::center(itemsBox, row.get());
 }
 
-// ---- open
+// ---- events
 
 void LevelStartPanel::onOpened()
 {
@@ -215,14 +215,14 @@ void LevelStartPanel::close(std::function<void()> onClose)
     Panel::close(std::move(onClose));
 }
 
-/// Back to the map.
+/// Called when the player returns to the map without playing.
 void LevelStartPanel::onClose()
 {
     close();
     dispatcher->send(MapEvent::MAP_STABLE, {.levelNo = _levelNo, .fromStartPanel = true});
 }
 
-// ---- for tutorials
+// ---- highlights for tutorials
 
 BubbleVO LevelStartPanel::getPlayButtonAsTutorialBubble() const
 {

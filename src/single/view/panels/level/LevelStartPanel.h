@@ -12,12 +12,14 @@
 
 class Parts;
 
-/// Stands between the map and a level: what is played for, what can be found. The level's task is chosen here.
+/// Shown on the map before a level: its three difficulties with their rewards, and the items that can be found. Opening
+/// the panel also chooses the level's task.
 class LevelStartPanel : public Panel {
 public:
     using Init = LevelInit;
 
-    /// An item for which the player is sent back to a level, or "s" for its stars; a tutorial points at it.
+    /// Why the player is sent back to a level that he has won: to find the item with this name, or "s" to earn more
+    /// stars. A tutorial explains it.
     inline static Static<std::string> PLAY_AGAIN_ITEM;
 
     LevelStartPanel();
@@ -26,19 +28,19 @@ public:
     void onTurn() override;
     void close(std::function<void()> onClose = {}) override;
 
-    // For tutorials.
+    // ---- highlights for tutorials
 
     int levelNo() const { return _levelNo; }
     BubbleVO getPlayButtonAsTutorialBubble() const;
     BubbleVO getMediumTypeAsTutorialBubble() const;
-    /// Easy is won, and the chest of Medium waits.
+    /// The player has won the level on easy, and medium is next.
     bool isMediumNext() const;
     std::vector<BubbleVO> getBubblesForPlayAgainItems() const;
     std::vector<BubbleVO> getBubblesForPlayAgainStars() const;
 
 private:
     int _levelNo = 0;
-    int _stage = 0; // which of the three is played
+    int _stage = 0; // 0 for easy, 1 for medium, 2 for hard
     std::string _mode;
     bool _hasArrow = false;
     Ref<Group> _states;

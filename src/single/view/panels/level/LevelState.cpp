@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr const char* COINS[] = {"icons/coins2", "icons/coins3", "icons/coins5"}; // of each stage
-constexpr double PASSED_DEPTH = 26, LOCKED_DEPTH = 14;                            // the active card stands highest
+constexpr const char* COINS[] = {"icons/coins2", "icons/coins3", "icons/coins5"}; // for each difficulty
+constexpr double PASSED_DEPTH = 26, LOCKED_DEPTH = 14;                            // the active card stands higher, at 0
 
 } // namespace
 
@@ -21,12 +21,12 @@ std::string LevelState::nameOf(const std::string& type)
                                                                 : "label_hard");
 }
 
-LevelState::LevelState(int stage, const std::string& state, bool isAllCollected)
+LevelState::LevelState(int difficulty, const std::string& state, bool isAllCollected)
 {
     const Parts parts(*this, "State" + state);
-    name = std::string("card") + TYPES[stage];
+    name = std::string("card") + TYPES[difficulty];
     parts.image("support", "panels/support" + state);
-    addHeader(parts, TYPES[stage], state);
+    addHeader(parts, TYPES[difficulty], state);
     const bool isActivePassed = isAllCollected && state == STATE_ACTIVE;
     if (isActivePassed)
         parts.image("passedStars", "panels/passedStars");
@@ -34,13 +34,13 @@ LevelState::LevelState(int stage, const std::string& state, bool isAllCollected)
         parts.image("itemsSupport", "panels/itemsSupport");
         parts.image("itemMark", "panels/itemMark");
     } else {
-        addReward(parts, stage);
+        addReward(parts, difficulty);
     }
     if (state == STATE_LOCKED) {
         parts.image("lockedDisabler", "panels/lockedDisabler");
         parts.image("lock", "panels/lock");
         ToolTipManager::current().assignToolTip(
-            LangManager::current().getLang("tooltip_lockedStage", nameOf(TYPES[stage - 1])), *this, {},
+            LangManager::current().getLang("tooltip_lockedStage", nameOf(TYPES[difficulty - 1])), *this, {},
             {.isForTaps = true});
     }
     setY(state == STATE_PASSED ? PASSED_DEPTH : state == STATE_LOCKED ? LOCKED_DEPTH : 0);
@@ -54,12 +54,12 @@ void LevelState::addHeader(const Parts& parts, const std::string& type, const st
     label->setPosition(label->position() + header->position());
 }
 
-void LevelState::addReward(const Parts& parts, int stage)
+void LevelState::addReward(const Parts& parts, int difficulty)
 {
     parts.text("txtReward", LangManager::current().getLang("label_reward"));
     parts.image("coinsSupport", "panels/itemsSupport");
-    parts.fitted("coins", COINS[stage]);
-    parts.text("txtCoins", "+" + StringUtil::addDigitSeparators(CoinAwards::forChest(stage)));
+    parts.fitted("coins", COINS[difficulty]);
+    parts.text("txtCoins", "+" + StringUtil::addDigitSeparators(CoinAwards::forChest(difficulty)));
     parts.image("keySupport", "panels/itemsSupport");
     parts.image("key", "panels/keyStartLevel");
     if (const double multiplier = SubscriptionModel::coinsMultiplier(); multiplier > 1) {

@@ -6,7 +6,7 @@
 
 class Parts;
 
-/// The card of one stage of a level: what it brings, or that it is won.
+/// The card of one of a level's three difficulties: the reward, or a mark if the player has won it.
 class LevelState : public Container {
 public:
     static constexpr const char *TYPE_EASY = "Easy", *TYPE_MIDDLE = "Middle", *TYPE_HARD = "Hard";
@@ -14,12 +14,12 @@ public:
     static constexpr const char* TYPES[] = {TYPE_EASY, TYPE_MIDDLE, TYPE_HARD};
     static constexpr const char *STATE_ACTIVE = "Active", *STATE_PASSED = "Passed", *STATE_LOCKED = "Locked";
 
-    /// In the player's language.
+    /// The difficulty's name in the player's language.
     static std::string nameOf(const std::string& type);
 
-    LevelState(int stage, const std::string& state, bool isAllCollected);
+    LevelState(int difficulty, const std::string& state, bool isAllCollected);
 
 private:
     static void addHeader(const Parts& parts, const std::string& type, const std::string& state);
-    static void addReward(const Parts& parts, int stage);
+    static void addReward(const Parts& parts, int difficulty);
 };

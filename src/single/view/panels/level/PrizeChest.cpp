@@ -18,10 +18,10 @@
 
 namespace {
 
-constexpr int CLOSING_FRAME = 247;   // of the clip, after the item has left
-constexpr double FILM_COMES = 4;     // seconds, at most, after another one
-constexpr double RISE = 0.5;         // seconds in which an item comes up
-constexpr double ICON_SCALE = 1.275; // of those in the row below
+constexpr int CLOSING_FRAME = 247;   // the clip's frame at which the chest closes after the item has left
+constexpr double FILM_COMES = 4;     // seconds to wait for the next ad after one was watched
+constexpr double RISE = 0.5;         // seconds in which an item rises out of the chest
+constexpr double ICON_SCALE = 1.275; // in relation to the icons in the panel's row of items
 constexpr Point INSIDE{90, 45}, ABOVE{90, -65};
 
 void play(const char* sound)
@@ -64,7 +64,7 @@ void PrizeChest::createPriceButton()
     _txtCost = parts.text("txtCost", "");
 }
 
-// ---- closed
+// ---- closed chest
 
 void PrizeChest::setCost(int cost)
 {
@@ -98,7 +98,7 @@ void PrizeChest::showPrice()
     _chest->setPrice(_adsButton && _adsButton->isVisible() ? Button::FILM : price);
 }
 
-/// The chest itself does what the button below it says.
+/// A tap on the chest does the same as a tap on the button below it.
 void PrizeChest::choose()
 {
     if (!_adsButton || !_adsButton->isVisible())
@@ -107,7 +107,7 @@ void PrizeChest::choose()
         onAdsOpenChest();
 }
 
-// ---- for a film
+// ---- ads
 
 void PrizeChest::checkAds()
 {
@@ -123,8 +123,8 @@ void PrizeChest::checkAds()
     updateAds();
 }
 
-/// After a film the next one takes a moment to come. Its button stays meanwhile, and does nothing. Without a network
-/// there is none to wait for, and nobody watches one for a free chest.
+/// Shows the ad button while an ad is ready. After one was watched, loading the next one takes a moment: the button
+/// stays visible, but can't be pressed. Free chests and players without a network get no ads.
 void PrizeChest::updateAds()
 {
     if (!_adsButton || _isOpened)
@@ -143,14 +143,14 @@ void PrizeChest::updateAds()
     _chest->setTouchable(true);
 }
 
-/// Unless a film has come meanwhile, the chest has its price again.
+/// Called if no ad was loaded in time. The chest then shows its price again.
 void PrizeChest::dropAds()
 {
     _adsButton->setVisible(false);
     updateAds();
 }
 
-/// The film may end after the player has left it, when the chest stands open by other means.
+/// The player may have opened the chest in another way before the ad ends. The ad then has no effect.
 void PrizeChest::onAdsOpenChest()
 {
     const auto onEarned = [own = Weak(this)] {
@@ -175,7 +175,7 @@ void PrizeChest::onAdWatched()
     _onUnlock(_index, true);
 }
 
-// ---- opened
+// ---- open chest
 
 void PrizeChest::showOpen()
 {

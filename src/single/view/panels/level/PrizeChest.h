@@ -8,14 +8,15 @@
 #include <optional>
 #include <string>
 
-/// A chest to choose: free, for a price or for a film. Opened, it shows what was in it. Whoever made it decides on all
-/// of this.
+/// A chest that the player opens for free, for coins or by watching an ad. An open chest shows its item. The panel
+/// decides about the price and the item.
 class PrizeChest : public Container {
 public:
-    /// Asks for the chest to be opened; by a film if the player has watched one for it.
+    /// Called when the player wants to open the chest. `isPaidByAd` is true if he has watched an ad for it.
     using OnUnlock = std::function<void(int index, bool isPaidByAd)>;
 
-    /// A film has paid for it, which may still show: what will be in it is the player's now.
+    /// Called when an ad has earned the chest. The ad may still be visible, but the item belongs to the player from now
+    /// on.
     using OnEarned = std::function<void()>;
 
     PrizeChest(int index, OnUnlock onUnlock, OnEarned onEarned = {});
@@ -23,30 +24,31 @@ public:
     int index() const { return _index; }
     bool isOpened() const { return _isOpened; }
 
-    /// As a tap on it does.
+    /// Does the same as a tap on the chest.
     void choose();
 
     int cost() const { return _cost; }
-    /// 0 is free.
+    /// `cost` is 0 if the chest is free.
     void setCost(int cost);
-    /// It can't be opened any more.
+    /// The player can't open the chest any more.
     void lock();
-    /// From now on a film is offered instead of the price whenever there is one for this player.
+    /// From now on, the player can watch an ad instead of paying, whenever an ad is ready.
     void checkAds();
 
-    /// Once. The function is called when the player has seen the item, whose pictures are then given by `item`.
+    /// Opens the chest and shows the item. `callBack` is called when the player has seen the item; `item` then returns
+    /// its pictures. Does nothing if the chest is open.
     void open(const std::string& itemName, int amount, double iconScale, std::function<void(PrizeChest&)> callBack);
-    /// It was opened in an earlier play.
+    /// Shows the chest open and empty, since the player opened it in an earlier attempt.
     void showOpen();
-    /// Hands the pictures over, once.
+    /// Returns the found item and its pictures, but only once, since the pictures then move to the panel.
     std::optional<PossibleItem::Found> item();
 
 protected:
-    static constexpr double OPEN = 1.7; // seconds until the lid stands open
+    static constexpr double OPEN = 1.7; // seconds until the lid is open
 
-    /// Once; false when it is open already.
+    /// Returns false if the chest is open already.
     bool openLid();
-    /// A picture comes up out of it, that much later.
+    /// An icon rises out of the chest after `delay` seconds.
     void rise(const Ref<Image>& icon, double scale, Point shift = {}, double delay = OPEN);
 
 private:

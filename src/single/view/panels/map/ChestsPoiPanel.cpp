@@ -73,7 +73,7 @@ void ChestsPoiPanel::onUnlock()
     _chest->openKey(_number, [this] { showClose(); });
 }
 
-/// The button goes on by itself if nobody presses it.
+/// If the player doesn't press the button, the panel continues by itself after some time.
 void ChestsPoiPanel::showClose()
 {
     _continueButton->setVisible(true);

@@ -8,7 +8,7 @@
 class Parts;
 struct LevelVO;
 
-/// A won point of interest: its key waits in a chest. The player has it already.
+/// Shown after the player has won a house: a chest with the house's gate key. The key belongs to the player already.
 class ChestsPoiPanel : public Panel {
 public:
     using Init = GameEndVO;
@@ -20,8 +20,8 @@ public:
 
 private:
     GameEndVO _game;
-    int _number = 0;       // of the point of interest, and of its key
-    Ref<TextField> _place; // tells where the key is, as long as it is there
+    int _number = 0;       // also the number of its key
+    Ref<TextField> _place; // tells where the key is; hidden when the chest opens
     Ref<PoiPrizeChest> _chest;
     Ref<Button> _continueButton;
     bool _isClosed = false;

@@ -15,7 +15,7 @@ static const EventsMap::Route<FindPoiItem> route{OpenPanelEvent::FIND_POI_ITEM_P
 
 namespace {
 
-/// Where the item can be got, as if it came from there.
+/// A level that can give the item. A bought item is stored as if it was found there.
 int levelWith(const std::string& item)
 {
     for (const auto& [number, level] : LevelsModel::current().levels())

@@ -2,7 +2,8 @@
 
 #include "view/panels/boosters/ConfirmBuyPanel.h"
 
-/// An item that a house still lacks can be bought, or looked for. Nothing opens it in this version.
+/// Lets the player buy an item that a house needs, or look for it in the levels. Nothing opens this panel in this
+/// version.
 class FindPoiItem : public ConfirmBuyPanel {
 public:
     using Init = FindItemInit;

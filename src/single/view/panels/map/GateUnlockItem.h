@@ -6,14 +6,14 @@
 
 #include <functional>
 
-/// The place of one of a gate's keys: won, or a way to where it can be won.
+/// One of a gate's keys: marked if the player has won it, otherwise with a button that leads to its house.
 class GateUnlockItem : public Container {
 public:
     GateUnlockItem(int keyNo, std::function<void(int keyNo)> onFind);
 
     bool solved() const { return _isSolved; }
     void setSolved(bool isSolved);
-    /// Its tick is still to be drawn.
+    /// Hides the mark, so that `playMark` can draw it.
     void chargeMark() { _foundMark->stopAt(1); }
     void playMark() { _foundMark->playFrom(1); }
 

@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr int FIRST_GATE = LevelsModel::FIRST_GATE;                        // whose steps are reported
+constexpr int FIRST_GATE = LevelsModel::FIRST_GATE; // funnel steps are only reported for this gate
 constexpr double MARK = 0.1, TOGETHER = 0.8, COMBINED = 1.18, DONE = 1.68; // seconds after the panel has opened
 
 const EventsMap::Route<GateUnlockPanel> route{OpenPanelEvent::GATE_UNLOCK_PANEL,
@@ -53,7 +53,7 @@ const EventsMap::Route<GateUnlockPanel> route{OpenPanelEvent::GATE_UNLOCK_PANEL,
 
 } // namespace
 
-/// One for each key.
+/// The houses whose keys open this gate.
 std::vector<const LevelVO*> GateUnlockPanel::pois() const
 {
     return LevelsModel::current().getPoisByLock(_init.lockNo);
@@ -84,7 +84,7 @@ void GateUnlockPanel::createChildren()
     if (_init.callBack)
         prepareCelebration();
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &GateUnlockPanel::onOpened);
-    closeOnce([this, keys = keysWon()] { return keysWon() != keys; }); // another device has got one
+    closeOnce([this, keys = keysWon()] { return keysWon() != keys; }); // closes if another device has won a key
     announceContentReady();
 }
 
@@ -110,7 +110,7 @@ void GateUnlockPanel::createCraftedKey(const Parts& parts)
 
 void GateUnlockPanel::createButton(const Parts& parts)
 {
-    constexpr double ROOM = 120; // of a button
+    constexpr double BUTTON_HEIGHT = 120;
     const LangManager& texts = LangManager::current();
     if (!UserModel::current().isLockOpened(_init.lockNo)) {
         parts
@@ -123,12 +123,12 @@ void GateUnlockPanel::createButton(const Parts& parts)
         _continueButton->addShadow();
     } else {
         _txtSubtitle->setText(texts.getLang("panel_unlock_subtitle_done"));
-        support->setHeight(support->height() - ROOM);
+        support->setHeight(support->height() - BUTTON_HEIGHT);
     }
 }
 
-/// When all keys are there, nobody is told to win them, the one that they become is not seen before, and nothing can be
-/// pressed.
+/// Resets the mark of the new key. If all keys are won, also hides the text about missing keys, the combined key and
+/// the buttons until the keys have been combined.
 void GateUnlockPanel::prepareCelebration()
 {
     const auto isSolved = [](const Ref<GateUnlockItem>& key) { return key->solved(); };
@@ -148,7 +148,7 @@ void GateUnlockPanel::prepareCelebration()
             hidden->setVisible(false);
 }
 
-// ---- the keys come together
+// ---- combining of the keys
 
 void GateUnlockPanel::onOpened()
 {
@@ -176,15 +176,15 @@ void GateUnlockPanel::bringTogether()
 
 void GateUnlockPanel::combine()
 {
-    constexpr double DOWN = 15;
-    constexpr int FLOATS = 16; // the frame from which it goes on for ever
+    constexpr double OFFSET_Y = 15;
+    constexpr int LOOP_START_FRAME = 16; // the clip is repeated from this frame on
     const Ref<Clip> clip = addChild(AssetsManager::current().createClip("UnlockGate", "Common"));
     clip->swapTexture("animation_item",
                       AssetsManager::current().getTexture("items/craftedKey" + std::to_string(_init.lockNo)));
-    clip->setPosition(_craftedIcon->bounds().center() + Point{0, DOWN});
+    clip->setPosition(_craftedIcon->bounds().center() + Point{0, OFFSET_Y});
     clip->setLooping(false);
     clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *clip,
-                                 [clip = clip.get()](const ClipEvent&) { clip->playFrom(FLOATS); });
+                                 [clip = clip.get()](const ClipEvent&) { clip->playFrom(LOOP_START_FRAME); });
     clip->playFrom(1);
     funnel(FunnelController::FUNNEL_GATE1_PANEL_COMBINE_END);
 }
@@ -198,9 +198,9 @@ void GateUnlockPanel::showButtons()
         }
 }
 
-// ---- on the way
+// ---- leaving the panel
 
-/// To the point of interest of this key; with 0 to the first one that is not won.
+/// Shows the house of this key on the map. With 0, shows the first house that the player has not won.
 void GateUnlockPanel::onLookFor(int keyNo)
 {
     const std::vector<const LevelVO*> all = pois();

@@ -11,8 +11,8 @@
 class Parts;
 struct LevelVO;
 
-/// The keys of a gate, and the one that they become together. Whoever opens it with a callback has just seen a key fly
-/// into the gate: that one gets its tick, and when it was the last, they all come together.
+/// The keys of a gate, and the large key that they are combined to. With a callback, the panel opens because the player
+/// has just won a key. That key gets its mark, and if it was the last one, all keys are combined.
 class GateUnlockPanel : public Panel {
 public:
     using Init = GateInit;

@@ -2,7 +2,7 @@
 
 #include "ui/Panel.h"
 
-/// Tells what a zone's chest on the map is, and what fills it.
+/// Explains what the treasure of a zone is, and how it is filled.
 class MapChestsPanel : public Panel {
 public:
     MapChestsPanel() { offsets = Point{5, 5}; }

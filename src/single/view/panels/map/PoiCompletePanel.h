@@ -2,7 +2,7 @@
 
 #include "view/panels/map/PoiPanel.h"
 
-/// A point of interest that is finished: all is there, and the key is won.
+/// Shown for a house that the player has won: all its items are found, and its key is won.
 class PoiCompletePanel : public PoiPanel {
 public:
     void createChildren() override;

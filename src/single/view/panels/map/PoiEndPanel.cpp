@@ -58,10 +58,10 @@ void PoiEndPanel::createChildren()
 void PoiEndPanel::createKey(const Parts& parts)
 {
     if (_isWon) {
-        constexpr double RIM = 4;
+        constexpr double BORDER = 4;
         const Rect field = LayoutManager::askRectangle(parts.key("holder"));
         const Ref<Container> window = addChild(make<Container>());
-        window->setClip(Rect{field.x + RIM, field.y + RIM, field.width - 2 * RIM, field.height - 2 * RIM});
+        window->setClip(Rect{field.x + BORDER, field.y + BORDER, field.width - 2 * BORDER, field.height - 2 * BORDER});
         const Ref<Clip> glory = window->addChild(AssetsManager::current().createClip("GetPoiItem", "Common"));
         LayoutManager::apply(glory.get(), parts.key("itemsSupport"));
         glory->play(true);
@@ -71,7 +71,7 @@ void PoiEndPanel::createKey(const Parts& parts)
     addChild(make<KeyIcon>(parts.key("keyIcon"), "items/key" + std::to_string(_number)))->setWon(_isWon);
 }
 
-/// He looks at the key.
+/// The picture is flipped if necessary, so that the guide looks at the key.
 void PoiEndPanel::createMascot(const Parts& parts, int map)
 {
     const Ref<Image> mascot = _isWon ? parts.mascot("mascotWon", "panels/levelCompletedPicture", map)

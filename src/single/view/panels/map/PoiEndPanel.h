@@ -6,7 +6,7 @@
 class Parts;
 struct LevelVO;
 
-/// The end of an attempt at a point of interest, back on the map: its key is won, or waits for another try.
+/// Shown on the map after an attempt at a house: the key that the player has won, or a button to try again.
 class PoiEndPanel : public Panel {
 public:
     using Init = GameEndVO;
@@ -17,7 +17,7 @@ public:
 private:
     GameEndVO _game;
     bool _isWon = false;
-    int _number = 0; // of the point of interest
+    int _number = 0;
 
     void createKey(const Parts& parts);
     void createMascot(const Parts& parts, int map);

@@ -5,17 +5,17 @@
 #include <cstddef>
 #include <vector>
 
-/// Brings the game into states in which the panels of points of interest and gates are worth a look.
+/// Example data for the panels about houses and gates.
 struct PoiExamples {
     static constexpr int FIRST = LevelsModel::FIRST_HOUSE, SECOND = LevelsModel::SECOND_HOUSE,
                          THIRD = LevelsModel::THIRD_HOUSE;
 
-    /// The player has found what it needs: all of it, or so many kinds and a bit of the others.
+    /// Gives the player all that the house needs of its first `kinds` items, and half of what it needs of the others.
     static void gather(int levelNo = FIRST, size_t kinds = 100);
-    /// These of the first zone are won, and no others.
+    /// Marks these houses of the first zone as won, and the others as not won.
     static void win(const std::vector<int>& pois);
-    /// No clock runs at the second one; or it does.
+    /// Gives the player unlimited time for the second house, or takes it away.
     static void ownTime(bool isOwned);
-    /// It can be had for a film.
+    /// Whether the player can watch an ad for unlimited time.
     static void offerFilm(bool isOffered);
 };

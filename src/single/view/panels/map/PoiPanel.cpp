@@ -15,7 +15,7 @@ const LevelVO& PoiPanel::poi() const
     return *LevelsModel::current().getLevel(_levelNo);
 }
 
-bool PoiPanel::build(const Look& look)
+bool PoiPanel::build(const Look& appearance)
 {
     _levelNo = initObj.as<LevelInit>().levelNo;
     const LevelVO* poi = LevelsModel::current().getLevel(_levelNo);
@@ -26,9 +26,9 @@ bool PoiPanel::build(const Look& look)
     }
     const LangManager& texts = LangManager::current();
     const std::string number = std::to_string(poi->level);
-    createCommonChildren(look.layout, texts.getLang("poi" + number), {}, look.onClose);
-    const Parts parts(*this, look.layout);
-    parts.text("txtSubtitle", texts.getLang(look.subtitle));
+    createCommonChildren(appearance.layout, texts.getLang("poi" + number), {}, appearance.onClose);
+    const Parts parts(*this, appearance.layout);
+    parts.text("txtSubtitle", texts.getLang(appearance.subtitle));
     const Ref<NineSlice> box = parts.frame("imagesSupport");
     parts.image("pointer", "panels/pointer");
     parts.image("holder", "panels/holder");
@@ -37,13 +37,13 @@ bool PoiPanel::build(const Look& look)
 
     const Ref<Group> row = parts.row("itemsGroup");
     for (const RequiredItem& item : poi->requiredItems)
-        _items.push_back(row->addChild(make<UnlockPoiItem>(item, poi->itemOffset(item.name), look.onFind)));
+        _items.push_back(row->addChild(make<UnlockPoiItem>(item, poi->itemOffset(item.name), appearance.onFind)));
     AlignUtil::center(box, row.get());
-    if (!_items.empty()) { // their marks hang over at the right
+    if (!_items.empty()) { // the items' marks reach over their right edge, so the row would not look centered
         const UnlockPoiItem& last = *_items.back();
         row->setX(row->x() + (last.width() - last.childByName("itemsSupport")->width()) / 2);
     }
-    addChild(make<KeyIcon>(parts.key("keyIcon"), "items/key" + number))->setWon(look.isKeyWon);
+    addChild(make<KeyIcon>(parts.key("keyIcon"), "items/key" + number))->setWon(appearance.isKeyWon);
     parts.mascot("mascot", "panels/mascotPoi", poi->map)->setTouchable(false);
     return true;
 }

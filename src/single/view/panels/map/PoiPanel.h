@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-/// Base of the panels that show what a point of interest needs, on a shelf, and the key that it gives for it.
+/// Base of the panels about a house. Shows the items that the house needs and the key that the player wins there.
 class PoiPanel : public Panel {
 public:
     using Init = LevelInit;
@@ -17,20 +17,20 @@ public:
 protected:
     struct Look {
         std::string layout;
-        std::string subtitle; // the key of its text
+        std::string subtitle; // key of the subtitle's text
         bool isKeyWon = false;
-        std::function<void()> onClose = {}; // instead of `close`
+        std::function<void()> onClose = {}; // called by the close button instead of `close`
         UnlockPoiItem::OnFind onFind = {};
     };
-    /// False, and the panel closes, when there is no such point of interest.
-    bool build(const Look& look);
+    /// Returns false, and closes the panel, if the house doesn't exist.
+    bool build(const Look& appearance);
 
-    /// Asked for anew each time: another login replaces all levels.
+    /// The level is looked up each time, since a sign-in replaces all `LevelVO` objects.
     const LevelVO& poi() const;
     const std::vector<Ref<UnlockPoiItem>>& items() const { return _items; }
 
-    /// An arrow at the button, unless a tutorial shows or the player has finished the level that is configured under
-    /// this key.
+    /// Shows an arrow at the button, unless a tutorial is running or the player has finished the level that the
+    /// configuration names under `lastLevelKey`.
     void pointAt(const DisplayObject& button, const char* lastLevelKey);
 
 private:

@@ -5,9 +5,9 @@
 
 void PoiPrizeChest::openKey(int keyNo, std::function<void()> callBack)
 {
-    constexpr double SEEN = 2.3; // seconds after the lid began to rise
+    constexpr double KEY_TIME = 2.3; // seconds from the opening of the lid until the player has seen the key
     if (!openLid())
         return;
     rise(make<Image>(AssetsManager::current().getTexture("items/key" + std::to_string(keyNo))), 1);
-    later(SEEN, std::move(callBack));
+    later(KEY_TIME, std::move(callBack));
 }

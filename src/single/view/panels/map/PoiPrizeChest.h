@@ -2,11 +2,11 @@
 
 #include "view/panels/level/PrizeChest.h"
 
-/// The chest with the key of a point of interest. It costs nothing, and the key stays above it.
+/// The chest with a house's gate key. It costs nothing, and the key stays above it.
 class PoiPrizeChest : public PrizeChest {
 public:
     explicit PoiPrizeChest(std::function<void()> onUnlock) : PrizeChest(0, [onUnlock](int, bool) { onUnlock(); }) {}
 
-    /// Once. The function is called when the player has seen the key.
+    /// Opens the chest. `callBack` is called when the player has seen the key. Does nothing if the chest is open.
     void openKey(int keyNo, std::function<void()> callBack);
 };

@@ -122,9 +122,9 @@ void PoiStartPanel::update()
         item->update();
     _endlessTime = endlessTime();
     const bool isLocked = _endlessTime == EndlessTime::LOCKED, isOwned = _endlessTime == EndlessTime::OWNED,
-               isForFilm = _endlessTime == EndlessTime::FOR_FILM;
-    _adsButton->setVisible(isForFilm);
-    _buyTimeButton->setPrice(isForFilm ? Button::FILM : "");
+               isForAd = _endlessTime == EndlessTime::FOR_FILM;
+    _adsButton->setVisible(isForAd);
+    _buyTimeButton->setPrice(isForAd ? Button::FILM : "");
     _buyTimeButton->setEnabled(!isLocked);
     _buyTimeButton->setTouchable(!isOwned);
     if (isLocked || isOwned)
@@ -132,7 +132,8 @@ void PoiStartPanel::update()
     else
         DisplayUtil::clearFilter(*_buyTimeButton);
     _ownedMark->setVisible(isOwned);
-    const bool isForCoins = isLocked || _endlessTime == EndlessTime::FOR_COINS; // once it has come
+    // While locked, unlimited time looks as if it cost coins.
+    const bool isForCoins = isLocked || _endlessTime == EndlessTime::FOR_COINS;
     _coinIcon->setVisible(isForCoins);
     _buyTimeButton->setSkin(Button::UP_STATE,
                             AssetsManager::current().getTexture(isForCoins ? "panels/buyTime" : "panels/buyTimeFree"));
@@ -156,7 +157,7 @@ void PoiStartPanel::onItemsChange()
                                             [] { GameScreen::announceHelper(ItemsModel::INFINITY_TIME); });
 }
 
-// ---- open
+// ---- events
 
 void PoiStartPanel::onOpened()
 {
@@ -168,7 +169,7 @@ void PoiStartPanel::onOpened()
     showArrow();
 }
 
-// ---- time without end
+// ---- unlimited time
 
 void PoiStartPanel::onBuyTime()
 {
@@ -190,7 +191,7 @@ void PoiStartPanel::onBuyTime()
                          }}});
 }
 
-/// The reward is the player's, whether he is still here or not.
+/// The player gets unlimited time even if he closes the panel during the ad.
 void PoiStartPanel::onFilm()
 {
     dispatcher->send(
@@ -200,7 +201,7 @@ void PoiStartPanel::onFilm()
                      }}});
 }
 
-// ---- on the way
+// ---- leaving the panel
 
 void PoiStartPanel::onPlay()
 {
@@ -218,7 +219,7 @@ void PoiStartPanel::onPlay()
                      {ScreensMap::GAME_SCREEN, GameInit{.level = poiLevelNo(), .mode = LevelVO::POI}});
 }
 
-/// Back to the map, which looks for what comes next.
+/// Called when the player returns to the map without playing. The map then shows what comes next.
 void PoiStartPanel::onClose()
 {
     close();

@@ -6,19 +6,19 @@
 
 class Parts;
 
-/// Stands between the map and a point of interest whose things are all found: the key to win, the time there is for it,
-/// and for coins or a film all the time in the world.
+/// Shown before a house whose items are all found: the key to win, the time limit, and unlimited time for coins or an
+/// ad.
 class PoiStartPanel : public PoiPanel {
 public:
     void createChildren() override;
 
-    /// The first one that there is costs nothing, and no film.
+    /// The first house that offers unlimited time gives it away.
     bool isTimeFree() const { return _endlessTime == EndlessTime::FREE; }
 
-    // For tutorials.
+    // ---- highlights for tutorials
 
     BubbleVO getPlayButtonAsTutorialBubble() const { return BubbleVO::around(*_playButton, {-5, -5, 10, 10}, 23); }
-    /// The gate key that is won here.
+    /// The gate key that the player wins here.
     BubbleVO getKeyAsTutorialBubble() const { return BubbleVO::around(*childByName("itemsSupport"), {}, 23); }
     BubbleVO getInfinityTimeAsTutorialBubble() const
     {
@@ -26,11 +26,11 @@ public:
     }
 
 private:
-    /// It comes with a later point of interest, as a present; after that it is for sale, while no film can be had for
-    /// it. Once it is the player's it stays.
+    /// Unlimited time is offered from a certain house on. That house gives it away. Later houses sell it for coins, or
+    /// for an ad if one is ready. A player who has got it for a house keeps it there.
     enum class EndlessTime { LOCKED, FREE, FOR_FILM, FOR_COINS, OWNED };
 
-    EndlessTime _endlessTime = EndlessTime::LOCKED; // as it is shown
+    EndlessTime _endlessTime = EndlessTime::LOCKED; // the state that the panel shows
     Ref<TextField> _txtInfo, _txtTime;
     Ref<Image> _infinityIcon, _coinIcon, _timeMark, _ownedMark;
     Ref<Button> _playButton, _buyTimeButton, _adsButton;

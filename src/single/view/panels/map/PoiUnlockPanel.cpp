@@ -45,7 +45,7 @@ void PoiUnlockPanel::createChildren()
     announceContentReady();
 }
 
-/// Another device may have found some.
+/// The player may have found items on another device.
 void PoiUnlockPanel::onPlayer()
 {
     for (const Ref<UnlockPoiItem>& item : items())
@@ -64,7 +64,7 @@ const UnlockPoiItem* PoiUnlockPanel::firstMissing() const
     return item == items().end() ? nullptr : item->get();
 }
 
-/// With nothing to show, the map tells that there is nothing more to find.
+/// Shows the levels that can give the item on the map. If there are none, the map tells that nothing is left to find.
 void PoiUnlockPanel::onLookFor(const std::string& item)
 {
     const std::vector<int> levels = levelsWith(item);
@@ -77,7 +77,8 @@ void PoiUnlockPanel::onLookFor(const std::string& item)
     close();
 }
 
-/// Those that can be played; in the newest zone, where nothing may be left, the last one.
+/// The levels that can give the item and can be played now. If the newest zone has no such level, returns the last
+/// released one.
 std::vector<int> PoiUnlockPanel::levelsWith(const std::string& item) const
 {
     const LevelsModel& all = LevelsModel::current();

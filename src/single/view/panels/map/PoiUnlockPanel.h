@@ -3,14 +3,14 @@
 #include "model/vos/BubbleVO.h"
 #include "view/panels/map/PoiPanel.h"
 
-/// A point of interest still lacks something. The panel leads to where it can be found.
+/// Shown for a house for which the player still has to find items. Leads to the levels that can give them.
 class PoiUnlockPanel : public PoiPanel {
 public:
     void createChildren() override;
 
-    /// The player is stuck at a place where nothing shall distract him.
+    /// True for the third house. Nothing uses this at present.
     bool poiIs3() const { return poi().level == 3; }
-    /// What is missing, for tutorials.
+    /// The missing items, for a tutorial to highlight.
     std::vector<BubbleVO> getItemsAsTutorialBubble() const;
 
 private:

@@ -55,7 +55,7 @@ std::vector<ChestRewardPanel::Reward> TreasureRewardPanel::rewards() const
     return rewards;
 }
 
-/// On the map that is shown now; none when the zone is not on it.
+/// The chest on the map that is on the screen. Null if the zone is not on that map.
 MapChest* TreasureRewardPanel::node() const
 {
     const Map* map = MapScreen::shownMap();
@@ -68,7 +68,8 @@ DisplayObject* TreasureRewardPanel::chestOnMap() const
     return chest ? chest->chestView() : nullptr;
 }
 
-/// Then the map looks for the next chest that waits, and takes no taps until then if there is one.
+/// Gives the rewards. Then the map looks for the next full treasure. If there is one, the screen ignores touches until
+/// then.
 void TreasureRewardPanel::claim()
 {
     const TreasuresModel& treasures = TreasuresModel::current();

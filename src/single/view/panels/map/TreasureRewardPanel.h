@@ -5,7 +5,8 @@
 
 class MapChest;
 
-/// The full chest of a zone. It is paid when the player claims it, whatever has become of the map meanwhile.
+/// Opens the full treasure of a zone. The player gets the rewards when he claims them, even if the map has been closed
+/// in the meantime.
 class TreasureRewardPanel : public ChestRewardPanel {
 public:
     using Init = TreasureInit;

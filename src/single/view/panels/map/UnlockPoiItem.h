@@ -9,18 +9,18 @@
 #include <functional>
 #include <string>
 
-/// The place of something that a point of interest needs: it is there, or so much of it is still missing.
+/// An item that a house needs: marked if the player has enough of it, otherwise with the amount that he has.
 class UnlockPoiItem : public Container {
 public:
-    /// What a tap on a missing one does.
+    /// Called when the player taps an item that is missing.
     using OnFind = std::function<void(const std::string& itemName)>;
 
-    /// So many of them belong to earlier points of interest.
+    /// `itemOffset` is the amount of the item that earlier houses of the zone need.
     UnlockPoiItem(RequiredItem item, int itemOffset, OnFind onFind = {});
 
     const std::string& itemName() const { return _item.name; }
     bool solved() const { return _isSolved; }
-    /// Shows what the player has by now.
+    /// Updates the amount that the player has.
     void update();
 
 private:

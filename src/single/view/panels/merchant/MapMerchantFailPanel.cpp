@@ -10,9 +10,9 @@ static const EventsMap::Route<MapMerchantFailPanel> route{
 
 void MapMerchantFailPanel::createChildren()
 {
-    constexpr double SENTENCE = 1.5; // seconds
+    constexpr double SPEECH_TIME = 1.5; // seconds that the merchant speaks before the second sound
     sounds = {"merchantFail2", "closePanel"};
-    later(SENTENCE, [] { SoundsManager::current().playSound("merchantFail"); });
+    later(SPEECH_TIME, [] { SoundsManager::current().playSound("merchantFail"); });
     MapMerchantModel::current().fail(initObj.as<MerchantFailInit>().event_id);
     build("map_merchant_fail", "merchantFailIcon");
 }

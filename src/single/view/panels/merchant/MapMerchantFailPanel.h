@@ -3,7 +3,7 @@
 #include "events/OpenPanelEvent.h"
 #include "view/panels/merchant/MerchantEndPanel.h"
 
-/// The merchant's time is over.
+/// Tells the player that the merchant's time is over.
 class MapMerchantFailPanel : public MerchantEndPanel {
 public:
     using Init = MerchantFailInit;

@@ -23,10 +23,10 @@
 namespace {
 
 constexpr double DARK = 0.75, BOX_SCALE = 1.5;
-constexpr double AWNING = 145; // the room that it takes above
-constexpr double BELOW = 215;  // for the time and the button
+constexpr double AWNING = 145;
+constexpr double BELOW = 215; // the time and the button below the stall
 constexpr double EDGE = 15, GAP = 10;
-constexpr Rect PLANKS{300, 186, 144, 60}; // of the table, which grow
+constexpr Rect PLANKS{300, 186, 144, 60}; // the part of the table's picture that is stretched
 
 const EventsMap::Route<MapMerchantPanel> route{
     OpenPanelEvent::MAP_MERCHANT_PANEL,
@@ -41,7 +41,7 @@ MapMerchantPanel::MapMerchantPanel()
 
 void MapMerchantPanel::createChildren()
 {
-    centerOnScreen = false; // it fills the stage
+    centerOnScreen = false; // the panel fills the stage
     sounds = {"merchantIntro", "closePanel"};
     build();
     listen(*dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchantPanel::onFail);
@@ -74,7 +74,8 @@ void MapMerchantPanel::build()
     createButtons(parts);
 }
 
-/// All of it above the buttons. In landscape the merchant speaks beside his stall, if there is room.
+/// Puts the stall above the buttons. On a wide stage, the merchant's text stands beside the stall if there is enough
+/// space.
 void MapMerchantPanel::createStall()
 {
     const bool isWide = Context::isLandscape();
@@ -82,10 +83,10 @@ void MapMerchantPanel::createStall()
     const Parts parts(*_content, "MapMerchantPanel");
     const Rect table = LayoutManager::askRectangle(parts.key("merchantTable"));
     const Ref<Clip> merchant = _content->addChild(AssetsManager::current().createClip("MerchantPanelCat", "Merchant"));
-    _boxes = _content->addChild(make<Container>()); // what is torn off a parcel falls behind the table
+    _boxes = _content->addChild(make<Container>()); // behind the table, where the torn paper of a parcel falls
     const Ref<NineSlice> stall = parts.frame("merchantTable", "panels/merchantTable", PLANKS);
     merchant->setPosition(stall->bounds().center().x, table.y);
-    merchant->setScale(isWide ? 0.85 : 1); // all of him
+    merchant->setScale(isWide ? 0.85 : 1); // small enough to show the whole merchant
     merchant->play();
     const Ref<TextField> words =
         parts.text("txtDescription", LangManager::current().getLang("map_merchant_panel_description"));
@@ -95,44 +96,44 @@ void MapMerchantPanel::createStall()
     const Rect place = stall->bounds();
     const double left = AlignUtil::STAGE_WIDTH / 2 - place.center().x;
     if (isWide) {
-        constexpr double MARGIN = 20, NARROWEST = 180;
+        constexpr double MARGIN = 20, MIN_TEXT_WIDTH = 180;
         const double curtain = AssetsManager::current().getTexture("panels/merchantBorderBig")->width();
         _content->setPosition(left, AlignUtil::STAGE_HEIGHT * 0.625);
-        const double room = place.x + left - curtain - 2 * MARGIN;
+        const double textWidth = place.x + left - curtain - 2 * MARGIN;
         words->setPosition(curtain + MARGIN - left, -300);
-        words->setWidth(room);
+        words->setWidth(textWidth);
         words->setHeight(260);
-        if (room < NARROWEST) { // above his parcels, where he makes room for it
-            constexpr double ASIDE = 170, REACH = 250, ABOVE_PARCELS = 140;
-            merchant->setX(merchant->x() + ASIDE);
+        if (textWidth < MIN_TEXT_WIDTH) { // too narrow: the text stands above the parcels, and the merchant moves aside
+            constexpr double MERCHANT_SHIFT = 170, MERCHANT_DISTANCE = 250, TEXT_HEIGHT = 140;
+            merchant->setX(merchant->x() + MERCHANT_SHIFT);
             words->setY(AWNING - _content->y());
-            words->setWidth(merchant->x() - REACH - words->x());
-            words->setHeight(ABOVE_PARCELS);
+            words->setWidth(merchant->x() - MERCHANT_DISTANCE - words->x());
+            words->setHeight(TEXT_HEIGHT);
         }
         return standOnGround(*stall);
     }
-    const double room = AlignUtil::STAGE_HEIGHT - AWNING - BELOW,
-                 below = 110;      // from the table's edge to its texts' end
-    constexpr double HIGHER = 110; // words on a tall screen
-    const double higher = std::clamp((room - below + words->y()) / 3, 0.0, HIGHER);
-    words->setY(words->y() - higher);
-    words->setHeight(words->height() + higher);
+    const double freeHeight = AlignUtil::STAGE_HEIGHT - AWNING - BELOW,
+                 below = 110;                // from the table's edge to the end of its texts
+    constexpr double MAX_EXTRA_HEIGHT = 110; // by which the text grows on a tall screen
+    const double extraHeight = std::clamp((freeHeight - below + words->y()) / 3, 0.0, MAX_EXTRA_HEIGHT);
+    words->setY(words->y() - extraHeight);
+    words->setHeight(words->height() + extraHeight);
     const double above = -words->y();
-    const double scale = std::min(1.0, room / (above + below));
+    const double scale = std::min(1.0, freeHeight / (above + below));
     _content->setScale(scale);
     _content->setPosition(AlignUtil::STAGE_WIDTH / 2 - place.center().x * scale,
-                          AWNING + above * scale + (room - (above + below) * scale) / 2);
+                          AWNING + above * scale + (freeHeight - (above + below) * scale) / 2);
     standOnGround(*stall);
 }
 
-/// Its front goes on to the lower edge of the screen.
+/// The front of the stall reaches down to the lower edge of the stage.
 void MapMerchantPanel::standOnGround(NineSlice& stall) const
 {
-    constexpr double SHADOW = 24; // below the planks
-    stall.setHeight((AlignUtil::STAGE_HEIGHT - _content->y()) / _content->scaleY() - stall.y() + SHADOW);
+    constexpr double SHADOW_HEIGHT = 24; // below the planks
+    stall.setHeight((AlignUtil::STAGE_HEIGHT - _content->y()) / _content->scaleY() - stall.y() + SHADOW_HEIGHT);
 }
 
-/// A parcel that the event does not have is not there.
+/// Creates nothing if the event has no parcel with this index.
 void MapMerchantPanel::createBox(const Parts& parts, int index)
 {
     const MapMerchantModel& merchant = MapMerchantModel::current();

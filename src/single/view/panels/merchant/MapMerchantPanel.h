@@ -7,7 +7,8 @@ class MerchantToolTip;
 class NineSlice;
 class Parts;
 
-/// The merchant's stall: his parcels, and the levels that open them. After his first words they fall onto the map.
+/// The merchant's stall with his parcels, and the levels that open them. When the player closes the panel for the first
+/// time, the parcels fall onto the map.
 class MapMerchantPanel : public Panel {
 public:
     using Init = LevelInit;
@@ -18,17 +19,17 @@ public:
     void onResize() override;
     void close(std::function<void()> onClose = {}) override;
 
-    /// What the parcel holds.
+    /// Shows what the parcel contains.
     void showTooltip(DisplayObject& box, int index);
 
 private:
     static constexpr int BOXES = 3;
 
-    Ref<Container> _content; // the stall
-    Ref<Container> _boxes;   // on it
+    Ref<Container> _content;
+    Ref<Container> _boxes; // on the stall
     Ref<Button> _time;
     Ref<MerchantToolTip> _toolTip;
-    int _toolTipIndex = 0; // of the parcel that it belongs to, while it shows
+    int _toolTipIndex = 0; // the parcel whose tooltip is visible, from 1; 0 for none
     bool _isClosed = false;
 
     void build();

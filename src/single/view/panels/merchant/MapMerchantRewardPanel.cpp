@@ -23,10 +23,10 @@
 
 namespace {
 
-constexpr double GIFT_SCALE = 1.5; // of a parcel on the table
+constexpr double GIFT_SCALE = 1.5;
 constexpr double DARK = 0.75, NEAR_DARK = 0.5;
-constexpr int WAITING_FRAME = 25;                            // of the merchant, who leans over the parcel
-constexpr double HEIGHT = 1010, MIDDLE = -195, LOWERED = 60; // of all that is shown, in the layout
+constexpr int WAITING_FRAME = 25;                            // the merchant's frame in which he leans over the parcel
+constexpr double HEIGHT = 1010, MIDDLE = -195, LOWERED = 60; // of all views together, in the layout's units
 constexpr double LARGEST_ROW = 1.4;
 
 void play(const char* sound)
@@ -34,7 +34,7 @@ void play(const char* sound)
     SoundsManager::current().playSound(sound);
 }
 
-/// Once the parcel has landed.
+/// For an example: opens the parcel after it has landed.
 void tapLater()
 {
     static struct Finger : Owner {
@@ -66,8 +66,8 @@ void MapMerchantRewardPanel::createChildren()
     if (_boxIndex == 0)
         return Panel::close();
     _reward = merchant.getReward(_boxIndex).value_or(RewardVO());
-    centerOnScreen = false;      // it fills the stage
-    sounds = {"", "closePanel"}; // what comes first is the parcel
+    centerOnScreen = false;      // the panel fills the stage
+    sounds = {"", "closePanel"}; // no sound for the opening, since only the parcel is visible at first
     createContent();
     listen(*dispatcher, MerchantEvent::REWARD_ANIMATION_POS, &MapMerchantRewardPanel::onBoxPlace);
     later(Context::config()["MERCHANT_REWARD_BOX_TO_FOCUS_DELAY"].number(), &MapMerchantRewardPanel::askForBox);
@@ -75,7 +75,7 @@ void MapMerchantRewardPanel::createChildren()
     PopUpManager::current().transparentBackgroundScreen();
 }
 
-/// Until the parcel is there, only the map is seen.
+/// All views are created invisible: until the parcel has landed, only the map can be seen.
 void MapMerchantRewardPanel::createContent()
 {
     _veil = addChild(make<Quad>(1, 1, 0));
@@ -119,16 +119,16 @@ void MapMerchantRewardPanel::place()
         }
 }
 
-/// In the middle of the table's edge.
+/// The middle of the table's upper edge.
 Point MapMerchantRewardPanel::boxPlace() const
 {
     const Rect table = _table->bounds();
     return {table.center().x, table.y};
 }
 
-// ---- the parcel comes
+// ---- flight of the parcel
 
-/// From the map. If none has it any more, the parcel appears on the table.
+/// Asks the map for the parcel. If the map doesn't answer in time, the parcel appears on the table.
 void MapMerchantRewardPanel::askForBox()
 {
     dispatcher->send(MapEvent::SET_FOCUS_AND_RUN_FUNCTION);
@@ -187,7 +187,7 @@ void MapMerchantRewardPanel::onLanded()
     hopLater(0);
 }
 
-/// Now and then it can't wait.
+/// A closed parcel hops from time to time.
 void MapMerchantRewardPanel::hopLater(double pause)
 {
     const auto range = fromValue<std::vector<double>>(Context::config()["MERCHANT_GIFTBOX_IDLE_DELAY"]);
@@ -209,7 +209,7 @@ void MapMerchantRewardPanel::hop()
     hopLater(0.3);
 }
 
-// ---- and opens
+// ---- opening of the parcel
 
 void MapMerchantRewardPanel::tap()
 {
@@ -282,7 +282,7 @@ void MapMerchantRewardPanel::close(std::function<void()> onClose)
     Panel::close(std::move(onClose));
 }
 
-/// What was in it is the player's, whether it was opened or not.
+/// The player gets the contents even if he has not opened the parcel.
 void MapMerchantRewardPanel::dispose()
 {
     if (!isDisposed() && MapMerchantModel::exists())

@@ -10,7 +10,8 @@
 
 #include <optional>
 
-/// A parcel flies from its level onto the merchant's table. A tap opens it.
+/// Shown after the player has won a level that opens a parcel. The parcel flies from the map to the merchant's table,
+/// and a tap opens it.
 class MapMerchantRewardPanel : public Panel {
 public:
     using Init = LevelInit;
@@ -22,7 +23,7 @@ public:
     void close(std::function<void()> onClose = {}) override;
     void dispose() override;
 
-    /// Opens the parcel, once it is there.
+    /// Opens the parcel, if it has landed.
     void tap();
 
 private:
@@ -32,8 +33,8 @@ private:
     bool _canTouch = false; // the parcel has landed, and is closed
     bool _isClosed = false;
 
-    Ref<Quad> _veil, _nearVeil;     // before the map, and before the table
-    Ref<Container> _content, _near; // in the places of the layout; the second above its veil
+    Ref<Quad> _veil, _nearVeil;     // black, in front of the map and in front of the table
+    Ref<Container> _content, _near; // with the coordinates of the layout; `_frontContent` is in front of `_tableCover`
     Ref<Image> _rays, _table, _title;
     Ref<TextField> _txtTap;
     Ref<Clip> _merchant, _box, _shadow;

@@ -2,7 +2,7 @@
 
 #include "view/panels/merchant/MerchantEndPanel.h"
 
-/// All parcels of the merchant are open.
+/// Tells the player that he has opened all of the merchant's parcels.
 class MapMerchantWinPanel : public MerchantEndPanel {
 public:
     void createChildren() override;

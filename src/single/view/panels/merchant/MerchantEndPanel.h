@@ -4,7 +4,7 @@
 
 #include <string>
 
-/// The merchant says goodbye. The next one may be on his way.
+/// Base of the panels in which the merchant says goodbye. When the panel closes, the next merchant may arrive.
 class MerchantEndPanel : public Panel {
 public:
     MerchantEndPanel() { offsets = Point(); }
@@ -12,7 +12,7 @@ public:
     void close(std::function<void()> onClose = {}) override;
 
 protected:
-    /// Title and text bear the key, the picture its own name.
+    /// `key` belongs to the texts, `picture` is the name of a texture.
     void build(const std::string& key, const std::string& picture);
 
 private:

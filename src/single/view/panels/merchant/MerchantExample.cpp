@@ -17,14 +17,14 @@ Value parcel(int coins, const char* helper)
                         Value::record({{"type", "helper"}, {"name", "life"}, {"unlimitedFor", 3600}})});
 }
 
-void announce(int number, int served)
+void announce(int number, int wonLevels)
 {
     const Value levels = Value::list();
     for (int id = 1; id <= 9; ++id)
         levels.add(Value::record({{"id", id}, {"rewards", id % 3 == 0 ? parcel(id * 10, "undo") : Value::list()}}));
     const Value progress = Value::record();
-    if (served > 0)
-        progress.set(std::to_string(served), Value::list({0, 0, 0, 0, 0, 0, 1}));
+    if (wonLevels > 0)
+        progress.set(std::to_string(wonLevels), Value::list({0, 0, 0, 0, 0, 0, 1}));
     const int64_t now = ServerClock::current().now();
     const Value event = Value::record({{"event_id", number},
                                        {"type", LiveOpVO::TYPE_COUNTER},
@@ -49,8 +49,8 @@ void MerchantExample::prepare(int wonLevels)
     arrive(EVENT, wonLevels);
 }
 
-void MerchantExample::arrive(int event, int served)
+void MerchantExample::arrive(int eventId, int wonLevels)
 {
-    announce(event, served);
+    announce(eventId, wonLevels);
     MapMerchantModel::current().loadData();
 }

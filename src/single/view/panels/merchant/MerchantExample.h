@@ -1,10 +1,11 @@
 #pragma once
 
-/// For pictures and tests of the merchant.
+/// Example data for the panels and tests of the merchant.
 struct MerchantExample {
     static constexpr int EVENT = 7;
-    /// He is here, and so many of his levels are won.
+    /// Brings the merchant to a player who has won `wonLevels` levels for him.
     static void prepare(int wonLevels);
-    /// He comes to wherever the player is, who has won so many levels for him. Each event has a number of its own.
-    static void arrive(int event, int served = 0);
+    /// Lets a merchant arrive at the player's next level. The player has already won `wonLevels` levels for him. Each
+    /// event needs an id of its own.
+    static void arrive(int eventId, int wonLevels = 0);
 };

@@ -21,7 +21,7 @@
 void SettingsPanel::createChildren()
 {
     _soundButton = createSwitch("soundButton", "tooltip_sound", "panels/sound", [this] { onSound(); });
-    _soundButton->sound = ""; // the switch is heard when it lets the sounds in
+    _soundButton->sound = ""; // `onSound` plays the sound instead, if sounds are on after the tap
     _musicButton = createSwitch("musicButton", "tooltip_music", "panels/music",
                                 [this] { dispatcher->send(SoundEvent::TOGGLE_MUSIC); });
     createButton("helpButton", "tooltip_help", "panels/helpButton", [this] { onHelp(); });
@@ -43,7 +43,7 @@ void SettingsPanel::createChildren()
         showFlag();
         listen(*dispatcher, UserEvent::LOCALE_CHANGE, &SettingsPanel::showFlag);
     }
-    setTouchable(false); // until it has come
+    setTouchable(false); // until the opening animation has ended
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &SettingsPanel::onOpened);
     listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &SettingsPanel::onLeaving);
     updateButtons();
@@ -125,7 +125,7 @@ void SettingsPanel::onHelp()
     dispatcher->send(SettingsEvent::SELECT);
 }
 
-/// The settings stay open below the question, and close with it.
+/// The settings stay open below the alert and close with it.
 void SettingsPanel::onExit()
 {
     dispatcher->send(OpenAlertEvent::EXIT_GAME_ALERT);

@@ -3,8 +3,8 @@
 #include "event/EventSender.h"
 #include "ui/Panel.h"
 
-/// Nothing but a row of round buttons: what can be heard, help, and the way out of a level, or on a map the language
-/// and the way out of an account. `SettingsBar` opens it.
+/// A row of round buttons: sound, music and help, then in a level the exit, and on a map the language and the sign-out.
+/// `SettingsBar` opens this panel.
 class SettingsPanel : public Panel {
 public:
     explicit SettingsPanel(bool isInLevel) : isInLevel(isInLevel) {}
@@ -12,8 +12,8 @@ public:
     const bool isInLevel;
 
     void createChildren() override;
-    /// Moves the middle of the row to this place on the stage; the panel itself stays in its corner and grows from
-    /// there.
+    /// Moves the center of the row to this position on the stage. The panel itself stays in its corner and grows from
+    /// there when it opens.
     void placeButtons(Point center, double scale);
 
 protected:

@@ -22,7 +22,7 @@ enum class Side { TOP, LEFT, RIGHT };
 struct Decoration {
     const char* place;
     const char* picture;
-    Side side; // from which it comes
+    Side side; // from which the decoration slides in
 };
 
 std::vector<Decoration> decorationsOf(const std::string& sale)
@@ -79,7 +79,8 @@ AddCurrencyTab::AddCurrencyTab(const std::string& currency)
     double y = place["y"].number();
     for (size_t i = 0; i < count; ++i) {
         const Ref<CurrencyItem> row =
-            addChildAt(make<CurrencyItem>(static_cast<int>(count - i), *products[i], currency), 0); // above the next
+            // Each row is drawn above the next one.
+            addChildAt(make<CurrencyItem>(static_cast<int>(count - i), *products[i], currency), 0);
         row->setPosition(place["x"].number(), y);
         y += row->height() + place["gap"].number();
         _rows.push_back(row);
@@ -112,7 +113,7 @@ void AddCurrencyTab::createDecorations()
 
 void AddCurrencyTab::showTween(double duration)
 {
-    constexpr double WAIT = 1, WAY = 1; // seconds
+    constexpr double DELAY = 1, SLIDE_TIME = 1; // seconds
     for (const Decoration& each : decorationsOf(_sale)) {
         DisplayObject& image = *childByName(each.place);
         DisplayValues from{.alpha = 0};
@@ -120,7 +121,7 @@ void AddCurrencyTab::showTween(double duration)
             from.y = -y() - image.height();
         else
             from.x = each.side == Side::LEFT ? -x() - image.width() : AlignUtil::STAGE_WIDTH - x() + image.width();
-        tweenFrom(image, WAY, from, Ease::backOut).after(WAIT);
+        tweenFrom(image, SLIDE_TIME, from, Ease::backOut).after(DELAY);
     }
     StoreTab::showTween(duration);
 }

@@ -2,12 +2,12 @@
 
 #include "view/panels/store/StoreTab.h"
 
-/// The packages of coins, or cash, from the largest down; decorated while there is a sale.
+/// The store's packages of coins or cash, the largest first. Decorated during a sale.
 class AddCurrencyTab : public StoreTab {
 public:
     explicit AddCurrencyTab(const std::string& currency);
 
-    /// Its name, "" for none.
+    /// The name of the sale; "" if there is none.
     const std::string& sale() const { return _sale; }
     void showMascot();
     void showTween(double duration) override;

@@ -2,7 +2,7 @@
 
 #include "view/panels/store/StoreTab.h"
 
-/// The packages of lives, the most generous first.
+/// The store's packages of lives, the most expensive first.
 class AddLivesTab : public StoreTab {
 public:
     AddLivesTab();

@@ -17,12 +17,12 @@
 
 namespace {
 
-constexpr const char* LAYOUT = "PurchasePanel_Portrait"; // also when the device lies on its side
-constexpr const char* FIRST_OFFER = "6001";              // for who has bought nothing yet
+constexpr const char* LAYOUT = "PurchasePanel_Portrait"; // also used on a wide stage
+constexpr const char* FIRST_OFFER = "6001";              // for players who have not bought anything yet
 constexpr Color GOLD = 0xffc640; // turns the cream skin of the buy button into the gold of all other prices
 constexpr int MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, WEEK = 7 * DAY;
 
-/// "slot" and "refil" can't be told as a time.
+/// Returns "" for "slot" and "refil", which are no units of time.
 std::string livesText(const ProductVO::Award& award)
 {
     const LangManager& texts = LangManager::current();
@@ -79,7 +79,7 @@ void AllSalesTopPanel::createFrame(const Parts& parts)
     _face->setAlpha(0);
 }
 
-// ---- what is offered
+// ---- offer
 
 void AllSalesTopPanel::checkMode()
 {
@@ -121,13 +121,13 @@ void AllSalesTopPanel::updateViewWithData()
     showTimer();
 }
 
-/// Coins and lives side by side. Boosters need the lower half of the window for themselves.
+/// Shows coins and lives side by side. A progressive sale also has boosters, which need the lower half of the window.
 void AllSalesTopPanel::createAward(const Parts& parts, const ProductVO::Award* award)
 {
-    const bool isLow = _mode == Mode::PROGRESSIVE_SALE;
+    const bool hasBoosters = _mode == Mode::PROGRESSIVE_SALE;
     const LangManager& texts = LangManager::current();
     const Ref<NineSlice> window =
-        parts.frame(isLow ? "exclusiveSupport" : "specialSupport", "panels/imagesSupportSmall");
+        parts.frame(hasBoosters ? "exclusiveSupport" : "specialSupport", "panels/imagesSupportSmall");
     const Rect goods = window->bounds(_buyButton->container());
     _face->setPosition(goods.x, goods.y);
     _face->setWidth(goods.width);
@@ -141,15 +141,15 @@ void AllSalesTopPanel::createAward(const Parts& parts, const ProductVO::Award* a
         parts.image("livesIcon", "icons/lives2"),
         parts.text("txtCoinsCount", award ? StringUtil::addDigitSeparators(int64_t{award->coins}) : "000"),
         parts.text("txtLivesCount", award ? livesText(*award) : "000")};
-    if (!isLow) {
+    if (!hasBoosters) {
         parts.text("txtCoinsLabel", texts.getLang("panel_sale_coins"));
         parts.text("txtLivesLabel", texts.getLang("panel_sale_lives"));
         return;
     }
-    constexpr double SMALL = 0.84;
+    constexpr double ICON_SCALE = 0.84;
     for (size_t icon = 0; icon < 3; ++icon) {
-        const double right = row[icon]->bounds().right(); // beside its number
-        row[icon]->setScale(SMALL);
+        const double right = row[icon]->bounds().right(); // the icon stays beside its number
+        row[icon]->setScale(ICON_SCALE);
         row[icon]->setX(row[icon]->x() + right - row[icon]->bounds().right());
     }
     for (const Ref<DisplayObject>& each : row)
@@ -201,7 +201,7 @@ void AllSalesTopPanel::showTimer()
         later(1, &AllSalesTopPanel::updateViewWithData);
 }
 
-// ---- a purchase
+// ---- purchase
 
 void AllSalesTopPanel::enableBuyButtons()
 {
@@ -235,7 +235,7 @@ void AllSalesTopPanel::onBuy()
     ProductsModel::current().purchaseProduct(_productId);
 }
 
-/// The next offer follows what was bought.
+/// The next offer depends on what the player bought last.
 void AllSalesTopPanel::onPaid(const ProductEvent& event)
 {
     ProfileModel::current().lastuserPurchasePackageId = event.productId;

@@ -10,17 +10,17 @@
 
 class Parts;
 
-/// The offer at the head of the store: the deal that is running, else the progressive sale, else a package that fits
-/// what the player bought last. A tap on the goods buys them as well.
+/// The offer at the top of the store: the special sale if it is running, otherwise the progressive sale, otherwise a
+/// package that is chosen by the player's last purchase. A tap on the goods buys them, too.
 class AllSalesTopPanel : public Container {
 public:
     AllSalesTopPanel();
 
     void enableBuyButtons();
     void disableBuyButtons();
-    /// Its own offer is being paid, until the buttons are enabled again.
+    /// Shows that this offer is being paid, until the buttons are enabled again.
     void showPayment();
-    /// How long lives cost nothing, in the largest unit that is full.
+    /// The duration of unlimited lives in the largest unit that fits, such as "2 hours".
     static std::string getTimeLabel(int seconds);
 
 private:
@@ -29,10 +29,10 @@ private:
     Mode _mode = Mode::NORMAL;
     std::string _productId;
     Ref<TextField> _txtTitle, _txtTimer;
-    Ref<Container> _content; // of the mode
+    Ref<Container> _content; // the views for the current mode
     Ref<Button> _buyButton;
-    Ref<Quad> _face;        // the goods, as a part of the button
-    bool _isPaying = false; // for this offer or something else
+    Ref<Quad> _face;        // makes the goods a part of the button
+    bool _isPaying = false; // a payment is running, for this offer or for a package
     Timer _payment;
 
     void createFrame(const Parts& parts);

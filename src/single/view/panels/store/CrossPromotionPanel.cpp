@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr Color PLACEHOLDER = 0xF0DCB2; // until a picture is there
+constexpr Color PLACEHOLDER = 0xF0DCB2; // shown until the picture is loaded
 
-/// For examples: these pictures are always there.
+/// For the examples: games whose pictures are always available.
 void showGames()
 {
     CrossPromotionModel::current().readGames(R"({"out_of_lives": [

@@ -3,12 +3,12 @@
 #include "events/OpenPanelEvent.h"
 #include "ui/Panel.h"
 
-/// A picture of another game of ours. A tap on it leads to the device's store.
+/// Advertises other games of ours with a picture. A tap on the picture opens the device's store.
 class CrossPromotionPanel : public Panel {
 public:
     using Init = CrossPromotionInit;
 
-    static constexpr bool ENABLE_PLAY_BUTTON = false; // besides the picture
+    static constexpr bool ENABLE_PLAY_BUTTON = false; // an additional button below the picture
 
     void createChildren() override;
 

@@ -3,15 +3,15 @@
 #include "model/vos/ProductVO.h"
 #include "view/panels/store/StoreItem.h"
 
-/// Coins, or cash, for money. The number tells which heap it shows, from 1.
+/// A package of coins or cash that is sold for money. `no` chooses the icon, from 1 for the smallest amount.
 class CurrencyItem : public StoreItem {
 public:
     CurrencyItem(int no, const ProductVO& product, const std::string& currency);
 
     void update() override;
-    /// "bestValue" or "goodValue", below the price.
+    /// Adds the ribbon "bestValue" or "goodValue" below the price.
     void setTag(const std::string& tagId);
-    /// The character of the map looks over the row.
+    /// Shows the guide of the current map, who looks over the row.
     void showMascot();
 
 private:

@@ -3,7 +3,7 @@
 #include "ui/Panel.h"
 #include "view/components/DealSubBenefits.h"
 
-/// What a subscriber enjoys, and for how long.
+/// Shows a subscriber his benefits and how long they last.
 class DealSubscriptionInfoPanel : public Panel {
 public:
     void createChildren() override;

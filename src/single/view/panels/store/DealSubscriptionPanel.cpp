@@ -45,14 +45,14 @@ void DealSubscriptionPanel::onTurn()
     takeSpareRoom();
 }
 
-/// Held sideways, what comes every day has the right half.
+/// On a wide stage, the daily benefits take the right half of the panel.
 std::string DealSubscriptionPanel::layout() const
 {
     const bool isSmall = SubscriptionModel::current().getAvailableSubscription().empty();
     return isSmall ? "DealSubscriptionPanel_Portrait" : LayoutManager::held("DealSubscriptionPanel");
 }
 
-/// With few benefits the panel is lower.
+/// The fewer benefits there are, the lower is the panel.
 void DealSubscriptionPanel::takeSpareRoom()
 {
     constexpr double GAP = 20;

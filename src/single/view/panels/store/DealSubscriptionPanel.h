@@ -3,7 +3,7 @@
 #include "view/components/DealSubBenefits.h"
 #include "view/panels/store/OfferPanel.h"
 
-/// Offers the subscription: something now, and more every day.
+/// Offers the subscription: what the player gets at once, and what he gets every day.
 class DealSubscriptionPanel : public OfferPanel {
 public:
     void createChildren() override;

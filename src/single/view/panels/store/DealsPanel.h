@@ -2,7 +2,7 @@
 
 #include "view/panels/store/TimedOfferPanel.h"
 
-/// The special deal that follows a purchase: coins and lives at a cut price.
+/// The special sale that is offered after a purchase: coins and lives at a reduced price.
 class DealsPanel : public TimedOfferPanel {
 public:
     DealsPanel();

@@ -20,12 +20,12 @@ static const EventsMap::Route<FilmPanel> route{
           AdMediationModel::current().load(Value::record({{"userData", Value::record({{"ads_profile", profile}})}}));
           DebugCommands::current().run("consent silent");
       }}},
-    {.transition = [] { return PanelTransition(); }}}; // it goes at once, and what the film has paid for begins
+    {.transition = [] { return PanelTransition(); }}}; // no closing animation, since the reward's begins at once
 
 void FilmPanel::createChildren()
 {
-    constexpr double LONG = 0.7;                       // seconds
-    if (PopUpManager::current().getPanel<FilmPanel>()) // of a second finger
+    constexpr double SHOW_DELAY = 0.7;                 // seconds
+    if (PopUpManager::current().getPanel<FilmPanel>()) // another finger has opened this panel already
         return Panel::close();
     if (!canCome()) {
         tellFailure();
@@ -39,12 +39,12 @@ void FilmPanel::createChildren()
     closeButton->setTouchable(false);
     for (const Ref<DisplayObject>& child : children())
         child->setAlpha(0);
-    later(LONG, &FilmPanel::show);
+    later(SHOW_DELAY, &FilmPanel::show);
     announceContentReady();
     ask();
 }
 
-/// Some placements pay without a film.
+/// Some placements give their reward without an ad, and so also offline.
 bool FilmPanel::canCome() const
 {
     const AdPlacementVO* placement = AdMediationModel::current().getItem(initObj.as<FilmInit>().placement);
@@ -60,10 +60,10 @@ void FilmPanel::tellFailure()
 
 void FilmPanel::show()
 {
-    constexpr double FADE = 0.2;
+    constexpr double FADE_TIME = 0.2;
     for (const Ref<DisplayObject>& child : children())
-        tween(*child, FADE, {.alpha = 1});
-    later(FADE, [this] { closeButton->setTouchable(true); });
+        tween(*child, FADE_TIME, {.alpha = 1});
+    later(FADE_TIME, [this] { closeButton->setTouchable(true); });
     updateCross();
     repeat(100ms, &FilmPanel::updateCross);
 }
@@ -80,9 +80,9 @@ void FilmPanel::ask()
         if (panel)
             panel->close();
     };
-    AdMediationModel& films = AdMediationModel::current();
+    AdMediationModel& ads = AdMediationModel::current();
     _hasAsked = true;
-    films.showAdsAndGetAward(
+    ads.showAdsAndGetAward(
         init.placement,
         [leave, onSeen = init.onSeen] {
             leave();
@@ -96,15 +96,15 @@ void FilmPanel::ask()
         init.onEarned);
 }
 
-/// Whoever has left it knows that.
+/// If the player has closed the panel himself, he gets no error message.
 void FilmPanel::onEnd()
 {
     if (_hasAsked && AdMediationModel::current().hasFilmFailed())
-        tellFailure(); // before this panel closes, so that what lies below waits on
+        tellFailure(); // before this panel closes, so that a level stays paused
     close();
 }
 
-/// By its cross or by something else.
+/// If the ad has not ended yet, the player no longer waits for it.
 void FilmPanel::dispose()
 {
     if (std::exchange(_hasAsked, false))

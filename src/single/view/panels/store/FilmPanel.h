@@ -4,10 +4,9 @@
 #include "time/Timer.h"
 #include "ui/Panel.h"
 
-/// Is there from the tap on "free" until the film has ended, so that nothing else happens meanwhile: the game is dark,
-/// and a level stands still. When the film takes a while, it says so and can be left, unless it would come all the same.
-///
-/// Whatever the player has earned is his, also when this panel has gone before.
+/// Open from the tap on an ad button until the ad has ended, so that nothing else happens meanwhile: the screen is
+/// dark, and a level is paused. If the ad takes a while to start, the panel says so, and the player can close it unless
+/// the ad is about to be shown. The player gets what he has earned, even if this panel has closed before.
 class FilmPanel : public Panel {
 public:
     using Init = FilmInit;

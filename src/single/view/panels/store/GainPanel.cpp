@@ -14,7 +14,7 @@ static const EventsMap::Route<GainPanel> route{
 
 void GainPanel::createChildren()
 {
-    constexpr double APPEARS = 0.3, STAYS = 1.2;
+    constexpr double FADE_IN_TIME = 0.3, DISPLAY_TIME = 1.2;
     const auto [texture, amount] = initObj.as<GainInit>();
     _purse = addChild(make<Container>());
     const Parts parts(*_purse, "GainPanel");
@@ -24,8 +24,8 @@ void GainPanel::createChildren()
     AlignUtil::pivotCenter(_purse.get());
     offsets = Point();
     announceContentReady();
-    tweenFrom(*_purse, APPEARS, {.scale = 0.3, .alpha = 0}, Ease::backOut);
-    later(STAYS, &GainPanel::leave);
+    tweenFrom(*_purse, FADE_IN_TIME, {.scale = 0.3, .alpha = 0}, Ease::backOut);
+    later(DISPLAY_TIME, &GainPanel::leave);
     listen(*dispatcher, PanelEvent::PANEL_OPENED, &GainPanel::onPanelOpened);
 }
 
@@ -34,7 +34,7 @@ void GainPanel::leave()
     tween(*_purse, 0.2, {.alpha = 0}).then([this] { close(); });
 }
 
-/// An offer may take a while to come.
+/// If an offer opens later than this panel, this panel moves above it again.
 void GainPanel::onPanelOpened(const PanelEvent& event)
 {
     if (!dynamic_cast<const GainPanel*>(event.panel) && event.panel->lockBackground)

@@ -5,7 +5,7 @@
 
 struct PanelEvent;
 
-/// "+500": what a purchase or a film has brought, for a moment. The next offer waits below it.
+/// Shows for a moment what a purchase or an ad has brought, such as "+500". The next offer can open below it.
 class GainPanel : public Panel {
 public:
     using Init = GainInit;

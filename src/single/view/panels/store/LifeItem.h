@@ -3,7 +3,7 @@
 #include "model/vos/ProductVO.h"
 #include "view/panels/store/StoreItem.h"
 
-/// Lives for coins. A package that would bring nothing now is grey. The number is that of its picture.
+/// A package of lives that is sold for coins. Grey if it would bring nothing now. `no` chooses the picture.
 class LifeItem : public StoreItem {
 public:
     LifeItem(int no, const ProductVO& product);

@@ -32,7 +32,7 @@ std::string OfferPanel::livesText(const ProductVO& product)
 {
     const LangManager& texts = LangManager::current();
     const int64_t seconds = int64_t{LifeCounter::secondsOf(product.award.lives)} * product.award.interval;
-    // As awards name them, and the keys of their texts without the "s" of several.
+    // The units as awards name them, and the keys of their texts in the singular.
     constexpr std::pair<const char*, const char*> UNITS[] = {{"week", "panel_allsales_week"},
                                                              {"day", "panel_allsales_day"},
                                                              {"hour", "panel_allsales_hour"},
@@ -52,7 +52,8 @@ void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
     buyButton->setPrice(buyButton->label());
     if (product())
         closeOnce([this, award = product()->award] { return !product() || product()->award != award; });
-    listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice); // now it is the device's own
+    // The price now comes from the device's store.
+    listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice);
     listen(*dispatcher, ProductEvent::PRODUCTS_FAILED, &OfferPanel::checkStoreAgain);
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaid);
     listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &OfferPanel::endPayment);
@@ -80,12 +81,12 @@ void OfferPanel::checkStore()
     }
 }
 
-/// An iPhone's is asked anyway until it has told its prices.
+/// Asks the store for its prices again after a while.
 void OfferPanel::checkStoreAgain()
 {
-    constexpr double PAUSE = 5; // seconds
+    constexpr double RETRY_DELAY = 5; // seconds
     if (!isLater(&OfferPanel::checkStore))
-        later(PAUSE, &OfferPanel::checkStore);
+        later(RETRY_DELAY, &OfferPanel::checkStore);
 }
 
 void OfferPanel::buy()

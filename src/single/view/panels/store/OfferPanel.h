@@ -7,27 +7,28 @@
 class Parts;
 struct ProductEvent;
 
-/// Base of the panels that sell one product for money. What the player pays for is credited by `ProductsModel`, whether
-/// the panel is still there or not: he may leave at any time.
+/// Base of the panels that sell one product for money. `ProductsModel` gives the player what he has paid for, even if
+/// he has closed the panel before.
 class OfferPanel : public Panel {
 protected:
-    /// Prices may change while the panel is open: it keeps the id alone.
+    /// The product itself is not stored, since its price may change while the panel is open.
     std::string productId;
-    /// None when there is nothing to sell.
+    /// Null if there is nothing to sell.
     const ProductVO* product() const;
 
-    Ref<Button> buyButton; // with the price, or with moving dots while the payment runs
+    Ref<Button> buyButton; // with the price, or with moving dots while a payment is running
 
-    /// The coins, or the second currency, with their word: `txtCurrency` and `lblCurrency`.
+    /// Creates the texts `txtCurrency` and `lblCurrency`: the amount of coins or cash, and the currency's name.
     void createCurrency(const Parts& parts, const std::string& coinsLabel) const;
-    /// How long or how many: "3 hours". What has no unit of time is told by the product's own text.
+    /// How long the player has unlimited lives, such as "3 hours". For products that are not measured in time, returns
+    /// the product's own text.
     static std::string livesText(const ProductVO& product);
     void createBuyButton(const Parts& parts, const std::string& texture);
 
-    /// Closes the panel when the device can't pay; to be called when the content is ready.
+    /// Closes the panel if the device can't pay. Has to be called when the panel's content is ready.
     void checkStore();
 
-    /// Something was paid for, here or elsewhere, perhaps long ago: it may take the server a while to say so.
+    /// Called after every payment, perhaps one from another panel or long ago, since the server may confirm it late.
     virtual void onPaid(const ProductEvent&) { close(); }
     void endPayment();
 

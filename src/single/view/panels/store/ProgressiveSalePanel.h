@@ -3,7 +3,7 @@
 #include "ui/Group.h"
 #include "view/panels/store/TimedOfferPanel.h"
 
-/// The progressive sale: coins, lives and boosters at a cut price.
+/// The progressive sale: coins, lives and boosters at a reduced price.
 class ProgressiveSalePanel : public TimedOfferPanel {
 public:
     ProgressiveSalePanel();
@@ -19,7 +19,7 @@ protected:
 
 private:
     Ref<DisplayObject> _shelf;
-    Ref<Group> _boosters; // on it
+    Ref<Group> _boosters; // on the shelf
 
     void fillShelf();
 };

@@ -33,9 +33,9 @@
 
 namespace {
 
-// For examples.
+// ---- example states for `./play --open`
 
-/// Also to players who have won nothing yet.
+/// Lets the player watch ads for coins and lives, also if he has not won a level yet.
 void offerFilms()
 {
     ProfileModel::current().resetSpecialSale();
@@ -64,8 +64,8 @@ const EventsMap::Route<PurchasePanel> route{
      {"deal", {UserModel::LIVES}, [] { ProfileModel::current().enableSpecialSale("8002"); }}},
     {.transition = PopUpManager::panelNoSlide}};
 
-constexpr double SLIDE = 1;         // seconds
-constexpr double REQUEST_PAUSE = 2; // two taps on packages are one
+constexpr double SLIDE = 1;
+constexpr double REQUEST_PAUSE = 2; // seconds; two quick taps on packages count as one
 
 std::string layoutKey()
 {
@@ -92,16 +92,16 @@ void PurchasePanel::offer(const std::string& tab)
         Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = tab}});
 }
 
-void PurchasePanel::offerLives(const Ref<PlayerWish>& level)
+void PurchasePanel::offerLives(const Ref<PlayerWish>& pendingAction)
 {
     if (!Context::isUnidentified() && ProductsModel::current().isStoreOpen())
         Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL,
-                                   {.initObj = {.tab = UserModel::LIVES, .wish = level}});
+                                   {.initObj = {.tab = UserModel::LIVES, .wish = pendingAction}});
     else
-        ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_LIVES, level);
+        ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_LIVES, pendingAction);
 }
 
-// ---- what it shows
+// ---- views
 
 void PurchasePanel::createChildren()
 {
@@ -179,7 +179,7 @@ void PurchasePanel::slideIn()
     _tab->showTween(SLIDE);
 }
 
-/// Darkens the whole stage below the store, wherever that lies.
+/// Darkens the whole stage behind the store, wherever the store is.
 void PurchasePanel::shade()
 {
     constexpr double ALPHA = 0.7;
@@ -200,14 +200,14 @@ void PurchasePanel::onTurn()
     showPayment();
 }
 
-/// With him a new catalogue has come.
+/// The products and prices may be others for this player.
 void PurchasePanel::onPlayer()
 {
     onTurn();
     onResize();
 }
 
-/// The shade has no part in the size of the store.
+/// The modal background is removed first, because it must not count for the size of the store.
 void PurchasePanel::onResize()
 {
     if (_shade)
@@ -216,20 +216,21 @@ void PurchasePanel::onResize()
     shade();
 }
 
-/// One would read it through the gaps between the packages. One that leaves as well is let go.
+/// The store below is hidden meanwhile, since it would be visible between the packages. Nothing happens if it is
+/// closing, too.
 void PurchasePanel::fadeLower(double alpha)
 {
     if (_lower && PopUpManager::current().getPanel<PurchasePanel>() == _lower.get())
         _lower->tween(*_lower.get(), PopUpManager::TRANSITION_DURATION, {.alpha = alpha});
 }
 
-/// Alerts that open over a store can lead to another one; the upper one does what is asked for.
+/// An alert over a store can lead to a second store above the first one. Only the upper store handles purchases.
 bool PurchasePanel::isTopmost() const
 {
     return PopUpManager::current().getTopPanel<PurchasePanel>() == this;
 }
 
-// ---- a film instead of money
+// ---- ads
 
 const char* PurchasePanel::placement() const
 {
@@ -293,7 +294,7 @@ void PurchasePanel::onBuyCoins(const ProductEvent& event)
     ProductsModel::current().purchaseProduct(_boughtId);
 }
 
-/// The strip's own, which shows that itself.
+/// Called when the offer at the top is being paid. That offer shows the payment itself.
 void PurchasePanel::onOffer()
 {
     if (!isTopmost())
@@ -302,7 +303,7 @@ void PurchasePanel::onOffer()
     _tab->setBuyEnabled(false);
 }
 
-/// Nothing else can be bought meanwhile.
+/// Shows the payment that is running and disables all other purchases.
 void PurchasePanel::showPayment()
 {
     _tab->setTouchable(!_areLivesComing);
@@ -327,7 +328,8 @@ void PurchasePanel::onFailed()
     _strip->enableBuyButtons();
 }
 
-/// For coins. What is too dear is bought once the player has them, if he is still here.
+/// Lives are paid for with coins. If the player has too few, he gets the lives as soon as he has enough, unless he has
+/// closed the store.
 void PurchasePanel::onBuyLives(const ProductEvent& event)
 {
     if (!isTopmost())
@@ -337,7 +339,8 @@ void PurchasePanel::onBuyLives(const ProductEvent& event)
     buyLives(event.productId);
 }
 
-/// The store stays until they are there. Whoever has had to get coins first may have got lives with them.
+/// The store stays open until the lives have arrived. A player who had to buy coins first may have got lives with them,
+/// and needs no more.
 void PurchasePanel::buyLives(const std::string& id)
 {
     const ProductVO* product = ProductsModel::current().getProductById(id);
@@ -349,7 +352,7 @@ void PurchasePanel::buyLives(const std::string& id)
     const auto wait = [id, price, store = Weak(this)] {
         PlayerWish::forCoins(
             {id, price, UserModel::COINS_CURRENCY},
-            [store, id, price] { // that he has read
+            [store, id, price] { // `price` is what the player has read
                 if (const ProductVO* now = ProductsModel::current().getProductById(id);
                     store && now && now->price <= price)
                     store->buyLives(id);
@@ -381,9 +384,9 @@ void PurchasePanel::buyLives(const std::string& id)
         });
 }
 
-// ---- bought
+// ---- after a purchase
 
-/// What was bought in the store above this one brings the coins for lives here.
+/// A store with lives ignores payments in the store above it, which only bring the coins for the lives.
 void PurchasePanel::onPaid(const ProductEvent& event)
 {
     if (_isLives && _payment == NOTHING)
@@ -397,7 +400,7 @@ void PurchasePanel::onPaid(const ProductEvent& event)
     end();
 }
 
-/// A package that was too small leads to another one.
+/// If the player still has too few coins for what he wanted, he is offered another package.
 void PurchasePanel::end()
 {
     if (!_isLives && !_isLeaving && _wish && !_wish->isPossible())

@@ -7,23 +7,24 @@
 class AllSalesTopPanel;
 class StoreTab;
 
-/// The store: an offer at its head, packages of coins or lives below it, perhaps a film for a few of them for free. It
-/// asks for purchases and hears how they end; what was paid for is given by `ProductsModel`, also when the store has
-/// been closed by then. A level waits while it is open.
+/// The store: an offer at the top, packages of coins or lives below it, and perhaps an ad to watch for a few of them.
+/// The store starts purchases and shows how they end. `ProductsModel` gives the player what he has paid for, even if he
+/// has closed the store before. A level is paused while the store is open.
 class PurchasePanel : public Panel {
 public:
     using Init = PurchaseInit;
 
-    /// Seconds after which a purchase without an answer gives its buttons back; 0: never.
+    /// Seconds after which the buttons are enabled again although a purchase is unanswered; 0 for never.
     static constexpr int PAYMENT_TIMEOUT = 0;
 
     PurchasePanel();
 
-    /// Opens the store on this side. Without a network or an account the player is told so.
+    /// Opens the store with packages of this currency. Without a network or an account, the player gets an error
+    /// message.
     static void offer(const std::string& tab);
-    /// The side with the lives, perhaps for the sake of a level. While the store is closed, all lives can still be
-    /// bought at once, for coins.
-    static void offerLives(const Ref<PlayerWish>& level = {});
+    /// Opens the store with packages of lives. `pendingAction` is the level that the player wants to begin, if any.
+    /// While the store is not available, the player can refill his lives for coins instead.
+    static void offerLives(const Ref<PlayerWish>& pendingAction = {});
 
     void createChildren() override;
     void onTurn() override;
@@ -33,12 +34,12 @@ public:
 
 private:
     bool _isLives = false;
-    int _coins = 0;                                      // when it was opened
-    Ref<PlayerWish> _wish;                               // what the player came for
-    std::string _boughtId;                               // the package that was asked for last
-    double _nextRequest = 0;                             // seconds; none counts before
-    enum { NOTHING, PACKAGE, OFFER } _payment = NOTHING; // what is being paid, which is one thing at a time
-    bool _areLivesComing = false;                        // for coins
+    int _coins = 0;                                      // the player's coins when the store was opened
+    Ref<PlayerWish> _wish;                               // what the player needs the purchase for
+    std::string _boughtId;                               // the last package that the player wanted to buy
+    double _nextRequest = 0;                             // in seconds; earlier taps are ignored
+    enum { NOTHING, PACKAGE, OFFER } _payment = NOTHING; // only one payment runs at a time
+    bool _areLivesComing = false;                        // for coins, until the server has answered
     bool _isLeaving = false;
 
     Ref<AllSalesTopPanel> _strip;
@@ -46,7 +47,7 @@ private:
     Ref<StoreTab> _tab;
     Ref<Button> _adsButton;
     Ref<DisplayObject> _shade;
-    Weak<PurchasePanel> _lower; // the store that led to this one
+    Weak<PurchasePanel> _lower; // the store from which this one was opened
 
     void build();
     void onPlayer();

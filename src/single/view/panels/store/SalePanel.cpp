@@ -34,7 +34,7 @@ void SalePanel::createChildren()
     checkStore();
 }
 
-/// Without one the new price stands in the middle.
+/// Without an old price, the new one is centered.
 void SalePanel::showOldPrice()
 {
     const std::string price = product() ? product()->oldPriceDisplay() : "";

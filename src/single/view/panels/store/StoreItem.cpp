@@ -19,12 +19,12 @@ void StoreItem::createBuyButton(const std::string& price, EventType<ProductEvent
     _buyButton->setPrice(price);
     _buyButton->name = "buy" + _productId;
     ButtonEffects effects = Button::DEFAULT_EFFECT;
-    effects.disabled.reset(); // grey is enough
+    effects.disabled.reset(); // disabled rows are grey, not pale
     _buyButton->setEffects(effects);
-    const Ref<Quad> face = addChild(make<Quad>(_support->width(), _support->height(), 0));
-    face->setAlpha(0);
-    _buyButton->container().adopt(*face);
-    _buyButton->container().moveChild(*face, 0);
+    const Ref<Quad> touchArea = addChild(make<Quad>(_support->width(), _support->height(), 0));
+    touchArea->setAlpha(0);
+    _buyButton->container().adopt(*touchArea);
+    _buyButton->container().moveChild(*touchArea, 0);
 }
 
 void StoreItem::showPrice(const std::string& price)
@@ -46,7 +46,6 @@ void StoreItem::setAvailable(bool isAvailable)
     setEnabled(isAvailable && !_isPaying);
 }
 
-/// Grey when it can't be pressed.
 void StoreItem::setEnabled(bool isEnabled)
 {
     _buyButton->setEnabled(isEnabled);

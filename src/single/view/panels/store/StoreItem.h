@@ -7,19 +7,19 @@
 
 #include <string>
 
-/// A row of the store: what there is, and what it costs. All of it is the buy button.
+/// A row of the store: a package and its price. A tap anywhere on the row buys the package.
 class StoreItem : public Container {
 public:
     const std::string& productId() const { return _productId; }
 
-    /// The catalogue or the player has changed.
+    /// Called when the products or the player's data have changed.
     virtual void update() = 0;
     void setBuyEnabled(bool isEnabled);
-    /// Until the buttons are enabled again.
+    /// Shows that this package is being paid, until the buttons are enabled again.
     void showPayment();
 
 protected:
-    /// The layout has a form for each way of holding the device.
+    /// `layout` has a variant for each orientation of the device.
     StoreItem(const std::string& layout, std::string productId);
 
     const Parts _parts;
@@ -27,15 +27,15 @@ protected:
 
     void createBuyButton(const std::string& price, EventType<ProductEvent> request);
     void showPrice(const std::string& price);
-    /// Where the row has it: the field in which it stands now.
+    /// Writes the price and returns the text field that shows it.
     virtual TextField* writePrice(const std::string& price);
-    /// What the row says of itself. It counts for nothing while something is being paid.
+    /// Whether the package can be bought now. Has no effect while a payment is running.
     void setAvailable(bool isAvailable);
 
 private:
     const std::string _productId;
     std::string _price;
-    bool _isPaying = false; // for this row or another one
+    bool _isPaying = false; // a payment is running, for this row or another one
     Timer _payment;
     Ref<DisplayObject> _support;
 

@@ -31,10 +31,10 @@ void StoreTab::showTween(double duration)
 
 void StoreTab::slideIn(DisplayObject& part, double duration, size_t row)
 {
-    constexpr double LAG = 0.05;
+    constexpr double ROW_DELAY = 0.05;
     if (row < _rows.size())
         tweenFrom(part, duration, {.x = part.x() + AlignUtil::STAGE_WIDTH + _rows[row]->width()}, swing())
-            .after(LAG * static_cast<double>(_rows.size() - 1 - row));
+            .after(ROW_DELAY * static_cast<double>(_rows.size() - 1 - row));
 }
 
 void StoreTab::update()

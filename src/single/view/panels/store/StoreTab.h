@@ -4,23 +4,24 @@
 
 #include <vector>
 
-/// One side of the store, a column of rows.
+/// Base of the store's tabs: a column of packages.
 class StoreTab : public Container {
 public:
-    /// Enables all rows or none, whatever they say themselves.
+    /// Enables or disables all rows, no matter whether their packages are available.
     void setBuyEnabled(bool isEnabled);
-    /// They show again what they say.
+    /// Updates the prices of all rows, and whether their packages are available.
     void update();
     void showPayment(const std::string& productId);
-    /// None for what this side does not sell.
+    /// Returns null if this tab doesn't sell the product.
     StoreItem* find(const std::string& productId) const;
-    /// Of all that slides into the store: from so far away, the usual one would lead over what lies beside it.
+    /// For everything that slides into the store. The usual `backOut` goes too far for such a long way and would cover
+    /// neighbouring views.
     static Ease swing() { return Ease::backOut.by(0.4); }
     /// The rows slide in from the right, the lowest first.
     virtual void showTween(double duration);
-    /// With this row, so that it never lies on one.
+    /// Lets `part` slide in together with a row, so that it never covers one.
     void slideIn(DisplayObject& part, double duration, size_t row = 0);
 
 protected:
-    std::vector<Ref<StoreItem>> _rows; // from the top
+    std::vector<Ref<StoreItem>> _rows; // from top to bottom
 };

@@ -58,7 +58,7 @@ void TimedOfferPanel::showTime()
     _txtTimer->setText(timeLeft());
 }
 
-/// The offer ends with its time. What is being paid for comes all the same.
+/// Closes the panel when the offer has ended. A payment that has begun by then still counts.
 void TimedOfferPanel::onSecond(const ProfileEvent& event)
 {
     showTime();

@@ -2,7 +2,8 @@
 
 #include "view/panels/store/OfferPanel.h"
 
-/// A product at a cut price, as long as its time runs. A level waits meanwhile.
+/// Base of the panels that sell a product at a reduced price for a limited time. A level is paused while the panel is
+/// open.
 class TimedOfferPanel : public OfferPanel {
 public:
     void createChildren() override;
@@ -11,14 +12,15 @@ public:
 protected:
     struct Look {
         std::string layout;
-        std::string title;  // its text's key
-        std::string mascot; // the picture, without its map
+        std::string title;  // key of the title's text
+        std::string mascot; // the guide's texture, without the number of his map
     };
-    explicit TimedOfferPanel(Look look) : _look(std::move(look)) {}
+    explicit TimedOfferPanel(Look appearance) : _look(std::move(appearance)) {}
 
     virtual std::string saleId() const = 0;
-    /// What lies behind the goods.
+    /// Creates the frames behind the goods.
     virtual void createHolders(const Parts& parts) = 0;
+    /// Creates what only this kind of offer shows.
     virtual void createMore(const Parts& parts) = 0;
     virtual std::string shownLives(const ProductVO& product) const { return livesText(product); }
     virtual std::string timeLeft() const = 0;

@@ -31,7 +31,7 @@
 
 namespace {
 
-/// For an example: the player has come so far.
+/// For an example: the player has reached this page.
 void reach(int world, int page)
 {
     LevelsModel::SELECTED_MAP = world;
@@ -44,18 +44,18 @@ const EventsMap::Route<StoryMobilePanel> route{
 
 constexpr double FADE = 0.3, SLIDE = 0.2, BETWEEN = 0.02, WRITING = 5; // seconds
 constexpr double BACKDROP = 115.0 / 255, SURROUNDINGS = 0.95;
-constexpr Color PAGE = 0x2A1230; // nothing shines through while one reads
-constexpr double FAR_SWIPE = 100;
-constexpr double BELOW_TEXT = 14;    // to the edge of the screen
-constexpr double BESIDE_TEXT = 40;   // to the picture
-constexpr double LEAST_COLUMN = 340; // of a text beside its picture
-constexpr double ARROW = 114;        // between that text and the edge
-constexpr double CROSS = 90;         // above it, and as much below
-constexpr double TEXT_OVERLAP = 25;  // of the picture with the box of the text, as far as that is free
-constexpr double SLIVER = 0.03;      // of the picture's field: so little doesn't stay dark
+constexpr Color PAGE = 0x2A1230;  // opaque, so that the player only sees the story
+constexpr double FAR_SWIPE = 100; // a longer swipe turns the page
+constexpr double BELOW_TEXT = 14;
+constexpr double BESIDE_TEXT = 40;
+constexpr double LEAST_COLUMN = 340; // beside the picture
+constexpr double ARROW = 114;        // between the text and the edge of the stage
+constexpr double CROSS = 90;         // above the text, and as much below it
+constexpr double TEXT_OVERLAP = 25;  // how far the picture reaches into the empty margin of the text
+constexpr double SLIVER = 0.03;      // the picture is cropped if only such a part of its area would stay empty
 constexpr double SLANT = 180;        // of the edge that uncovers the text
 
-/// Behind such a page the next one can be seen as well.
+/// This page is treated like the last page but one of a world: the page after it is shown as well.
 constexpr int ALSO_LAST_BUT_ONE = 37;
 bool isLastButOne(int page)
 {
@@ -73,7 +73,7 @@ void StoryMobilePanel::createChildren()
     readPages();
     showLoading(true);
     if (_isLoadingShown)
-        sounds.emplace(); // nobody sees it come or go
+        sounds.emplace(); // no sounds, since the curtain hides the panel while it opens
     later(_isLoadingShown ? ScreensManager::CHANGE_SCREEN_DELAY / 2 : 0, &StoryMobilePanel::loadPictures);
 }
 
@@ -85,7 +85,7 @@ void StoryMobilePanel::readPages()
         ++_lastPage;
 }
 
-/// In the first run the pictures are there already.
+/// Not needed in the first run, for which the pictures are loaded already.
 void StoryMobilePanel::showLoading(bool isShown)
 {
     if (isShown && SetupMap::FIRST_RUN)
@@ -148,7 +148,7 @@ void StoryMobilePanel::startStory()
     setCurrentStory(isReadAgain ? _firstPage : _lastStoryNo);
 }
 
-/// Once it is seen.
+/// Called when the story is visible.
 void StoryMobilePanel::startMusic()
 {
     unlisten(*dispatcher, ScreenEvent::LOADING_HIDED, &StoryMobilePanel::startMusic);
@@ -162,9 +162,9 @@ void StoryMobilePanel::funnel(const char* first, const char* gate) const
         FunnelController::funnel(_lastStoryNo == 1 ? first : gate);
 }
 
-// ---- a page
+// ---- page
 
-/// One whose picture could not be loaded is its text alone.
+/// If its picture could not be loaded, a page only shows its text.
 void StoryMobilePanel::setCurrentStory(int number)
 {
     if (number == 0)
@@ -210,14 +210,14 @@ void StoryMobilePanel::layOut()
     _previousButton->setVisible(_currentStory > _firstPage);
 }
 
-/// Returns the height of the field that the picture has.
+/// Returns the height of the area for the picture.
 double StoryMobilePanel::placePicture(const Rect& stage)
 {
     const TextStyle style = LayoutManager::askStyle("StoryPanel.txtStory");
     const Rect own = _picture->ownBounds();
     const bool isBeside = stage.width > stage.height && !own.isEmpty();
-    const double most = stage.width - BESIDE_TEXT - LEAST_COLUMN - ARROW;
-    const double width = isBeside ? std::min(most, stage.height * own.width / own.height) : 0;
+    const double maxWidth = stage.width - BESIDE_TEXT - LEAST_COLUMN - ARROW;
+    const double width = isBeside ? std::min(maxWidth, stage.height * own.width / own.height) : 0;
     resizeText(isBeside ? std::min<double>(style.width, stage.width - width - BESIDE_TEXT - ARROW) : style.width,
                isBeside ? stage.height - 2 * CROSS : style.height);
     if (isBeside) {
@@ -231,12 +231,13 @@ double StoryMobilePanel::placePicture(const Rect& stage)
     const Rect area{0, 0, stage.width, _text->y() + overlap};
     const double shape = own.isEmpty() ? 0 : area.width * own.height / (area.height * own.width);
     AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false, .invertFit = std::abs(shape - 1) < SLIVER});
-    const double end = _picture->y() + own.bottom() * _picture->scaleY(); // the text has the room below it
+    // The text is centered in the space below the picture.
+    const double end = _picture->y() + own.bottom() * _picture->scaleY();
     _text->setY((end + stage.height - _text->height()) / 2);
     return area.height;
 }
 
-/// What is being written goes on.
+/// Also scales the mask of a text that is still appearing.
 void StoryMobilePanel::resizeText(double width, double height)
 {
     if (_text->mask()) {
@@ -251,7 +252,7 @@ void StoryMobilePanel::onResize()
 {
     if (!_picture)
         return;
-    Tweens::current().stop(*_picture); // it led to the old place
+    Tweens::current().stop(*_picture); // the tween leads to the old position
     _picture->setAlpha(1);
     _isMoving = _turn.isPending();
     layOut();
@@ -269,7 +270,8 @@ void StoryMobilePanel::writeText()
     _writing.then(&StoryMobilePanel::completePage);
 }
 
-/// The story turns the newest page once: who turns back to it stays there.
+/// After some pages the next one follows automatically, but only once: a player who turns back to such a page stays
+/// there.
 void StoryMobilePanel::completePage()
 {
     _handOver.cancel();
@@ -287,13 +289,13 @@ void StoryMobilePanel::completePage()
         closeByItself();
 }
 
-/// The first page leads to the first level, as soon as that is there.
+/// After the first page of all, the story closes by itself as soon as the first level is loaded.
 void StoryMobilePanel::closeByItself()
 {
-    constexpr double USUAL = 10;
+    constexpr double DEFAULT_DELAY = 10;
     const double seconds = Context::config()["STORY1_AUTO_CLOSE_AFTER_X_SECONDS"].number();
     cancelLater(&StoryMobilePanel::checkFirstLevel);
-    later(seconds == 0 ? USUAL : seconds, &StoryMobilePanel::checkFirstLevel);
+    later(seconds == 0 ? DEFAULT_DELAY : seconds, &StoryMobilePanel::checkFirstLevel);
 }
 
 void StoryMobilePanel::checkFirstLevel()
@@ -303,7 +305,7 @@ void StoryMobilePanel::checkFirstLevel()
     listen(*dispatcher, ScreenEvent::FIRST_LEVEL_ASSETS_LOADED, &StoryMobilePanel::checkFirstLevel);
 }
 
-// ---- to another page
+// ---- turning of pages
 
 void StoryMobilePanel::goNext()
 {
@@ -317,14 +319,14 @@ void StoryMobilePanel::goPrevious()
         slide(_currentStory - 1, -1);
 }
 
-/// The new page comes from the side to which its number lies.
+/// `side` is 1 if the new page comes from the right, and -1 if it comes from the left.
 void StoryMobilePanel::slide(int toPage, double side)
 {
     _isMoving = true;
     _handOver.cancel();
     const double width = _picture->width();
     tween(*_picture, SLIDE, {.x = side > 0 ? -width : AlignUtil::STAGE_WIDTH + width});
-    tween(*_text, SLIDE / 2, {.alpha = 0}); // the picture is hardly longer seen
+    tween(*_text, SLIDE / 2, {.alpha = 0}); // faster than the picture, which is hardly visible by then
     _turn = later(SLIDE + BETWEEN, &StoryMobilePanel::bring, toPage, side);
 }
 
@@ -357,16 +359,16 @@ void StoryMobilePanel::onTouch(const TouchEvent& event)
     }
 }
 
-void StoryMobilePanel::swipe(double way)
+void StoryMobilePanel::swipe(double distance)
 {
-    _picture->setX(_place.x + way);
-    if (std::abs(way) <= FAR_SWIPE)
+    _picture->setX(_place.x + distance);
+    if (std::abs(distance) <= FAR_SWIPE)
         return;
     _isSwiping = false;
-    const Ref<Button>& button = way < 0 ? _nextButton : _previousButton;
+    const Ref<Button>& button = distance < 0 ? _nextButton : _previousButton;
     if (!button || !button->isVisible())
         slideBack();
-    else if (way < 0)
+    else if (distance < 0)
         goNext();
     else
         goPrevious();
@@ -377,32 +379,34 @@ void StoryMobilePanel::slideBack()
     tween(*_picture, SLIDE, {.x = _place.x});
 }
 
-/// First it hurries the page on; once that is read, it closes the story. Whoever taps everything twice has not read it.
+/// A tap completes the text, or shows a page that would follow automatically. Several taps on a complete text close the
+/// story.
 void StoryMobilePanel::tap()
 {
-    constexpr double GLANCE = 1; // at a text that has come at once
+    // A second tap within this time may come from a player who hasn't read the text.
+    constexpr double MIN_READING_TIME = 1;
     if (_glance.isPending())
         return;
     if (_writing.isPending()) {
         completePage();
-        _glance = later(GLANCE, [] {});
+        _glance = later(MIN_READING_TIME, [] {});
     } else if (_handOver.isPending())
         goNext();
     else if (++_clickCount == Context::config()["STORY_CLICK_TO_CLOSE"].whole())
         close();
 }
 
-// ---- the end
+// ---- closing
 
 void StoryMobilePanel::close(std::function<void()> onClose)
 {
-    constexpr double CURTAIN = 0.5;
+    constexpr double CURTAIN_TIME = 0.5;
     if (std::exchange(_isClosed, true))
         return;
     if (SetupMap::FIRST_RUN)
         return finalClose(std::move(onClose));
     showLoading(true);
-    later(CURTAIN, [this, onClose] {
+    later(CURTAIN_TIME, [this, onClose] {
         finalClose(onClose);
         showLoading(false);
     });
@@ -419,7 +423,7 @@ void StoryMobilePanel::finalClose(std::function<void()> onClose)
     dispatcher->send(MapEvent::MAP_STABLE);
 }
 
-/// In the first run it leads on to the level.
+/// The music of the map follows, except in the first run, after which the first level begins.
 void StoryMobilePanel::endMusic()
 {
     GameModel& game = GameModel::current();
@@ -429,7 +433,7 @@ void StoryMobilePanel::endMusic()
         game.setMapStarted(true);
 }
 
-/// Also when somebody else took it away: the curtain opens, and whoever waits for the end goes on.
+/// If something else has removed the panel, the curtain has to open and the callback has to be called nevertheless.
 void StoryMobilePanel::dispose()
 {
     if (isDisposed())

@@ -9,8 +9,8 @@
 #include "ui/Button.h"
 #include "ui/Panel.h"
 
-/// The story of a world, page by page: a picture, and a few lines that appear as if somebody wrote them. The player
-/// comes in at the newest page and can turn back. Some pages lead on to the next one by themselves.
+/// The story of a world. Each page has a picture and some lines, which appear as if they were being written. The story
+/// opens at the newest page, and the player can turn back. After some pages the next one follows automatically.
 class StoryMobilePanel : public Panel {
 public:
     using Init = StoryInit;
@@ -20,36 +20,36 @@ public:
     void close(std::function<void()> onClose = {}) override;
     void dispose() override;
 
-    /// The number of the page, through all worlds; 0 before the first one shows.
+    /// The number of the visible page, counted through all worlds; 0 before the first page is visible.
     int currentStory() const { return _currentStory; }
     void setCurrentStory(int number);
 
 private:
     StoryInit _init;
-    int _lastStoryNo = 0; // that the player had reached
+    int _lastStoryNo = 0; // the newest page that the player has reached
     int _firstPage = 0, _lastPage = 0;
     int _currentStory = 0;
-    bool _playAnimation = false; // the text is written, and a page may lead on
+    bool _playAnimation = false; // the text appears gradually, and the next page may follow automatically
     bool _isClosed = false;
     bool _isLoadingShown = false;
-    int _clickCount = 0; // since the page is complete
+    int _clickCount = 0; // taps since the text is complete
 
     Ref<Quad> _background, _page;
     Ref<Image> _picture;
     Ref<TextField> _text;
     Ref<Shape> _textMask;
-    Ref<Button> _nextButton, _previousButton; // none in the first run
-    Point _place;                             // where the picture rests
+    Ref<Button> _nextButton, _previousButton; // null in the first run
+    Point _place;                             // of the picture, while no page is being turned
     Tween _writing;
     DelayedCall _handOver;
-    DelayedCall _glance; // until its end no tap leads on
+    DelayedCall _glance; // taps are ignored until it ends
 
-    // Swipes.
-    bool _isSwiping = false; // a finger holds the picture
-    bool _isTap = false;     // and has hardly moved
-    bool _isMoving = false;  // a page leaves or comes
+    // ---- swipes
+    bool _isSwiping = false; // a finger moves the picture
+    bool _isTap = false;     // the touch has hardly moved so far
+    bool _isMoving = false;  // a page is sliding out or in
     Point _swipeFrom;
-    DelayedCall _turn; // the next page comes
+    DelayedCall _turn; // until the next page slides in
 
     void readPages();
     void showLoading(bool isShown);
@@ -74,7 +74,7 @@ private:
     void bring(int page, double side);
     void rest() { _isMoving = false; }
     void onTouch(const struct TouchEvent& event);
-    void swipe(double way);
+    void swipe(double distance);
     void slideBack();
     void tap();
 

@@ -40,9 +40,10 @@ const EventsMap::Route<TutorialPanel> route{
            .id = "level2_2_play", .text = "tutorial_level2_2_play", .bubbles = {{.place = {234, 900, 300, 120}}}}}}}};
 
 constexpr Point MARGIN{10, 10};
-constexpr double LETTERS_PER_SECOND = 30, FIRST_LOOK = 0.5; // of who reads quickly
+constexpr double LETTERS_PER_SECOND = 30, FIRST_LOOK = 0.5; // for a quick reader
 
-/// What a message may hide, the worst first; then how far it is from where the step wants it.
+/// How much a tutorial message would cover at some position, the most important first. `inPlay` also contains the
+/// distance from the position that the step asks for.
 struct Harm {
     double lit = 0, arrows = 0, inPlay = 0;
     auto operator<=>(const Harm&) const = default;
@@ -53,7 +54,7 @@ double topMargin()
     return MARGIN.y + DisplayUtil::belowNotch();
 }
 
-/// The free tiles of the level that is played, unless something lies over them.
+/// The free tiles of the level in play. Empty if a panel is open above the level.
 std::vector<Rect> tilesInPlay()
 {
     const GameScreen* level = ScreensManager::shown<GameScreen>();
@@ -66,7 +67,7 @@ std::vector<Rect> tilesInPlay()
     return level->board()->tutorials().getTutorialBubblesForTiles(free);
 }
 
-/// What the player reads and taps while the game goes on: the time, what is to be found, the boosters and the pause.
+/// The bars that the player needs during an attempt: the time, the tasks, the boosters and the pause button.
 std::vector<Rect> barsInPlay()
 {
     const GameScreen* level = ScreensManager::shown<GameScreen>();
@@ -101,7 +102,7 @@ void TutorialPanel::createChildren()
     const double delay = init.isSilent ? 0 : TutorialStep::find(_step.id).delay;
     if (delay == 0)
         return appear();
-    setVisible(true); // for fingers alone
+    setVisible(true); // still transparent, but touches are blocked already
     setAlpha(0);
     later(delay, &TutorialPanel::appear);
 }
@@ -112,21 +113,21 @@ void TutorialPanel::appear()
     announceContentReady();
 }
 
-/// It lies over the whole stage. Two steps that follow each other at once read as one panel whose content changes: it
-/// takes no time, so that no frame shows none or both.
+/// The panel covers the whole stage. If two steps directly follow each other, the second one replaces the first without
+/// an animation, so that they look like one panel whose content changes.
 void TutorialPanel::chooseWay(bool isSilent)
 {
-    constexpr double AT_ONCE = 0;
+    constexpr double NO_TIME = 0;
     const TutorialStep& own = TutorialStep::find(_step.id);
     const double usual = PopUpManager::TRANSITION_DURATION;
     offsets = Point();
     centerOnScreen = fitToScreen = false;
     transition = PopUpManager::panelFade();
     sounds = {isSilent ? "" : "tutorialPanel", ""};
-    durations = {own.followsOn ? AT_ONCE : usual, own.leadsOn ? AT_ONCE : usual};
+    durations = {own.followsOn ? NO_TIME : usual, own.leadsOn ? NO_TIME : usual};
 }
 
-/// It may only have begun to fade.
+/// The panel of the previous step may still be fading out.
 void TutorialPanel::removeLast()
 {
     PopUpManager& panels = PopUpManager::current();
@@ -146,21 +147,21 @@ void TutorialPanel::createDarkness()
     darkness->bubbles = _step.openPlaces();
 }
 
-// ---- the sentence
+// ---- message
 
-/// On a wide stage with little height it may have to lie flat over the bars, so that it hides nothing that is to be
-/// tapped; there beside what is light, if it can.
+/// On a wide stage with little height, a message that covers tiles or the pause button gets flat and moves to the upper
+/// edge, if possible beside the highlights.
 void TutorialPanel::createMessage()
 {
-    constexpr Point FLAT{900, 120};
+    constexpr Point FLAT_SIZE{900, 120};
     const MessagePlaceVO& place = _step.panel;
     const Point usual = TutorialStep::messageSize();
     write({place.width == 0 ? usual.x : place.width, place.height == 0 ? usual.y : place.height});
     placeMessage();
-    if (AlignUtil::STAGE_WIDTH < FLAT.x || (!hidesTiles() && !hidesPause()))
+    if (AlignUtil::STAGE_WIDTH < FLAT_SIZE.x || (!hidesTiles() && !hidesPause()))
         return;
-    write(FLAT);
-    const double room = AlignUtil::STAGE_WIDTH - FLAT.x, places[] = {room / 2, room, 0};
+    write(FLAT_SIZE);
+    const double room = AlignUtil::STAGE_WIDTH - FLAT_SIZE.x, places[] = {room / 2, room, 0};
     const double* free = std::ranges::find_if(places, [this](double x) {
         _message->setPosition(x, 0);
         return _step.invisibleBubble || std::ranges::none_of(_step.bubbles, [this](const BubbleVO& bubble) {
@@ -180,20 +181,20 @@ void TutorialPanel::write(Point size)
     _message->name = "tutorialMessage";
 }
 
-/// One of them so far that it is hard to know or to hit.
+/// The message covers so much of a tile that the player could hardly recognize or hit it.
 bool TutorialPanel::hidesTiles() const
 {
-    constexpr double MUCH = 0.1;
+    constexpr double MAX_COVERED_PART = 0.1;
     std::vector<Rect> tiles = _step.invisibleBubble ? tilesInPlay() : std::vector<Rect>();
     for (const BubbleVO& bubble : _step.bubbles)
         if (bubble.isOfTile() && !_step.invisibleBubble)
             tiles.push_back(bubble.place);
     return std::ranges::any_of(tiles, [message = _message->bounds()](const Rect& tile) {
-        return intersect(message, tile).area() > MUCH * tile.area();
+        return intersect(message, tile).area() > MAX_COVERED_PART * tile.area();
     });
 }
 
-/// While the game goes on.
+/// Only counts while the game continues during the tutorial.
 bool TutorialPanel::hidesPause() const
 {
     const GameScreen* level = ScreensManager::shown<GameScreen>();
@@ -201,13 +202,13 @@ bool TutorialPanel::hidesPause() const
     return pause && !intersect(_message->bounds(), pause->bounds(Context::stage())).isEmpty();
 }
 
-/// Where the step wants it, or beside what is light; or as near to that as it hides the least, whatever the stage's
-/// size.
+/// Puts the message where the step asks for it, or beside the highlights. If it would cover something there, it moves
+/// to the nearest position where it covers least.
 void TutorialPanel::placeMessage()
 {
-    constexpr double STEP = 10;
-    constexpr double LARGE = 4; // times its own size: it may lie on a landscape
-    constexpr double TILE = 30; // times as bad to hide as a bar
+    constexpr double SEARCH_STEP = 10;
+    constexpr double LARGE_HIGHLIGHT = 4; // a highlight so many times as large as the message may be covered by it
+    constexpr double TILE_WEIGHT = 30;    // covering a tile is so many times as bad as covering a bar
     const Point size{_message->width(), _message->height()};
     Point wanted = AlignUtil::screenCenter() - size * 0.5;
     if (_step.panel.x != 0 && _step.panel.y != 0) {
@@ -226,40 +227,40 @@ void TutorialPanel::placeMessage()
         !_step.bubbles.empty() && !_step.invisibleBubble && std::ranges::none_of(_step.bubbles, &BubbleVO::isOfTile);
     const std::vector<Rect> tiles = isBoardDark ? std::vector<Rect>() : tilesInPlay();
     const std::vector<Rect> bars = _step.invisibleBubble ? barsInPlay() : std::vector<Rect>();
-    const auto harmAt = [&](Point place) {
+    const auto coveredAt = [&](Point place) {
         const Rect message{place.x, place.y, size.x, size.y};
-        Harm harm{.inPlay = STEP * (place - wanted).length()};
+        Harm covered{.inPlay = SEARCH_STEP * (place - wanted).length()};
         for (const BubbleVO& bubble : _step.bubbles)
-            if (!_step.invisibleBubble && bubble.place.area() < LARGE * message.area())
-                harm.lit += intersect(message, bubble.place).area();
+            if (!_step.invisibleBubble && bubble.place.area() < LARGE_HIGHLIGHT * message.area())
+                covered.lit += intersect(message, bubble.place).area();
         for (const ArrowVO& arrow : _step.arrows)
-            harm.arrows += intersect(message, TutorialGeometry::roomOf(arrow)).area();
+            covered.arrows += intersect(message, TutorialGeometry::roomOf(arrow)).area();
         for (const Rect& tile : tiles)
-            harm.inPlay += TILE * intersect(message, tile).area();
+            covered.inPlay += TILE_WEIGHT * intersect(message, tile).area();
         for (const Rect& bar : bars)
-            harm.inPlay += intersect(message, bar).area();
-        return harm;
+            covered.inPlay += intersect(message, bar).area();
+        return covered;
     };
     Point best = wanted;
-    Harm least = harmAt(best);
-    for (double x = near.x; x <= far.x; x += STEP)
-        for (double y = near.y; y <= far.y; y += STEP)
-            if (const Harm harm = harmAt({x, y}); harm < least) {
-                least = harm;
+    Harm leastCovered = coveredAt(best);
+    for (double x = near.x; x <= far.x; x += SEARCH_STEP)
+        for (double y = near.y; y <= far.y; y += SEARCH_STEP)
+            if (const Harm covered = coveredAt({x, y}); covered < leastCovered) {
+                leastCovered = covered;
                 best = {x, y};
             }
     _message->setPosition(best);
 }
 
-/// Beside the message.
+/// Arrows that would cover the message or a highlight are turned.
 void TutorialPanel::createArrows()
 {
-    std::vector<Rect> kept{_message->bounds()};
+    std::vector<Rect> occupied{_message->bounds()};
     for (const BubbleVO& bubble : _step.bubbles)
-        kept.push_back(bubble.place);
+        occupied.push_back(bubble.place);
     for (const ArrowVO& wanted : _step.arrows) {
-        const ArrowVO arrow = TutorialGeometry::turnArrow(wanted, kept);
-        kept.push_back(TutorialGeometry::roomOf(arrow));
+        const ArrowVO arrow = TutorialGeometry::turnArrow(wanted, occupied);
+        occupied.push_back(TutorialGeometry::roomOf(arrow));
         addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), arrow.place,
                                         {.angle = arrow.rotation, .delay = 0.1}));
     }
@@ -281,17 +282,19 @@ void TutorialPanel::setupTouches()
 {
     listen(Context::stage(), TouchEvent::TOUCH, &TutorialPanel::onTouchGame);
     DisplayUtil::addTouchAction(*this, {.onPress = [this](Point) { onStray(); }});
-    constexpr double LOOK = 0.7; // at an offer, before a tap that was meant for the game can close it
+    constexpr double OFFER_CLOSE_DELAY =
+        0.7; // when an offer appears, a quick tap was meant for the game and doesn't close it
     const bool isOffer = TutorialStep::find(_step.id).isOffer;
     _isClosedByTap = _step.type == TutorialVO::Type::SIMPLE_CLICK || isOffer;
-    if (const double delay = isOffer ? LOOK : _step.simpleClickDelay; delay > 0)
+    if (const double delay = isOffer ? OFFER_CLOSE_DELAY : _step.simpleClickDelay; delay > 0)
         _openFrom = Clock::current().seconds() + delay + PopUpManager::TRANSITION_DURATION;
-    constexpr double READ = 10;
-    if (!_isClosedByTap && _step.invisibleBubble) // the game goes on around the sentence, and may want its place
-        later(READ, &TutorialPanel::askToClose);
+    constexpr double MESSAGE_TIME = 10;
+    if (!_isClosedByTap && _step.invisibleBubble) // the game continues, and the message may be in its way
+        later(MESSAGE_TIME, &TutorialPanel::askToClose);
 }
 
-/// The thing was pressed. What is taught with tiles was learnt when they have gone, unless any tap will do.
+/// Handles touches in a highlight, outside this panel. They mean that the player has read the message. On the board
+/// only the removed tiles tell that, unless a tap anywhere closes the panel.
 void TutorialPanel::onTouchGame(const TouchEvent& event)
 {
     const GameScreen* level = ScreensManager::shown<GameScreen>();
@@ -307,25 +310,25 @@ void TutorialPanel::onTouchGame(const TouchEvent& event)
     }
 }
 
-/// A touch of the sentence, or beside what it is about. Nobody gets stuck: who does so again and again is let go on,
-/// but was not reading.
+/// Handles taps on the message or outside the highlights. After several such taps the step ends, so that nobody gets
+/// stuck, but the message doesn't count as read.
 void TutorialPanel::onStray()
 {
-    constexpr int REPORTED = 3;
-    const int mostClicks = static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].whole());
+    constexpr int MAX_REPORTED_TAPS = 3;
+    const int maxClicks = static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].whole());
     ++_clickNo;
     if (Clock::current().seconds() < _openFrom) {
         FunnelController::funnel(_step.id + "simpleClickDelay_click");
         return;
     }
-    if (_isClosedByTap || (mostClicks > 0 && _clickNo > mostClicks))
+    if (_isClosedByTap || (maxClicks > 0 && _clickNo > maxClicks))
         return askToClose();
-    if (mostClicks == 0 && !_step.countClicksKey.empty() && _clickNo <= REPORTED)
+    if (maxClicks == 0 && !_step.countClicksKey.empty() && _clickNo <= MAX_REPORTED_TAPS)
         FunnelController::funnel(_step.countClicksKey + std::to_string(_clickNo));
     awaitReading();
 }
 
-// ---- its end
+// ---- end of the step
 
 void TutorialPanel::awaitReading()
 {

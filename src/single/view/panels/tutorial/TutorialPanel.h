@@ -7,14 +7,14 @@ struct PanelEvent;
 struct TouchEvent;
 struct TutorialEvent;
 
-/// Shows one step of a tutorial: all is dark but what it is about, and the guide of the world says a sentence. It never
-/// ends by itself; it only asks for it, as does whoever sees that the player has done what it says. It also tells when
-/// there was time to read it.
+/// Shows one step of a tutorial: everything but the highlights is dark, and the guide of the world says a sentence. The
+/// panel doesn't close by itself: it sends `CLOSE_TUTORIAL` and waits for `TUTORIAL_OVER`. It also reports when the
+/// player has had enough time to read the message.
 class TutorialPanel : public Panel {
 public:
     using Init = TutorialInit;
 
-    static constexpr Point DEFAULT_PANEL_OFFSETS{10, 10}; // from what is light to the sentence
+    static constexpr Point DEFAULT_PANEL_OFFSETS{10, 10}; // between the highlights and the message
 
     void createChildren() override;
 
@@ -24,9 +24,9 @@ protected:
 private:
     TutorialVO _step;
     Ref<Container> _message;
-    bool _isClosedByTap = false; // wherever that is
-    double _openFrom = 0;        // seconds; taps before it don't close it
-    int _clickNo = 0;            // that missed
+    bool _isClosedByTap = false; // a tap anywhere closes the panel
+    double _openFrom = 0;        // in seconds; earlier taps don't close the panel
+    int _clickNo = 0;            // taps outside the highlights
 
     void appear();
     void chooseWay(bool isSilent);
