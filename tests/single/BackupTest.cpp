@@ -1,4 +1,4 @@
-// A new phone that was set up from the old one's backup, while the old one may be played on.
+// A new phone is set up from the backup of an old one. The player may go on playing on the old phone.
 #include "events/OpenAlertEvent.h"
 #include "events/ScreenEvent.h"
 #include "single/NewPhoneTest.h"
@@ -32,8 +32,9 @@ struct BackupTest : NewPhoneTest {
     }
 };
 
-/// The server has to hear first what waited then.
-TEST_F(BackupTest, shows_no_map_of_a_month_ago)
+/// The backup contains a call that was not sent yet. The server has to receive it before it returns the player's
+/// record.
+TEST_F(BackupTest, the_map_shows_levels_that_were_won_after_the_backup)
 {
     playElsewhere(14);
     run->command("network off");
@@ -55,11 +56,12 @@ TEST_F(BackupTest, shows_no_map_of_a_month_ago)
     takeNewPhone();
     run->command("network silent");
     run->play(6);
-    EXPECT_TRUE(SetupMap::DATA_LOADED) << "by now the record is its own";
+    EXPECT_TRUE(SetupMap::DATA_LOADED)
+        << "the new phone has stored the record, so this start does not wait for the server";
 }
 
-/// It is made while the game lies in a pocket.
-TEST_F(BackupTest, loses_nothing_of_what_both_phones_report)
+/// The game is in the background while the backup is made.
+TEST_F(BackupTest, coins_from_both_phones_are_added)
 {
     const int coins = UserModel::current().coins();
     run->command("network off");
@@ -77,10 +79,11 @@ TEST_F(BackupTest, loses_nothing_of_what_both_phones_report)
     EXPECT_EQ(UserModel::current().coins(), coins + 5 + 500);
 }
 
-/// On the old phone he has signed in since, for the first time.
-TEST_F(BackupTest, promises_no_coins_that_he_has_had)
+/// After the backup, the player has signed in on the old phone and got the coins for the first sign-in.
+TEST_F(BackupTest, the_coins_for_the_first_sign_in_are_offered_once)
 {
-    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3}); // or a story comes
+    // Without a victory the game would begin with its story.
+    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3});
     run->play(1);
     backUp();
     CallsMap::current().loginUser();

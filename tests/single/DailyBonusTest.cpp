@@ -1,4 +1,5 @@
-// The daily bonus as players meet it: for thirty days, with a price, and with the game killed in the middle of it.
+// The daily bonus in the running game: a slot machine with one free spin a day. The player spins on thirty days, pays
+// for more spins, and the game is killed during a spin.
 #include "app/Window.h"
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
@@ -28,7 +29,7 @@ Value row(int id, const char* award)
                           {"weight", 1}});
 }
 
-/// Days of coins, and a box as the third.
+/// The rewards for each day in a row: coins, and a box on the third day.
 const char* DAYS = R"({"daysRewards": [10, 20, "box", 40, 50, 60, 70],
                        "box": {"packages": [{"coins": 30, "helpers": [{"name": "bomb", "amount": 2}]}]}})";
 constexpr int REWARDS[] = {10, 20, 30, 40, 50, 60, 70}, LAST_DAY = 6;
@@ -39,7 +40,8 @@ struct DailyBonusTest : testing::Test {
     std::unique_ptr<GameRun> run;
     int64_t now = 1'700'000'000;
 
-    /// A player who has won the levels that it takes.
+    /// Starts a server with this pay table and price, and the game of a player who has won enough levels for the daily
+    /// bonus.
     void begin(const Value& payTable, int cost = 0)
     {
         GameServer::Options options = SERVER;
@@ -73,7 +75,7 @@ struct DailyBonusTest : testing::Test {
         play(6);
         run->loadPanels();
     }
-    /// The game was asleep meanwhile and asks the server anew.
+    /// Lets time pass and loads the player's record again, as after an absence.
     void comeBack(int64_t hoursLater) { comeBackAfter(hoursLater * HOUR); }
     void comeBackAfter(int64_t seconds)
     {
@@ -98,61 +100,61 @@ struct DailyBonusTest : testing::Test {
     static int coins() { return UserModel::current().coins(); }
 };
 
-TEST_F(DailyBonusTest, thirty_days_with_gaps)
+TEST_F(DailyBonusTest, thirty_days_bring_the_right_rewards)
 {
     constexpr int COST = 5;
     begin(Value::list({row(1, R"({"coins": 25})")}), COST);
-    int day = 0; // in a row, from 0
-    for (int turn = 0; turn < 30; ++turn) {
-        const bool hasMissedTwo = turn % 10 == 8;
-        const int hours = hasMissedTwo ? 71 : turn % 10 == 4 ? 47 : 23;
-        if (turn % 5 == 4)
+    int day = 0; // days in a row, counted from 0
+    for (int spin = 0; spin < 30; ++spin) {
+        const bool hasMissedTwoDays = spin % 10 == 8;
+        const int hours = hasMissedTwoDays ? 71 : spin % 10 == 4 ? 47 : 23;
+        if (spin % 5 == 4)
             start(hours);
-        else if (turn > 0)
+        else if (spin > 0)
             comeBack(hours);
-        if (hasMissedTwo)
+        if (hasMissedTwoDays)
             day = 0;
-        ASSERT_TRUE(DailyBonusModel::current().freeSpin()) << "turn " << turn;
-        ASSERT_EQ(DailyBonusModel::current().getSequentialDay(), std::min(day, LAST_DAY)) << "turn " << turn;
+        ASSERT_TRUE(DailyBonusModel::current().freeSpin()) << "spin " << spin;
+        ASSERT_EQ(DailyBonusModel::current().getSequentialDay(), std::min(day, LAST_DAY)) << "spin " << spin;
         const int before = coins(), bombs = HelpersModel::current().getAmount("bomb");
         open();
         ASSERT_TRUE(run->tap("Free spin"));
         play(16);
         run->tap("Claim");
         play(1);
-        EXPECT_EQ(coins(), before + 25 + REWARDS[std::min(day, LAST_DAY)]) << "turn " << turn;
-        EXPECT_EQ(HelpersModel::current().getAmount("bomb"), bombs + (day == 2 ? 2 : 0)) << "turn " << turn;
-        EXPECT_EQ(coins(), coinsAtServer()) << "turn " << turn;
-        EXPECT_FALSE(run->tap("Free spin")) << "one a day";
+        EXPECT_EQ(coins(), before + 25 + REWARDS[std::min(day, LAST_DAY)]) << "spin " << spin;
+        EXPECT_EQ(HelpersModel::current().getAmount("bomb"), bombs + (day == 2 ? 2 : 0)) << "spin " << spin;
+        EXPECT_EQ(coins(), coinsAtServer()) << "spin " << spin;
+        EXPECT_FALSE(run->tap("Free spin")) << "only one free spin a day";
         if (day == LAST_DAY) {
             const int all = coins();
             ASSERT_TRUE(run->tap("Spin"));
             play(16);
             run->tap("Claim");
             play(1);
-            EXPECT_EQ(coins(), all - COST + 25 + REWARDS[LAST_DAY]) << "a paid turn on the last day";
+            EXPECT_EQ(coins(), all - COST + 25 + REWARDS[LAST_DAY]) << "a paid spin on the last day";
         }
         ++day;
     }
 }
 
-/// Also under two thumbs.
-TEST_F(DailyBonusTest, the_lever_does_what_the_button_says)
+/// At first both are pressed at the same time, which must start only one spin.
+TEST_F(DailyBonusTest, the_lever_and_the_button_start_a_spin)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}), 10);
     open();
-    int turns = 0;
+    int spins = 0;
     Slots& slots =
         *dynamic_cast<Slots*>(const_cast<DisplayObject*>(GameRun::find(Context::stage(), "lever"))->parent());
-    slots.addListener<SlotsEvent>(SlotsEvent::SPIN_STARTED, slots, [&turns](const SlotsEvent&) { ++turns; });
+    slots.addListener<SlotsEvent>(SlotsEvent::SPIN_STARTED, slots, [&spins](const SlotsEvent&) { ++spins; });
     run->tapBoth("lever", "spinButton");
-    EXPECT_EQ(turns, 1);
+    EXPECT_EQ(spins, 1);
     play(16);
     run->tap("lever");
-    EXPECT_EQ(turns, 2);
+    EXPECT_EQ(spins, 2);
 }
 
-TEST_F(DailyBonusTest, the_machine_gives_what_it_shows)
+TEST_F(DailyBonusTest, the_symbols_match_the_reward)
 {
     beginWith(SERVER);
     const std::vector<std::string>& pictures = *Slots::AVAILABLE_SYMBOLS;
@@ -176,7 +178,7 @@ TEST_F(DailyBonusTest, the_machine_gives_what_it_shows)
     }
 }
 
-TEST_F(DailyBonusTest, what_flies_off_is_gone_from_where_it_was)
+TEST_F(DailyBonusTest, a_reward_that_flies_away_disappears_from_the_panel)
 {
     constexpr int GIFT_DAY = 2;
     begin(Value::list({row(1, R"({"helper": "lamp"})")}));
@@ -189,12 +191,13 @@ TEST_F(DailyBonusTest, what_flies_off_is_gone_from_where_it_was)
         for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
             if (const auto* landing = dynamic_cast<const Landing*>(child.get()))
                 EXPECT_LT(landing->children().back()->bounds(Context::stage()).bottom(), 0)
-                    << "a booster has left the screen";
+                    << "the booster has flown off the screen";
         play(1.2);
         EXPECT_EQ(run->sees("rewardCDB"), day < GIFT_DAY) << day;
         if (day == GIFT_DAY) {
             play(2);
-            EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), GIFT_DAY) << "it is ticked off behind the gift";
+            EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), GIFT_DAY)
+                << "the day is not completed before the gift is claimed";
             EXPECT_TRUE(run->tap("Claim"));
             EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), GIFT_DAY + 1);
         }
@@ -203,8 +206,8 @@ TEST_F(DailyBonusTest, what_flies_off_is_gone_from_where_it_was)
     }
 }
 
-/// Servers have numbered them.
-TEST_F(DailyBonusTest, a_machine_whose_table_names_no_pictures_shows_the_prize)
+/// Earlier servers sent numbers instead of the symbols' names.
+TEST_F(DailyBonusTest, a_pay_table_without_symbol_names_shows_the_reward)
 {
     const Value numbered = row(1, R"({"helper": "lamp"})");
     numbered.set("combination", Value::list({7, 7, 7}));
@@ -215,7 +218,7 @@ TEST_F(DailyBonusTest, a_machine_whose_table_names_no_pictures_shows_the_prize)
     EXPECT_EQ(panel()->slots().resultSymbol()->texture(), AssetsManager::current().getTexture("slots/lamp"));
 }
 
-TEST_F(DailyBonusTest, the_maps_button_counts_down_to_the_next_free_turn)
+TEST_F(DailyBonusTest, the_button_on_the_map_counts_down_to_the_next_free_spin)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
@@ -233,7 +236,7 @@ TEST_F(DailyBonusTest, the_maps_button_counts_down_to_the_next_free_turn)
     EXPECT_FALSE(panel());
     const auto* countdown = dynamic_cast<const TextField*>(run->find(Context::stage(), "txtDailyBonusCountdown"));
     ASSERT_TRUE(countdown);
-    EXPECT_EQ(countdown->text().substr(0, 6), "19:59:") << "of twenty hours";
+    EXPECT_EQ(countdown->text().substr(0, 6), "19:59:") << "left of twenty hours";
     comeBackAfter(20 * HOUR - 30);
     play(15);
     while (PopUpManager::current().panelsNo() > 0) { // offers of the new day
@@ -245,7 +248,7 @@ TEST_F(DailyBonusTest, the_maps_button_counts_down_to_the_next_free_turn)
     EXPECT_TRUE(run->tap("Free spin"));
 }
 
-TEST_F(DailyBonusTest, the_devices_clock_brings_no_free_turn)
+TEST_F(DailyBonusTest, changing_the_devices_clock_gives_no_free_spin)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));
     open();
@@ -258,7 +261,7 @@ TEST_F(DailyBonusTest, the_devices_clock_brings_no_free_turn)
     EXPECT_FALSE(DailyBonusModel::current().freeSpin());
 }
 
-TEST_F(DailyBonusTest, a_paid_turn_before_the_day_is_ticked_off_earns_the_next_days_reward)
+TEST_F(DailyBonusTest, a_paid_spin_right_after_the_free_one_earns_the_next_days_reward)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}), 5);
     CallsMap::current().addCoins(100);
@@ -266,7 +269,7 @@ TEST_F(DailyBonusTest, a_paid_turn_before_the_day_is_ticked_off_earns_the_next_d
     const int before = coins();
     open();
     ASSERT_TRUE(run->tap("Free spin"));
-    play(4.2); // the reels have just come to rest
+    play(4.2); // the reels have just stopped
     ASSERT_TRUE(run->tap("Spin"));
     play(20);
     EXPECT_EQ(coins(), before + 2 * 25 - 5 + 10 + 20);
@@ -274,10 +277,10 @@ TEST_F(DailyBonusTest, a_paid_turn_before_the_day_is_ticked_off_earns_the_next_d
     EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), 1);
     const int all = coins();
     start();
-    EXPECT_EQ(coins(), all) << "the next start takes nothing back";
+    EXPECT_EQ(coins(), all) << "the coins are still there after a restart";
 }
 
-TEST_F(DailyBonusTest, nobody_pays_with_what_he_does_not_have)
+TEST_F(DailyBonusTest, a_spin_without_enough_coins_is_refused)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}), 1'000'000);
     open();
@@ -289,8 +292,8 @@ TEST_F(DailyBonusTest, nobody_pays_with_what_he_does_not_have)
     EXPECT_EQ(coins(), coinsAtServer());
 }
 
-/// Before the answer, with turning reels, while the prize flies, while the day's coins fly.
-TEST_F(DailyBonusTest, what_was_won_is_there_when_the_panel_goes_or_the_game_ends_at_any_moment)
+/// The moments are before the response, while the reels turn, while the reward flies and while the day's coins fly.
+TEST_F(DailyBonusTest, a_reward_is_kept_if_the_panel_closes_or_the_game_ends)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));
     int day = 0;
@@ -311,7 +314,7 @@ TEST_F(DailyBonusTest, what_was_won_is_there_when_the_panel_goes_or_the_game_end
         }
 }
 
-TEST_F(DailyBonusTest, the_days_coins_are_seen_to_come_after_half_a_minute_elsewhere)
+TEST_F(DailyBonusTest, the_days_coins_are_counted_after_an_absence)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));
     open();
@@ -329,10 +332,10 @@ TEST_F(DailyBonusTest, the_days_coins_are_seen_to_come_after_half_a_minute_elsew
     play(3);
     run->freeze(71 * HOUR);
     play(16);
-    EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), 0) << "after days the row begins anew";
+    EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), 0) << "missed days reset the days in a row";
 }
 
-TEST_F(DailyBonusTest, a_start_without_a_network_knows_what_was_won_before_it)
+TEST_F(DailyBonusTest, an_offline_start_has_the_reward_of_the_last_spin)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));
     const int before = coins();
@@ -348,7 +351,7 @@ TEST_F(DailyBonusTest, a_start_without_a_network_knows_what_was_won_before_it)
     EXPECT_EQ(coins(), before + 25 + REWARDS[0]);
 }
 
-TEST_F(DailyBonusTest, coins_find_the_purse_when_the_device_is_turned_while_they_fly)
+TEST_F(DailyBonusTest, flying_coins_reach_the_coins_bar_after_a_rotation)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
@@ -369,10 +372,10 @@ TEST_F(DailyBonusTest, coins_find_the_purse_when_the_device_is_turned_while_they
     EXPECT_GT(landings, 0);
     play(15);
     for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
-        EXPECT_FALSE(dynamic_cast<const Landing*>(child.get())) << "nothing stays behind";
+        EXPECT_FALSE(dynamic_cast<const Landing*>(child.get())) << "everything has landed";
 }
 
-TEST_F(DailyBonusTest, the_back_key_waits_for_the_reels)
+TEST_F(DailyBonusTest, the_back_key_closes_the_panel_only_after_the_spin)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));
     open();
@@ -387,7 +390,7 @@ TEST_F(DailyBonusTest, the_back_key_waits_for_the_reels)
     EXPECT_EQ(panel(), nullptr);
 }
 
-TEST_F(DailyBonusTest, a_silent_server_keeps_nobody_at_the_machine)
+TEST_F(DailyBonusTest, the_panel_can_be_closed_while_the_server_does_not_respond)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));
     const int before = coins();
@@ -405,11 +408,11 @@ TEST_F(DailyBonusTest, a_silent_server_keeps_nobody_at_the_machine)
     }
     run->command("network on");
     play(2);
-    EXPECT_EQ(coins(), before + 25 + REWARDS[0]) << "it comes all the same";
+    EXPECT_EQ(coins(), before + 25 + REWARDS[0]) << "the reward still arrives";
     EXPECT_EQ(coins(), coinsAtServer());
 }
 
-TEST_F(DailyBonusTest, a_turn_without_an_answer_costs_nothing)
+TEST_F(DailyBonusTest, a_failed_spin_does_not_use_up_the_free_one)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));
     open();
@@ -423,31 +426,31 @@ TEST_F(DailyBonusTest, a_turn_without_an_answer_costs_nothing)
     EXPECT_TRUE(DailyBonusModel::current().freeSpin());
 }
 
-TEST_F(DailyBonusTest, a_turn_whose_answer_got_lost_comes_with_the_network)
+TEST_F(DailyBonusTest, a_spin_whose_response_was_lost_counts_when_the_network_is_back)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}), 5);
     CallsMap::current().addCoins(100);
     UserModel::current().addCoins(100, true);
     int expected = coins();
-    for (const char* turn : {"Free spin", "Spin"}) {
+    for (const char* spin : {"Free spin", "Spin"}) {
         const bool isFree = DailyBonusModel::current().freeSpin();
         open();
         run->command("network deaf");
-        ASSERT_TRUE(run->tap(turn));
+        ASSERT_TRUE(run->tap(spin));
         play(3);
         EXPECT_EQ(coins(), expected);
         EventsMap::close(OpenAlertEvent::SERVER_ERROR_ALERT.name);
         run->command("network on");
         play(16);
         expected += isFree ? 25 + REWARDS[0] : 25 + REWARDS[1] - 5;
-        EXPECT_EQ(coins(), expected) << turn;
-        EXPECT_EQ(coins(), coinsAtServer()) << turn;
+        EXPECT_EQ(coins(), expected) << spin;
+        EXPECT_EQ(coins(), coinsAtServer()) << spin;
         EXPECT_FALSE(DailyBonusModel::current().freeSpin());
     }
 }
 
-/// The record that a login brings may hold the prize before the game has heard of it.
-TEST_F(DailyBonusTest, a_late_answer_gives_nothing_twice)
+/// The player's record is loaded while the response to the spin is still on its way, and already contains the reward.
+TEST_F(DailyBonusTest, a_late_response_gives_the_reward_only_once)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));
     Http::current().setDelay(std::chrono::hours(1), "sequentialDailyBonus");
@@ -462,7 +465,7 @@ TEST_F(DailyBonusTest, a_late_answer_gives_nothing_twice)
     EXPECT_EQ(coins(), before + 25 + REWARDS[0]);
 }
 
-TEST_F(DailyBonusTest, a_machine_that_is_opened_anew_shows_the_turn_that_is_under_way)
+TEST_F(DailyBonusTest, a_reopened_panel_shows_the_running_spin)
 {
     begin(Value::list({row(1, R"({"coins": 25})")}));
     const Owner closed, opened;

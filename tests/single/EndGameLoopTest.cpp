@@ -1,4 +1,5 @@
-// The endless loop as players meet it: sets of levels, their gifts, and the time that runs out when new levels are out.
+// The endless levels in the running game: sets of levels, the reward of each level, and the time limit that a set gets
+// when new designed levels are released.
 #include "LevelPlayer.h"
 #include "codec/Json.h"
 #include "controller/AutoPopController.h"
@@ -21,7 +22,7 @@
 
 namespace {
 
-/// The first set has three levels, each later one two. Each victory pays 7 coins.
+/// The first set has three levels, each later set has two. Each victory gives 7 coins.
 const char* LOOP = R"({
     "END_GAME": {
         "info": [{"range": [1, 1], "numLevels": 3, "rewardLevels": [1, 2, 3], "winCoinReward": 7,
@@ -51,7 +52,7 @@ struct EndGameLoopTest : testing::Test {
         run->play(1);
         start();
     }
-    /// So many designed levels are out.
+    /// Releases this many designed levels.
     void release(int levels)
     {
         const Value profile = *Json::read(LOOP);
@@ -77,7 +78,8 @@ struct EndGameLoopTest : testing::Test {
         return all;
     }
 
-    /// From the start panel until the first tile can be taken. Gives the designed level, or 0.
+    /// Starts the next endless level and waits until its tiles can be tapped. Returns the designed level that it uses,
+    /// or 0 if it does not start.
     int beginLevel()
     {
         LevelPlayer player([this](double seconds) { run->play(seconds); });
@@ -90,7 +92,7 @@ struct EndGameLoopTest : testing::Test {
         });
         return isOn ? GameModel::current().levelNo() : 0;
     }
-    /// Until the map is back.
+    /// Ends the level with this result and waits until the map is open.
     void endLevel(const std::string& ending)
     {
         LevelPlayer player([this](double seconds) { run->play(seconds); });
@@ -98,32 +100,32 @@ struct EndGameLoopTest : testing::Test {
             ASSERT_TRUE(player.winLevel());
         else
             GameModel::current().endGame(ending);
-        AutoPopController::current().clearGameEndData(); // the map would go on by itself
+        AutoPopController::current().clearGameEndData(); // or the map would open the next level's start panel
         ASSERT_TRUE(player.playUntil(
             [this] {
                 run->tap("Claim");
                 return GameRun::screen() == ScreensMap::MAP_SCREEN;
             },
             60));
-        run->play(2); // the curtain
+        run->play(2); // until the loading curtain has opened
     }
 };
 
-TEST_F(EndGameLoopTest, an_unused_booster_outlives_its_level)
+TEST_F(EndGameLoopTest, an_unused_booster_is_returned_after_the_level)
 {
     HelpersModel& boosters = HelpersModel::current();
     boosters.addHelpers(HelpersModel::BOMB, 1);
     const int before = boosters.getAmount(HelpersModel::BOMB);
     ASSERT_GT(beginLevel(), 0);
-    EXPECT_TRUE(boosters.useHelper(HelpersModel::BOMB)); // armed, and never thrown
+    EXPECT_TRUE(boosters.useHelper(HelpersModel::BOMB)); // selected, but never thrown
     run->play(2);
     EXPECT_EQ(boosters.getAmount(HelpersModel::BOMB), before - 1);
     endLevel(GameModel::END_EXIT);
     EXPECT_EQ(boosters.getAmount(HelpersModel::BOMB), before);
 }
 
-/// He has played an old level again, and before that opened a gate.
-TEST_F(EndGameLoopTest, a_levels_end_tells_nothing_of_an_earlier_one)
+/// Before the endless level, the player has collected the last item of a repeated level and has opened a gate.
+TEST_F(EndGameLoopTest, the_result_of_a_level_contains_nothing_of_an_earlier_one)
 {
     GameModel& game = GameModel::current();
     for (const char* ending : {GameModel::END_SUCCESS, GameModel::END_TASKS_LOSE}) {
@@ -136,8 +138,8 @@ TEST_F(EndGameLoopTest, a_levels_end_tells_nothing_of_an_earlier_one)
     }
 }
 
-/// As a newcomer begins who signs in meanwhile: no start panel comes before his first level.
-TEST_F(EndGameLoopTest, a_level_counts_for_what_it_was_opened_for)
+/// The designed level opens without a start panel, as the first level does for new players who sign in during it.
+TEST_F(EndGameLoopTest, a_designed_level_after_an_endless_one_counts_as_designed)
 {
     ASSERT_GT(beginLevel(), 0);
     EXPECT_TRUE(EndGameLoopModel::isSetStarted());
@@ -153,7 +155,7 @@ TEST_F(EndGameLoopTest, a_level_counts_for_what_it_was_opened_for)
     EXPECT_EQ(loop().currentLevel(), 1);
 }
 
-TEST_F(EndGameLoopTest, three_sets)
+TEST_F(EndGameLoopTest, three_sets_can_be_won)
 {
     int expected = coins();
     const int bombs = HelpersModel::current().getAmount("bomb");
@@ -166,7 +168,7 @@ TEST_F(EndGameLoopTest, three_sets)
             const int first = beginLevel();
             ASSERT_GT(first, 0);
             endLevel(GameModel::END_TASKS_LOSE);
-            ASSERT_EQ(beginLevel(), first) << "a lost level comes back";
+            ASSERT_EQ(beginLevel(), first) << "a lost level is repeated";
             endLevel(GameModel::END_SUCCESS);
             expected += 7 + gifts[set][level];
             EXPECT_EQ(coins(), expected);
@@ -177,8 +179,8 @@ TEST_F(EndGameLoopTest, three_sets)
     EXPECT_EQ(loop().currentSet(), 4);
 }
 
-/// The device and the server agree wherever the game ended.
-TEST_F(EndGameLoopTest, killed_at_any_moment_nothing_is_lost_or_paid_twice)
+/// The game is closed during a level, and at different moments after its end.
+TEST_F(EndGameLoopTest, closing_the_game_neither_loses_nor_repeats_a_reward)
 {
     int expected = coins();
     for (const double moment : {0.1, 2.0, 6.0, 12.0}) {
@@ -186,7 +188,7 @@ TEST_F(EndGameLoopTest, killed_at_any_moment_nothing_is_lost_or_paid_twice)
         const int level = loop().currentLevel(), set = loop().currentSet();
         const int first = beginLevel();
         start();
-        ASSERT_EQ(loop().currentLevel(), level) << "killed while it is played";
+        ASSERT_EQ(loop().currentLevel(), level) << "closed during the level";
         ASSERT_EQ(beginLevel(), first);
         const Value gift = loop().rewards()[static_cast<size_t>(level - 1)];
         GameModel::current().endGame(GameModel::END_SUCCESS);
@@ -203,8 +205,8 @@ TEST_F(EndGameLoopTest, killed_at_any_moment_nothing_is_lost_or_paid_twice)
     }
 }
 
-/// Also before the level has ended, while its last tiles go.
-TEST_F(EndGameLoopTest, a_victory_is_there_however_the_game_ends)
+/// The game is killed before the level has ended, while the tiles of the last pair still fly.
+TEST_F(EndGameLoopTest, a_victory_counts_if_the_game_is_killed_after_the_last_pair)
 {
     int expected = coins();
     for (const int gift : {10, 20, 30}) {
@@ -216,7 +218,7 @@ TEST_F(EndGameLoopTest, a_victory_is_there_however_the_game_ends)
         ASSERT_TRUE(player.takeAll());
         ASSERT_TRUE(GameModel::current().playing);
         expected += 7 + gift;
-        for (int times = 0; times < 2; ++times) { // once, however often he comes
+        for (int times = 0; times < 2; ++times) { // the second start must not count it again
             GameRun::kill(run, folder);
             start();
             EXPECT_EQ(coins(), expected);
@@ -228,7 +230,7 @@ TEST_F(EndGameLoopTest, a_victory_is_there_however_the_game_ends)
     EXPECT_EQ(loop().currentLevel(), 1);
 }
 
-TEST_F(EndGameLoopTest, a_victory_counts_though_the_sets_time_is_over_by_the_next_start)
+TEST_F(EndGameLoopTest, a_victory_counts_if_the_sets_time_is_over_at_the_next_start)
 {
     constexpr int64_t DAY = 86'400;
     ASSERT_GT(beginLevel(), 0);
@@ -252,15 +254,15 @@ TEST_F(EndGameLoopTest, a_victory_counts_though_the_sets_time_is_over_by_the_nex
     EXPECT_EQ(loop().currentLevel(), 1);
 }
 
-TEST_F(EndGameLoopTest, new_levels_give_the_set_some_time)
+TEST_F(EndGameLoopTest, new_levels_limit_the_time_of_the_current_set)
 {
     ASSERT_GT(beginLevel(), 0);
     endLevel(GameModel::END_SUCCESS);
     release(LAST_LEVEL + 5);
     start();
-    EXPECT_TRUE(loop().isAvailable()) << "the set may be finished";
+    EXPECT_TRUE(loop().isAvailable()) << "the current set can still be finished";
     run->play(1);
-    EXPECT_EQ(loop().expireTimeOut() / 3600, 11) << "six hours for each level that is left";
+    EXPECT_EQ(loop().expireTimeOut() / 3600, 11) << "hours left: six for each remaining level";
 
     loop().setMapActive(false);
     ServerClock::current().tell(ServerClock::current().now() + 13 * 3600);
@@ -272,7 +274,7 @@ TEST_F(EndGameLoopTest, new_levels_give_the_set_some_time)
     EXPECT_NE(callsOf("setEndGameActive"), "");
 }
 
-TEST_F(EndGameLoopTest, a_set_may_run_out_while_the_map_is_hidden)
+TEST_F(EndGameLoopTest, a_set_can_expire_while_another_screen_is_open)
 {
     const auto show = [this](const char* screen) {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {screen});
@@ -289,17 +291,17 @@ TEST_F(EndGameLoopTest, a_set_may_run_out_while_the_map_is_hidden)
     show(ScreensMap::WORLDS_SCREEN);
     ServerClock::current().tell(ServerClock::current().now() + 13 * 3600);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
-    int told = 0;
+    int alertCount = 0;
     for (int second = 0; second < 15; ++second, run->play(1)) {
-        told += PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name) ? 1 : 0;
+        alertCount += PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name) ? 1 : 0;
         PopUpManager::current().closeAllPanels();
     }
     EXPECT_FALSE(run->sees("eglButton"));
-    EXPECT_EQ(told, 1) << "the player hears why it has gone";
+    EXPECT_EQ(alertCount, 1) << "one alert tells why the button has disappeared";
 }
 
-/// He looks for lives meanwhile, or at what he would begin.
-TEST_F(EndGameLoopTest, no_level_begins_of_a_set_whose_time_has_run_out)
+/// The set expires while the player is buying lives for its first level, or while the level's start panel is open.
+TEST_F(EndGameLoopTest, no_level_of_an_expired_set_starts)
 {
     constexpr int HOUR = 3600;
     release(LAST_LEVEL + 5);
@@ -327,13 +329,14 @@ TEST_F(EndGameLoopTest, no_level_begins_of_a_set_whose_time_has_run_out)
             PopUpManager::current().closeAllPanels();
         run->play(2);
         EXPECT_FALSE(run->sees("playButton"));
-        EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name)) << "time's up";
+        EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name))
+            << "an alert tells that the time is over";
         PopUpManager::current().closeAllPanels();
     }
 }
 
-/// His bank takes a minute, after which the server tells of him anew.
-TEST_F(EndGameLoopTest, whoever_buys_lives_for_the_first_level_goes_on_to_it)
+/// The game is in the background for a minute to pay, so that the player's record is loaded again afterwards.
+TEST_F(EndGameLoopTest, the_start_panel_opens_again_after_lives_were_bought)
 {
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     run->play(8);
@@ -353,8 +356,8 @@ TEST_F(EndGameLoopTest, whoever_buys_lives_for_the_first_level_goes_on_to_it)
     EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::EGL_LEVEL_START_PANEL.name));
 }
 
-/// While the last one ends.
-TEST_F(EndGameLoopTest, the_next_level_opens_by_itself_after_half_a_minute_elsewhere)
+/// The player leaves the game while the level before it ends.
+TEST_F(EndGameLoopTest, the_next_level_opens_by_itself_after_a_short_absence)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_GT(beginLevel(), 0);
@@ -370,7 +373,7 @@ TEST_F(EndGameLoopTest, the_next_level_opens_by_itself_after_half_a_minute_elsew
         60));
 }
 
-TEST_F(EndGameLoopTest, the_next_level_does_not_open_once_the_player_has_left_the_map)
+TEST_F(EndGameLoopTest, the_next_level_does_not_open_if_the_player_has_left_the_map)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_GT(beginLevel(), 0);
@@ -388,7 +391,7 @@ TEST_F(EndGameLoopTest, the_next_level_does_not_open_once_the_player_has_left_th
     EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::EGL_LEVEL_START_PANEL.name));
 }
 
-TEST_F(EndGameLoopTest, a_leaver_gets_no_life_back_and_no_fail)
+TEST_F(EndGameLoopTest, leaving_a_level_does_not_count_as_a_loss)
 {
     const int first = beginLevel();
     ASSERT_GT(first, 0);
@@ -398,14 +401,14 @@ TEST_F(EndGameLoopTest, a_leaver_gets_no_life_back_and_no_fail)
     EXPECT_EQ(beginLevel(), first);
 }
 
-TEST_F(EndGameLoopTest, a_damaged_record_keeps_nobody_waiting)
+TEST_F(EndGameLoopTest, a_damaged_record_does_not_block_the_next_level)
 {
     loop().loadData(*Json::read(R"({"seed": 5, "active": true, "current_level": 2147483647})"));
     EXPECT_GT(beginLevel(), 0);
 }
 
-/// As a designer may leave them.
-TEST_F(EndGameLoopTest, tables_with_holes_still_give_levels)
+/// Game data is edited by hand, so levels or whole sections may be missing.
+TEST_F(EndGameLoopTest, incomplete_game_data_still_gives_levels)
 {
     const auto load = [](const char* json) {
         loop().loadGameData(*Json::read(json));
@@ -413,7 +416,7 @@ TEST_F(EndGameLoopTest, tables_with_holes_still_give_levels)
     };
     load(R"({"LEVEL_POOL": {"BLOCKER": [4]}})");
     for (int level = 0; level < 2; ++level) {
-        EXPECT_EQ(beginLevel(), 4) << "kinds without levels give way, and one comes again when there is no other";
+        EXPECT_EQ(beginLevel(), 4) << "kinds of levels that are missing are replaced, and the only level is repeated";
         endLevel(GameModel::END_SUCCESS);
     }
     load(R"({"LEVEL_POOL": {}})");

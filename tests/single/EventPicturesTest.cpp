@@ -1,4 +1,4 @@
-// Live events whose pictures don't come, or come late: the way to the map never leads through them.
+// Pictures of live events that arrive late or can't be downloaded. The map has to open without them.
 #include "LevelPlayer.h"
 #include "app/Window.h"
 #include "controller/CallsMap.h"
@@ -15,7 +15,7 @@ namespace {
 
 enum class Network { GOOD, ONE_IS_MISSING, WANTS_A_LOGIN, SILENT };
 
-/// Where the game's files lie, behind a network that may have its moods.
+/// A server with the game's files for download, which can simulate problems of the network.
 struct Files : OwnServer {
     std::atomic<Network> network = Network::GOOD;
 
@@ -41,7 +41,7 @@ private:
 };
 
 struct EventPicturesTest : GameTest {
-    static constexpr double PATIENCE = 12; // seconds
+    static constexpr double PATIENCE = 12; // seconds until a screen or an alert has to be open
 
     Files files;
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
@@ -60,7 +60,7 @@ struct EventPicturesTest : GameTest {
         server.announce(Value::record(
             {{"assetsPath", files.address() + "/"}, {"revisions", Value::record({{"graphicsRev", revision}})}}));
     }
-    /// Between the device and the pictures.
+    /// Sets how the network between the device and the file server behaves.
     void setNetwork(Network network)
     {
         files.network = network;
@@ -75,7 +75,7 @@ struct EventPicturesTest : GameTest {
         run->play(4);
         EXPECT_TRUE(player.playUntil(
             [this] {
-                run->tap("Just play"); // a newcomer is asked
+                run->tap("Just play"); // new players choose between playing and signing in
                 return isShown(ScreensMap::MAP_SCREEN);
             },
             PATIENCE));
@@ -90,7 +90,7 @@ struct EventPicturesTest : GameTest {
     bool hasButton() const { return run->sees("festival1Button"); }
 };
 
-TEST_F(EventPicturesTest, the_map_opens_without_an_event_and_shows_it_later)
+TEST_F(EventPicturesTest, the_map_opens_without_the_pictures_and_shows_the_event_later)
 {
     for (const Network network : {Network::ONE_IS_MISSING, Network::WANTS_A_LOGIN, Network::SILENT}) {
         SCOPED_TRACE(static_cast<int>(network));
@@ -103,8 +103,8 @@ TEST_F(EventPicturesTest, the_map_opens_without_an_event_and_shows_it_later)
     }
 }
 
-/// The server has new pictures, and the network breaks before they are here.
-TEST_F(EventPicturesTest, old_pictures_serve_until_the_new_ones_are_here)
+/// The server announces new pictures, but the network fails before they are loaded.
+TEST_F(EventPicturesTest, old_pictures_are_used_until_the_new_ones_are_loaded)
 {
     goToMap();
     EXPECT_TRUE(hasButton());
@@ -115,7 +115,7 @@ TEST_F(EventPicturesTest, old_pictures_serve_until_the_new_ones_are_here)
     EXPECT_TRUE(hasButton());
 }
 
-TEST_F(EventPicturesTest, after_a_failed_download_nothing_stays_on_the_screen)
+TEST_F(EventPicturesTest, a_failed_download_leaves_no_message_on_the_screen)
 {
     goToMap();
     const auto above = [] { return Window::current().overlay().childCount(); };
@@ -126,7 +126,7 @@ TEST_F(EventPicturesTest, after_a_failed_download_nothing_stays_on_the_screen)
     events.openEvent(events.getActiveOpsByType(LiveOpVO::TYPE_REGULAR).at(0)->event_id);
     const auto alert = [] { return PopUpManager::current().getPanel<ServerErrorAlert>(); };
     ASSERT_TRUE(player.playUntil(alert, PATIENCE));
-    EXPECT_EQ(above(), usual) << "only testers read the log";
+    EXPECT_EQ(above(), usual) << "the log on the screen is only for testers";
     setNetwork(Network::GOOD);
     alert()->close();
     EXPECT_TRUE(player.playUntil([] { return isShown(ScreensMap::LIVE_OP_MAP_SCREEN); }, PATIENCE));

@@ -1,4 +1,5 @@
-// The first zone, from the start screen to the first level behind its gate, by taps on what the game shows.
+// Plays the first zone, from the start screen to the first level behind its gate. The player only follows what the game
+// shows.
 #include "MapPlayer.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
@@ -12,13 +13,14 @@ constexpr int ZONE = 1, GATE = 1, BEHIND_GATE = 21;
 
 struct FirstZoneTest : GameTest {
     static UserModel& user() { return UserModel::current(); }
-    /// And no treasure waits for the map to come to rest.
+    /// The first level behind the gate is won, and all treasures have opened. They open only when nothing else happens
+    /// on the map.
     static bool isPassed()
     {
         return user().isLevelFinished(BEHIND_GATE) && TreasuresModel::current().waitingZones().empty();
     }
 
-    /// All that does not depend on chance.
+    /// The player's progress, without what depends on random numbers.
     static std::string reached()
     {
         const ItemsModel& items = ItemsModel::current();
@@ -41,21 +43,21 @@ struct FirstZoneTest : GameTest {
     }
 };
 
-TEST_F(FirstZoneTest, whoever_does_what_the_game_shows_gets_through_however_often_it_is_killed)
+TEST_F(FirstZoneTest, the_zone_can_be_finished_even_if_the_game_is_killed_often)
 {
-    std::string straight;
+    std::string withoutKills;
     {
         MapPlayer player = makePlayer();
         ASSERT_TRUE(player.playUntil(isPassed)) << player.story();
         EXPECT_TRUE(user().isLockOpened(GATE));
         expectOneRecord();
-        straight = reached();
+        withoutKills = reached();
     }
     run.reset();
-    std::filesystem::remove_all(folder.path()); // another player
+    std::filesystem::remove_all(folder.path()); // starts again as a new player
     std::filesystem::create_directories(folder.path());
     start();
-    ASSERT_NE(reached(), straight);
+    ASSERT_NE(reached(), withoutKills);
     while (!isPassed()) {
         const std::string before = reached();
         MapPlayer player = makePlayer();
@@ -64,7 +66,7 @@ TEST_F(FirstZoneTest, whoever_does_what_the_game_shows_gets_through_however_ofte
         start();
     }
     expectOneRecord();
-    EXPECT_EQ(reached(), straight);
+    EXPECT_EQ(reached(), withoutKills);
 }
 
 } // namespace

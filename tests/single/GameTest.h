@@ -33,13 +33,14 @@
 
 constexpr const char* CONTENT = "build/content";
 
-/// The server's clock follows the game's. It is not the device's, which a player may set.
+/// The test server's clock. It advances together with the game's time, but does not depend on the device's clock, which
+/// a player may change.
 inline std::atomic<int64_t> serverTime; // seconds since 1970
 inline const GameServer::Options SERVER{.content = CONTENT,
                                         .now = [] { return serverTime.load(); },
                                         .complain = [](const std::string& text) { ADD_FAILURE() << text; }};
 
-/// The live event can always be joined.
+/// Options of a server on which this live event can be joined at any time.
 inline GameServer::Options withEvent(const std::string& event)
 {
     GameServer::Options options = SERVER;
@@ -49,17 +50,18 @@ inline GameServer::Options withEvent(const std::string& event)
 
 struct Device {
     int width = 540, height = 960;
-    std::string key = {};  // that signs its requests
-    int64_t time = 0;      // milliseconds since 1970, while the server has its own; 0 is the usual time for both
-    std::string boot = {}; // names the start of the device; "" is a new one
+    std::string key = {}; // signs the requests to the server; "" if the server has no key
+    /// The device's clock, in milliseconds since 1970. 0 sets the clocks of device and server to the default time.
+    int64_t time = 0;
+    std::string boot = {}; // id of the device's last boot; "" for a new one
     std::string cipherKey = {};
 };
 
-/// One run of the whole game on a device, against a server in this process. What it leaves in the folder, the next run
-/// finds.
+/// One run of the whole game on a simulated device, with a server in this process. The folder holds the device's files,
+/// so the next run in the same folder continues with them.
 struct GameRun {
     Application application;
-    int64_t clockError; // milliseconds that the device's clock is ahead, set before the game looks at it
+    int64_t clockError; // milliseconds by which the device's clock is ahead; set first, since `game` reads the clock
     GameBase game;
 
     GameRun(const std::string& server, const TestFolder& folder, const Device& device = {})
@@ -74,17 +76,17 @@ struct GameRun {
     {
         Random::current().seed(static_cast<uint64_t>(setting("KELMARA_SEED", 1)));
         Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
-        TutorialsModel::TUTORIALS_ENABLED = false; // this player knows the game
+        TutorialsModel::TUTORIALS_ENABLED = false; // tests of tutorials turn them on again
     }
     ~GameRun()
     {
-        EXPECT_TRUE(Missing::all().empty())
-            << "The content lacks these, or this way leads past their loading, as `loadPanels` tells: "
-            << testing::PrintToString(Missing::all());
+        EXPECT_TRUE(Missing::all().empty()) << "These assets are not in the content, or the test has opened a view "
+                                               "before its assets were loaded (see `loadPanelAssets`): "
+                                            << testing::PrintToString(Missing::all());
     }
     void play(double seconds)
     {
-        tellServer(); // the device may have slept
+        tellServer(); // time may have passed since the last call
         application.play(seconds);
         tellServer();
     }
@@ -99,20 +101,20 @@ struct GameRun {
             Clock::current().setBoot(device.boot, serverTime * 1000);
         return device.time == 0 ? 0 : device.time - serverTime * 1000;
     }
-    /// The player sets the device's clock, so many milliseconds ahead of the right time.
+    /// Changes the device's clock, as a player can do. It is then ahead of the correct time by `error` milliseconds.
     void setDate(int64_t error)
     {
         Clock::current().setUnixTime(Clock::current().unixTime() + error - std::exchange(clockError, error));
     }
-    /// The game lies in a pocket.
+    /// The game is in the background for so long. Requests that were sent before are still answered.
     void sleep(double seconds)
     {
         application.deactivate();
         Clock::current().advance(seconds);
-        play(0); // the server's clock follows
+        play(0); // lets requests finish and advances the server's clock
         application.activate();
     }
-    /// The device keeps it asleep: nothing of it runs, for however long.
+    /// The device suspends the game for so long: nothing of it runs, and no request is answered.
     void freeze(int64_t seconds)
     {
         application.deactivate();
@@ -120,7 +122,8 @@ struct GameRun {
         serverTime = serverTime + seconds;
         application.activate();
     }
-    /// What panels show that open on the map or over a level, before these have been there.
+    /// Loads the assets that the game otherwise loads with the map and with a level. Tests that open panels without
+    /// these screens call this first.
     void loadPanels()
     {
         size_t loaded = 0;
@@ -131,15 +134,15 @@ struct GameRun {
         ASSERT_EQ(loaded, parts.size());
     }
 
-    /// Presses what the player sees under this name, once there was time to see it: a button's label, or the name of a
-    /// view. False when there is none, or something else lies above it.
+    /// Taps the topmost visible view with this name, or the button with this label, after the time that a player needs
+    /// to notice it. False if there is none or if another view covers it.
     bool tap(const std::string& name)
     {
         if (const DisplayObject* seen = find(Context::stage(), name))
             application.play(LevelPlayer::secondsToSee(seen->bounds(Context::stage()).center()));
         return tapAtOnce(name);
     }
-    /// The same, in haste.
+    /// As `tap`, but without waiting.
     bool tapAtOnce(const std::string& name)
     {
         const DisplayObject* seen = find(Context::stage(), name);
@@ -151,10 +154,10 @@ struct GameRun {
         Touches::current().begin(1, place);
         application.play(0.05);
         Touches::current().end(1, place);
-        application.play(0.12); // buttons don't take two taps in one moment
+        application.play(0.12); // a button ignores a tap that comes too soon after the last one
         return isFree;
     }
-    /// Two thumbs come down together, then leave one after the other.
+    /// Two fingers press both at the same time and are lifted one after the other.
     void tapBoth(const std::string& one, const std::string& other)
     {
         const auto middle = [](const std::string& name) {
@@ -172,7 +175,7 @@ struct GameRun {
         }
         application.play(0.12);
     }
-    /// The topmost one, or none.
+    /// The topmost visible view in `view` that has this name or button label, or null.
     static const DisplayObject* find(const DisplayObject& view, const std::string& name)
     {
         if (!view.isVisible() || view.alpha() == 0)
@@ -189,7 +192,7 @@ struct GameRun {
     static bool sees(const std::string& name) { return find(Context::stage(), name); }
 
     static void command(const std::string& line) { DebugCommands::current().run(line); }
-    /// The system ends the game without a word: only what is on the device by now is there at the next start.
+    /// Ends the game as when the system kills it: the next start only finds what was written to files before.
     static void kill(std::unique_ptr<GameRun>& run, const TestFolder& folder)
     {
         const std::string kept = folder.path() + "-kept";
@@ -198,7 +201,7 @@ struct GameRun {
         std::filesystem::remove_all(folder.path());
         std::filesystem::rename(kept, folder.path());
     }
-    /// Gives or takes as much as it needs.
+    /// Adds or spends coins until the player has this many.
     static void setCoins(int coins)
     {
         UserModel& user = UserModel::current();
@@ -208,7 +211,7 @@ struct GameRun {
         else
             user.credit({.coins = more});
     }
-    /// Leaves the player so many lives.
+    /// Takes lives until the player has only `left`.
     static void loseLives(int left = 0)
     {
         LivesModel& lives = LivesModel::current();
@@ -220,18 +223,18 @@ struct GameRun {
     static std::string screen() { return ScreensManager::current().currentScreenName(); }
 };
 
-/// A game that has come to its start screen.
+/// Starts a server and the game, and waits until the start screen is open.
 struct GameTest : testing::Test {
     TestFolder folder;
     GameServer server;
     std::unique_ptr<GameRun> run;
-    bool isTaught = false;  // tutorials show
-    int64_t clockError = 0; // milliseconds that the device's clock is ahead
+    bool isTaught = false;  // whether tutorials are on; takes effect in `start`
+    int64_t clockError = 0; // milliseconds by which the device's clock is ahead
 
     explicit GameTest(const GameServer::Options& options = SERVER) : server(options) {}
 
     void SetUp() override { start(); }
-    /// Time goes on between two starts.
+    /// Starts the game, or restarts it. The clocks continue in a restart.
     void start()
     {
         run.reset();
@@ -241,7 +244,7 @@ struct GameTest : testing::Test {
         run->play(6);
     }
     void kill() { GameRun::kill(run, folder); }
-    /// Some players do so to get more lives: by days, by a year, back again.
+    /// Sets the device's clock ahead or back by a day or a year, or corrects it. Some players do so to get more lives.
     void setDate(int choice)
     {
         constexpr int64_t DAY = 86'400'000, ERRORS[] = {0, -366 * DAY, -DAY, DAY, 365 * DAY};

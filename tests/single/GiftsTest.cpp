@@ -8,7 +8,7 @@
 
 namespace {
 
-/// Two friends, each with a device, and their server, which has a clock of its own. One of them plays at a time.
+/// Two friends, each with their own device. Only one of them plays at a time. The server has a clock of its own.
 struct GiftsTest : testing::Test {
     struct Device {
         std::string member;
@@ -48,7 +48,7 @@ struct GiftsTest : testing::Test {
     static bool canSendLife(const std::string& member) { return FriendsModel::current().canSendLife(member); }
 };
 
-TEST_F(GiftsTest, a_life_arrives_once_whenever_the_sender_is_killed)
+TEST_F(GiftsTest, a_life_arrives_at_most_once_if_the_senders_game_is_killed)
 {
     play(ada);
     const struct {
@@ -66,7 +66,7 @@ TEST_F(GiftsTest, a_life_arrives_once_whenever_the_sender_is_killed)
     }
 }
 
-TEST_F(GiftsTest, gifts_that_are_sent_without_a_network_arrive_later)
+TEST_F(GiftsTest, gifts_that_are_sent_offline_arrive_later)
 {
     play(ada);
     FriendsModel::current().sendLife({"bo"});
@@ -80,14 +80,14 @@ TEST_F(GiftsTest, gifts_that_are_sent_without_a_network_arrive_later)
 
     FriendsModel::current().sendLife({"cy"});
     run->play(0.49);
-    run->command("network deaf"); // the server hears, and its answer is lost
+    run->command("network deaf"); // the server receives the call, but its response is lost
     run->play(3);
     run->command("network on");
     run->play(5);
     EXPECT_EQ(giftsOf("cy"), 1u);
 }
 
-TEST_F(GiftsTest, a_gift_is_taken_once_whatever_happens)
+TEST_F(GiftsTest, a_gift_is_received_once_on_any_network)
 {
     for (const char* network : {"on", "off", "deaf"}) {
         now += 86'400;
@@ -116,7 +116,7 @@ TEST_F(GiftsTest, a_gift_is_taken_once_whatever_happens)
     }
 }
 
-TEST_F(GiftsTest, gifts_go_back_one_after_the_other)
+TEST_F(GiftsTest, several_gifts_can_be_sent_back_in_a_row)
 {
     for (const char* sender : {"cy", "di", "ed"})
         server->makePlayer(sender);
@@ -131,11 +131,11 @@ TEST_F(GiftsTest, gifts_go_back_one_after_the_other)
     run->command("login cancel");
     helpers().sendGiftBack("cy");
     run->play(2);
-    EXPECT_EQ(helpers().messages().size(), 3u) << "the player has thought better of it";
+    EXPECT_EQ(helpers().messages().size(), 3u) << "the player has cancelled the dialog";
     run->command("login ok");
     for (const char* sender : {"cy", "di", "ed", "ed"})
         helpers().sendGiftBack(sender);
-    EXPECT_FALSE(helpers().canSendGiftBack("ed")) << "it is on its way";
+    EXPECT_FALSE(helpers().canSendGiftBack("ed")) << "it is already being sent";
     EXPECT_EQ(helpers().messages().size(), 3u);
     run->play(5);
     EXPECT_TRUE(helpers().messages().empty());
@@ -143,7 +143,7 @@ TEST_F(GiftsTest, gifts_go_back_one_after_the_other)
         EXPECT_EQ(giftsOf(sender), 1u) << sender;
 }
 
-TEST_F(GiftsTest, whoever_has_got_a_life_waits_for_the_next_evening_whatever_the_device_thinks)
+TEST_F(GiftsTest, a_friend_can_get_another_life_after_twenty_hours_of_the_servers_time)
 {
     play(ada);
     FriendsModel::current().sendLife({"bo"});
@@ -151,15 +151,15 @@ TEST_F(GiftsTest, whoever_has_got_a_life_waits_for_the_next_evening_whatever_the
     EXPECT_FALSE(canSendLife("bo"));
     Clock::current().setUnixTime(Clock::current().unixTime() + 3 * 86'400'000LL);
     run->play(3);
-    EXPECT_FALSE(canSendLife("bo")) << "a changed clock";
+    EXPECT_FALSE(canSendLife("bo")) << "after a change of the device's clock";
     now += 20 * 3600 - 100;
     play(ada);
-    EXPECT_FALSE(canSendLife("bo")) << "a new start";
+    EXPECT_FALSE(canSendLife("bo")) << "after a restart, just before the time is over";
     run->play(101);
     EXPECT_TRUE(canSendLife("bo")) << "the time is over";
 }
 
-TEST_F(GiftsTest, a_declined_request_costs_nothing)
+TEST_F(GiftsTest, a_life_can_be_sent_again_after_a_cancelled_or_failed_request)
 {
     play(ada);
     for (const char* outcome : {"cancel", "fail"}) {

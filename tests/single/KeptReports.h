@@ -5,11 +5,12 @@
 
 #include <vector>
 
-/// What the game tells of its players, without a service that would take it: it waits in the player's store.
+/// Gives access to the statistics that the game has reported. Without a statistics service they stay in the player's
+/// stored data.
 struct KeptReports {
     KeptReports() { StatsController::current().initStats("nobody", ""); }
 
-    /// The last one of its kind, or none.
+    /// The latest report of this kind, or an empty value.
     static Value last(const char* kind)
     {
         Value found;

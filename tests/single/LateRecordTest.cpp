@@ -1,5 +1,6 @@
-// The server's answer comes at once, late, or while the map is open: whoever plays sees the same in the end. Each kind
-// of player has something that the device does not know of yet, since another device was played on.
+// The server's response with the player's record arrives at once, late, or while the map is open. In the end the player
+// has to see the same. Each case contains changes that this device does not know yet, because the player has used
+// another one.
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
@@ -24,10 +25,10 @@ constexpr const char* DATABASE = "/players.db";
 
 struct Known {
     const char* name;
-    const char* answer; // what the server says besides
-    int won = 0;        // levels, if more
+    const char* answer; // what is different in the server's response, as JSON
+    int won = 0;        // last level that was won on the other device; 0 for no more than here
     bool isMember = false;
-    bool hasItems = false; // all that these levels hide
+    bool hasItems = false; // the player has all items of the levels
 };
 constexpr const char* AFTER_A_SALE = R"({"products": {"coinsPanel": {"packages": [
         {"id": "1001", "platformId": "kelmara.1001", "price": "$0.99", "award": {"coins": 77}},
@@ -46,7 +47,7 @@ constexpr Known PLAYERS[] = {
 struct Start {
     const char* name;
     const char* network;
-    bool isAsleep = false; // since before it was played elsewhere
+    bool isAsleep = false; // the game is suspended on the map while the other device is used
 };
 constexpr Start STARTS[] = {
     {"good", "on"}, {"slow", "slow 6"}, {"silent", "silent"}, {"missing", "off"}, {"woken", "on", true}};
@@ -55,7 +56,7 @@ struct LateRecordTest : testing::Test {
     TestFolder device, serverFolder;
     std::unique_ptr<GameServer> server;
     std::unique_ptr<GameRun> run;
-    std::set<std::string_view> panels; // that came by themselves
+    std::set<std::string_view> panels; // names of the panels that have opened by themselves
 
     void open(const TestFolder& own, const TestFolder& at)
     {
@@ -71,7 +72,7 @@ struct LateRecordTest : testing::Test {
         run.reset();
         server.reset();
     }
-    /// A guest who has come some way on this device.
+    /// A guest has won some levels on this device.
     void SetUp() override
     {
         open(device, serverFolder);
@@ -135,7 +136,7 @@ struct LateRecordTest : testing::Test {
             for (const Ref<DisplayObject>& child : container->children())
                 list(*child, text, withPlaces);
     }
-    /// The topmost panel; "" for none.
+    /// Texts and buttons of the topmost panel with their positions; "" if none is open.
     static std::string look()
     {
         std::string seen;
@@ -143,7 +144,7 @@ struct LateRecordTest : testing::Test {
             list(*panel, seen, true);
         return seen;
     }
-    /// What has to be closed until the map is free.
+    /// Closes panels until none has opened for some seconds, and remembers their names.
     void closeAll()
     {
         constexpr int QUIET = 8; // seconds
@@ -159,7 +160,7 @@ struct LateRecordTest : testing::Test {
                 }
         }
     }
-    /// The device has heard this the last time.
+    /// Starts the game while the server does not respond, after a start in which the device has stored `answer`.
     void startInSilenceAfter(const char* answer)
     {
         open(device, serverFolder);
@@ -213,9 +214,9 @@ struct LateRecordTest : testing::Test {
     }
 };
 
-struct AllStartsTest : LateRecordTest, testing::WithParamInterface<Known> {};
+struct RecordArrivalTest : LateRecordTest, testing::WithParamInterface<Known> {};
 
-TEST_P(AllStartsTest, lead_to_the_same)
+TEST_P(RecordArrivalTest, the_screen_does_not_depend_on_when_the_record_arrives)
 {
     if (GetParam().isMember)
         signIn();
@@ -224,11 +225,11 @@ TEST_P(AllStartsTest, lead_to_the_same)
         EXPECT_EQ(whatIsSeenAfter(start, GetParam()), usual) << start.name;
 }
 
-INSTANTIATE_TEST_SUITE_P(of, AllStartsTest, testing::ValuesIn(PLAYERS),
+INSTANTIATE_TEST_SUITE_P(of, RecordArrivalTest, testing::ValuesIn(PLAYERS),
                          [](const auto& info) { return std::string(info.param.name); });
 
-/// Before the server has said a word.
-TEST_F(LateRecordTest, nobody_is_sold_what_he_has)
+/// The server has not responded yet.
+TEST_F(LateRecordTest, the_map_offers_nothing_that_the_player_already_has)
 {
     startInSilenceAfter(R"({"isBuyer": true, "subscription": {"expire": 400000, "cooldown": 9000, "gifts": 4}})");
     ASSERT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
@@ -236,8 +237,8 @@ TEST_F(LateRecordTest, nobody_is_sold_what_he_has)
     EXPECT_FALSE(run->sees("saleButton"));
 }
 
-/// He has bought the deal on another device.
-TEST_F(LateRecordTest, an_offer_that_is_over_goes)
+/// The player has bought the offer on another device.
+TEST_F(LateRecordTest, an_offer_disappears_after_it_was_bought_elsewhere)
 {
     startInSilenceAfter(R"({"profile": {"specialSale": {"saleId": "8002", "cooldown": 30000}}})");
     const char* clock = "txtTimer";
@@ -246,11 +247,11 @@ TEST_F(LateRecordTest, an_offer_that_is_over_goes)
     run->command("network on");
     run->play(30);
     EXPECT_FALSE(run->sees(clock));
-    EXPECT_TRUE(SetupMap::ASKED_FOR_NOTIFY) << "what is set up once a run waits for the first answer";
+    EXPECT_TRUE(SetupMap::ASKED_FOR_NOTIFY) << "the permission for notifications is requested after the first response";
 }
 
-/// Earlier versions kept all that they knew of a booster.
-TEST_F(LateRecordTest, the_device_remembers_no_prices)
+/// Earlier versions stored the prices of boosters and items on the device.
+TEST_F(LateRecordTest, stored_prices_are_ignored)
 {
     open(device, serverFolder);
     run->play(6);
@@ -274,8 +275,8 @@ TEST_F(LateRecordTest, the_device_remembers_no_prices)
     EXPECT_EQ(ItemsModel::current().getItem("infinityTime")->cost, key);
 }
 
-/// What he looks at is what he gets.
-TEST_F(LateRecordTest, an_open_store_sells_by_the_new_catalogue)
+/// The open panel has to show the products that the player would get.
+TEST_F(LateRecordTest, an_open_store_changes_to_new_products)
 {
     open(device, serverFolder);
     run->play(6);
@@ -294,12 +295,12 @@ TEST_F(LateRecordTest, an_open_store_sells_by_the_new_catalogue)
     ASSERT_TRUE(run->tap("buy1001"));
     run->play(3);
     EXPECT_EQ(UserModel::current().coins(), coins + 500)
-        << "the sale has ended again, and the server has the last word";
+        << "the server decides how much is delivered, and here the sale has already ended";
     EXPECT_EQ(UserModel::current().coins(), server->player(GameRun::user())["userData"]["coins"].whole());
 }
 
-/// What he has accepted the server no longer tells of, and he can still answer.
-TEST_F(LateRecordTest, an_open_inbox_stays_as_it_is)
+/// The server no longer returns a gift that was accepted, but the player can still send one back.
+TEST_F(LateRecordTest, an_open_inbox_does_not_change)
 {
     signIn();
     open(device, serverFolder);
@@ -341,13 +342,13 @@ TEST_F(LateRecordTest, an_open_inbox_stays_as_it_is)
     EXPECT_EQ(look(), seen);
 }
 
-/// While it is open another device is played on.
+/// A panel that is open while the player uses another device.
 struct OpenView {
     const char* name;
     void (*open)();
-    const char* before = "{}"; // what the server says besides when it opens
-    const char* after = "{}";
-    bool goes = false; // by then there is nothing to show
+    const char* before = "{}"; // what is different in the server's response before the panel opens
+    const char* after = "{}";  // and after the other device was used
+    bool goes = false;         // it closes then, since nothing is left to show
 };
 void openHouse()
 {
@@ -367,7 +368,7 @@ constexpr OpenView VIEWS[] = {
      true},
 };
 
-struct OpenViewTest : LateRecordTest, testing::WithParamInterface<OpenView> {
+struct OpenPanelUpdateTest : LateRecordTest, testing::WithParamInterface<OpenView> {
     std::string openAnew()
     {
         PopUpManager::current().closeAllPanels();
@@ -378,7 +379,7 @@ struct OpenViewTest : LateRecordTest, testing::WithParamInterface<OpenView> {
     }
 };
 
-TEST_P(OpenViewTest, shows_what_a_new_one_would)
+TEST_P(OpenPanelUpdateTest, an_open_panel_shows_the_same_as_a_new_one)
 {
     open(device, serverFolder);
     announce({"", GetParam().before});
@@ -395,7 +396,7 @@ TEST_P(OpenViewTest, shows_what_a_new_one_would)
     EXPECT_EQ(after, GetParam().goes ? "" : openAnew());
 }
 
-INSTANTIATE_TEST_SUITE_P(of, OpenViewTest, testing::ValuesIn(VIEWS),
+INSTANTIATE_TEST_SUITE_P(of, OpenPanelUpdateTest, testing::ValuesIn(VIEWS),
                          [](const auto& info) { return std::string(info.param.name); });
 
 } // namespace

@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-/// The worlds that are shipped, as the game reads them.
+/// The levels of the built content, read by a `LevelsModel`.
 struct LevelTable : testing::Test {
     LevelsModel levels;
 

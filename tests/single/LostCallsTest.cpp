@@ -1,5 +1,5 @@
-// One call gets lost, whatever it is: its request, its answer, or the server stumbles. What the player waits for is
-// there soon after, once, as if the network had been well.
+// Each test loses one kind of server call for a few seconds: its request or response is lost or late, or the server
+// returns an error. What the player has asked for arrives soon afterwards, exactly once.
 #include "controller/CallsMap.h"
 #include "events/LiveOpsEvent.h"
 #include "events/OpenAlertEvent.h"
@@ -26,7 +26,7 @@ namespace {
 
 enum class Loss { NONE, REQUEST, ANSWER, LATE, ERROR };
 
-/// The way to the server, on which all calls of one kind are lost for a while.
+/// A proxy in front of the game server, which can lose all calls of one kind.
 class Road : public OwnServer {
 public:
     explicit Road(const GameServer& server) : _port(server.port())
@@ -79,9 +79,9 @@ private:
         for (const char* name : {"USERID", "SIGNATURE", "MESSAGEID", "SECRET"})
             if (request.has_header(name))
                 headers.emplace(name, request.get_header_value(name));
-        constexpr int PATIENCE = 60; // seconds, which are real ones: the machine may be busy
+        constexpr int TIMEOUT = 60; // real seconds, since the test machine may be busy
         httplib::Client client("127.0.0.1", _port);
-        client.set_read_timeout(PATIENCE);
+        client.set_read_timeout(TIMEOUT);
         const auto answer = client.Post(request.path, headers, form, request.get_header_value("Content-Type"));
         if (!answer || loss == Loss::ANSWER)
             return;
@@ -96,7 +96,7 @@ struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
     Road road{server};
     std::unique_ptr<GameRun> run;
 
-    /// Somebody on the map, with coins to spend.
+    /// The player is on the map and has coins to spend.
     void SetUp() override
     {
         run = std::make_unique<GameRun>(road.address() + "/api", folder);
@@ -105,7 +105,8 @@ struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
             UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 900, .stars = 3, .ttf = 60});
         UserModel::current().addCoins(2000);
         run->play(1);
-        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN}); // where he joins no event yet
+        // The start screen's way to the map would join the live event.
+        Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
         run->play(6);
         run->loadPanels();
         closeAll();
@@ -121,7 +122,7 @@ struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
         std::function<void()> ask;
         std::function<int64_t()> have;
         int64_t more = 1;
-        /// He hears at once that it didn't work, and asks again unless it comes by itself.
+        /// An alert reports a failure at once. The player then tries again unless the result comes by itself.
         bool isTold = false;
     };
     void expect(const Wish& wish)
@@ -154,7 +155,7 @@ struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
     static int64_t coins() { return UserModel::current().coins(); }
 };
 
-TEST_P(LostCallsTest, who_waits_for_an_answer_gets_it)
+TEST_P(LostCallsTest, purchases_and_spins_arrive_after_a_lost_call)
 {
     const auto buyLives = [] { LivesModel::current().buyLives("5002"); };
     expect({"lives for coins", "buyLives", buyLives, hoursOfLives, 1, true});
@@ -162,7 +163,7 @@ TEST_P(LostCallsTest, who_waits_for_an_answer_gets_it)
     const ProductVO::Award offer = ProductsModel::current().getProductById("8001")->award;
     for (const char* call : {"getLives", "verifyPayment"})
         expect({"lives for money", call, buyOffer, hoursOfLives, offer.interval});
-    expect({"the day's turn", "sequentialDailyBonus",
+    expect({"the daily spin", "sequentialDailyBonus",
             [this] {
                 DailyBonusModel::current().spinSlots(
                     *this, [](const auto&) {}, [] {});
@@ -170,7 +171,7 @@ TEST_P(LostCallsTest, who_waits_for_an_answer_gets_it)
             [] { return DailyBonusModel::current().freeSpin() ? 0 : 1; }, 1, true});
 }
 
-TEST_P(LostCallsTest, events_and_offers_are_there)
+TEST_P(LostCallsTest, events_and_offers_arrive_after_a_lost_call)
 {
     expect({"an event", "liveOpsStartEvent", [] { Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS); },
             [] { return int64_t{LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_TRAINING).front()->optin}; }});
@@ -190,7 +191,7 @@ TEST_P(LostCallsTest, events_and_offers_are_there)
             }});
 }
 
-TEST_P(LostCallsTest, the_level_opens_for_which_he_bought_lives)
+TEST_P(LostCallsTest, a_level_opens_after_lives_were_bought_for_it)
 {
     const auto isOpen = [](std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; };
     for (int attempt = 0; attempt < 4; ++attempt)
@@ -202,7 +203,7 @@ TEST_P(LostCallsTest, the_level_opens_for_which_he_bought_lives)
     road.lose("getLives", GetParam());
     EXPECT_TRUE(run->tap("buy3000"));
     run->play(3);
-    EXPECT_FALSE(isOpen(OpenPanelEvent::PURCHASE_PANEL.name)) << "they come with the price's own answer";
+    EXPECT_FALSE(isOpen(OpenPanelEvent::PURCHASE_PANEL.name)) << "the response to the purchase contains the lives";
     road.lose("nothing", Loss::NONE);
     run->play(8);
     EXPECT_TRUE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));

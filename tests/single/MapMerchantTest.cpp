@@ -1,4 +1,5 @@
-// The merchant of the map as players meet him: served to his last parcel, missed, and with the game killed in between.
+// The merchant on the map of the running game. The player wins all of his parcels or misses some, and the game is
+// killed in between.
 #include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "Progress.h"
@@ -37,12 +38,13 @@
 
 namespace {
 
-constexpr int START = 12, LEVELS = 9; // he wants nine levels, and each third brings a parcel
+/// The merchant comes after level 12. Each third of the next nine levels has a parcel.
+constexpr int START = 12, LEVELS = 9;
 constexpr int64_t DAY = 86'400;
 
 struct MapMerchantTest : testing::Test {
     TestFolder folder, tablet;
-    bool isAtHome = true; // where he plays on the first device
+    bool isAtHome = true; // whether the player uses the first device
     std::unique_ptr<GameServer> server;
     std::unique_ptr<GameRun> run;
     int64_t now = 1'700'000'000;
@@ -70,17 +72,17 @@ struct MapMerchantTest : testing::Test {
         run->play(seconds);
         now = serverTime;
     }
-    /// As the way to the map does it.
+    /// Looks for new events and opens their panels, as the game does when it opens the map.
     void goToMap()
     {
         Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
         play(1);
         for (const auto& open : LiveOpsModel::current().getStartEvents())
             open();
-        EventsMap::close(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name); // of others
+        EventsMap::close(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name); // another event may begin, too
         play(1);
     }
-    /// He comes by himself, and says his first words.
+    /// Opens the map and continues after the merchant's first panel, which opens by itself.
     void meetOnMap()
     {
         Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
@@ -92,7 +94,8 @@ struct MapMerchantTest : testing::Test {
         }
         ASSERT_TRUE(isOpen("mapMerchantPanel"));
         const int first = merchant().getGiftLevel(1);
-        EXPECT_FALSE(MapScreen::shownMap()->levels().at(first)->isVisible()) << "nobody knows yet why it is there";
+        EXPECT_FALSE(MapScreen::shownMap()->levels().at(first)->isVisible())
+            << "parcels are hidden until the merchant has explained them";
         ASSERT_TRUE(run->tap("Continue"));
     }
     static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; }
@@ -100,7 +103,7 @@ struct MapMerchantTest : testing::Test {
     static int coins() { return UserModel::current().coins(); }
     int64_t coinsAtServer() const { return server->player(GameRun::user())["userData"]["coins"].whole(); }
 
-    /// As the level's end tells it. True when a parcel comes.
+    /// Wins the level and reports it as the end of a level does. True if it brings a parcel.
     bool win(int level)
     {
         merchant().startGame(level);
@@ -110,8 +113,8 @@ struct MapMerchantTest : testing::Test {
         play(0.5);
         return merchant().unopenedLevel() == level;
     }
-    /// The part of what tells how long he stays that lies behind the levels' buttons, or always behind the screen's
-    /// bars.
+    /// The covered part (0 to 1) of the label that shows how long the merchant stays. Level buttons and the screen's
+    /// bars can cover it.
     static double hiddenTime(const Map& map, const MerchantGift& parcel)
     {
         constexpr double HALF = 40;
@@ -123,10 +126,11 @@ struct MapMerchantTest : testing::Test {
             free -= intersect(place, {level->x() - HALF, level->y() - HALF, 2 * HALF, 2 * HALF}).area();
         return 1 - free / place.area();
     }
-    /// It falls into view, and then the way on is seen. True when the parcel still is.
+    /// Checks that the first parcel falls into view, and that the camera then shows the next level. True if the parcel
+    /// is still visible by then.
     bool lookAtFirstParcel(int won)
     {
-        constexpr double LANDED = 1.6;
+        constexpr double SECONDS_TO_LAND = 1.6;
         Progress::reach(won);
         Window::current().resize(1560, 720);
         meetOnMap();
@@ -135,7 +139,7 @@ struct MapMerchantTest : testing::Test {
             return view && unite(window, view->bounds(Context::stage())) == window;
         };
         const DisplayObject* parcel = map.levels().at(won + 3)->childAt(0);
-        play(LANDED);
+        play(SECONDS_TO_LAND);
         EXPECT_TRUE(dynamic_cast<const MerchantGift*>(parcel) && isSeen(parcel));
         play(5);
         EXPECT_TRUE(isSeen(map.layer().childByName("arrow")));
@@ -144,7 +148,7 @@ struct MapMerchantTest : testing::Test {
     void openParcel(int level)
     {
         Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {level}});
-        play(4); // no map answers: the parcel appears on the table
+        play(4); // without an open map the parcel appears in the panel at once
         PopUpManager::current().getPanel<MapMerchantRewardPanel>()->tap();
         play(2.5);
         ASSERT_TRUE(run->tap("Claim"));
@@ -152,7 +156,7 @@ struct MapMerchantTest : testing::Test {
     }
 };
 
-TEST_F(MapMerchantTest, served_to_the_last_parcel)
+TEST_F(MapMerchantTest, all_parcels_can_be_won)
 {
     goToMap();
     EXPECT_EQ(merchant().merchantLevel(), START);
@@ -162,13 +166,13 @@ TEST_F(MapMerchantTest, served_to_the_last_parcel)
     play(1);
     EXPECT_FALSE(merchant().willStartMerchantPanel());
 
-    EXPECT_FALSE(win(START)) << "an old level brings nothing";
+    EXPECT_FALSE(win(START)) << "a repeated level has no parcel";
     const int undos = HelpersModel::current().getAmount("undo");
     for (int level = START + 1; level <= START + LEVELS; ++level) {
         SCOPED_TRACE(level);
         const int done = level - START;
         ASSERT_EQ(win(level), done % 3 == 0);
-        EXPECT_EQ(merchant().getTimeLabel(), "3 days") << "he stays no longer, whatever was won";
+        EXPECT_EQ(merchant().getTimeLabel(), "3 days") << "victories do not change how long he stays";
         if (done % 3 == 0)
             openParcel(level);
         EXPECT_EQ(coins(), coinsAtServer());
@@ -187,20 +191,21 @@ TEST_F(MapMerchantTest, served_to_the_last_parcel)
     start();
     goToMap();
     EXPECT_EQ(coins(), all);
-    EXPECT_FALSE(isOpen("mapMerchantPanel")) << "he comes again another week";
+    EXPECT_FALSE(isOpen("mapMerchantPanel")) << "he only comes again in another week";
 }
 
-TEST_F(MapMerchantTest, killed_after_every_step_nothing_is_lost_or_paid_twice)
+TEST_F(MapMerchantTest, restarts_neither_lose_nor_repeat_a_parcel)
 {
     goToMap();
-    start(); // before his first words
+    start(); // before the merchant's first panel is closed
     EXPECT_EQ(merchant().merchantLevel(), START);
     for (int level = START + 1; level <= START + LEVELS; ++level) {
         const int before = coins();
         const auto reward = merchant().getLevelReward(level);
-        const bool hasParcel = win(level); // stars may pay, too
+        const bool hasParcel = win(level); // the stars may bring coins, too
         const int all = coins();
-        EXPECT_GE(all, before + (reward ? reward->coins : 0)) << "the parcel is his before he opens it";
+        EXPECT_GE(all, before + (reward ? reward->coins : 0))
+            << "the player gets the coins before the parcel is opened";
         if (hasParcel && level < START + LEVELS) {
             Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {level}});
             play(2);
@@ -209,7 +214,7 @@ TEST_F(MapMerchantTest, killed_after_every_step_nothing_is_lost_or_paid_twice)
         EXPECT_EQ(coins(), all);
         EXPECT_EQ(coins(), coinsAtServer());
     }
-    EXPECT_TRUE(merchant().isMerchantFinishedButNotRemoved()) << "he still has to say goodbye";
+    EXPECT_TRUE(merchant().isMerchantFinishedButNotRemoved()) << "the merchant's last panel has not opened yet";
     Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_WIN);
     play(1);
     start();
@@ -217,15 +222,15 @@ TEST_F(MapMerchantTest, killed_after_every_step_nothing_is_lost_or_paid_twice)
     EXPECT_FALSE(merchant().isMerchantFinishedButNotRemoved());
 }
 
-TEST_F(MapMerchantTest, his_parcels_wait_for_his_first_words_also_when_the_game_was_closed_upon_them)
+TEST_F(MapMerchantTest, parcels_wait_for_the_first_panel_after_a_restart)
 {
     goToMap();
     start();
     ASSERT_NO_FATAL_FAILURE(meetOnMap());
 }
 
-/// The server has agreed to it late.
-TEST_F(MapMerchantTest, who_comes_while_a_level_is_played_leaves_his_parcels_where_they_fall)
+/// The server's response, with which the merchant comes, arrives late.
+TEST_F(MapMerchantTest, parcels_keep_their_levels_if_the_merchant_comes_during_a_level)
 {
     LevelPlayer player([this](double seconds) { play(seconds); });
     ASSERT_TRUE(player.openLevel(START + 1));
@@ -239,8 +244,8 @@ TEST_F(MapMerchantTest, who_comes_while_a_level_is_played_leaves_his_parcels_whe
     EXPECT_EQ(merchant().getGiftLevel(1), first);
 }
 
-/// Also before the level has ended, while its last tiles go.
-TEST_F(MapMerchantTest, a_parcel_is_there_however_the_game_ends)
+/// The game is killed before the level has ended, while the tiles of the last pair still fly.
+TEST_F(MapMerchantTest, a_parcel_is_received_if_the_game_is_killed_after_the_last_pair)
 {
     goToMap();
     ASSERT_TRUE(run->tap("Continue"));
@@ -248,13 +253,13 @@ TEST_F(MapMerchantTest, a_parcel_is_there_however_the_game_ends)
     win(START + 1);
     win(START + 2);
     const int level = START + 3, before = coins(), parcel = merchant().getLevelReward(level)->coins;
-    constexpr int CHEST = 15; // of the level
+    constexpr int CHEST = 15; // coins in the level's chest
     ASSERT_GT(parcel, 0);
     LevelPlayer player([this](double seconds) { play(seconds); });
     ASSERT_TRUE(player.openLevel(level));
     ASSERT_TRUE(player.takeAll());
     ASSERT_TRUE(GameModel::current().playing);
-    for (int times = 0; times < 2; ++times) { // once, however often he comes
+    for (int times = 0; times < 2; ++times) { // the second start must not give it again
         GameRun::kill(run, folder);
         start();
         const int stars = UserModel::current().getLevelStars(level);
@@ -263,8 +268,8 @@ TEST_F(MapMerchantTest, a_parcel_is_there_however_the_game_ends)
     }
 }
 
-/// The phone ends the game while the parcel waits for a tap.
-TEST_F(MapMerchantTest, a_parcel_comes_until_it_was_opened)
+/// The game is killed while the parcel waits for a tap.
+TEST_F(MapMerchantTest, a_parcel_comes_again_until_it_is_opened)
 {
     goToMap();
     ASSERT_TRUE(run->tap("Continue"));
@@ -289,8 +294,8 @@ TEST_F(MapMerchantTest, a_parcel_comes_until_it_was_opened)
     EXPECT_FALSE(comes());
 }
 
-/// The phone sleeps in the level that brings it until his time is over.
-TEST_F(MapMerchantTest, a_late_parcel_is_seen_before_he_says_goodbye)
+/// The game is suspended during the level that brings the parcel, until the merchant's time is over.
+TEST_F(MapMerchantTest, a_late_parcel_is_shown_before_the_merchant_leaves)
 {
     meetOnMap();
     win(START + 1);
@@ -312,18 +317,18 @@ TEST_F(MapMerchantTest, a_late_parcel_is_seen_before_he_says_goodbye)
     EXPECT_EQ(seen, (std::vector<std::string>{"mapMerchantRewardPanel", "mapMerchantFail", "mapMerchantPanel"}));
 }
 
-/// On a phone that is held wide.
-TEST_F(MapMerchantTest, his_first_parcel_is_seen_beside_the_way_on)
+/// On a phone in landscape.
+TEST_F(MapMerchantTest, the_first_parcel_stays_visible_beside_the_next_level)
 {
     EXPECT_TRUE(lookAtFirstParcel(28));
 }
 
-TEST_F(MapMerchantTest, his_first_parcel_is_seen_before_the_way_on_when_there_is_no_room_for_both)
+TEST_F(MapMerchantTest, the_first_parcel_is_shown_before_the_next_level_if_they_are_far_apart)
 {
     EXPECT_FALSE(lookAtFirstParcel(39));
 }
 
-TEST_F(MapMerchantTest, whoever_drags_the_map_while_parcels_fall_stays_where_he_looks)
+TEST_F(MapMerchantTest, a_dragged_map_stays_where_it_is_while_parcels_fall)
 {
     Progress::reach(39);
     ASSERT_NO_FATAL_FAILURE(meetOnMap());
@@ -334,14 +339,14 @@ TEST_F(MapMerchantTest, whoever_drags_the_map_while_parcels_fall_stays_where_he_
         Touches::current().move(1, from + Point{10.0 * step, 0});
         play(0.02);
     }
-    play(0.2); // he does not throw it
+    play(0.2); // the finger rests, so that the map does not glide on
     Touches::current().end(1, from + Point{200, 0});
     const Point dragged = MapScreen::shownMap()->position();
     play(5);
     EXPECT_LT((MapScreen::shownMap()->position() - dragged).length(), 20);
 }
 
-TEST_F(MapMerchantTest, a_friend_at_the_next_level_stands_beside_its_parcel)
+TEST_F(MapMerchantTest, a_friends_picture_is_beside_the_parcel_of_its_level)
 {
     constexpr int WON = 41, NEXT = WON + 3;
     Progress::reach(WON);
@@ -363,7 +368,7 @@ TEST_F(MapMerchantTest, a_friend_at_the_next_level_stands_beside_its_parcel)
     EXPECT_LT(intersect(parcel->bounds(), pin->bounds()).area() / pin->bounds().area(), 0.2);
 }
 
-TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
+TEST_F(MapMerchantTest, parcels_stay_on_the_map_until_they_are_opened)
 {
     ASSERT_NO_FATAL_FAILURE(meetOnMap());
     play(5);
@@ -382,7 +387,7 @@ TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
         EXPECT_EQ(hasGift(level), (level - START) % 3 == 0) << level;
     run->tap(first);
     play(1);
-    EXPECT_FALSE(isOpen("levelStarPanel")) << "it can't be played yet";
+    EXPECT_FALSE(isOpen("levelStarPanel")) << "the level can't be played yet";
     PopUpManager::current().closeAllPanels();
 
     const Map& map = *MapScreen::shownMap();
@@ -390,7 +395,8 @@ TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
     const Point before = map.node(START)->toGlobal({});
     map.camera().setFocusTo(true);
     play(0.03);
-    EXPECT_LT((map.node(START)->toGlobal({}) - before).length(), 200) << "he has spoken: the camera glides";
+    EXPECT_LT((map.node(START)->toGlobal({}) - before).length(), 200)
+        << "the camera only jumps before the merchant's first panel";
     play(1);
 
     for (int level = START + 1; level <= START + 3; ++level)
@@ -406,8 +412,8 @@ TEST_F(MapMerchantTest, his_parcels_stand_on_the_map_until_they_are_opened)
     EXPECT_FALSE(MapScreen::shownMap()->levels().at(START + 6)->isVisible());
 }
 
-/// However often the map looks for its place while the parcels fall.
-TEST_F(MapMerchantTest, the_arrow_to_the_next_level_stays_when_he_comes)
+/// The map places the arrow several times while the parcels fall, but must not replace it.
+TEST_F(MapMerchantTest, the_arrow_to_the_next_level_stays_when_the_merchant_comes)
 {
     Progress::reach(40);
     meetOnMap();
@@ -417,7 +423,7 @@ TEST_F(MapMerchantTest, the_arrow_to_the_next_level_stays_when_he_comes)
         ASSERT_EQ(MapScreen::shownMap()->layer().childByName("arrow"), arrow) << moment;
 }
 
-TEST_F(MapMerchantTest, he_says_goodbye_once_also_to_whoever_slept_over_his_last_parcel)
+TEST_F(MapMerchantTest, the_last_panel_opens_once_after_an_absence)
 {
     meetOnMap();
     for (int level = START + 1; level <= START + LEVELS; ++level)
@@ -427,7 +433,7 @@ TEST_F(MapMerchantTest, he_says_goodbye_once_also_to_whoever_slept_over_his_last
         if (event.panel->name != OpenPanelEvent::MAP_MERCHANT_WIN.name)
             return;
         ++goodbyes;
-        EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins()) << "they have landed";
+        EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins()) << "the coins have landed";
     });
     Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {START + LEVELS}});
     play(4);
@@ -443,7 +449,7 @@ TEST_F(MapMerchantTest, he_says_goodbye_once_also_to_whoever_slept_over_his_last
     EXPECT_EQ(goodbyes, 1);
 }
 
-TEST_F(MapMerchantTest, a_level_begins_without_him_until_his_pictures_are_here)
+TEST_F(MapMerchantTest, a_start_panel_shows_the_merchant_only_if_his_assets_are_loaded)
 {
     goToMap();
     ASSERT_TRUE(run->tap("Continue"));
@@ -463,7 +469,7 @@ TEST_F(MapMerchantTest, a_level_begins_without_him_until_his_pictures_are_here)
     }
 }
 
-TEST_F(MapMerchantTest, nothing_covers_him_at_a_levels_start)
+TEST_F(MapMerchantTest, nothing_covers_the_merchant_in_a_start_panel)
 {
     goToMap();
     ASSERT_TRUE(run->tap("Continue"));
@@ -481,7 +487,7 @@ TEST_F(MapMerchantTest, nothing_covers_him_at_a_levels_start)
         });
         ASSERT_NE(mascot, panel->children().end());
         const Rect place = (*mascot)->bounds(Context::stage());
-        EXPECT_TRUE(AlignUtil::isLandscape() || place.y >= MapScreen::head()) << "he hides the coins";
+        EXPECT_TRUE(AlignUtil::isLandscape() || place.y >= MapScreen::head()) << "he covers the coins bar";
         for (const double down : {0.5, 0.8}) {
             const Point point{place.center().x, place.y + down * place.height};
             const DisplayObject* hit = Context::stage().hitTest(point);
@@ -490,8 +496,8 @@ TEST_F(MapMerchantTest, nothing_covers_him_at_a_levels_start)
     }
 }
 
-/// With parcels at some of the levels after it. KELMARA_ROAD=1 looks at the whole road.
-TEST_F(MapMerchantTest, no_parcel_hides_the_number_of_the_next_level)
+/// Puts parcels at some of the levels after the next one. KELMARA_ROAD=1 tests every level.
+TEST_F(MapMerchantTest, no_parcel_covers_the_number_of_the_next_level)
 {
     const auto showParcels = [](const std::vector<int>& levels) {
         const Value all = Value::list();
@@ -500,7 +506,7 @@ TEST_F(MapMerchantTest, no_parcel_hides_the_number_of_the_next_level)
         Context::config().set("TEST_DISPLAY_MERCHANT_GIFTBOX", all);
         MapScreen::shownMap()->update(false);
     };
-    std::vector<int> road{342, 747, 811, 812, 813, 817, 1720, 2072}; // where it is narrow
+    std::vector<int> road{342, 747, 811, 812, 813, 817, 1720, 2072}; // levels that are close to each other
     for (int next = 20; next + 20 < UserModel::releasedLevels(); next += setting("KELMARA_ROAD", 19))
         road.push_back(next);
     std::ranges::sort(road);
@@ -521,7 +527,7 @@ TEST_F(MapMerchantTest, no_parcel_hides_the_number_of_the_next_level)
             for (const auto& [other, level] : levels)
                 if (const auto* parcel = dynamic_cast<const MerchantGift*>(level->childAt(0))) {
                     const Rect box = parcel->matrixTo(&MapScreen::shownMap()->layer()).around(parcel->room());
-                    EXPECT_LT(intersect(box, number).area() / number.area(), 0.05) << other << "'s on " << next;
+                    EXPECT_LT(intersect(box, number).area() / number.area(), 0.05) << other << "'s parcel on " << next;
                     ++parcels;
                 }
             EXPECT_TRUE(parcels > 0 || !levels.contains(first)) << next;
@@ -529,8 +535,8 @@ TEST_F(MapMerchantTest, no_parcel_hides_the_number_of_the_next_level)
     }
 }
 
-/// The next level lies free, wherever the road leads; else nobody could go on while the merchant is there.
-TEST_F(MapMerchantTest, parcels_stand_at_their_levels_and_cover_none)
+/// A covered level could not be played while the merchant is there.
+TEST_F(MapMerchantTest, parcels_are_next_to_their_levels_and_cover_none)
 {
     const Value all = Value::list();
     for (int level = 1; level <= 400; ++level)
@@ -548,24 +554,26 @@ TEST_F(MapMerchantTest, parcels_stand_at_their_levels_and_cover_none)
                 const Point middle = level->position() + (parcel->position() - Point{0, 50}) * level->scaleX();
                 const double away = (middle - level->position()).length();
                 for (const auto& [other, near] : map.levels())
-                    EXPECT_GE((middle - near->position()).length(), away) << number << "'s is at " << other;
-                EXPECT_LT(hiddenTime(map, *parcel), 0.3) << number; // between parcels at all levels
+                    EXPECT_GE((middle - near->position()).length(), away)
+                        << number << "'s parcel is closer to " << other;
+                // More than usual may be covered, since every level has a parcel here.
+                EXPECT_LT(hiddenTime(map, *parcel), 0.3) << number;
                 ++parcels;
             }
             for (const DisplayObject* hit = map.layer().hitTest(level->position()); hit; hit = hit->parent())
                 EXPECT_FALSE(dynamic_cast<const MerchantGift*>(hit) && hit->parent() != level.get())
-                    << hit->parent()->name << "'s on level " << number;
+                    << hit->parent()->name << "'s parcel covers level " << number;
         }
-        EXPECT_GT(parcels, 50) << "or else it is no test";
+        EXPECT_GT(parcels, 50) << "too few parcels were tested";
         const auto hidden = MapFaults::ofGuide();
         EXPECT_TRUE(hidden.empty()) << testing::PrintToString(hidden);
     }
 }
 
-/// The pictures of the box are larger than what is seen of them.
-TEST_F(MapMerchantTest, a_tap_on_a_level_is_not_meant_for_the_parcel_at_the_next_one)
+/// The images of a parcel have transparent edges, which must not take taps.
+TEST_F(MapMerchantTest, a_tap_on_a_level_does_not_hit_the_parcel_of_the_next_one)
 {
-    constexpr int LEVEL = 864; // near the one before it
+    constexpr int LEVEL = 864; // is close to the level before it
     Progress::reach(LEVEL - 2);
     Context::config().set("TEST_DISPLAY_MERCHANT_GIFTBOX", Value::list({LEVEL}));
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
@@ -578,7 +586,7 @@ TEST_F(MapMerchantTest, a_tap_on_a_level_is_not_meant_for_the_parcel_at_the_next
     EXPECT_TRUE(hit && hit->isInside(before));
 }
 
-/// He stands beside the level that is next, and others can still be tapped.
+/// The guide stands beside the next level. The other levels can still be tapped.
 TEST_F(MapMerchantTest, the_guide_covers_no_level)
 {
     for (const int world : {1, 2, 9}) {
@@ -594,8 +602,7 @@ TEST_F(MapMerchantTest, the_guide_covers_no_level)
     }
 }
 
-/// A week later the next one waits behind him.
-TEST_F(MapMerchantTest, he_explains_himself_on_every_device)
+TEST_F(MapMerchantTest, the_merchants_text_can_be_read_on_every_device)
 {
     for (const auto& [width, height] :
          {std::pair{720, 1560}, {1560, 720}, {1366, 768}, {1200, 1600}, {1600, 1200}, {1024, 768}}) {
@@ -607,13 +614,14 @@ TEST_F(MapMerchantTest, he_explains_himself_on_every_device)
         const DisplayObject* words = GameRun::find(Context::stage(), "txtDescription");
         ASSERT_TRUE(words);
         EXPECT_TRUE(AlignUtil::stageRect().contains(words->toGlobal({})));
-        EXPECT_GE(static_cast<const TextField*>(words)->fittedSize(), 22) << "it can be read";
+        EXPECT_GE(static_cast<const TextField*>(words)->fittedSize(), 22) << "the letters are large enough";
         PopUpManager::current().closeAllPanels();
         play(1);
     }
 }
 
-TEST_F(MapMerchantTest, missed)
+/// A week later, a panel tells that the merchant has left. After it the next merchant comes.
+TEST_F(MapMerchantTest, a_new_merchant_comes_after_a_missed_one)
 {
     goToMap();
     for (const bool isKilled : {false, true}) {
@@ -624,20 +632,20 @@ TEST_F(MapMerchantTest, missed)
         goToMap();
         ASSERT_TRUE(isOpen("mapMerchantFail")) << isKilled;
         EXPECT_FALSE(isOpen("mapMerchantPanel"));
-        EventsMap::close("liveOpsEventStartPanel"); // another event begins
+        EventsMap::close("liveOpsEventStartPanel"); // of another event that begins on this day
         if (isKilled)
-            start(); // before it is closed
+            start(); // before the panel is closed
         else
             ASSERT_TRUE(run->tap("Continue"));
         play(1);
         EXPECT_NE(merchant().getEventId(), first);
-        EXPECT_EQ(merchant().merchantLevel(), won) << "the old start does not count";
+        EXPECT_EQ(merchant().merchantLevel(), won) << "the new merchant starts from the current level";
         EXPECT_FALSE(merchant().isMerchantFinishedButNotRemoved());
-        EXPECT_TRUE(merchant().canStartEvent()) << "he says his first words";
+        EXPECT_TRUE(merchant().canStartEvent()) << "the new merchant's first panel is due";
     }
 }
 
-TEST_F(MapMerchantTest, a_damaged_record_puts_him_at_no_level_that_there_is_not)
+TEST_F(MapMerchantTest, a_damaged_record_does_not_place_the_merchant_at_a_missing_level)
 {
     goToMap();
     ItemsModel::current().loadUserItems(Value::list(
@@ -646,7 +654,7 @@ TEST_F(MapMerchantTest, a_damaged_record_puts_him_at_no_level_that_there_is_not)
     EXPECT_EQ(merchant().merchantLevel(), START);
 }
 
-TEST_F(MapMerchantTest, the_road_must_be_long_enough)
+TEST_F(MapMerchantTest, the_merchant_only_comes_if_enough_levels_are_left)
 {
     const auto release = [this](int levels) {
         server->announce(Value::record(
@@ -664,8 +672,8 @@ TEST_F(MapMerchantTest, the_road_must_be_long_enough)
     EXPECT_TRUE(merchant().isActivated());
 }
 
-/// A guest who has met him, too, signs in. Whom he has served longer, he stays with.
-TEST_F(MapMerchantTest, whoever_signs_in_keeps_the_merchant_of_his_account)
+/// A guest whom the merchant has visited signs in to an account that has already won more of his parcels.
+TEST_F(MapMerchantTest, signing_in_keeps_the_accounts_merchant)
 {
     CallsMap::current().loginUser();
     play(4);
@@ -685,8 +693,8 @@ TEST_F(MapMerchantTest, whoever_signs_in_keeps_the_merchant_of_his_account)
     EXPECT_EQ(coins(), coinsAtServer());
 }
 
-/// The account has heard it already, and its guest on another device has not.
-TEST_F(MapMerchantTest, he_says_goodbye_once_to_whoever_signs_in)
+/// The merchant's last panel has already opened for the account, but not for the guest on another device.
+TEST_F(MapMerchantTest, the_last_panel_does_not_open_again_after_signing_in)
 {
     const auto serve = [this](int start) {
         goToMap();
@@ -714,10 +722,11 @@ TEST_F(MapMerchantTest, he_says_goodbye_once_to_whoever_signs_in)
     EXPECT_EQ(goodbyes, 0);
 }
 
-/// Now on one, now on the other, and sometimes without a network. KELMARA_SEED=7 is another month.
-TEST_F(MapMerchantTest, on_two_devices_he_is_one)
+/// The player switches between two devices for a month, and is offline at times. KELMARA_SEED=7 plays with other random
+/// numbers.
+TEST_F(MapMerchantTest, two_devices_show_the_same_merchant)
 {
-    const auto withoutLives = [](std::string sum) { // the server lets them grow when it is asked
+    const auto withoutLives = [](std::string sum) { // the server's record only changes when the lives are requested
         const size_t line = sum.find("lives: ");
         return line == sum.npos ? sum : sum.erase(line, sum.find('\n', line) - line);
     };

@@ -4,11 +4,11 @@
 #include "controller/CheatController.h"
 #include "single/GameTest.h"
 
-/// Mara has played on another phone, and signs in on this one.
+/// The player has an account from an old phone, and signs in on a new one.
 struct NewPhoneTest : GameTest {
     using GameTest::GameTest;
 
-    /// So far she has come there.
+    /// Signs in and wins the first `won` levels, on the old phone.
     void playElsewhere(int won)
     {
         CallsMap::current().loginUser();

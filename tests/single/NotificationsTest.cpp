@@ -8,8 +8,8 @@ namespace {
 
 using Status = Notifications::Authorisation;
 
-/// A refusal counts for the run, whoever asked.
-TEST(NotificationsTest, a_player_is_asked_once)
+/// If the player refuses, the game does not ask again in the same run.
+TEST(NotificationsTest, the_player_is_asked_once)
 {
     const TestFolder folder;
     const GameServer server(SERVER);

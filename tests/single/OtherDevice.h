@@ -6,11 +6,11 @@
 
 #include <httplib.h>
 
-/// What the player does on another device meanwhile, or a friend on his own: the server hears of it, and this game does
-/// not.
+/// Tells the server what the player does on another device, or what a friend does. The game that is tested does not
+/// know of it.
 struct OtherDevice {
     const GameServer& server;
-    const std::string friendId = {}; // who needs no login; "" for the player
+    const std::string friendId = {}; // user id of the friend; "" for the player
 
     void win(int level, int score = 5000) const
     {
@@ -18,7 +18,7 @@ struct OtherDevice {
     }
     void spend(int coins) const { report("removeCoins", Value::record({{"amount", coins}})); }
     void speak(const std::string& locale) const { report("changeLocale", Value::record({{"locale", locale}})); }
-    /// The daily pack's.
+    /// The daily gift of a subscription.
     void takeGift(int coins) const
     {
         report("subscriptionAward", Value::record({{"awards", Value::list({Value::record({{"coins", coins}})})}}));
@@ -29,13 +29,13 @@ struct OtherDevice {
                                           {"dst_users", Json::write(Value::list({receiver}))},
                                           {"payload", R"({"gift": "life", "qty": 1})"}}));
     }
-    /// The levels of an event up to this one.
+    /// Wins the event's levels from the first one to `last`.
     void winEvent(int event, int last) const
     {
         for (int level = 1; level <= last; ++level)
             report("LiveOpsSaveData", Value::record({{"eventId", event}, {"eventStep", level}, {"success", true}}));
     }
-    /// That it has ended.
+    /// Reports that the player has seen the panel about the event's end.
     void seeEnd(int event) const { report("LiveOpsAckEvent", Value::record({{"eventId", event}})); }
 
 private:

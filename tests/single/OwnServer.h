@@ -4,8 +4,9 @@
 #include <string>
 #include <thread>
 
-/// A server on this machine whose answers a test decides. Whoever derives from it says what it answers and opens it,
-/// and in the end lets go of what still waits and closes it, while all that its answers use is there.
+/// An HTTP server on this machine, for tests that decide about its responses. The constructor of a derived class
+/// registers handlers with `http` and calls `open`. Its destructor calls `close`, so that no handler runs when the
+/// members that it uses are gone.
 class OwnServer {
 public:
     OwnServer(const OwnServer&) = delete;

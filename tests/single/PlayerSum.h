@@ -10,7 +10,7 @@
 #include <map>
 #include <string>
 
-/// Those that can be spent by now: they grow back between two looks at them.
+/// The lives that the player can spend now, including those that have grown back since the record was written.
 inline int livesOf(const Value& record)
 {
     const Value lives = record["lives"], time = lives["time"];
@@ -21,8 +21,8 @@ inline int livesOf(const Value& record)
     return static_cast<int>(counted.at(serverTime, Context::config()["FREE_LIFE_TIME"].number()).lives);
 }
 
-/// Every number of a player's record, as the server or the device keeps it. Only the merchant comes
-/// and goes as he likes.
+/// Lists the numbers of a player record as text, so that tests can compare the server's record with the device's. The
+/// merchant's level is left out, because he can come at any time.
 inline std::string sumUp(const Value& record)
 {
     const Value user = record["userData"], profile = record["profile"];
@@ -57,7 +57,7 @@ inline std::string sumUp(const Value& record)
     return text;
 }
 
-/// The same of what the next start would find on the device.
+/// Lists the same numbers from the device's file, which the next start reads.
 inline std::string onDevice()
 {
     const auto file = Amf3::read(Files::current().own.read(SetupMap::STORAGE_NAME).value_or(""));

@@ -1,4 +1,4 @@
-// What a player wins, spends and sets, on the device, in its file and at the server.
+// What a player wins, spends and sets has to be the same in the running game, in the device's file and on the server.
 #include "controller/CallsMap.h"
 #include "model/HelpersModel.h"
 #include "model/ItemsModel.h"
@@ -17,7 +17,7 @@
 namespace {
 
 const std::string MEMBER = "100200300";
-constexpr unsigned SEED = 2; // another one is another life
+constexpr unsigned SEED = 2; // of the random actions
 
 struct ProgressTest : GameTest {
     std::string atServer() const { return sumUp(stored()); }
@@ -32,8 +32,8 @@ struct ProgressTest : GameTest {
     }
 };
 
-/// Such a long answer is read and shortened beside the game.
-TEST_F(ProgressTest, hundreds_of_levels_come_back_at_the_next_start_as_they_were)
+/// Such a long response is parsed in another thread.
+TEST_F(ProgressTest, hundreds_of_levels_are_unchanged_after_a_restart)
 {
     constexpr int LEVELS = 400;
     for (int level = 1; level <= LEVELS; ++level)
@@ -48,8 +48,8 @@ TEST_F(ProgressTest, hundreds_of_levels_come_back_at_the_next_start_as_they_were
     EXPECT_EQ(UserModel::current().user()->level(7)->stages[0]->timeToFinish, 60);
 }
 
-/// Earlier versions gave none for a victory with few points.
-TEST_F(ProgressTest, a_victory_without_a_star_gets_it_and_all_else_stays)
+/// Earlier versions gave no star for a victory with few points.
+TEST_F(ProgressTest, old_victories_without_a_star_get_one)
 {
     constexpr int HOUSE = LevelsModel::FIRST_HOUSE, SECONDS = 95;
     server.announce(Value::record(
@@ -67,21 +67,21 @@ TEST_F(ProgressTest, a_victory_without_a_star_gets_it_and_all_else_stays)
         ASSERT_TRUE(house);
         EXPECT_EQ(house->stars, 1);
         EXPECT_EQ(house->wins, 1);
-        EXPECT_EQ(house->stages[0]->timeToFinish, SECONDS) << "by which the next house gets its own";
+        EXPECT_EQ(house->stages[0]->timeToFinish, SECONDS) << "the time limit of the next house depends on it";
         EXPECT_EQ(UserModel::current().coins(), coins);
     }
     for (const GameServer::Call& call : server.calls())
-        EXPECT_NE(call.endpoint, "single/saveUserData") << "nobody has won anything";
+        EXPECT_NE(call.endpoint, "single/saveUserData") << "the added star must not be reported as a victory";
 }
 
-TEST_F(ProgressTest, a_journey_over_all_accounts_keeps_every_number)
+TEST_F(ProgressTest, signing_in_and_out_keeps_every_number)
 {
     const auto allAgree = [&](const char* when) {
         run->play(2);
         EXPECT_EQ(onDevice(), atServer()) << when;
         EXPECT_EQ(UserModel::current().coins(), stored()["userData"]["coins"].whole()) << when;
     };
-    // The member has played elsewhere.
+    // The member has already played on another device.
     server.makePlayer(MEMBER);
     {
         const TestFolder other;
@@ -119,9 +119,9 @@ TEST_F(ProgressTest, a_journey_over_all_accounts_keeps_every_number)
     CallsMap::current().loginUser();
     run->play(3);
     EXPECT_EQ(run->user(), MEMBER);
-    EXPECT_EQ(UserModel::current().getLevelStars(1), 3) << "the better one counts";
+    EXPECT_EQ(UserModel::current().getLevelStars(1), 3) << "the better result counts";
     EXPECT_EQ(UserModel::current().getLevelStars(2), 2);
-    EXPECT_EQ(ItemsModel::current().getAmount("item1"), 1) << "both got it at the same place";
+    EXPECT_EQ(ItemsModel::current().getAmount("item1"), 1) << "both have found the item in the same level";
     allAgree("signed in");
 
     CallsMap::current().logoutUser();
@@ -129,14 +129,15 @@ TEST_F(ProgressTest, a_journey_over_all_accounts_keeps_every_number)
     EXPECT_FALSE(Context::isFBConnected());
     win(3, 400, 2);
     UserModel::current().addCoins(10);
-    allAgree("without a login");
+    allAgree("signed out");
     start();
     EXPECT_EQ(run->user(), MEMBER);
     allAgree("the next day");
 }
 
-/// As after a move to a new phone. What both had counts once, and what was won on either is not lost.
-TEST_F(ProgressTest, a_guest_of_two_phones_becomes_two_when_one_signs_in)
+/// A guest's data was copied to a new phone. What the guest had before counts once, and what was won on either phone
+/// afterwards is kept.
+TEST_F(ProgressTest, a_guest_on_two_phones_becomes_two_guests_when_one_signs_in)
 {
     const std::string guest = run->user();
     win(1, 500, 2);
@@ -159,7 +160,7 @@ TEST_F(ProgressTest, a_guest_of_two_phones_becomes_two_when_one_signs_in)
         run.command("network slow 3");
         run.play(5);
         EXPECT_NE(run.user(), guest);
-        EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED) << "he waits for one answer only";
+        EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED) << "the start only waits for one response";
     }
     {
         GameRun second(server.address(), other);
@@ -185,17 +186,17 @@ TEST_F(ProgressTest, a_guest_of_two_phones_becomes_two_when_one_signs_in)
     EXPECT_EQ(onDevice(), atServer());
 }
 
-/// A player who does anything at any moment, and what must be there in the end.
+/// Does random things, and counts what the player must have in the end.
 struct Wanderer {
     ProgressTest& test;
     std::mt19937 random;
     int64_t coins = 500;
     std::map<std::string, int> items;
-    // Since the last turn: a kill takes it back.
+    // Won since the last frame, so that a kill loses it.
     int64_t newCoins = 0;
     std::map<std::string, int> newItems;
     int steps = 0;
-    int64_t bonus = 0; // for the account, once
+    int64_t bonus = 0; // coins for the first sign-in
 
     int below(int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); }
     void turn(double seconds)
@@ -267,7 +268,7 @@ struct Wanderer {
     }
 };
 
-TEST_F(ProgressTest, a_thousand_steps_lose_nothing_and_count_nothing_twice)
+TEST_F(ProgressTest, a_thousand_random_actions_lose_nothing_and_count_nothing_twice)
 {
     Wanderer player{*this, std::mt19937(SEED)};
     player.bonus = Context::config()["MERGE_GUEST_BONUS"].whole();
@@ -288,9 +289,9 @@ TEST_F(ProgressTest, a_thousand_steps_lose_nothing_and_count_nothing_twice)
     EXPECT_EQ(onDevice(), atServer());
 }
 
-/// Whoever finds things now on one device, now on another, also without a network. Some of them are new: there he is a
-/// guest until he signs in. KELMARA_SEED=100 KELMARA_TURNS=24 makes other walks, and more of them.
-struct TreasureWalksTest : ProgressTest, testing::WithParamInterface<int> {
+/// The player finds items for treasures on three devices, online and offline. On a new device the player is a guest
+/// until the next sign-in. KELMARA_SEED=100 KELMARA_TURNS=24 runs 24 tests with other random numbers.
+struct TreasuresOnDevicesTest : ProgressTest, testing::WithParamInterface<int> {
     static constexpr int ZONE = 1, LEVELS = 20;
 
     std::array<std::unique_ptr<TestFolder>, 3> devices;
@@ -333,7 +334,7 @@ struct TreasureWalksTest : ProgressTest, testing::WithParamInterface<int> {
     }
 };
 
-TEST_P(TreasureWalksTest, each_treasure_that_is_full_is_paid_once)
+TEST_P(TreasuresOnDevicesTest, each_full_treasure_is_paid_once)
 {
     const int64_t before = UserModel::current().coins() + Context::config()["MERGE_GUEST_BONUS"].whole();
     signIn();
@@ -341,7 +342,7 @@ TEST_P(TreasureWalksTest, each_treasure_that_is_full_is_paid_once)
         auto& device = devices[static_cast<size_t>(below(3))];
         if (below(5) == 0) {
             run.reset();
-            device.reset(); // and with it what was not reported
+            device.reset(); // and with it all unsent calls
         }
         open(device, below(2) == 0);
         for (int finds = below(8); finds > 0; --finds)
@@ -368,6 +369,6 @@ TEST_P(TreasureWalksTest, each_treasure_that_is_full_is_paid_once)
     EXPECT_EQ(stored()["userData"]["coins"].whole(), before + paid) << "after " << found << " finds";
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, TreasureWalksTest, testing::Range(1, 1 + setting("KELMARA_TURNS", 3)));
+INSTANTIATE_TEST_SUITE_P(Seeds, TreasuresOnDevicesTest, testing::Range(1, 1 + setting("KELMARA_TURNS", 3)));
 
 } // namespace

@@ -2,10 +2,10 @@
 
 #include <cstdlib>
 
-/// Chance plays the same in each test. KELMARA_SEED=7 makes it play otherwise, and a random player's life another one:
-/// all tests hold for any seed. Some have more such settings.
-inline int setting(const char* name, int usual)
+/// A number from an environment variable, or the default. Tests use the same random numbers in each run, unless
+/// KELMARA_SEED is set. They have to pass with any seed. Some tests read more variables.
+inline int setting(const char* name, int defaultValue)
 {
-    const char* wanted = std::getenv(name);
-    return wanted ? std::atoi(wanted) : usual;
+    const char* value = std::getenv(name);
+    return value ? std::atoi(value) : defaultValue;
 }

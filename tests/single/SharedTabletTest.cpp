@@ -1,5 +1,6 @@
-// Several people play on one tablet: they take turns on every kind of network, tap on before an answer is there, and
-// are interrupted. Whatever happens, each has his own in the end, on the device and at the server.
+// Several players share one tablet. They sign in one after the other on every kind of network, play on before the
+// server has responded, and are interrupted. In the end each player must have their own progress, on the device and on
+// the server.
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
 #include "controller/SoundsMap.h"
@@ -24,16 +25,16 @@
 namespace {
 
 constexpr const char *MARA = "100200300", *ADA = "ada", *KIM = "kim";
-constexpr int START = 500, BONUS = 200; // coins of a new player, and for the account that a guest gets
-constexpr int MOST_OF_A_TURN = 1000;    // coins that the daily machine may bring, of which only the server decides
+constexpr int START = 500, BONUS = 200; // coins of a new player, and those for the first sign-in
+constexpr int MOST_OF_A_TURN = 1000;    // the most coins that a daily spin can bring; the server decides how many
 
 struct SharedTabletTest : GameTest, Owner {
     struct Belongings {
         int coins = START, turns = 0, levels = 0;
         bool hasSounds = true;
     };
-    std::map<std::string, Belongings> people;  // by their ids
-    std::map<std::string, std::string> buyers; // of orders that somebody has to agree to, by transaction
+    std::map<std::string, Belongings> people;  // expected belongings by user id
+    std::map<std::string, std::string> buyers; // buyers of the orders by transaction id
     std::string network = "on", story;
 
     void SetUp() override { begin(); }
@@ -49,7 +50,7 @@ struct SharedTabletTest : GameTest, Owner {
         if (SetupMap::DATA_LOADED)
             meet();
     }
-    /// Whoever plays for the first time, perhaps with all that he had as a guest.
+    /// Adds a player who plays for the first time. A guest who has signed in keeps all belongings.
     void meet()
     {
         const std::string player = run->user();
@@ -71,7 +72,7 @@ struct SharedTabletTest : GameTest, Owner {
         story += to + "; ";
         run->command("network " + (network = to));
     }
-    /// What it brings belongs to whoever plays by his name.
+    /// Does something that may bring coins, and adds them to those that the current player must have.
     template <class Act>
     void earn(Act act)
     {
@@ -97,7 +98,7 @@ struct SharedTabletTest : GameTest, Owner {
         DailyBonusModel& machine = DailyBonusModel::current();
         if (!machine.loaded() || !machine.freeSpin())
             return;
-        story += run->user() + " turns the machine; ";
+        story += run->user() + " spins; ";
         ++own().turns;
         machine.spinSlots(
             *this, [](const auto&) {}, [] {});
@@ -113,7 +114,7 @@ struct SharedTabletTest : GameTest, Owner {
         return Json::read(Files::current().own.read(file).value_or("")).value_or(Value());
     }
     static Value pending() { return ofStore("store-pending.json"); }
-    /// Coins, and somebody has to agree.
+    /// Orders coins. A parent has to approve the order.
     void order()
     {
         const std::string player = run->user();
@@ -127,7 +128,7 @@ struct SharedTabletTest : GameTest, Owner {
     }
     void agree()
     {
-        story += "their mother agrees; ";
+        story += "the orders are approved; ";
         const Value orders = pending();
         for (const Value& order : orders.items())
             if (const auto buyer = buyers.find(order["transactionId"].text()); buyer != buyers.end())
@@ -135,16 +136,18 @@ struct SharedTabletTest : GameTest, Owner {
                     ProductsModel::current().getProductById("1001")->award.coins;
         run->command("purchase ok");
     }
-    /// Coins, which are paid at once. The store may not tell before the next start.
+    /// Buys coins that are paid at once. With the outcome "late", the store reports the purchase only at the next
+    /// start.
     void buy(const char* outcome)
     {
-        agree(); // or else that pays for these as well
+        agree(); // otherwise the next command would approve open orders as well
         play(1);
         const std::string player = run->user();
         story += player + " buys coins (" + outcome + "); ";
         run->command(std::string("purchase ") + outcome);
         ProductsModel::current().purchaseProduct("1001");
-        for (int moment = 0; moment < 20; ++moment, play(0.1)) { // on iOS it forgets what was delivered
+        // The file is read often, since on iOS the store removes delivered orders from it.
+        for (int moment = 0; moment < 20; ++moment, play(0.1)) {
             const Value sold = ofStore("store.json");
             for (const Value& order : sold.items())
                 if (buyers.try_emplace(order["transactionId"].text(), player).second)
@@ -152,7 +155,7 @@ struct SharedTabletTest : GameTest, Owner {
         }
     }
 
-    /// A level is played without the server.
+    /// Leaves a level, during which the game does not request the player's record.
     void toMap()
     {
         if (run->screen() == ScreensMap::GAME_SCREEN)
@@ -168,7 +171,7 @@ struct SharedTabletTest : GameTest, Owner {
         run->command("login as " + member);
         CallsMap::current().loginUser();
     }
-    /// With a good network, and until all that waited has come.
+    /// Signs the player in on a good network, after all waiting calls were sent.
     void comeBack(const std::string& member)
     {
         setNetwork("on");
@@ -203,8 +206,8 @@ struct SharedTabletTest : GameTest, Owner {
     }
 };
 
-/// What one does at once, before the server has told who he is.
-TEST_F(SharedTabletTest, whoever_taps_on_before_the_answer_is_there_has_his_own)
+/// After a sign-in the player does something before the server has responded.
+TEST_F(SharedTabletTest, what_a_player_does_right_after_signing_in_is_kept)
 {
     using Test = SharedTabletTest;
     const std::pair<const char*, void (*)(Test&)> acts[] = {
@@ -212,7 +215,7 @@ TEST_F(SharedTabletTest, whoever_taps_on_before_the_answer_is_there_has_his_own)
         {"chooses a language",
          [](Test&) { UserModel::current().setLocale(UserModel::current().locale() == "de" ? "fr" : "de"); }},
         {"rates the game", [](Test& test) { test.earn([] { UserModel::current().rateGame(); }); }},
-        {"turns the machine", [](Test& test) { test.turnMachine(); }},
+        {"spins", [](Test& test) { test.turnMachine(); }},
         {"switches the sounds", [](Test& test) { test.toggleSounds(); }}};
     const auto goOn = [this] {
         run->tap("OK");
@@ -231,11 +234,11 @@ TEST_F(SharedTabletTest, whoever_taps_on_before_the_answer_is_there_has_his_own)
         for (const auto& [name, act] : acts) {
             const std::string next = run->user() == ADA ? MARA : ADA;
             if (run->user() == MARA)
-                turnMachine(); // the answer comes late
+                turnMachine(); // the response comes after the next player has signed in
             setNetwork(to);
             signIn(next);
             play(1.5);
-            EXPECT_EQ(run->user(), next) << "whom the device knows has not to wait: " << story;
+            EXPECT_EQ(run->user(), next) << "a player whom the device knows must not have to wait: " << story;
             story += std::string(name) + "; ";
             act(*this);
             goOn();
@@ -258,7 +261,7 @@ TEST_F(SharedTabletTest, whoever_taps_on_before_the_answer_is_there_has_his_own)
     expectAll();
 }
 
-TEST_F(SharedTabletTest, what_was_ordered_belongs_to_the_buyer_whoever_plays_when_it_comes)
+TEST_F(SharedTabletTest, an_order_belongs_to_its_buyer_whoever_is_signed_in)
 {
     comeBack(MARA);
     comeBack(ADA);
@@ -271,7 +274,7 @@ TEST_F(SharedTabletTest, what_was_ordered_belongs_to_the_buyer_whoever_plays_whe
         agree();
         play(2);
         EXPECT_FALSE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name))
-            << "Ada has wished for nothing";
+            << "Ada has not ordered anything";
         play(18);
         comeBack(ADA);
         expectOwn(ADA);
@@ -280,8 +283,8 @@ TEST_F(SharedTabletTest, what_was_ordered_belongs_to_the_buyer_whoever_plays_whe
     }
 }
 
-/// Two have asked, and their mother agrees to one of them.
-TEST_F(SharedTabletTest, whose_order_is_agreed_to_gets_it)
+/// Two players have ordered coins, but only one order is approved.
+TEST_F(SharedTabletTest, an_approved_order_belongs_to_its_buyer)
 {
     for (const size_t agreed : {0u, 1u}) {
         for (const char* member : {MARA, ADA}) {
@@ -296,8 +299,9 @@ TEST_F(SharedTabletTest, whose_order_is_agreed_to_gets_it)
     }
 }
 
-/// The game had ended before the store heard of an order. Later somebody else gets the same thing as a gift.
-TEST_F(SharedTabletTest, what_nobody_has_ordered_belongs_to_whoever_plays)
+/// Mara's order never reached the store, because the game was killed. Later the store delivers the same product as a
+/// gift, while Ada plays.
+TEST_F(SharedTabletTest, a_product_that_nobody_has_ordered_belongs_to_the_current_player)
 {
     comeBack(ADA);
     comeBack(MARA);
@@ -321,10 +325,10 @@ TEST_F(SharedTabletTest, what_nobody_has_ordered_belongs_to_whoever_plays)
     expectAll();
 }
 
-/// The server has not heard of it when the next one comes, or when the game ends.
-TEST_F(SharedTabletTest, an_offer_waits_for_whom_it_was_made)
+/// The offer was made offline, so the server does not know it when the next player signs in or when the game is killed.
+TEST_F(SharedTabletTest, an_offer_belongs_to_the_player_to_whom_it_was_made)
 {
-    constexpr int RICH = 5000; // nobody makes him another offer
+    constexpr int RICH = 5000; // with so many coins there are no other offers
     win(RICH);
     comeBack(MARA);
     comeBack(ADA);
@@ -354,8 +358,8 @@ TEST_F(SharedTabletTest, an_offer_waits_for_whom_it_was_made)
     }
 }
 
-/// Mara's clock was ahead.
-TEST_F(SharedTabletTest, whoever_pays_gets_it_whatever_others_have_once_wished_for)
+/// Mara's order never reached the store. The device's clock was ahead then, so the order seems to be newer than Ada's.
+TEST_F(SharedTabletTest, a_purchase_belongs_to_its_buyer_despite_an_older_failed_order)
 {
     constexpr int64_t DAY = 86'400'000;
     comeBack(ADA);
@@ -376,7 +380,7 @@ TEST_F(SharedTabletTest, whoever_pays_gets_it_whatever_others_have_once_wished_f
     expectAll();
 }
 
-TEST_F(SharedTabletTest, a_subscription_is_enjoyed_by_whoever_has_it)
+TEST_F(SharedTabletTest, a_subscription_only_counts_for_its_owner)
 {
     comeBack(MARA);
     comeBack(ADA);
@@ -391,7 +395,7 @@ TEST_F(SharedTabletTest, a_subscription_is_enjoyed_by_whoever_has_it)
     EXPECT_FALSE(SubscriptionModel::current().isActive());
 }
 
-TEST_F(SharedTabletTest, offers_follow_what_the_player_himself_has_bought)
+TEST_F(SharedTabletTest, offers_depend_on_the_purchases_of_the_current_player)
 {
     comeBack(MARA);
     comeBack(ADA);
@@ -404,12 +408,12 @@ TEST_F(SharedTabletTest, offers_follow_what_the_player_himself_has_bought)
     EXPECT_FALSE(ProductsModel::current().getCurrentFeaturedProduct()) << "Mara has bought nothing";
 }
 
-/// KELMARA_SEED=1000 KELMARA_TURNS=500 makes other evenings, and more of them.
-struct EveningTest : SharedTabletTest, testing::WithParamInterface<int> {
+/// Three players do random things. KELMARA_SEED=1000 KELMARA_TURNS=500 runs 500 tests with other random numbers.
+struct RandomPlayersOnTabletTest : SharedTabletTest, testing::WithParamInterface<int> {
     std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 0) + GetParam())};
-    const bool isIOS = GetParam() % 2 == 0; // where the store has its own ways
+    const bool isIOS = GetParam() % 2 == 0; // the store works differently there
 
-    EveningTest()
+    RandomPlayersOnTabletTest()
     {
         if (isIOS)
             std::ofstream(folder.path() + "/device.json") << R"({"systemText": "iPhone OS 14.4 iPhone12,1"})";
@@ -459,9 +463,9 @@ struct EveningTest : SharedTabletTest, testing::WithParamInterface<int> {
     }
 };
 
-TEST_P(EveningTest, ends_with_each_having_his_own)
+TEST_P(RandomPlayersOnTabletTest, each_player_keeps_their_own_progress)
 {
-    winLevel(); // or a story comes
+    winLevel(); // otherwise the story opens
     comeBack(MARA);
     const std::string members[] = {MARA, ADA, KIM};
     for (int i = 0; i < 3; ++i) {
@@ -482,10 +486,10 @@ TEST_P(EveningTest, ends_with_each_having_his_own)
     }
     agree();
     play(1);
-    begin(); // the store tells of what it has sold
+    begin(); // the store reports late purchases at a start
     expectAll();
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, EveningTest, testing::Range(1, 1 + setting("KELMARA_TURNS", 6)));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomPlayersOnTabletTest, testing::Range(1, 1 + setting("KELMARA_TURNS", 6)));
 
 } // namespace

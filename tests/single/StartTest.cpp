@@ -29,15 +29,15 @@
 namespace {
 
 constexpr auto LATE = std::chrono::hours(1);
-constexpr const char* DATA = "mobileData"; // is in its address
+constexpr const char* DATA = "mobileData"; // part of the address of the game data
 
-/// What the server tells of its game data.
+/// Start values with which the server announces this revision of the game data.
 Value revision(int number)
 {
     return Value::record({{"revisions", Value::record({{"dataRev", number}})}});
 }
 
-/// Says the same to everybody.
+/// Returns the same text for every request.
 struct Parrot : OwnServer {
     explicit Parrot(const std::string& text)
     {
@@ -51,7 +51,7 @@ struct Parrot : OwnServer {
     ~Parrot() { close(); }
 };
 
-/// Hears and speaks in cipher, for a game server that knows none.
+/// Decrypts requests and encrypts responses, for a game server that does not use encryption.
 struct Interpreter : OwnServer {
     Interpreter(const GameServer& server, const XorCipher& cipher)
     {
@@ -79,7 +79,7 @@ struct StartTest : testing::Test {
     {
         return PopUpManager::current().getPanel<Alert>();
     }
-    /// A guest who has won twelve levels.
+    /// Opens the map for a guest who has won twelve levels.
     static void beginOnMap(GameRun& run)
     {
         run.play(6);
@@ -92,7 +92,7 @@ struct StartTest : testing::Test {
     }
 };
 
-TEST_F(StartTest, the_first_start_makes_an_account_and_offers_the_ways_in)
+TEST_F(StartTest, the_first_start_creates_a_guest_account)
 {
     std::string guest;
     {
@@ -109,11 +109,11 @@ TEST_F(StartTest, the_first_start_makes_an_account_and_offers_the_ways_in)
     }
     GameRun run(server.address(), folder);
     run.play(6);
-    EXPECT_EQ(run.user(), guest) << "the same player comes back";
+    EXPECT_EQ(run.user(), guest) << "a restart keeps the account";
 }
 
-/// While a device turns it may lose what lay on its graphics card.
-TEST_F(StartTest, a_turn_is_seen_at_once_and_only_lost_graphics_are_covered)
+/// Some devices lose all textures when they are rotated.
+TEST_F(StartTest, a_rotation_only_hides_the_game_if_textures_were_lost)
 {
     GameRun run(server.address(), folder);
     run.play(6);
@@ -137,7 +137,7 @@ TEST_F(StartTest, a_turn_is_seen_at_once_and_only_lost_graphics_are_covered)
     EXPECT_TRUE(game.isVisible()) << "after two seconds at the latest";
 }
 
-TEST_F(StartTest, a_server_with_a_key_hears_the_games_that_have_it)
+TEST_F(StartTest, a_server_with_a_key_only_accepts_games_with_the_same_key)
 {
     GameServer::Options options = SERVER;
     options.signingKey = "0123456789abcdef0123456789abcdef";
@@ -149,7 +149,7 @@ TEST_F(StartTest, a_server_with_a_key_hears_the_games_that_have_it)
     }
 }
 
-TEST_F(StartTest, a_game_with_a_cipher_key_speaks_in_cipher_and_understands_it)
+TEST_F(StartTest, a_game_with_a_cipher_key_encrypts_its_requests)
 {
     const std::string key = "0123456789abcdef";
     const Interpreter interpreter(server, XorCipher(key));
@@ -161,7 +161,7 @@ TEST_F(StartTest, a_game_with_a_cipher_key_speaks_in_cipher_and_understands_it)
     EXPECT_EQ(server.player(run.user())["userData"]["coins"].whole(), UserModel::current().coins());
 }
 
-TEST_F(StartTest, a_double_tap_on_play_chooses_no_other_language)
+TEST_F(StartTest, repeated_taps_on_play_do_not_change_the_language)
 {
     GameRun run(server.address(), folder);
     run.play(6);
@@ -194,8 +194,8 @@ TEST_F(StartTest, a_first_start_without_a_network_waits_for_it)
     EXPECT_FALSE(openAlert<ServerErrorAlert>());
 }
 
-/// The phone rings while he waits for the server.
-TEST_F(StartTest, a_newcomer_who_is_called_away_goes_on_where_he_was)
+/// The game is suspended while it waits for the server's first response.
+TEST_F(StartTest, the_first_start_continues_after_an_absence)
 {
     for (const int64_t away : {10, 300, 86'400}) {
         const TestFolder device;
@@ -209,7 +209,7 @@ TEST_F(StartTest, a_newcomer_who_is_called_away_goes_on_where_he_was)
     }
 }
 
-TEST_F(StartTest, a_known_player_starts_without_a_network_and_keeps_what_is_won)
+TEST_F(StartTest, a_known_player_can_start_offline_and_keeps_all_coins)
 {
     {
         GameRun run(server.address(), folder);
@@ -226,14 +226,14 @@ TEST_F(StartTest, a_known_player_starts_without_a_network_and_keeps_what_is_won)
     const std::string user = run.user();
     EXPECT_EQ(server.player(user)["userData"]["coins"].whole(), 570);
     run.command("network on");
-    LoadController::current().loadInitEndpoint(); // as after a login
+    LoadController::current().loadInitEndpoint(); // as after a sign-in
     run.play(3);
     EXPECT_EQ(server.player(user)["userData"]["coins"].whole(), 600);
     EXPECT_EQ(UserModel::current().coins(), 600);
 }
 
-/// The network is there, and so is the server a little later.
-TEST_F(StartTest, a_start_without_the_server_is_made_up_for_on_the_map)
+/// The responses of the server are lost during the start, but not afterwards.
+TEST_F(StartTest, what_the_start_could_not_load_is_loaded_on_the_map)
 {
     {
         GameRun run(server.address(), folder);
@@ -259,7 +259,7 @@ TEST_F(StartTest, a_start_without_the_server_is_made_up_for_on_the_map)
     EXPECT_TRUE(hasAll());
 }
 
-/// He comes to whoever is on the map.
+/// Removes the merchant's entries, since he may come as soon as the map is open.
 std::string withoutMerchant(std::string sum)
 {
     for (size_t line; (line = sum.find("merchant_level")) != sum.npos;)
@@ -267,8 +267,8 @@ std::string withoutMerchant(std::string sum)
     return sum;
 }
 
-/// Its file is gone. A guest gets another account there, a member the same one.
-TEST_F(StartTest, a_server_that_has_lost_its_players_hears_all_from_their_devices)
+/// The server's database is lost. A guest gets a new account, a member keeps the same one.
+TEST_F(StartTest, devices_restore_the_records_that_a_server_has_lost)
 {
     for (const bool isMember : {false, true}) {
         const TestFolder device;
@@ -291,7 +291,7 @@ TEST_F(StartTest, a_server_that_has_lost_its_players_hears_all_from_their_device
             UserModel::current().credit({.coins = 45});
             ProductsModel::current().purchaseProduct("6002"); // with three hours of lives
             run.play(2);
-            run.command("network off"); // and this the old server never knew
+            run.command("network off"); // the old server never received what follows
             UserModel::current().pay(20);
             UserModel::current().saveUserScore("endSuccess", {.levelNo = 13, .score = 500, .stars = 3});
             run.play(1);
@@ -307,8 +307,8 @@ TEST_F(StartTest, a_server_that_has_lost_its_players_hears_all_from_their_device
     }
 }
 
-/// A new field of `UserVO` has to be reported by `Restoration`, or stand here together with the reason why it isn't.
-TEST_F(StartTest, a_server_that_has_lost_a_player_hears_every_field_of_the_record)
+/// A new field of `UserVO` has to be restored by `Restoration`, or needs an entry in this list with the reason why not.
+TEST_F(StartTest, every_field_of_a_lost_record_is_restored)
 {
     const std::map<std::string_view, std::string_view> notRestored{
         {"userId", "a guest gets a new account"},
@@ -340,13 +340,14 @@ TEST_F(StartTest, a_server_that_has_lost_a_player_hears_every_field_of_the_recor
     UserVO::fields([&](std::string_view name, auto) {
         if (notRestored.contains(name))
             return;
-        EXPECT_NE(stored[name], untouched[name]) << name << " needs a value above";
-        EXPECT_EQ(restored[name], stored[name]) << name << " is lost";
+        EXPECT_NE(stored[name], untouched[name]) << name << " must be set to another value above";
+        EXPECT_EQ(restored[name], stored[name]) << name << " was not restored";
     });
 }
 
-/// On the device on which he plays, open or not, and on the one that has lain in a drawer meanwhile.
-TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
+/// The player is deleted on the server while the game is open or closed. Afterwards another device is used that still
+/// has the old record.
+TEST_F(StartTest, a_deleted_player_starts_from_scratch_on_all_devices)
 {
     constexpr int WON = 12;
     const auto win = [](int level) {
@@ -361,7 +362,7 @@ TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
         for (const bool isOpen : {false, true})
             for (const std::string network : {"on", "slow 3", "slow 8"}) {
                 SCOPED_TRACE((isMember ? "member, " : "guest, ") + network + (isOpen ? ", open" : ""));
-                const TestFolder device, drawer;
+                const TestFolder device, unusedDevice;
                 auto run = std::make_unique<GameRun>(server.address(), device);
                 run->play(6);
                 if (isMember)
@@ -374,7 +375,7 @@ TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
                 const std::string user = run->user();
                 Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
                 run->play(6);
-                drawer.copy(device);
+                unusedDevice.copy(device);
                 server.deletePlayer(user);
                 EXPECT_TRUE(server.player(user).isNone());
                 if (!isOpen) {
@@ -384,7 +385,7 @@ TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
                 run->command("network " + network);
                 run->play(3);
                 for (int level = WON; level < 5 * WON && UserModel::current().maxCompletedLevel() > 0; ++level) {
-                    win(level + 1); // he has not heard of it yet
+                    win(level + 1); // the game does not know of the deletion yet
                     run->play(2);
                 }
                 run->play(100);
@@ -395,7 +396,7 @@ TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
                 expectLevels(*run, 1);
                 run.reset();
 
-                GameRun other(server.address(), drawer);
+                GameRun other(server.address(), unusedDevice);
                 other.command("network off");
                 other.play(6);
                 win(WON + 1);
@@ -406,8 +407,8 @@ TEST_F(StartTest, whoever_was_deleted_begins_anew_and_nothing_comes_back)
             }
 }
 
-/// It would lead out of the first level, which he begins with.
-TEST_F(StartTest, whoever_was_deleted_finds_no_level_of_old_open)
+/// The start panel of an old level would lead away from the first level, with which a deleted player starts again.
+TEST_F(StartTest, deleting_a_player_closes_the_start_panel_of_an_old_level)
 {
     GameRun run(server.address(), folder);
     beginOnMap(run);
@@ -415,14 +416,14 @@ TEST_F(StartTest, whoever_was_deleted_finds_no_level_of_old_open)
     run.play(2);
     ASSERT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
     server.deletePlayer(run.user());
-    UserModel::current().addCoins(1); // of which the server will not hear
+    UserModel::current().addCoins(1); // the server refuses this call, which tells the game of the deletion
     run.play(100);
     ASSERT_EQ(UserModel::current().maxCompletedLevel(), 0);
     EXPECT_FALSE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
 }
 
-/// The map is about to tell of a house that he has just lost.
-TEST_F(StartTest, whoever_was_deleted_hears_nothing_of_his_last_game)
+/// The map is about to open the panel about a house that was just lost.
+TEST_F(StartTest, deleting_a_player_cancels_the_panel_about_the_last_level)
 {
     GameRun run(server.address(), folder);
     beginOnMap(run);
@@ -440,8 +441,8 @@ TEST_F(StartTest, whoever_was_deleted_hears_nothing_of_his_last_game)
     EXPECT_FALSE(EventsMap::isOpen(OpenPanelEvent::POI_END_PANEL.name));
 }
 
-/// Just as he taps "Play", or a moment later.
-TEST_F(StartTest, whoever_was_deleted_on_his_way_to_a_level_begins_with_the_first)
+/// The game learns of the deletion just when the player taps "Play", or a moment later.
+TEST_F(StartTest, a_player_deleted_while_a_level_opens_starts_with_the_first_one)
 {
     for (const bool isHouse : {false, true})
         for (const double moment : {0., 0.1, 0.2, 0.4, 0.8, 1.5, 3.}) {
@@ -467,8 +468,8 @@ TEST_F(StartTest, whoever_was_deleted_on_his_way_to_a_level_begins_with_the_firs
         }
 }
 
-/// Its pairs may have run out just now, or its last one flies, or its victory is seen.
-TEST_F(StartTest, whoever_was_deleted_in_a_level_leaves_it_behind)
+/// The game learns of the deletion when the board has no pair left, or some seconds after the last pair was taken.
+TEST_F(StartTest, a_player_deleted_during_a_level_leaves_it)
 {
     for (const bool isWon : {false, true})
         for (const double moment : {0., 1., 3., 6.}) {
@@ -499,9 +500,9 @@ TEST_F(StartTest, whoever_was_deleted_in_a_level_leaves_it_behind)
         }
 }
 
-/// Of which the server has not heard, nor of a level whose last tile he has taken. Without that it is asked twice who
-/// he is, on a slow network.
-TEST_F(StartTest, whoever_was_deleted_gets_what_he_has_paid_for_and_nothing_else)
+/// The server does not know of the purchase yet, nor of the victory in a level whose last tile was just taken. The
+/// cases on a slow network have no such level.
+TEST_F(StartTest, a_deleted_player_gets_only_what_was_paid_for)
 {
     for (const auto& [isMember, network] :
          {std::pair{false, "on"}, {false, "slow 8"}, {true, "on"}, {true, "slow 8"}}) {
@@ -517,7 +518,7 @@ TEST_F(StartTest, whoever_was_deleted_gets_what_he_has_paid_for_and_nothing_else
         run->command("network off");
         ProductsModel::current().purchaseProduct("1001");
         run->play(10);
-        ASSERT_TRUE(run->tap("OK")); // it is on its way
+        ASSERT_TRUE(run->tap("OK")); // closes the alert about the unfinished purchase
         if (network == std::string("on")) {
             LevelPlayer player([&run](double seconds) { run->play(seconds); });
             ASSERT_TRUE(player.openLevel(13));
@@ -526,7 +527,7 @@ TEST_F(StartTest, whoever_was_deleted_gets_what_he_has_paid_for_and_nothing_else
         }
         server.deletePlayer(run->user());
         for (const GameServer::Call& call : server.calls())
-            EXPECT_NE(call.endpoint, "single/saveUserData") << "nothing stays at the server, also of the guest he was";
+            EXPECT_NE(call.endpoint, "single/saveUserData") << "the server must not keep calls of a deleted player";
         GameRun::kill(run, device);
 
         run = std::make_unique<GameRun>(server.address(), device);
@@ -540,8 +541,8 @@ TEST_F(StartTest, whoever_was_deleted_gets_what_he_has_paid_for_and_nothing_else
     }
 }
 
-/// What the server may answer instead of what it should.
-TEST_F(StartTest, a_server_that_talks_nonsense_is_as_good_as_none)
+/// Responses that a broken server, or the login page of a network, may return.
+TEST_F(StartTest, invalid_responses_do_not_prevent_a_start)
 {
     {
         GameRun run(server.address(), folder);
@@ -560,7 +561,7 @@ TEST_F(StartTest, a_server_that_talks_nonsense_is_as_good_as_none)
     }
 }
 
-TEST_F(StartTest, a_server_that_never_answers_is_given_up)
+TEST_F(StartTest, the_start_stops_waiting_for_a_server_that_does_not_respond)
 {
     {
         GameRun run(server.address(), folder);
@@ -574,18 +575,18 @@ TEST_F(StartTest, a_server_that_never_answers_is_given_up)
     EXPECT_FALSE(LoadController::IS_ENDPOINT_INITED);
 }
 
-TEST_F(StartTest, damaged_game_data_from_the_server_is_never_kept)
+TEST_F(StartTest, damaged_game_data_is_not_stored)
 {
     const Parrot files("half a file");
     server.announce(Value::record({{"assetsPath", files.address() + "/"}}));
     GameRun run(server.address(), folder);
     run.play(6);
-    EXPECT_TRUE(SetupMap::DATA_LOADED) << "the packaged data serves";
+    EXPECT_TRUE(SetupMap::DATA_LOADED) << "the packaged data is used instead";
     EXPECT_EQ(StorageManager::current().gameDataRev(), 0);
 }
 
-/// The first data is still on its way when the server tells of newer data, which then never comes.
-TEST_F(StartTest, game_data_is_kept_under_the_revision_that_was_asked_for)
+/// The server announces newer data while the first download is still running. The newer data never arrives.
+TEST_F(StartTest, game_data_is_stored_with_the_revision_that_was_requested)
 {
     server.announce(revision(500));
     GameRun run(server.address(), folder);
@@ -600,7 +601,7 @@ TEST_F(StartTest, game_data_is_kept_under_the_revision_that_was_asked_for)
     EXPECT_TRUE(SetupMap::DATA_LOADED);
 }
 
-TEST_F(StartTest, nobody_waits_long_for_new_game_data)
+TEST_F(StartTest, the_start_does_not_wait_long_for_new_game_data)
 {
     server.announce(revision(500));
     GameRun run(server.address(), folder);
@@ -614,8 +615,9 @@ TEST_F(StartTest, nobody_waits_long_for_new_game_data)
     EXPECT_EQ(StorageManager::current().gameDataRev(), 500);
 }
 
-/// The data's revision on the server, that of an experiment, and what is on the device after the start.
-TEST_F(StartTest, new_game_data_comes_when_there_is_some)
+/// For each start: the revisions of the game data and of an experiment that the server announces, and those that the
+/// device has stored afterwards.
+TEST_F(StartTest, new_game_data_is_stored_if_the_server_has_some)
 {
     const struct {
         int revision, experiment, kept, keptExperiment;
@@ -631,8 +633,8 @@ TEST_F(StartTest, new_game_data_comes_when_there_is_some)
     }
 }
 
-/// The old one's would lack texts and lessons. Earlier builds kept it unpacked.
-TEST_F(StartTest, a_game_goes_on_with_the_data_that_its_own_version_has_kept)
+/// The data of another version would lack texts and tutorials. Earlier builds stored the data uncompressed.
+TEST_F(StartTest, stored_game_data_is_only_used_by_the_version_that_stored_it)
 {
     for (const std::string version : {"v15.0.21", SetupMap::VERSION}) {
         {
@@ -653,14 +655,14 @@ TEST_F(StartTest, a_game_goes_on_with_the_data_that_its_own_version_has_kept)
     }
 }
 
-TEST_F(StartTest, what_is_won_while_game_data_is_on_its_way_stays)
+TEST_F(StartTest, coins_won_while_game_data_is_loading_are_kept)
 {
     constexpr int NEWEST = 2'000'000'000;
     GameRun run(server.address(), folder);
     run.play(6);
     Http::current().setDelay(LATE, DATA);
     server.announce(revision(NEWEST));
-    LoadController::current().loadInitEndpoint(true); // as after a login
+    LoadController::current().loadInitEndpoint(true); // as after a sign-in
     run.play(1);
     UserModel::current().addCoins(70);
     run.play(1);
@@ -671,7 +673,7 @@ TEST_F(StartTest, what_is_won_while_game_data_is_on_its_way_stays)
     EXPECT_EQ(server.player(run.user())["userData"]["coins"].whole(), 570);
 }
 
-TEST_F(StartTest, a_turned_device_shows_everything_in_its_new_place)
+TEST_F(StartTest, the_start_screen_fills_the_screen_after_a_rotation)
 {
     GameRun run(server.address(), folder);
     run.play(6);
@@ -688,7 +690,7 @@ TEST_F(StartTest, a_turned_device_shows_everything_in_its_new_place)
     }
 }
 
-TEST_F(StartTest, newer_builds_and_notices_are_told_once_and_in_their_order)
+TEST_F(StartTest, alerts_tell_of_new_versions_and_notices)
 {
     const Value notice = Value::record({{"title", "button_yes"}, {"message", "button_no"}, {"button", "button_ok"}});
     const struct {
@@ -709,7 +711,7 @@ TEST_F(StartTest, newer_builds_and_notices_are_told_once_and_in_their_order)
     }
 }
 
-/// The server says them to whoever signs in as well.
+/// The server sends the notice again when the player signs in.
 TEST_F(StartTest, a_notice_that_was_closed_does_not_come_again)
 {
     const Value notice = Value::record({{"title", "button_yes"}, {"message", "button_no"}, {"button", "button_ok"}});
@@ -735,28 +737,28 @@ TEST_F(StartTest, a_notice_that_was_closed_does_not_come_again)
     }
 }
 
-/// The game data tells of the server's rest, and the device keeps it.
-TEST_F(StartTest, a_rest_of_the_server_locks_out_nobody_after_it)
+/// The game data tells that the server is in maintenance, and the device stores this data.
+TEST_F(StartTest, the_game_can_be_started_after_maintenance)
 {
-    constexpr int RESTS = 500, WORKS = 501;
+    constexpr int MAINTENANCE = 500, NO_MAINTENANCE = 501;
     const TestFolder files;
     const struct {
         int revision;
         const char* network;
         bool isTold;
-    } starts[] = {{RESTS, "on", true},   {RESTS, "off", false},    {RESTS, "on", true},
-                  {WORKS, "off", false}, {WORKS, "slow 3", false}, {WORKS, "slow 5", false}};
+    } starts[] = {{MAINTENANCE, "on", true},      {MAINTENANCE, "off", false},       {MAINTENANCE, "on", true},
+                  {NO_MAINTENANCE, "off", false}, {NO_MAINTENANCE, "slow 3", false}, {NO_MAINTENANCE, "slow 5", false}};
     for (const auto& [number, network, isTold] : starts) {
-        SCOPED_TRACE(std::string(number == RESTS ? "rests, " : "works, ") + network);
+        SCOPED_TRACE(std::string(number == MAINTENANCE ? "maintenance, " : "no maintenance, ") + network);
         GameServer::Options options = SERVER;
         options.database = files.path() + "/players";
-        options.tables = Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", number == RESTS}})},
+        options.tables = Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", number == MAINTENANCE}})},
                                         {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}});
         GameServer own(options);
         own.announce(revision(number));
         TestFolder kept;
         kept.copy(folder);
-        GameRun run(own.address(), number == RESTS ? folder : kept);
+        GameRun run(own.address(), number == MAINTENANCE ? folder : kept);
         run.command(std::string("network ") + network);
         bool wasTold = false;
         for (int second = 0; second < 30; ++second) {
@@ -767,21 +769,21 @@ TEST_F(StartTest, a_rest_of_the_server_locks_out_nobody_after_it)
     }
 }
 
-/// He looks at its notice all the time, or comes back after it.
-TEST_F(StartTest, whoever_waits_for_the_end_of_a_rest_can_go_on_then)
+/// The player keeps the alert about the maintenance open, or returns after the maintenance has ended.
+TEST_F(StartTest, the_game_continues_after_maintenance)
 {
-    const auto rest = [this](bool isOn) {
+    const auto setMaintenance = [this](bool isOn) {
         server.release(Value::record(
             {{"CONFIG", Value::record({{"INFO_PANEL_SHOW", isOn}})}, {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}}));
     };
     for (const int64_t away : {0, 60, 3600}) {
         SCOPED_TRACE(away);
         const TestFolder device;
-        rest(true);
+        setMaintenance(true);
         GameRun run(server.address(), device);
         run.play(60);
         ASSERT_TRUE(openAlert<InfoAlert>());
-        rest(false);
+        setMaintenance(false);
         if (away > 0)
             run.freeze(away);
         run.play(40);
@@ -790,8 +792,8 @@ TEST_F(StartTest, whoever_waits_for_the_end_of_a_rest_can_go_on_then)
     }
 }
 
-/// The notice lies before him, or waits until he has closed all else.
-TEST_F(StartTest, a_rest_of_the_server_holds_nobody_who_has_no_network)
+/// The alert about the maintenance is open, or waits until all other panels are closed.
+TEST_F(StartTest, maintenance_does_not_block_a_player_without_a_network)
 {
     for (const bool isOpen : {true, false}) {
         SCOPED_TRACE(isOpen);
@@ -806,11 +808,11 @@ TEST_F(StartTest, a_rest_of_the_server_holds_nobody_who_has_no_network)
         };
         closeAll();
         Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
-        const auto rest = [this](bool isOn) {
+        const auto setMaintenance = [this](bool isOn) {
             server.release(Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", isOn}})},
                                           {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}}));
         };
-        rest(true);
+        setMaintenance(true);
         run.freeze(660);
         run.play(3);
         EXPECT_TRUE(Context::config()["INFO_PANEL_SHOW"]);
@@ -821,11 +823,11 @@ TEST_F(StartTest, a_rest_of_the_server_holds_nobody_who_has_no_network)
         run.play(1);
         closeAll();
         EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
-        rest(false);
+        setMaintenance(false);
     }
 }
 
-TEST_F(StartTest, sleeping_long_ends_the_game)
+TEST_F(StartTest, a_long_absence_ends_the_game)
 {
     for (const auto& [minutes, isOver] : {std::pair(5, false), std::pair(11, true)}) {
         GameRun run(server.address(), folder);
@@ -837,11 +839,11 @@ TEST_F(StartTest, sleeping_long_ends_the_game)
     }
 }
 
-/// Device pixels, and the size of the stage that they give.
+/// For each device: its size in pixels, and the size that the display stage must have.
 TEST_F(StartTest, the_stage_fits_every_screen)
 {
     const struct {
-        const char* system; // as it writes its own name
+        const char* system; // as the device reports it
         int width, height;
         double stageWidth, stageHeight;
     } cases[] = {{"iOS", 1125, 2436, 768, 1662},
@@ -858,8 +860,8 @@ TEST_F(StartTest, the_stage_fits_every_screen)
     }
 }
 
-/// A slow start goes on with what the device has.
-TEST_F(StartTest, new_game_data_comes_for_the_next_start_however_slow_this_one_was)
+/// A slow start uses the stored game data, and loads the new data afterwards.
+TEST_F(StartTest, new_game_data_is_loaded_after_a_slow_start)
 {
     server.announce(revision(500));
     {

@@ -39,7 +39,7 @@
 
 namespace {
 
-/// Steps that speak of nothing, so that they can come on any screen.
+/// Tutorials for these tests. They point at nothing, so that they can open on any screen.
 constexpr const char* ANYWHERE[] = {"any1", "any2", "any3"};
 const TutorialStep::Rows anywhere = [] {
     std::vector<TutorialStep> steps;
@@ -55,9 +55,9 @@ struct TutorialsModelTest : GameTest {
 
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
-    /// The game's own table.
+    /// The tutorials of the built content.
     static Value table() { return LoadController::current().gameData()["TUTORIALS"]; }
-    /// From now on these steps alone, none of which was seen.
+    /// Replaces all tutorials by these, none of which was seen yet.
     static void teach(const Value& entries) { TutorialsModel::current().loadTutorials(entries); }
     static void teach(const char* entries) { teach(*Json::read(entries)); }
     void tell(const std::string& trigger, const Value& value = {}, std::function<void()> callBack = {})
@@ -66,7 +66,7 @@ struct TutorialsModelTest : GameTest {
                                    {.trigger = trigger, .triggerValue = value, .callBack = std::move(callBack)});
         run->play(0.5);
     }
-    /// This step of the game's own table alone, whatever it usually waits for.
+    /// Opens this tutorial of the built content without waiting for its trigger. All others are removed.
     void show(const std::string& id)
     {
         for (const Value& entry : table().items())
@@ -90,7 +90,7 @@ struct TutorialsModelTest : GameTest {
         Touches::current().begin(1, place);
         run->play(0.02);
         Touches::current().end(1, place);
-        run->play(0.33); // a press counts so long after the one before
+        run->play(0.33); // a tap that comes sooner would be ignored
     }
     static void win(int levels)
     {
@@ -98,14 +98,14 @@ struct TutorialsModelTest : GameTest {
             UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
         SetupMap::FIRST_RUN = false;
     }
-    /// So many of the level's chests were opened.
+    /// Adds the items of the level's first chests.
     static void findItems(int level, size_t chests)
     {
         for (size_t i = 0; i < chests; ++i)
             ItemsModel::current().addItem(LevelsModel::current().getLevel(level)->items.at(i).at(0).text(), 1,
                                           std::to_string(level));
     }
-    /// Taps it away.
+    /// Closes the open tutorial as if it was read.
     void read()
     {
         Context::dispatcher().send(TutorialEvent::TUTORIAL_READ);
@@ -125,7 +125,7 @@ struct TutorialsModelTest : GameTest {
     }
 };
 
-TEST_F(TutorialsModelTest, an_occasion_shows_the_first_step_that_waits_for_it)
+TEST_F(TutorialsModelTest, a_trigger_opens_the_first_matching_tutorial)
 {
     const char* const TABLE = R"([
         {"id": "poi1_meet", "trigger": ["returnToMap", 2], "persistency": true},
@@ -157,18 +157,18 @@ TEST_F(TutorialsModelTest, an_occasion_shows_the_first_step_that_waits_for_it)
         EXPECT_EQ(shown(), expected) << trigger << " " << value.text();
         read();
         tell(trigger, value);
-        EXPECT_EQ(shown(), "") << "once is enough";
+        EXPECT_EQ(shown(), "") << "a tutorial opens only once";
     }
 }
 
-TEST_F(TutorialsModelTest, whoever_waits_for_the_end_hears_of_it)
+TEST_F(TutorialsModelTest, callbacks_run_after_the_last_tutorial_has_closed)
 {
     teach(R"([{"id": "any1", "trigger": ["a"]}, {"id": "any2", "trigger": ["b"]},
               {"id": "any3", "trigger": ["tutorialClosed", "any1"]}])");
     int ends = 0;
     const auto count = [&ends] { ++ends; };
     tell("a", {}, count);
-    tell("b", {}, count); // another one shows
+    tell("b", {}, count); // has to wait while the other one is open
     EXPECT_EQ(shown(), "any1");
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.tutorialId = "any2"});
     EXPECT_EQ(shown(), "any1");
@@ -177,16 +177,16 @@ TEST_F(TutorialsModelTest, whoever_waits_for_the_end_hears_of_it)
     EXPECT_EQ(shown(), "any1");
     EXPECT_EQ(ends, 0) << "its panel was only replaced";
     read();
-    EXPECT_EQ(shown(), "any3") << "it follows at once";
+    EXPECT_EQ(shown(), "any3") << "the tutorial that follows opens at once";
     run->play(1);
     EXPECT_EQ(ends, 1);
     read();
     run->play(1);
-    EXPECT_EQ(shown(), "any2") << "what found another one there has waited";
-    run.reset(); // with the panel that still shows
+    EXPECT_EQ(shown(), "any2") << "the tutorial that had to wait opens now";
+    run.reset(); // ends the game while a tutorial is open
 }
 
-TEST_F(TutorialsModelTest, an_occasion_waits_no_longer_than_what_it_speaks_of)
+TEST_F(TutorialsModelTest, a_waiting_tutorial_is_dropped_when_its_panel_or_screen_is_closed)
 {
     teach(R"([{"id": "any1", "trigger": ["a"]}, {"id": "level2_2_play", "trigger": ["b"]},
               {"id": "any2", "trigger": ["c"]}])");
@@ -198,7 +198,7 @@ TEST_F(TutorialsModelTest, an_occasion_waits_no_longer_than_what_it_speaks_of)
     PopUpManager::current().closeAllPanels();
     read();
     run->play(1);
-    EXPECT_EQ(shown(), "") << "the button that it points at has gone";
+    EXPECT_EQ(shown(), "") << "the button that it points at is no longer there";
 
     teach(R"([{"id": "any1", "trigger": ["a"]}, {"id": "any2", "trigger": ["c"]}])");
     tell("a");
@@ -206,10 +206,10 @@ TEST_F(TutorialsModelTest, an_occasion_waits_no_longer_than_what_it_speaks_of)
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
     read();
     run->play(1);
-    EXPECT_EQ(shown(), "") << "the player is elsewhere";
+    EXPECT_EQ(shown(), "") << "another screen is open";
 }
 
-TEST_F(TutorialsModelTest, what_nobody_had_the_time_to_read_comes_again)
+TEST_F(TutorialsModelTest, a_tutorial_that_closes_too_early_to_be_read_opens_again)
 {
     teach(R"([{"id": "level2_1_helper", "trigger": ["a"], "persistency": true}])");
     Progress::reach(20);
@@ -221,7 +221,7 @@ TEST_F(TutorialsModelTest, what_nobody_had_the_time_to_read_comes_again)
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
         run->play(1);
     }
-    EXPECT_EQ(HelpersModel::current().getAmount("magnifyingGlass"), amount) << "nothing was learnt";
+    EXPECT_EQ(HelpersModel::current().getAmount("magnifyingGlass"), amount) << "an unread tutorial gives no boosters";
     tell("a");
     run->play(6);
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
@@ -231,8 +231,7 @@ TEST_F(TutorialsModelTest, what_nobody_had_the_time_to_read_comes_again)
     EXPECT_EQ(shown(), "");
 }
 
-/// However it goes: by its buttons, by the back key, or since the game closes all.
-TEST_F(TutorialsModelTest, a_hint_goes_with_the_panel_that_it_points_at)
+TEST_F(TutorialsModelTest, a_tutorial_closes_with_the_panel_that_it_points_at)
 {
     const struct {
         const char* step;
@@ -259,8 +258,9 @@ TEST_F(TutorialsModelTest, a_hint_goes_with_the_panel_that_it_points_at)
     }
 }
 
-/// He knows it already, and taps it while the curtain still opens. Its story comes, with a curtain of its own.
-TEST_F(TutorialsModelTest, the_hint_for_a_new_world_waits_for_nobody_who_has_chosen_it)
+/// A quick player taps the new world while the loading curtain is still opening. Then the world's story opens, behind
+/// another curtain.
+TEST_F(TutorialsModelTest, no_tutorial_points_at_a_new_world_that_was_already_tapped)
 {
     const char* const TABLE = R"([{"id": "finish_map_12", "trigger": ["b"], "persistency": true},
                                   {"id": "select_map_2", "trigger": ["selectMap"], "type": "forcedClick"}])";
@@ -281,7 +281,7 @@ TEST_F(TutorialsModelTest, the_hint_for_a_new_world_waits_for_nobody_who_has_cho
     }
 }
 
-TEST_F(TutorialsModelTest, medium_is_next_only_while_its_chest_waits)
+TEST_F(TutorialsModelTest, the_tutorial_about_medium_difficulty_opens_only_if_its_chest_is_next)
 {
     for (int level = 1; level <= 12; ++level)
         UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
@@ -296,8 +296,8 @@ TEST_F(TutorialsModelTest, medium_is_next_only_while_its_chest_waits)
     }
 }
 
-/// Neither the game nor twice the darkness flashes up between them.
-TEST_F(TutorialsModelTest, two_steps_that_read_as_one_take_turns_within_a_frame)
+/// Between them neither the bright game nor two dark backgrounds may be visible.
+TEST_F(TutorialsModelTest, connected_tutorials_replace_each_other_within_a_frame)
 {
     const auto seenPanels = [] {
         return std::ranges::count_if(PopUpManager::current().displayRoot().children(), [](const auto& child) {
@@ -320,12 +320,12 @@ TEST_F(TutorialsModelTest, two_steps_that_read_as_one_take_turns_within_a_frame)
     EXPECT_EQ(shown(), SECOND);
 }
 
-/// Golden is the first free pair of all, so that the level could end with it.
-TEST_F(TutorialsModelTest, the_first_match_is_an_ordinary_one_and_nothing_is_taught_behind_the_last)
+/// The first free pair is golden here. The level ends when it is taken.
+TEST_F(TutorialsModelTest, the_first_tutorial_shows_no_golden_pair_and_no_other_follows_after_the_victory)
 {
     teach(R"([{"id": "level1_1_match", "trigger": ["a"]},
               {"id": "level1_2_match", "trigger": ["tutorialClosed", "level1_1_match"], "invisibleBubble": true}])");
-    Random::current().seed(1); // in some deals no other pair looks the same
+    Random::current().seed(1); // in some deals no other pair has equal symbols
     ASSERT_TRUE(player.openLevel(1));
     Board& board = *player.board();
     for (const Ref<Tile>& tile : board.allTiles())
@@ -337,12 +337,12 @@ TEST_F(TutorialsModelTest, the_first_match_is_an_ordinary_one_and_nothing_is_tau
 
     tell("a");
     ASSERT_TRUE(panel());
-    std::vector<const Tile*> lit;
+    std::vector<const Tile*> highlighted;
     for (const BubbleVO& place : panel()->initObj.as<TutorialInit>().step.bubbles)
-        lit.push_back(board.tileAt(board.fromGlobal(place.place.center())));
-    ASSERT_EQ(lit.size(), 2u);
-    EXPECT_EQ(lit.front()->symbol(), lit.back()->symbol());
-    EXPECT_FALSE(lit.front()->isGolden());
+        highlighted.push_back(board.tileAt(board.fromGlobal(place.place.center())));
+    ASSERT_EQ(highlighted.size(), 2u);
+    EXPECT_EQ(highlighted.front()->symbol(), highlighted.back()->symbol());
+    EXPECT_FALSE(highlighted.front()->isGolden());
 
     for (ITile* tile : gold)
         player.tap(static_cast<const Tile&>(*tile));
@@ -353,7 +353,7 @@ TEST_F(TutorialsModelTest, the_first_match_is_an_ordinary_one_and_nothing_is_tau
     }
 }
 
-TEST_F(TutorialsModelTest, who_takes_the_golden_pair_at_once_needs_no_hint_for_it)
+TEST_F(TutorialsModelTest, no_tutorial_about_golden_tiles_opens_after_they_were_taken)
 {
     teach(R"([{"id": "level1_goldenTiles", "type": "forcedClick", "trigger": ["meetTask", "collectGold_1"]}])");
     ASSERT_TRUE(player.openLevel(1));
@@ -372,7 +372,7 @@ TEST_F(TutorialsModelTest, who_takes_the_golden_pair_at_once_needs_no_hint_for_i
     EXPECT_EQ(shown(), "");
 }
 
-TEST_F(TutorialsModelTest, the_sentence_between_two_hints_hides_no_tile)
+TEST_F(TutorialsModelTest, the_text_covers_no_free_tile)
 {
     for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {768, 1024}, {1024, 768}, {1080, 900}}) {
         turn(width, height);
@@ -395,7 +395,7 @@ TEST_F(TutorialsModelTest, the_sentence_between_two_hints_hides_no_tile)
     }
 }
 
-TEST_F(TutorialsModelTest, the_light_on_the_way_ahead_cuts_through_no_button)
+TEST_F(TutorialsModelTest, the_highlight_of_the_next_level_cuts_through_no_button)
 {
     teach("[]");
     Progress::reach(1);
@@ -409,8 +409,8 @@ TEST_F(TutorialsModelTest, the_light_on_the_way_ahead_cuts_through_no_button)
         ASSERT_TRUE(panel()) << width << "x" << height;
         const Rect light = panel()->initObj.as<TutorialInit>().step.bubbles.front().place;
         for (const Button* button : buttons) {
-            const Rect place = button->bounds(Context::stage()), lit = intersect(light, place);
-            EXPECT_TRUE(lit.isEmpty() || lit.height > place.height - 1)
+            const Rect place = button->bounds(Context::stage()), highlighted = intersect(light, place);
+            EXPECT_TRUE(highlighted.isEmpty() || highlighted.height > place.height - 1)
                 << button->name << " on " << width << "x" << height;
         }
         read();
@@ -418,7 +418,7 @@ TEST_F(TutorialsModelTest, the_light_on_the_way_ahead_cuts_through_no_button)
     }
 }
 
-TEST_F(TutorialsModelTest, no_notch_hides_a_sentence)
+TEST_F(TutorialsModelTest, no_notch_covers_the_text)
 {
     std::ofstream(folder.path() + "/device.json") << R"({"model": "iPhone 14"})";
     start();
@@ -429,7 +429,7 @@ TEST_F(TutorialsModelTest, no_notch_hides_a_sentence)
     EXPECT_GE(panel()->childByName("tutorialMessage")->y(), NOTCH);
 }
 
-TEST_F(TutorialsModelTest, nobody_is_told_to_use_a_bomb_that_is_not_there)
+TEST_F(TutorialsModelTest, tutorials_about_throwing_a_bomb_only_follow_if_it_was_taken)
 {
     const char* const TABLE = R"([
         {"id": "level_helper_bomb", "trigger": ["a"]},
@@ -445,7 +445,7 @@ TEST_F(TutorialsModelTest, nobody_is_told_to_use_a_bomb_that_is_not_there)
     for (int i = 0; i < 6; ++i)
         tap({3, 3});
     run->play(1);
-    EXPECT_EQ(shown(), "") << "whoever does not want it is left alone";
+    EXPECT_EQ(shown(), "") << "the player has refused the bomb";
 
     teach(TABLE);
     for (const char* step : {"level_helper_bomb", "level1_helper_bomb", "level2_helper_bomb"}) {
@@ -460,7 +460,7 @@ TEST_F(TutorialsModelTest, nobody_is_told_to_use_a_bomb_that_is_not_there)
     EXPECT_EQ(shown(), "");
 }
 
-TEST_F(TutorialsModelTest, no_other_booster_is_taught_while_a_bomb_waits_to_be_thrown)
+TEST_F(TutorialsModelTest, no_other_booster_is_taught_while_a_bomb_is_selected)
 {
     Progress::reach(40);
     teach("[]");
@@ -475,10 +475,10 @@ TEST_F(TutorialsModelTest, no_other_booster_is_taught_while_a_bomb_waits_to_be_t
     ASSERT_TRUE(HelpersModel::current().useHelper(HelpersModel::BOMB, {.isFree = true}));
     run->play(1);
     tell("a");
-    EXPECT_EQ(shown(), "") << "a tap on it would do nothing";
+    EXPECT_EQ(shown(), "") << "a tap on the undo booster would do nothing";
 }
 
-TEST_F(TutorialsModelTest, a_login_does_not_keep_the_player_from_what_a_lesson_asks_for)
+TEST_F(TutorialsModelTest, the_highlighted_booster_can_be_tapped_after_a_sign_in)
 {
     Progress::reach(40);
     SetupMap::FIRST_RUN = false;
@@ -495,7 +495,7 @@ TEST_F(TutorialsModelTest, a_login_does_not_keep_the_player_from_what_a_lesson_a
     EXPECT_EQ(shown(), "");
 }
 
-TEST_F(TutorialsModelTest, whoever_takes_the_flower_knows_what_flowers_are)
+TEST_F(TutorialsModelTest, catching_a_flower_completes_its_tutorial)
 {
     constexpr int LEVEL = 8;
     Progress::reach(LEVEL);
@@ -511,7 +511,7 @@ TEST_F(TutorialsModelTest, whoever_takes_the_flower_knows_what_flowers_are)
     EXPECT_TRUE(TutorialsModel::hasCompletedTutorial("level2_3_flowers"));
 }
 
-TEST_F(TutorialsModelTest, whoever_sees_a_pair_taps_the_shuffle_away)
+TEST_F(TutorialsModelTest, the_tutorial_about_the_shuffle_can_be_tapped_away)
 {
     Progress::reach(40);
     SetupMap::FIRST_RUN = false;
@@ -523,7 +523,7 @@ TEST_F(TutorialsModelTest, whoever_sees_a_pair_taps_the_shuffle_away)
         tell("a");
         ASSERT_TRUE(panel());
         tap({3, 3});
-        EXPECT_EQ(shown(), "level_helper_shuffle") << "that tap was meant for the board";
+        EXPECT_EQ(shown(), "level_helper_shuffle") << "such an early tap was meant for the board";
         run->play(1);
         const int uses = GameModel::current().helpersUsed;
         tap(isWanted ? panel()->initObj.as<TutorialInit>().step.bubbles.front().place.center() : Point{3, 3});
@@ -533,51 +533,52 @@ TEST_F(TutorialsModelTest, whoever_sees_a_pair_taps_the_shuffle_away)
     }
 }
 
-/// A booster at work waits until nothing covers the board, and all others wait for it.
-TEST_F(TutorialsModelTest, what_takes_no_tap_now_is_not_taught)
+/// During a shuffle no other booster can be used, and an offer covers the board.
+TEST_F(TutorialsModelTest, no_tutorial_points_at_something_that_can_not_be_tapped)
 {
     Progress::reach(40);
     SetupMap::FIRST_RUN = false;
     teach("[]");
     ASSERT_TRUE(player.openLevel(30));
     run->play(2);
-    PopUpManager::current().closeAllPanels(); // its goal
+    PopUpManager::current().closeAllPanels(); // the panel with the level's goal
     run->play(1);
     const std::pair<const char*, std::function<void()>> obstacles[] = {
         {"a shuffle", [] { HelpersModel::current().useHelper(HelpersModel::SHUFFLE); }},
         {"an offer", [] { Context::dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT); }}};
-    for (const char* lesson : {"level_helper_bomb", "level_helper_shuffle", "level1_1_match"})
+    for (const char* tutorial : {"level_helper_bomb", "level_helper_shuffle", "level1_1_match"})
         for (const auto& [obstacle, begin] : obstacles) {
-            SCOPED_TRACE(std::string(lesson) + ", " + obstacle);
+            SCOPED_TRACE(std::string(tutorial) + ", " + obstacle);
             HelpersModel::current().addHelpers(HelpersModel::SHUFFLE, 1);
             begin();
-            show(lesson);
+            show(tutorial);
             EXPECT_EQ(shown(), "");
             run->play(3);
             PopUpManager::current().closeAllPanels();
             run->play(1);
-            show(lesson);
-            EXPECT_EQ(shown(), lesson);
+            show(tutorial);
+            EXPECT_EQ(shown(), tutorial);
             Context::dispatcher().send(OpenAlertEvent::MESSAGE_ALERT);
             run->play(0.5);
-            EXPECT_EQ(shown(), "") << "something lies over it";
+            EXPECT_EQ(shown(), "") << "an alert covers it";
             PopUpManager::current().closeAllPanels();
             run->play(1);
         }
 }
 
-/// It slides in just as the board has come to a dead end.
+/// The clock appears just when the board has no pair left, so that an offer opens.
 TEST_F(TutorialsModelTest, the_clock_is_not_taught_over_an_offer)
 {
-    constexpr int LEVEL = 41, LITTLE_TIME = 20;
+    constexpr int LEVEL = 41, SECONDS_LEFT = 20;
     Progress::reach(LEVEL - 1);
     SetupMap::FIRST_RUN = false;
     teach(R"([{"id": "level_clock_helper", "type": "forcedClick", "trigger": ["showHelper", "clock"]}])");
-    findItems(LEVEL, 1); // from the second chest on there is a clock
+    findItems(LEVEL, 1); // from the second chest on there is a time limit
     ASSERT_TRUE(player.openLevel(LEVEL));
     run->play(2);
     LevelPlayer::endPairs();
-    Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = LITTLE_TIME - GameModel::current().timeLeft()});
+    Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME,
+                               {.seconds = SECONDS_LEFT - GameModel::current().timeLeft()});
     Context::dispatcher().send(BoardEvent::BOARD_STABLE);
     for (int look = 0; look < 30; ++look) {
         run->play(0.1);
@@ -586,29 +587,30 @@ TEST_F(TutorialsModelTest, the_clock_is_not_taught_over_an_offer)
     EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
 }
 
-/// The lamp comes before the first pair, and the undo after the third.
-TEST_F(TutorialsModelTest, whoever_is_quick_learns_as_much)
+/// The lamp is taught before the first pair, and undo after the third one. The player takes pairs without a pause.
+TEST_F(TutorialsModelTest, quick_players_see_the_same_tutorials)
 {
-    for (const auto& [level, lesson, before] :
+    for (const auto& [level, tutorial, before] :
          {std::tuple(15, "level2_2_1_helper", 1), {15, "level2_2_2_helper", 1}, {12, "level4_1_undo", 4}}) {
-        SCOPED_TRACE(lesson);
+        SCOPED_TRACE(tutorial);
         GameTest::SetUp();
         Progress::reach(level - 1);
         SetupMap::FIRST_RUN = false;
         Value known = Value::record({{"level_helper_bomb", true}, {"level2_1_helper", true}});
-        if (lesson == std::string("level2_2_2_helper"))
+        if (tutorial == std::string("level2_2_2_helper"))
             known.set("level2_2_1_helper", true);
         TutorialsModel::current().loadCompletedTutorials(known);
         ASSERT_TRUE(player.openLevel(level));
         while (LevelPlayer::board()->taps().matchesNo() < before && shown().empty())
             if (!player.takePair())
                 run->play(0.02);
-        EXPECT_TRUE(player.playUntil([lesson] { return shown() == lesson; }, 10)) << shown();
+        EXPECT_TRUE(player.playUntil([tutorial] { return shown() == tutorial; }, 10)) << shown();
     }
 }
 
-/// Events draw from all levels. Whoever has come far has met them all.
-TEST_F(TutorialsModelTest, plants_and_gems_are_taught_to_newcomers_wherever_they_meet_them_first)
+/// Live events use levels from the whole game, so a new player can meet plants and gems early. Experienced players
+/// already know them.
+TEST_F(TutorialsModelTest, only_new_players_are_taught_about_plants_and_gems)
 {
     constexpr int LATER = 35;
     for (const bool isNew : {true, false}) {
@@ -617,7 +619,7 @@ TEST_F(TutorialsModelTest, plants_and_gems_are_taught_to_newcomers_wherever_they
         win(isNew ? 3 : 40);
         if (!isNew)
             findItems(20, 2);
-        findItems(LATER, 1); // it asks for gems now
+        findItems(LATER, 1); // the level's goal for the next chest is to collect gems
         TutorialsModel::current().loadCompletedTutorials(
             Value::record({{"level_helper_bomb", true}, {"level_passed_ready", true}}));
         ASSERT_TRUE(player.openLevel(LATER));
@@ -631,7 +633,7 @@ TEST_F(TutorialsModelTest, plants_and_gems_are_taught_to_newcomers_wherever_they
     }
 }
 
-TEST_F(TutorialsModelTest, a_single_plant_is_no_pair)
+TEST_F(TutorialsModelTest, plants_are_only_taught_when_two_of_them_are_free)
 {
     Progress::reach(40);
     teach("[]");
@@ -647,17 +649,17 @@ TEST_F(TutorialsModelTest, a_single_plant_is_no_pair)
     EXPECT_EQ(shown(), "meet_flowers");
 }
 
-TEST_F(TutorialsModelTest, an_event_asks_for_no_gems_before_it_tells_what_they_are)
+TEST_F(TutorialsModelTest, a_level_of_an_event_can_teach_gems)
 {
     win(4);
     LiveOpsModel& events = LiveOpsModel::current();
     ExampleEvents::begin(ExampleEvents::FESTIVAL, 3);
     events.openEvent(ExampleEvents::FESTIVAL);
-    do // until its third level asks for gems
+    do // until gems are the goal of the third level
         ++events.getOpByEventId(ExampleEvents::FESTIVAL)->seed;
     while (events.generateCurrentLevel() && !GameModel::current().tasks.contains(TaskVO::COLLECT_GEMS_TASK));
     run->play(6);
-    PopUpManager::current().closeAllPanels(); // its story
+    PopUpManager::current().closeAllPanels(); // the panel with the event's story
     TutorialsModel::current().loadCompletedTutorials(Value::record({{"level_helper_bomb", true}}));
     events.runEvent();
     std::set<std::string> seen;
@@ -671,8 +673,8 @@ TEST_F(TutorialsModelTest, an_event_asks_for_no_gems_before_it_tells_what_they_a
     EXPECT_TRUE(seen.contains("level22_1_collectGems")) << testing::PrintToString(seen);
 }
 
-/// "Here's our first key!"
-TEST_F(TutorialsModelTest, what_is_said_of_the_first_house_and_its_key_is_true)
+/// The text "Here's our first key!" must only appear with the first key.
+TEST_F(TutorialsModelTest, tutorials_about_the_first_house_and_its_key_open_at_the_right_time)
 {
     win(2);
     const auto land = [this](bool isKey) {
@@ -680,7 +682,7 @@ TEST_F(TutorialsModelTest, what_is_said_of_the_first_house_and_its_key_is_true)
         run->play(8);
         PopUpManager::current().closeAllPanels();
         while (!shown().empty()) {
-            if (shown() == "poi1_meet") // it was still to come
+            if (shown() == "poi1_meet") // has opened by itself
                 return shown();
             read();
             run->play(0.5);
@@ -695,15 +697,15 @@ TEST_F(TutorialsModelTest, what_is_said_of_the_first_house_and_its_key_is_true)
     leaveUnread();
     for (const RequiredItem& item : house.requiredItems)
         ItemsModel::current().addItem(item.name, item.amount, "1");
-    EXPECT_EQ(land(false), "") << "it has all its things";
+    EXPECT_EQ(land(false), "") << "the house has all its items";
     UserModel::current().saveUserScore("endSuccess", {.levelNo = house.number, .score = 500, .stars = 1});
     EXPECT_EQ(land(true), "gate1_meet");
     leaveUnread();
-    EXPECT_EQ(land(false), "") << "no key has come";
+    EXPECT_EQ(land(false), "") << "the player has got no key";
 }
 
-/// The first tap counts, as in all lessons.
-TEST_F(TutorialsModelTest, whoever_taps_a_high_pile_takes_its_tile)
+/// The tap that closes the tutorial must also select the tile.
+TEST_F(TutorialsModelTest, a_tap_on_the_highlighted_pile_selects_its_tile)
 {
     teach("[]");
     ASSERT_TRUE(player.openLevel(3));
@@ -718,8 +720,8 @@ TEST_F(TutorialsModelTest, whoever_taps_a_high_pile_takes_its_tile)
     EXPECT_EQ(std::ranges::count_if(LevelPlayer::board()->allTiles(), &Tile::isSelected, &Ref<Tile>::operator*), 1);
 }
 
-/// He taps the lesson away unread.
-TEST_F(TutorialsModelTest, a_booster_is_the_players_as_soon_as_its_lesson_has_come)
+/// The player taps the tutorial away without reading it.
+TEST_F(TutorialsModelTest, a_booster_is_unlocked_as_soon_as_its_tutorial_has_opened)
 {
     const auto isLocked = [] {
         const auto& views = LevelPlayer::screen().helpersBar()->children();
@@ -747,8 +749,8 @@ TEST_F(TutorialsModelTest, a_booster_is_the_players_as_soon_as_its_lesson_has_co
     EXPECT_FALSE(isLocked()) << "and in the next, the day after";
 }
 
-/// The usual offer would cost something, and end the level of whoever hesitates.
-TEST_F(TutorialsModelTest, in_the_first_dead_end_a_free_shuffle_is_taught)
+/// The usual offer would cost coins, and would end the level after some seconds.
+TEST_F(TutorialsModelTest, a_free_shuffle_is_taught_on_the_first_board_without_a_pair)
 {
     teach(R"([{"id": "level3_1_helper", "type": "simpleClick", "trigger": ["tilesLeft", "3_6"]},
               {"id": "level3_2_helper", "type": "forcedClick", "trigger": ["noMovesPanel", "shuffle"]}])");
@@ -764,12 +766,13 @@ TEST_F(TutorialsModelTest, in_the_first_dead_end_a_free_shuffle_is_taught)
     run->play(2);
     EXPECT_EQ(shown(), "level3_2_helper");
     run->play(30);
-    EXPECT_EQ(shown(), "level3_2_helper") << "nobody is hurried";
+    EXPECT_EQ(shown(), "level3_2_helper") << "there is no time limit";
     EXPECT_TRUE(GameModel::current().playing);
 }
 
-/// Whatever the player has seen of its lesson, whatever interrupts that, and however often the board looks for a pair.
-TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_costs_nothing)
+/// Also if the player has already seen a part of the tutorial, if an alert interrupts it, and if the board looks for
+/// pairs several times.
+TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_is_free)
 {
     Progress::reach(40);
     SetupMap::FIRST_RUN = false;
@@ -781,7 +784,7 @@ TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_costs_not
         teach("[]");
         ASSERT_TRUE(player.openLevel(30));
         run->play(1);
-        PopUpManager::current().closeAllPanels(); // its goal
+        PopUpManager::current().closeAllPanels(); // the panel with the level's goal
         run->play(1);
         teach(steps);
         const Owner listener;
@@ -810,7 +813,7 @@ TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_costs_not
     }
 }
 
-TEST_F(TutorialsModelTest, a_won_level_needs_no_shuffle)
+TEST_F(TutorialsModelTest, no_shuffle_is_taught_in_a_level_that_is_won)
 {
     Progress::reach(40);
     teach(R"([{"id": "level_helper_shuffle", "trigger": ["spendTime", "1"]}])");
@@ -820,7 +823,7 @@ TEST_F(TutorialsModelTest, a_won_level_needs_no_shuffle)
             if (!TutorialsModel::isTutorialDisplayed())
                 player.followWay();
             else
-                Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL); // unread, it may come again
+                Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL); // it was not read, so it may open again
             return GameModel::current().checkTaskDone();
         },
         200));
@@ -831,7 +834,7 @@ TEST_F(TutorialsModelTest, a_won_level_needs_no_shuffle)
     }
 }
 
-TEST_F(TutorialsModelTest, touches_reach_the_game_where_it_is_light)
+TEST_F(TutorialsModelTest, touches_only_reach_the_highlighted_area)
 {
     const auto show = [this](const char* type) {
         const std::string entry = std::string(R"([{"id": "any3", "trigger": ["a"], "type": ")") + type +
@@ -856,7 +859,7 @@ TEST_F(TutorialsModelTest, touches_reach_the_game_where_it_is_light)
         tap({20, 300});
     EXPECT_EQ(shown(), "any3");
     tap({20, 300});
-    EXPECT_EQ(shown(), "") << "whoever does not find it is let go on";
+    EXPECT_EQ(shown(), "") << "after six taps outside of the highlight the tutorial closes";
 
     run->play(1);
     show("simpleClick");
@@ -866,17 +869,18 @@ TEST_F(TutorialsModelTest, touches_reach_the_game_where_it_is_light)
     EXPECT_EQ(shown(), "");
 }
 
-TEST_F(TutorialsModelTest, a_scale_that_is_not_a_number_counts_as_one)
+TEST_F(TutorialsModelTest, an_invalid_scale_counts_as_one)
 {
     for (const char* scale : {"\"large\"", "[2]", "0"})
         EXPECT_EQ(TutorialVO::read(*Json::read(R"({"bubblesScale": )" + std::string(scale) + "}")).bubblesScale, 1)
             << scale;
 }
 
-/// On all screens and in both positions, whether what it points at is there or not.
-TEST_F(TutorialsModelTest, no_step_keeps_anybody_from_anything)
+/// Opens all tutorials on the start screen and in a level, in portrait and landscape, even if the things that they
+/// point at are missing.
+TEST_F(TutorialsModelTest, no_tutorial_blocks_the_player)
 {
-    Random::current().seed(1); // some deals come to a dead end before all steps have been seen
+    Random::current().seed(1); // in some deals the pairs run out before all tutorials were open
     const auto showAll = [this](const char* where) {
         for (const Value& entry : table().items()) {
             const std::string id = entry["id"].text();
@@ -893,7 +897,7 @@ TEST_F(TutorialsModelTest, no_step_keeps_anybody_from_anything)
                         place.bottom() <= AlignUtil::STAGE_HEIGHT)
                 << name;
             run->play(1);
-            if (TutorialsModel::isLocationPermitted({3, 3})) // the whole board is free
+            if (TutorialsModel::isLocationPermitted({3, 3})) // touches reach the whole board
                 player.takePair();
             else
                 for (int taps = 0; taps < 6 && TutorialsModel::isTutorialDisplayed(); ++taps)
@@ -912,10 +916,10 @@ TEST_F(TutorialsModelTest, no_step_keeps_anybody_from_anything)
     showAll("wide level");
     const int tiles = GameModel::current().tilesLeft();
     EXPECT_TRUE(player.takePair());
-    EXPECT_LT(GameModel::current().tilesLeft(), tiles) << "the level goes on as if nothing had been";
+    EXPECT_LT(GameModel::current().tilesLeft(), tiles) << "the level can still be played";
 }
 
-TEST_F(TutorialsModelTest, what_was_learnt_stays_on_every_device)
+TEST_F(TutorialsModelTest, completed_tutorials_are_stored_on_the_server)
 {
     teach(R"([{"id": "level2_1_helper", "trigger": ["a"], "persistency": true},
               {"id": "level2_2_2_helper", "trigger": ["b"]}])");
@@ -925,8 +929,8 @@ TEST_F(TutorialsModelTest, what_was_learnt_stays_on_every_device)
     for (const char* trigger : {"a", "b"}) {
         tell(trigger);
         EXPECT_TRUE(TutorialsModel::isTutorialDisplayed());
-        run->play(6);   // it is read
-        teach(table()); // the player signs in, and all comes anew
+        run->play(6);   // long enough to count as read
+        teach(table()); // as when a sign-in loads all tutorials again
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
         run->play(1);
         teach(R"([{"id": "level2_2_2_helper", "trigger": ["b"]}])");

@@ -1,8 +1,8 @@
-// What earlier versions left on devices and at the server, and what today's makes of it. Each folder in `earlier` has
-// the device and the server of a player who was in the middle of everything when the game was killed, and tells in
-// words what he had. They stay as they are for ever. This writes another one:
+// The game has to load what earlier versions have stored on devices and on the server. Each folder in `earlier` holds
+// these files of one player, whose game was killed while many things were unfinished, and a text with the progress that
+// they contain. Never change these folders. This command adds a new one:
 //
-//     KELMARA_LEAVE=NAME build/play/tests/single_tests --gtest_filter='UpdateTest.*middle*'
+//     KELMARA_LEAVE=NAME build/play/tests/single_tests --gtest_filter='UpdateTest.*kill*'
 #include "LevelPlayer.h"
 #include "controller/CallsMap.h"
 #include "controller/SoundsMap.h"
@@ -31,11 +31,11 @@ namespace fs = std::filesystem;
 
 const fs::path EARLIER = "tests/single/earlier";
 constexpr const char *WORDS = "player.txt", *DATABASE = "server.db", *PAID = "store.json";
-constexpr int WON = 14; // levels, when the merchant came
+constexpr int WON = 14; // levels that were won when the merchant came
 constexpr const char *PRODUCT = "1001", *TAUGHT = "level2_2_play";
-constexpr int64_t THAT_EVENING = 1'700'001'200'000; // when the events still run
+constexpr int64_t THAT_EVENING = 1'700'001'200'000; // milliseconds since 1970; the stored events still run then
 
-/// All that the player has, as the running game knows it.
+/// Describes the player's progress in the running game, as in the texts of the folders.
 std::string tell()
 {
     std::ostringstream text;
@@ -140,7 +140,8 @@ struct UpdateTest : testing::Test {
         ASSERT_TRUE(player.winLevel());
         run->play(3);
     }
-    /// With the answer to some calls lost, others not sent yet, and something paid for that the server never saw.
+    /// Plays until the responses to some calls are lost, others are not sent yet, and the server does not know a
+    /// purchase.
     void playIntoTheMiddle()
     {
         start();
@@ -179,7 +180,7 @@ struct UpdateTest : testing::Test {
     }
     void leave(const fs::path& place, const std::string& words)
     {
-        server.reset(); // which completes its file
+        server.reset(); // completes its database file
         fs::create_directories(place);
         std::ofstream(place / WORDS) << words;
         for (const fs::path& file : {folder.path() / fs::path(SetupMap::STORAGE_NAME), folder.path() / fs::path(PAID),
@@ -204,7 +205,7 @@ private:
     int64_t _now = THAT_EVENING;
 };
 
-TEST_F(UpdateTest, whoever_is_killed_in_the_middle_of_everything_loses_nothing)
+TEST_F(UpdateTest, a_kill_with_unfinished_calls_loses_nothing)
 {
     startServer();
     playIntoTheMiddle();
@@ -217,7 +218,7 @@ TEST_F(UpdateTest, whoever_is_killed_in_the_middle_of_everything_loses_nothing)
     expectAllArrivesOnce();
 }
 
-TEST_F(UpdateTest, what_an_earlier_version_left_is_all_there)
+TEST_F(UpdateTest, everything_that_earlier_versions_have_stored_is_loaded)
 {
     for (const fs::directory_entry& left : fs::directory_iterator(EARLIER)) {
         SCOPED_TRACE(left.path());

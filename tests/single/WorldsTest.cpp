@@ -1,4 +1,4 @@
-// The whole road: what must hold on a map holds on all fifteen, for one player who comes from world to world.
+// Tests the maps of all fifteen worlds with one player, who comes from world to world.
 #include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "Progress.h"
@@ -29,7 +29,7 @@ namespace {
 struct WorldsTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
-    /// Levels that are still closed have their places, too.
+    /// Releases all levels, so that the maps show those of every world.
     void SetUp() override
     {
         GameTest::SetUp();
@@ -44,14 +44,15 @@ struct WorldsTest : GameTest {
             const Map* map = MapScreen::shownMap();
             return map && map->mapNo() == world && map->isTouchable() && !AutoPopController::current().hasEvents();
         }));
-        run->play(1); // what was closed last has gone
+        run->play(1); // until the last panel has disappeared
     }
     void turn()
     {
         Window& window = Window::current();
         window.resize(window.height(), window.width());
         run->play(2);
-        ASSERT_TRUE(player.playUntil([] { return MapScreen::shownMap()->isTouchable(); })); // the camera has followed
+        // The camera has to follow the rotation first.
+        ASSERT_TRUE(player.playUntil([] { return MapScreen::shownMap()->isTouchable(); }));
     }
     static void expectNone(const std::vector<std::string>& faults)
     {
@@ -60,14 +61,14 @@ struct WorldsTest : GameTest {
     template <class Init>
     void open(EventType<OpenPanel<Init>> panel, const Init& init)
     {
-        constexpr double COMES = 0.6;
+        constexpr double FADE_SECONDS = 0.6;
         Context::dispatcher().send(panel, {.initObj = init});
-        run->play(COMES);
+        run->play(FADE_SECONDS);
         EXPECT_TRUE(PopUpManager::current().getPanel(panel.name)) << panel.name;
         PopUpManager::current().closeAllPanels();
-        run->play(COMES);
+        run->play(FADE_SECONDS);
     }
-    /// Long enough to be told what stands there.
+    /// Holds a finger on a level or gate until its tooltip is open.
     void restFingerOn(const IMapControl& place)
     {
         MapScreen::shownMap()->camera().zoomMap(place.pos(), false);
@@ -80,7 +81,7 @@ struct WorldsTest : GameTest {
         PopUpManager::current().closeAllPanels();
         run->play(0.5);
     }
-    /// He may have nothing to say to the first taps.
+    /// Taps the guide until he speaks. The first taps may have no effect.
     void letGuideSpeak()
     {
         const MapCharacter& guide = MapScreen::shownMap()->character();
@@ -100,7 +101,8 @@ struct WorldsTest : GameTest {
                 house->asTutorialBubble();
         run->play(1);
     }
-    /// As the camera does when something flies into them.
+    /// Moves the camera to the item slots of each house, as when an item flies there, and checks that all slots are
+    /// visible.
     void lookAtSlotsOf(int zone)
     {
         const Map& map = *MapScreen::shownMap();
@@ -125,18 +127,18 @@ struct WorldsTest : GameTest {
     }
 };
 
-TEST_F(WorldsTest, every_place_can_be_tapped_however_the_device_is_held_and_nothing_is_missing)
+TEST_F(WorldsTest, everything_on_each_map_can_be_tapped_and_no_asset_is_missing)
 {
     for (const auto& [zone, gate] : LevelsModel::current().locks()) {
         SCOPED_TRACE("zone " + std::to_string(zone));
-        // So far, all that a player sees of the zone stands there: houses, gate, the treasure and every level.
+        // With this progress the map shows everything in the zone: houses, gate, treasure and all levels.
         Progress::reach(gate.maxLevel - 2);
         for (const LevelVO* house : LevelsModel::current().getLevelsByZone(zone, LevelVO::POI))
-            UserModel::current().user()->levels.erase(house->number); // it calls the player with its sign
+            UserModel::current().user()->levels.erase(house->number); // a house that was not won shows its sign
         ASSERT_NO_FATAL_FAILURE(openMap(gate.map));
         expectNone(MapFaults::ofGuide());
         for (int held = 0; held < 2; ++held) {
-            SCOPED_TRACE(AlignUtil::isLandscape() ? "wide" : "upright");
+            SCOPED_TRACE(AlignUtil::isLandscape() ? "landscape" : "portrait");
             expectNone(MapFaults::ofGround());
             expectNone(MapFaults::ofPlaces());
             turn();
@@ -146,7 +148,7 @@ TEST_F(WorldsTest, every_place_can_be_tapped_however_the_device_is_held_and_noth
             restFingerOn(*place);
         openSlotsOf(zone);
         expectNone(MapFaults::ofPlaces());
-        EXPECT_EQ(map.lock(zone)->asTutorialBubble().size(), 2u) << "a lesson speaks of its keys";
+        EXPECT_EQ(map.lock(zone)->asTutorialBubble().size(), 2u) << "a tutorial highlights the gate and its keys";
         turn();
         lookAtSlotsOf(zone);
         turn();
@@ -154,7 +156,7 @@ TEST_F(WorldsTest, every_place_can_be_tapped_however_the_device_is_held_and_noth
     }
 }
 
-TEST_F(WorldsTest, after_wins_nothing_covers_what_comes_next)
+TEST_F(WorldsTest, nothing_covers_the_next_step_after_a_victory)
 {
     int speeches = 0;
     for (const auto& [zone, gate] : LevelsModel::current().locks())
@@ -165,7 +167,7 @@ TEST_F(WorldsTest, after_wins_nothing_covers_what_comes_next)
             Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = won, .isCompleted = true});
             run->play(2);
             for (int held = 0; held < 2; ++held) {
-                SCOPED_TRACE(AlignUtil::isLandscape() ? "wide" : "upright");
+                SCOPED_TRACE(AlignUtil::isLandscape() ? "landscape" : "portrait");
                 letGuideSpeak();
                 speeches += MapScreen::shownMap()->character().isSpeaking();
                 expectNone(MapFaults::ofNextStep());
@@ -173,15 +175,15 @@ TEST_F(WorldsTest, after_wins_nothing_covers_what_comes_next)
                 expectNone(MapFaults::ofNextStep());
             }
         }
-    EXPECT_GT(speeches, 200) << "often he is in view";
+    EXPECT_GT(speeches, 200) << "in most cases the guide must be visible and speak";
 }
 
-/// Wherever the road leads.
-TEST_F(WorldsTest, no_friend_stands_on_a_number)
+/// There is a friend at every level.
+TEST_F(WorldsTest, no_friends_picture_covers_the_number_of_a_level)
 {
     constexpr Rect FACE{14, 8, 64, 70}, NUMBER{-30, -18, 60, 36};
     constexpr Point TIP{46, 96};
-    constexpr double HIDDEN = 0.25, BUTTON = 50; // and its stars
+    constexpr double MAX_COVERED = 0.25, BUTTON_RADIUS = 50; // radius of a level's button with its stars
     GameRun::command("login known");
     UserModel::current().setToken("friend");
     Context::config().set("MOBILE_MAX_FRIENDS_SHOW", UserModel::releasedLevels());
@@ -202,23 +204,23 @@ TEST_F(WorldsTest, no_friend_stands_on_a_number)
             const Rect face = (level->matrix() * pin->matrix()).around(FACE);
             const Point tip = level->matrix() * (pin->matrix() * TIP);
             for (const auto& [other, near] : levels) {
-                EXPECT_LT(intersect(face, near->matrix().around(NUMBER)).area() / NUMBER.area(), HIDDEN)
-                    << number << "'s friend is on " << other;
-                EXPECT_TRUE(near == level || (tip - near->position()).length() > BUTTON)
+                EXPECT_LT(intersect(face, near->matrix().around(NUMBER)).area() / NUMBER.area(), MAX_COVERED)
+                    << number << "'s friend covers " << other;
+                EXPECT_TRUE(near == level || (tip - near->position()).length() > BUTTON_RADIUS)
                     << number << "'s friend points at " << other;
             }
         }
     }
 }
 
-TEST_F(WorldsTest, a_level_and_a_house_of_each_world_are_won_and_nothing_is_missing)
+TEST_F(WorldsTest, a_level_and_a_house_of_each_world_can_be_won)
 {
-    Random::current().seed(1); // some deals come to a dead end before the aim is reached
+    Random::current().seed(1); // in some deals the pairs run out before the goal is reached
     const LevelsModel& levels = LevelsModel::current();
     const std::vector<const LevelVO*> houses = levels.pois();
     for (const auto& [zone, gate] : levels.locks()) {
         if (levels.getLock(zone + 1) && levels.getLock(zone + 1)->map == gate.map)
-            continue; // the last zone of each world
+            continue; // only the last zone of each world is tested
         SCOPED_TRACE("world " + std::to_string(gate.map));
         Progress::reach(gate.maxLevel - 2);
         const auto house = std::ranges::find_if(houses, [zone](const LevelVO* each) { return each->zone == zone; });
@@ -226,13 +228,13 @@ TEST_F(WorldsTest, a_level_and_a_house_of_each_world_are_won_and_nothing_is_miss
             EXPECT_TRUE(player.openLevel(level)) << level;
             EXPECT_TRUE(player.winLevel()) << level;
             EXPECT_TRUE(UserModel::current().isLevelFinished(level)) << level;
-            run->play(5); // what comes on the map
+            run->play(5); // panels that open on the map
         }
     }
 }
 
-/// It shows the page's own picture, and the map behind it.
-TEST_F(WorldsTest, each_new_world_begins_with_its_first_page_once)
+/// The story's page has a picture of its own, and the map of the new world opens behind it.
+TEST_F(WorldsTest, each_new_world_begins_with_its_story_once)
 {
     for (int world = 2; world <= WorldPlan::COUNT; ++world) {
         SCOPED_TRACE("world " + std::to_string(world));
@@ -251,18 +253,18 @@ TEST_F(WorldsTest, each_new_world_begins_with_its_first_page_once)
         ASSERT_NO_FATAL_FAILURE(openMap(world - 1));
         Map::openWorld(world);
         run->play(4);
-        EXPECT_FALSE(PopUpManager::current().getPanel<StoryMobilePanel>()) << "the player knows it";
+        EXPECT_FALSE(PopUpManager::current().getPanel<StoryMobilePanel>()) << "the player has already seen the story";
         EXPECT_EQ(MapScreen::shownMap()->mapNo(), world);
     }
 }
 
-TEST_F(WorldsTest, arrows_lead_back_to_the_world_before_and_on_again)
+TEST_F(WorldsTest, arrows_on_the_map_lead_to_the_worlds_before_and_after)
 {
     for (int world = 2; world <= WorldPlan::COUNT; ++world) {
         Progress::reach(WorldPlan::levelsBefore(world) + 1);
         ASSERT_TRUE(ProfileModel::current().setStory(LevelsModel::current().getStoryNo(world, 1)));
         ASSERT_NO_FATAL_FAILURE(openMap(world));
-        EXPECT_FALSE(run->sees("nextMapButton")) << "he has not come further";
+        EXPECT_FALSE(run->sees("nextMapButton")) << "the next world is still closed";
         for (const auto& [arrow, leadsTo] : {std::pair("previousMapButton", world - 1), {"nextMapButton", world}}) {
             const Map& map = *MapScreen::shownMap();
             const DisplayObject* button = GameRun::find(map, arrow);
@@ -279,7 +281,7 @@ TEST_F(WorldsTest, arrows_lead_back_to_the_world_before_and_on_again)
     }
 }
 
-/// A world's last gate is followed by its postcard, without a touch.
+/// The page after a world's last gate is followed by the last page, a postcard, without a tap.
 TEST_F(WorldsTest, the_story_of_each_world_goes_on_to_its_last_page)
 {
     for (int world = 1; world <= WorldPlan::COUNT; ++world) {
@@ -297,14 +299,14 @@ TEST_F(WorldsTest, the_story_of_each_world_goes_on_to_its_last_page)
         run->play(17);
         ASSERT_EQ(PopUpManager::current().getPanel<StoryMobilePanel>(), story);
         EXPECT_EQ(story->currentStory(), postcard);
-        EXPECT_EQ(ProfileModel::current().storyNo(), postcard) << "what comes next was not seen yet";
+        EXPECT_EQ(ProfileModel::current().storyNo(), postcard) << "the next world's story was not seen yet";
         ASSERT_TRUE(run->tap("closeButton"));
         run->play(2);
         EXPECT_TRUE(isRead);
     }
 }
 
-/// Side by side on a wide screen, one above the other on a high one, also after a turn.
+/// Picture and text are side by side in landscape, and one above the other in portrait.
 TEST_F(WorldsTest, a_page_of_the_story_fills_the_screen)
 {
     SetupMap::FIRST_RUN = false;
@@ -331,7 +333,7 @@ TEST_F(WorldsTest, a_page_of_the_story_fills_the_screen)
 
 TEST_F(WorldsTest, no_page_of_the_story_is_turned_before_it_is_read)
 {
-    constexpr double WORDS = 3; // that somebody reads in a second
+    constexpr double WORDS_PER_SECOND = 3; // reading speed
     SetupMap::FIRST_RUN = false;
     for (int world = 1; world <= WorldPlan::COUNT; ++world) {
         SCOPED_TRACE("world " + std::to_string(world));
@@ -342,35 +344,34 @@ TEST_F(WorldsTest, no_page_of_the_story_is_turned_before_it_is_read)
         run->play(1);
         const auto* story = PopUpManager::current().getPanel<StoryMobilePanel>();
         ASSERT_TRUE(story);
-        player.tap(AlignUtil::screenCenter()); // for the whole text
+        player.tap(AlignUtil::screenCenter()); // shows the whole text at once
         const std::string text =
             LangManager::current().getLang("story" + LevelsModel::current().getStoryInfo(postcard - 1));
-        run->play(static_cast<double>(std::ranges::count(text, ' ') + 1) / WORDS);
+        run->play(static_cast<double>(std::ranges::count(text, ' ') + 1) / WORDS_PER_SECOND);
         EXPECT_EQ(story->currentStory(), postcard - 1) << text;
         player.tap(AlignUtil::screenCenter());
         run->play(1);
-        EXPECT_EQ(story->currentStory(), postcard) << "who has read it needs not wait";
+        EXPECT_EQ(story->currentStory(), postcard) << "a tap turns the page";
 
         ASSERT_TRUE(run->tap("previousButton"));
         run->play(30);
-        EXPECT_EQ(story->currentStory(), postcard - 1) << "the player has turned back to it";
+        EXPECT_EQ(story->currentStory(), postcard - 1) << "a page must stay if the player has turned back to it";
         ASSERT_TRUE(run->tap("closeButton"));
         run->play(2);
     }
 }
 
-TEST_F(WorldsTest, who_taps_everything_twice_still_sees_each_page_of_the_story)
+TEST_F(WorldsTest, double_taps_skip_no_page_of_the_story)
 {
     SetupMap::FIRST_RUN = false;
     LevelPlayer::TAPS = 2;
     const WorldPlan::World world = WorldPlan::of(2);
     LevelsModel::SELECTED_MAP = 2;
-    for (const int page :
-         {world.lastPage - 2, world.lastPage - 1}) { // after the second one the story goes on by itself
+    for (const int page : {world.lastPage - 2, world.lastPage - 1}) { // the second of these is followed by another page
         SCOPED_TRACE(page);
         ASSERT_TRUE(ProfileModel::current().setStory(page));
         Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = [] {}}});
-        run->play(3); // the curtain has opened
+        run->play(3); // until the loading curtain has opened
         player.tap(AlignUtil::screenCenter());
         run->play(2);
         const auto* story = PopUpManager::current().getPanel<StoryMobilePanel>();
@@ -381,13 +382,13 @@ TEST_F(WorldsTest, who_taps_everything_twice_still_sees_each_page_of_the_story)
     }
 }
 
-/// A short one turns none, and closes nothing.
-TEST_F(WorldsTest, a_far_swipe_turns_a_page_of_the_story)
+/// A short swipe must do nothing.
+TEST_F(WorldsTest, a_long_swipe_turns_a_page_of_the_story)
 {
     Progress::reach(130);
     ASSERT_NO_FATAL_FAILURE(openMap(1));
     ASSERT_TRUE(run->tap("storyButton"));
-    run->play(3); // the curtain has opened
+    run->play(3); // until the loading curtain has opened
     const auto swipe = [this](double step) {
         Point finger = AlignUtil::screenCenter();
         Touches::current().begin(1, finger);
@@ -398,7 +399,7 @@ TEST_F(WorldsTest, a_far_swipe_turns_a_page_of_the_story)
         const auto* story = PopUpManager::current().getPanel<StoryMobilePanel>();
         return story ? story->currentStory() : 0;
     };
-    EXPECT_EQ(swipe(20), 1) << "there is none before";
+    EXPECT_EQ(swipe(20), 1) << "this is the first page";
     EXPECT_EQ(swipe(-20), 2);
     EXPECT_EQ(swipe(-10), 2);
     EXPECT_EQ(swipe(-20), 3);

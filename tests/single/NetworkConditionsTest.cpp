@@ -1,5 +1,5 @@
-// The start of the game on every kind of network: for newcomers, for guests and members whom the device knows, with
-// calls that wait, and killed in the middle.
+// The start of the game on every kind of network: for new players, and for guests and members whom the device knows.
+// Some have unsent calls, and some starts are killed.
 #include "LevelPlayer.h"
 #include "Progress.h"
 #include "controller/CallsMap.h"
@@ -15,7 +15,7 @@
 
 namespace {
 
-struct NetworksTest : testing::Test {
+struct NetworkConditionsTest : testing::Test {
     static constexpr double LONGEST = 100; // seconds
 
     TestFolder folder;
@@ -30,7 +30,7 @@ struct NetworksTest : testing::Test {
     }
     void kill() { GameRun::kill(run, folder); }
 
-    /// A guest who has won some levels on this device.
+    /// A guest has won some levels on this device.
     void SetUp() override
     {
         begin("on");
@@ -45,7 +45,7 @@ struct NetworksTest : testing::Test {
         CallsMap::current().loginUser();
         run->play(6);
     }
-    /// The server has not heard of these.
+    /// Adds coins offline, so that the call still has to be sent at the next start.
     void leaveCalls(int coins)
     {
         run->command("network off");
@@ -58,7 +58,7 @@ struct NetworksTest : testing::Test {
         const auto* map = ScreensManager::shown<MapScreen>();
         return map && map->isShow();
     }
-    /// Until then. Whoever is asked how to play just plays.
+    /// Plays until the condition holds and returns the seconds. Taps "Just play" if the start screen asks.
     double secondsTo(const std::function<bool()>& end)
     {
         constexpr double STEP = 0.25;
@@ -80,7 +80,7 @@ struct NetworksTest : testing::Test {
 
 constexpr const char* NETWORKS[] = {"on", "off", "deaf", "silent", "slow 3", "slow 8", "slow 20"};
 
-TEST_F(NetworksTest, a_known_player_is_soon_on_the_map_and_misses_nothing)
+TEST_F(NetworkConditionsTest, a_known_player_soon_comes_to_the_map_and_loses_nothing)
 {
     constexpr double SOON = 6, LATER = 20;
     for (const bool isMember : {false, true}) {
@@ -106,11 +106,11 @@ TEST_F(NetworksTest, a_known_player_is_soon_on_the_map_and_misses_nothing)
     }
 }
 
-/// Of somebody who has won nearly all levels, while the server has newer music than the game.
-TEST_F(NetworksTest, a_short_visit_costs_little)
+/// The player has won nearly all levels, and the server has newer music than the game.
+TEST_F(NetworkConditionsTest, a_short_visit_transfers_little_data)
 {
     constexpr int LEVEL = 2500;
-    constexpr int64_t MOST = 50'000; // bytes
+    constexpr int64_t MAX_BYTES = 50'000;
     server.announce(Value::record({{"revisions", Value::record({{"soundsRev", 2}})}}));
     Progress::reach(LEVEL - 1);
     run->play(6);
@@ -121,13 +121,13 @@ TEST_F(NetworksTest, a_short_visit_costs_little)
         LevelPlayer player([this](double seconds) { run->play(seconds); });
         ASSERT_TRUE(player.openLevel(LEVEL));
         run->play(20);
-        if (visit > 0) // the first brings the music
-            EXPECT_LT(server.traffic() - before, MOST) << visit;
+        if (visit > 0) // the first visit downloads the music
+            EXPECT_LT(server.traffic() - before, MAX_BYTES) << visit;
     }
 }
 
-/// No answer is quicker than eight seconds, for ever.
-TEST_F(NetworksTest, late_answers_are_taken_over_as_well)
+/// Every response takes at least eight seconds, and the network does not get better.
+TEST_F(NetworkConditionsTest, late_responses_are_used_as_well)
 {
     const int coins = UserModel::current().coins();
     leaveCalls(30);
@@ -139,23 +139,23 @@ TEST_F(NetworksTest, late_answers_are_taken_over_as_well)
     EXPECT_EQ(onDevice(), atServer());
 }
 
-/// On a train, with a look at other apps now and then.
-TEST_F(NetworksTest, what_was_reported_between_short_looks_elsewhere_goes_out_at_once)
+/// The player is offline and leaves the game for a moment again and again.
+TEST_F(NetworkConditionsTest, calls_from_between_many_absences_are_sent_at_once)
 {
-    constexpr int LOOKS = 14;
+    constexpr int ABSENCES = 14;
     run->command("network off");
-    for (int look = 0; look < LOOKS; ++look) {
+    for (int absence = 0; absence < ABSENCES; ++absence) {
         UserModel::current().addCoins(1);
         run->play(1);
-        run->sleep(look < LOOKS / 2 ? 5 : 60);
+        run->sleep(absence < ABSENCES / 2 ? 5 : 60);
     }
     begin("slow 1");
     EXPECT_LE(secondsTo(hasAll), 5);
     EXPECT_EQ(onDevice(), atServer());
 }
 
-/// What the network becomes after some seconds, each time from the beginning.
-TEST_F(NetworksTest, it_may_change_during_the_start)
+/// Each case starts the game on one network, which changes to another one after some seconds.
+TEST_F(NetworkConditionsTest, the_network_may_change_during_the_start)
 {
     const struct {
         const char *before, *after;
@@ -178,8 +178,8 @@ TEST_F(NetworksTest, it_may_change_during_the_start)
         }
 }
 
-/// The answer comes while he plays on, so it is out of date, and the next question may fail.
-TEST_F(NetworksTest, a_player_who_goes_on_while_the_server_is_asked_again_misses_nothing)
+/// The player goes on playing while the record is requested, so the response is out of date. The next request may fail.
+TEST_F(NetworkConditionsTest, playing_while_the_record_is_loaded_loses_nothing)
 {
     for (int seconds = 1; seconds <= 8; ++seconds) {
         SCOPED_TRACE("off after " + std::to_string(seconds) + " s");
@@ -199,7 +199,7 @@ TEST_F(NetworksTest, a_player_who_goes_on_while_the_server_is_asked_again_misses
     }
 }
 
-TEST_F(NetworksTest, a_start_that_is_killed_loses_and_doubles_nothing)
+TEST_F(NetworkConditionsTest, a_killed_start_neither_loses_nor_repeats_calls)
 {
     int coins = UserModel::current().coins();
     for (const char* network : NETWORKS)
@@ -216,8 +216,8 @@ TEST_F(NetworksTest, a_start_that_is_killed_loses_and_doubles_nothing)
         }
 }
 
-/// He needs an account; his pictures don't wait for it.
-TEST_F(NetworksTest, a_newcomer_begins_once_the_server_has_answered)
+/// New players need an account from the server. Their assets are loaded meanwhile.
+TEST_F(NetworkConditionsTest, a_new_player_can_begin_after_the_first_response)
 {
     const struct {
         const char* network;
@@ -239,7 +239,7 @@ TEST_F(NetworksTest, a_newcomer_begins_once_the_server_has_answered)
     }
 }
 
-TEST_F(NetworksTest, a_newcomer_without_a_network_is_told_so_and_begins_once_there_is_one)
+TEST_F(NetworkConditionsTest, a_new_player_without_a_network_sees_an_alert_and_can_try_again)
 {
     const TestFolder device;
     run.reset();
@@ -255,8 +255,8 @@ TEST_F(NetworksTest, a_newcomer_without_a_network_is_told_so_and_begins_once_the
     EXPECT_TRUE(run->sees("Just play"));
 }
 
-/// As on a train. The game may also have ended in between.
-TEST_F(NetworksTest, a_newcomer_whose_first_request_fails_gets_in_on_a_slow_network)
+/// In some cases the game is restarted between the failed request and the next one.
+TEST_F(NetworkConditionsTest, a_new_player_can_begin_on_a_slow_network_after_a_failed_request)
 {
     for (const bool isStartedAnew : {false, true})
         for (const char* network : {"slow 5", "slow 20"}) {
@@ -280,8 +280,8 @@ TEST_F(NetworksTest, a_newcomer_whose_first_request_fails_gets_in_on_a_slow_netw
         }
 }
 
-/// He would begin anew each time without knowing why.
-TEST_F(NetworksTest, a_newcomer_on_a_full_device_is_told_so_once)
+/// Nothing can be stored, so each start would begin from scratch, and the player would not know why.
+TEST_F(NetworkConditionsTest, an_alert_reports_a_full_device_once)
 {
     const TestFolder device;
     std::filesystem::create_directories(device.path() + "/" + SetupMap::STORAGE_NAME + "/in the way");

@@ -1,5 +1,6 @@
-// Whatever a level has brought and was not shown yet is shown at the next start, whenever the game was closed; what was
-// seen does not come again. And whoever only looks elsewhere misses nothing.
+// After a victory, panels on the map show what it has brought. Those that the player has not seen when the game is
+// closed open at the next start, the others don't. If the player only leaves the game for half a minute, none is
+// missed.
 #include "LevelPlayer.h"
 #include "MapPlayer.h"
 #include "codec/Json.h"
@@ -32,27 +33,28 @@ namespace {
 
 using Names = std::set<std::string>;
 
-/// Somebody who is about to win a level, and what that brings beside its celebration.
+/// A player who is about to win a level, and the panels that have to open after that besides the celebration.
 struct Case {
     const char* name;
-    void (*prepare)(); // a player whose record is empty
+    void (*prepare)(); // gives a new player the progress before the level
     int level;
     Names shows;
-    const char* event = ""; // that is on
+    const char* event = ""; // the live event that runs
     bool isTaught = false;
-    void (*goOn)() = [] {}; // once he has been on the map
+    void (*goOn)() = [] {}; // further progress, after the map was open
 };
 
-/// They belong to the game just played; what was won is the player's without them.
+/// Panels that only celebrate the victory. They don't come again after a restart, and the player gets the rewards
+/// without them.
 const Names CELEBRATIONS{"chestsPanel", "chestsPoiPanel", "levelEndPanel",
                          "poiEndPanel", "unlockPanel",    "level2_4_prize"};
 
-struct ClosedGameTest : testing::TestWithParam<Case> {
-    /// What was on the device and at the server, and what the player had seen by then.
+struct VictoryPanelsTest : testing::TestWithParam<Case> {
+    /// The files of the device and the server at one moment, and the panels that the player had seen by then.
     struct Moment {
         double seconds;
         std::filesystem::path kept;
-        std::string record; // on the device
+        std::string record; // the player's record on the device, as JSON
         int64_t time;
         Names opened, closed;
     };
@@ -60,14 +62,14 @@ struct ClosedGameTest : testing::TestWithParam<Case> {
     std::unique_ptr<GameServer> server;
     std::unique_ptr<GameRun> run;
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    Names opened, closed; // in this run, without celebrations
+    Names opened, closed; // panels of this run, without celebrations
     Names celebrations;
 
-    ClosedGameTest() { serverTime = 0; } // the usual time, whatever came before
+    VictoryPanelsTest() { serverTime = 0; } // back to the default time, since earlier tests may have changed it
     static std::string nameOf(const Panel& panel)
     {
-        const auto* lesson = dynamic_cast<const TutorialPanel*>(&panel);
-        return lesson ? lesson->initObj.as<TutorialInit>().step.id : panel.name;
+        const auto* tutorial = dynamic_cast<const TutorialPanel*>(&panel);
+        return tutorial ? tutorial->initObj.as<TutorialInit>().step.id : panel.name;
     }
     void start()
     {
@@ -116,44 +118,44 @@ struct ClosedGameTest : testing::TestWithParam<Case> {
         serverTime = moment.time;
         start();
     }
-    /// Goes on until the map is at rest, as somebody who looks at all and presses what leads on.
+    /// Plays until nothing more opens on the map: reads each tutorial and presses each panel's main button.
     void comeToRest(const std::function<void(double seconds)>& onMoment = {})
     {
-        constexpr double STEP = 0.5, QUIET = 3, LONGEST_LOOK = 8, READING = 5, MOST = 200;
-        double quiet = 0, look = 0;
-        for (double time = 0; time < MOST && quiet < QUIET; time += STEP) {
+        constexpr double STEP = 0.5, IDLE_SECONDS = 3, MAX_PANEL_SECONDS = 8, READING_SECONDS = 5, MAX_SECONDS = 200;
+        double idle = 0, panelSeconds = 0;
+        for (double time = 0; time < MAX_SECONDS && idle < IDLE_SECONDS; time += STEP) {
             run->play(STEP);
             if (onMoment)
                 onMoment(time);
             const bool isOpen = PopUpManager::current().panelsNo() > 0;
             const TutorialPanel* hint = MapPlayer::hint();
-            const bool leadsAway =
+            const bool leadsToLevel =
                 hint && !isOpen && hint->initObj.as<TutorialInit>().step.type == TutorialVO::Type::FORCED_CLICK;
-            const bool isBusy = isOpen || (hint && !leadsAway) || GameRun::screen() != ScreensMap::MAP_SCREEN ||
+            const bool isBusy = isOpen || (hint && !leadsToLevel) || GameRun::screen() != ScreensMap::MAP_SCREEN ||
                                 ScreensManager::current().isChanging() || AutoPopController::current().hasEvents();
-            quiet = isBusy ? 0 : quiet + STEP;
-            look = isOpen ? look + STEP : 0;
-            if (leadsAway)
+            idle = isBusy ? 0 : idle + STEP;
+            panelSeconds = isOpen ? panelSeconds + STEP : 0;
+            if (leadsToLevel)
                 continue;
             if (hint) {
-                run->play(READING);
+                run->play(READING_SECONDS);
                 if (const TutorialPanel* read = MapPlayer::hint())
                     MapPlayer::obey(*read, player);
             } else if (const Button* button = MapPlayer::mainButton())
                 player.tap(*button);
             else if (isOpen)
                 player.tap(AlignUtil::screenCenter());
-            if (look > LONGEST_LOOK)
+            if (panelSeconds > MAX_PANEL_SECONDS)
                 PopUpManager::current().closeAllPanels();
         }
-        EXPECT_GE(quiet, QUIET) << GameRun::screen() << " " << testing::PrintToString(opened);
+        EXPECT_GE(idle, IDLE_SECONDS) << GameRun::screen() << " " << testing::PrintToString(opened);
     }
     void goToMap()
     {
         run->tap("Just play");
         comeToRest();
     }
-    /// The player of this case comes to his map.
+    /// Brings the player of this case to the map.
     void prepare()
     {
         start();
@@ -176,7 +178,7 @@ struct ClosedGameTest : testing::TestWithParam<Case> {
     }
 };
 
-TEST_P(ClosedGameTest, shows_at_the_next_start_what_was_not_seen_yet)
+TEST_P(VictoryPanelsTest, unseen_panels_open_at_the_next_start)
 {
     const int level = GetParam().level;
     prepare();
@@ -196,34 +198,36 @@ TEST_P(ClosedGameTest, shows_at_the_next_start_what_was_not_seen_yet)
         goToMap();
         EXPECT_TRUE(UserModel::current().isLevelFinished(level));
         for (const std::string& name : shown)
-            EXPECT_TRUE(moment.opened.contains(name) || opened.contains(name)) << name << " was never seen";
+            EXPECT_TRUE(moment.opened.contains(name) || opened.contains(name)) << name << " has never opened";
         for (const std::string& name : moment.closed)
-            EXPECT_FALSE(opened.contains(name)) << name << " came again";
+            EXPECT_FALSE(opened.contains(name)) << name << " has opened again";
         if (HasFailure())
             break;
     }
 }
 
-/// Again and again, at other moments each time. The server tells him anew all that he has.
-TEST_P(ClosedGameTest, shows_the_same_to_whoever_looks_elsewhere_for_half_a_minute)
+/// The player leaves the game every seven seconds, and in each repetition at other moments. After each absence the game
+/// loads the player's record again.
+TEST_P(VictoryPanelsTest, short_absences_do_not_change_what_is_shown)
 {
-    constexpr double BETWEEN = 7, STEP = 0.5;
+    constexpr double INTERVAL = 7, STEP = 0.5;
     prepare();
     const Moment before = keep(0);
     Names seen;
-    for (double first = -1; first < BETWEEN && !HasFailure(); first += first < 0 ? 1 : STEP) {
-        SCOPED_TRACE(first);
+    for (double firstAbsence = -1; firstAbsence < INTERVAL && !HasFailure();
+         firstAbsence += firstAbsence < 0 ? 1 : STEP) {
+        SCOPED_TRACE(firstAbsence);
         restart(before);
         if (UserModel::current().maxCompletedLevel() > 0)
             goToMap();
         ASSERT_NO_FATAL_FAILURE(takeAll());
         comeToRest([&](double seconds) {
-            if (first >= 0 && std::fmod(seconds - first, BETWEEN) == 0)
+            if (firstAbsence >= 0 && std::fmod(seconds - firstAbsence, INTERVAL) == 0)
                 run->freeze(40);
         });
         opened.merge(celebrations);
-        opened.erase(""); // the level pauses
-        if (first < 0)
+        opened.erase(""); // the panel of a paused level has no name
+        if (firstAbsence < 0)
             seen = opened;
         EXPECT_EQ(opened, seen);
         EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
@@ -237,7 +241,7 @@ void win(int levels)
         CallsMap::current().saveUserData({.levelNo = level, .score = 5000, .stars = 1});
 }
 
-/// As a level's end tells it.
+/// Wins levels and reports them to the merchant's model, as the end of a level does.
 void winForMerchant(int first, int last)
 {
     for (int level = first; level <= last; ++level) {
@@ -248,7 +252,7 @@ void winForMerchant(int first, int last)
     }
 }
 
-/// With their keys.
+/// Wins the houses and adds their gate keys.
 void winFirstTwoHouses()
 {
     for (const int house : {LevelsModel::FIRST_HOUSE, LevelsModel::SECOND_HOUSE}) {
@@ -257,7 +261,7 @@ void winFirstTwoHouses()
     }
 }
 
-/// All houses of the first one are won.
+/// Wins all levels and houses of the first world, and the first level of the second one.
 void comeToSecondWorld()
 {
     const LevelsModel& levels = LevelsModel::current();
@@ -272,7 +276,7 @@ void comeToSecondWorld()
 
 constexpr int EARLIER_LEVEL = 5;
 
-/// Its next chest fills the first zone's treasure.
+/// Collects all keys of the first zone's treasure but one, which is in the chest of `EARLIER_LEVEL`.
 void gatherAllButOne()
 {
     const auto gathered = [] { return UserModel::current().getAllKeysByZone(1); };
@@ -295,7 +299,7 @@ const Case CASES[] = {
      false,
      [] { winForMerchant(13, 20); }},
     {"a_level", [] { win(30); }, 31, {}},
-    {"a_level_after_which_he_is_asked", [] { win(29); }, 30, {"ratePanel"}},
+    {"a_level_followed_by_the_rating_question", [] { win(29); }, 30, {"ratePanel"}},
     {"the_first_level",
      [] { UserModel::current().setLocale("en"); },
      1,
@@ -312,8 +316,8 @@ const Case CASES[] = {
      gatherAllButOne},
 };
 
-/// He has joined it, and the game ends before he hears of it.
-TEST(ClosedOnMapTest, an_event_is_introduced_once_however_often_the_game_is_closed)
+/// The game is killed after the player has joined the event, but before the panel that introduces it has opened.
+TEST(EventIntroductionTest, an_event_is_introduced_once_even_if_the_game_was_killed)
 {
     const TestFolder folder;
     const GameServer server(withEvent("training"));
@@ -350,7 +354,7 @@ TEST(ClosedOnMapTest, an_event_is_introduced_once_however_often_the_game_is_clos
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Of, ClosedGameTest, testing::ValuesIn(CASES),
+INSTANTIATE_TEST_SUITE_P(Of, VictoryPanelsTest, testing::ValuesIn(CASES),
                          [](const auto& each) { return each.param.name; });
 
 } // namespace

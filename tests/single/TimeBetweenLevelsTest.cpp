@@ -1,4 +1,4 @@
-// How long somebody waits from the last pair of a level to the first one of the next.
+// How long a player waits from the last pair of a level to the first pair of the next one.
 #include "LevelPlayer.h"
 #include "MapPlayer.h"
 #include "Progress.h"
@@ -19,24 +19,24 @@ namespace {
 
 struct Waiting {
     const char* name;
-    bool isHasty; // catches the flowers, and taps away what says the aim or waits for a tap
-    double most;  // seconds, on average
+    bool isHasty; // catches the falling flowers, and taps away panels that wait for a tap
+    double most;  // seconds that the wait may take on average
 };
-constexpr Waiting WAITING[] = {{"who_taps_on_at_once", true, 37}, {"who_lets_the_flowers_fall", false, 46.5}};
+constexpr Waiting WAITING[] = {{"taps_at_once", true, 37}, {"lets_the_flowers_fall", false, 46.5}};
 
-struct PaceTest : GameTest, testing::WithParamInterface<Waiting> {
+struct TimeBetweenLevelsTest : GameTest, testing::WithParamInterface<Waiting> {
     LevelPlayer fingers{[this](double seconds) { play(seconds); }};
-    std::vector<double> waits; // each from one level to the next
+    std::vector<double> waits; // seconds, one for each pair of levels
     double now = 0, lastPair = 0;
     bool isWaiting = false;
-    int tiles = 0; // that were left a moment ago
+    int tiles = 0; // left at the last check
 
     void play(double seconds)
     {
-        constexpr double MOMENT = 0.05;
-        for (; seconds > 1e-6; seconds -= MOMENT) {
-            run->play(std::min(seconds, MOMENT));
-            now += std::min(seconds, MOMENT);
+        constexpr double STEP = 0.05;
+        for (; seconds > 1e-6; seconds -= STEP) {
+            run->play(std::min(seconds, STEP));
+            now += std::min(seconds, STEP);
             watch();
         }
     }
@@ -56,7 +56,7 @@ struct PaceTest : GameTest, testing::WithParamInterface<Waiting> {
         tiles = game.tilesLeft();
     }
 
-    /// One that can be seen and was not caught yet.
+    /// A falling flower that is visible and was not caught yet, or null.
     static const Container* findFlower()
     {
         if (GameRun::screen() != ScreensMap::GAME_SCREEN)
@@ -82,7 +82,7 @@ struct PaceTest : GameTest, testing::WithParamInterface<Waiting> {
     }
 };
 
-TEST_P(PaceTest, from_the_last_pair_to_the_next_first_one)
+TEST_P(TimeBetweenLevelsTest, the_wait_between_two_levels_is_short)
 {
     constexpr size_t LEVELS = 8;
     MapPlayer player([this](double seconds) { play(seconds); });
@@ -98,7 +98,7 @@ TEST_P(PaceTest, from_the_last_pair_to_the_next_first_one)
     RecordProperty("seconds", std::to_string(average));
 }
 
-INSTANTIATE_TEST_SUITE_P(Players, PaceTest, testing::ValuesIn(WAITING),
+INSTANTIATE_TEST_SUITE_P(Players, TimeBetweenLevelsTest, testing::ValuesIn(WAITING),
                          [](const testing::TestParamInfo<Waiting>& player) { return player.param.name; });
 
 } // namespace

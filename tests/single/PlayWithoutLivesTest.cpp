@@ -1,5 +1,5 @@
-// Somebody without a life and without a coin who taps in haste for hours, on any network. He must always be able to go
-// on: time, films and friends bring lives. He waits for nothing else, and nothing that he reads is wrong.
+// A player without lives and coins taps at random for hours, on changing networks. It must always be possible to go on:
+// time, ads and friends give new lives. Nothing else may block the player, and no text on the screen may be wrong.
 #include "CurtainFaults.h"
 #include "LevelWitness.h"
 #include "MapFaults.h"
@@ -27,20 +27,20 @@ GameServer::Options serverWithFriends()
     return options;
 }
 
-/// KELMARA_SEED=7 KELMARA_MINUTES=300 makes it another, longer evening.
-struct NoLivesEveningTest : GameTest, Owner {
-    static constexpr int WON = 12; // levels
+/// KELMARA_SEED=7 plays with other random numbers, KELMARA_MINUTES=300 plays longer.
+struct PlayWithoutLivesTest : GameTest, Owner {
+    static constexpr int WON = 12; // levels that were won before
     const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 1));
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     RandomPlayer random{player, seed};
     std::unique_ptr<LevelWitness> witness;
-    double wrong = 0;    // seconds, for which something that he reads is wrong
-    double curtain = 0;  // seconds, for which it hides the game
-    double lifeless = 0; // seconds
+    double wrong = 0;    // seconds for which a text on the screen has been wrong
+    double curtain = 0;  // seconds for which the loading curtain has hidden the game
+    double lifeless = 0; // seconds without a life
     int attempts = 0;
     std::string fault;
 
-    NoLivesEveningTest() : GameTest(serverWithFriends()) {}
+    PlayWithoutLivesTest() : GameTest(serverWithFriends()) {}
 
     void SetUp() override
     {
@@ -61,14 +61,14 @@ struct NoLivesEveningTest : GameTest, Owner {
         witness.reset();
         start();
         Random::current().seed(seed);
-        listen(Context::dispatcher(), GameEvent::START_GAME, &NoLivesEveningTest::onAttempt);
+        listen(Context::dispatcher(), GameEvent::START_GAME, &PlayWithoutLivesTest::onAttempt);
         witness = std::make_unique<LevelWitness>();
         player.onMoment = [this](double seconds) { look(seconds); };
     }
     static LivesModel& lives() { return LivesModel::current(); }
     void onAttempt() { ++attempts; }
 
-    // ---- what has to hold
+    // ---- checks
 
     static bool isCurtainUp()
     {
@@ -98,22 +98,22 @@ struct NoLivesEveningTest : GameTest, Owner {
     }
     void look(double seconds)
     {
-        constexpr double GLANCE = 1.5, LONGEST_CURTAIN = 4;
-        const double forLife = Context::config()["FREE_LIFE_TIME"].number();
+        constexpr double MAX_WRONG_SECONDS = 1.5, MAX_CURTAIN_SECONDS = 4;
+        const double secondsPerLife = Context::config()["FREE_LIFE_TIME"].number();
         witness->look(seconds);
         if (!witness->fault().empty())
             note(witness->fault());
         const bool isAwake = Application::current().isActive();
         const std::string now = isAwake ? contradiction() : "";
-        if ((wrong = now.empty() ? 0 : wrong + seconds) > GLANCE)
+        if ((wrong = now.empty() ? 0 : wrong + seconds) > MAX_WRONG_SECONDS)
             note(now);
-        if ((curtain = isAwake && isCurtainUp() ? curtain + seconds : 0) > LONGEST_CURTAIN)
+        if ((curtain = isAwake && isCurtainUp() ? curtain + seconds : 0) > MAX_CURTAIN_SECONDS)
             note("the curtain stays");
-        if ((lifeless = lives().fullLives() > 0 ? 0 : lifeless + seconds) > forLife + GLANCE)
+        if ((lifeless = lives().fullLives() > 0 ? 0 : lifeless + seconds) > secondsPerLife + MAX_WRONG_SECONDS)
             note("no life comes");
     }
 
-    /// Whoever waits for a life and does what the game shows comes to the next level.
+    /// Checks that a player who waits for a life and then does what the game shows comes to a level.
     void expectWayOn()
     {
         constexpr int STEPS = 2000;
@@ -125,17 +125,17 @@ struct NoLivesEveningTest : GameTest, Owner {
         EXPECT_TRUE(sensible.playUntil([&] { return attempts > before; }, STEPS))
             << "seed " << seed << ": " << random.path() << "\nand then " << sensible.story();
     }
-    /// The next start hears from the server what there is.
+    /// Checks that a restart, which loads the record from the server, changes neither coins nor lives.
     void expectSameAtServer()
     {
-        constexpr int LONGEST = 330; // seconds: a purchase whose check got lost is checked again within five minutes
+        constexpr int MAX_SECONDS = 330; // seconds, since a failed check of a purchase is repeated within five minutes
         run->command("network on");
-        for (int second = 0; second < LONGEST && (!LoadController::IS_ENDPOINT_INITED || hasOpenCalls()); ++second)
+        for (int second = 0; second < MAX_SECONDS && (!LoadController::IS_ENDPOINT_INITED || hasOpenCalls()); ++second)
             run->play(1);
         const auto tell = [] {
             return std::pair(UserModel::current().coins(), lives().hasUnlimitedLives() ? -1 : lives().fullLives());
         };
-        start(); // a level that was on has ended by now
+        start(); // the restart ends a level that was still running
         const auto before = tell();
         start();
         EXPECT_EQ(tell(), before) << "seed " << seed << ": " << random.path();
@@ -145,7 +145,7 @@ struct NoLivesEveningTest : GameTest, Owner {
         return ServiceCaller::current().hasCallsInQueue() || !UncheckedPurchases::all().empty();
     }
 
-    // ---- the evening
+    // ---- random actions
 
     void changeNetwork()
     {
@@ -157,12 +157,12 @@ struct NoLivesEveningTest : GameTest, Owner {
     void step()
     {
         random.step();
-        run->command("purchase cancel"); // he has no money
+        run->command("purchase cancel"); // the player can't pay
         player.play(random.isLucky(0.1) ? 2 : 0.05);
         if (random.isLucky(0.01))
             changeNetwork();
         if (random.isLucky(0.005)) {
-            random.note("puts it away for a while");
+            random.note("in the background for some minutes");
             for (int minutes = random.choose(10); minutes > 0; --minutes)
                 player.play(60);
         }
@@ -176,7 +176,7 @@ struct NoLivesEveningTest : GameTest, Owner {
     }
 };
 
-TEST_F(NoLivesEveningTest, leads_on_all_the_time_and_nothing_that_one_reads_is_wrong)
+TEST_F(PlayWithoutLivesTest, the_player_can_always_go_on_and_no_text_is_wrong)
 {
     const int64_t end = Clock::current().unixTime() + 60'000ll * setting("KELMARA_MINUTES", 40);
     while (Clock::current().unixTime() < end && fault.empty()) {

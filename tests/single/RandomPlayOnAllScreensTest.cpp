@@ -1,5 +1,5 @@
-// Somebody who taps at anything, wherever that leads: on the maps, in levels, events, the store and the loop. From
-// everywhere there has to be a way on.
+// A player taps at random on all screens: on the maps, in levels, events, the store and endless levels. It must always
+// be possible to go on with the game.
 #include "CurtainFaults.h"
 #include "Interruptions.h"
 #include "LevelWitness.h"
@@ -35,11 +35,11 @@ namespace {
 
 struct Life {
     const char* name;
-    int level;                          // that was won last
-    const char* event;                  // that is open, besides the merchant's
-    int released = 0;                   // levels; 0: all
-    const char* network = "network on"; // as a rule
-    bool hasFriend = false;             // who plays at the same time
+    int level;                          // last level that was won
+    const char* event;                  // live event that runs besides the merchant's
+    int released = 0;                   // number of released levels; 0 for all
+    const char* network = "network on"; // debug command for the usual network
+    bool hasFriend = false;             // a friend plays at the same time
 };
 constexpr Life LIVES[] = {{"a_beginner", 0, ""},
                           {"on_the_road", 25, "festival1", 0, "network on", true},
@@ -47,7 +47,7 @@ constexpr Life LIVES[] = {{"a_beginner", 0, ""},
                           {"a_veteran", 1340, "cave_reset"},
                           {"at_the_end_of_the_road", 20, "", 20}};
 
-constexpr double CURTAIN = 4; // seconds, in which it is certainly gone
+constexpr double CURTAIN = 4; // seconds after which the loading curtain has certainly opened
 
 Value tablesFor(int released)
 {
@@ -63,24 +63,24 @@ GameServer::Options serverFor(const Life& life)
     return options;
 }
 
-/// KELMARA_SEED=7 KELMARA_TURNS=500 makes it another, longer life. The same seed is the same life.
-struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
+/// KELMARA_SEED=7 plays with other random numbers, KELMARA_TURNS=500 plays longer. The same seed always plays the same.
+struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface<Life> {
     const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 2));
     Interruptions interruptions{[this](double seconds) { run->play(seconds); }, seed, 20};
     LevelPlayer player{[this](double seconds) { interruptions.play(seconds); }};
     RandomPlayer random{player, seed};
-    std::unique_ptr<LevelWitness> witness;
+    std::unique_ptr<LevelWitness> monitor;
     const OtherDevice ada{server, "ada"};
-    int adasLevel = 0; // that she has won last
+    int adasLevel = 0; // last level that Ada has won
     int deviceStarts = 1;
     int released = GetParam().released, releases = 0;
     bool hasTablet = false, wasDeleted = false;
 
-    RoamingTest() : GameTest(serverFor(GetParam())) { isTaught = GetParam().level == 0; }
+    RandomPlayOnAllScreensTest() : GameTest(serverFor(GetParam())) { isTaught = GetParam().level == 0; }
 
     void SetUp() override
     {
-        serverTime = 0; // the usual time
+        serverTime = 0; // the default time
         begin();
         if (GetParam().hasFriend) {
             server.makePlayer(ada.friendId);
@@ -102,7 +102,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     }
     void begin()
     {
-        witness.reset();
+        monitor.reset();
         run.reset();
         run = std::make_unique<GameRun>(
             server.address(), folder,
@@ -111,25 +111,25 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         TutorialsModel::TUTORIALS_ENABLED = isTaught;
         Random::current().seed(seed);
         run->play(6);
-        listen(Context::dispatcher(), GameEvent::START_GAME, &RoamingTest::spend);
-        listen(Context::dispatcher(), PanelEvent::PANEL_OPENED, &RoamingTest::onPanel);
-        listen(StorageManager::current(), StorageManager::Player::BEGINS, &RoamingTest::onRecord);
-        witness = std::make_unique<LevelWitness>();
+        listen(Context::dispatcher(), GameEvent::START_GAME, &RandomPlayOnAllScreensTest::spend);
+        listen(Context::dispatcher(), PanelEvent::PANEL_OPENED, &RandomPlayOnAllScreensTest::onPanel);
+        listen(StorageManager::current(), StorageManager::Player::BEGINS, &RandomPlayOnAllScreensTest::onRecord);
+        monitor = std::make_unique<LevelWitness>();
         player.onMoment = [this](double seconds) {
-            witness->look(seconds);
+            monitor->look(seconds);
             age();
         };
     }
-    /// An old phone: its frames are few and uneven.
+    /// Changes the frame rate every 0.1 seconds, as on a slow phone.
     void age() const
     {
         constexpr double FRAMES[] = {1.0 / 60, 1.0 / 12, 1.0 / 20};
         run->application.setFrame(FRAMES[Clock::current().now() / 100 % 3]);
     }
 
-    // ---- what happens to players
+    // ---- random actions
 
-    /// Who begins a level has little left for it.
+    /// Leaves few coins at the start of each level, so that not everything can be bought.
     void spend()
     {
         constexpr int MOST = 180;
@@ -137,7 +137,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         if (GetParam().hasFriend)
             playWithFriend();
     }
-    /// She is about as far as he, and thinks of him.
+    /// Ada wins a level near the player's and sends a life.
     void playWithFriend()
     {
         const int level = UserModel::current().nextLevel() + random.choose(2);
@@ -150,12 +150,12 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
             EXPECT_EQ(event.panel->initObj.as<PassedFriendInit>().level, adasLevel) << history();
     }
 
-    /// The server tells what he has spent elsewhere, too, or that he begins anew. Whoever catches up is `USER_LOADED`
-    /// later.
+    /// The new record may have fewer coins, which were spent on the tablet or belonged to a deleted player. The monitor
+    /// must not report that. `USER_LOADED` would come too late.
     void onRecord()
     {
-        if ((hasTablet || wasDeleted) && witness)
-            witness->countCoins();
+        if ((hasTablet || wasDeleted) && monitor)
+            monitor->countCoins();
     }
 
     void command(const char* line)
@@ -169,10 +169,10 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         random.note("next morning");
         run->sleep(NIGHT);
     }
-    /// He plays on and buys something on his tablet, and new game data comes out.
+    /// The player wins a level and spends coins on the tablet, and new game data is released meanwhile.
     void playElsewhere()
     {
-        if (stored().isNone() || wasDeleted) // who he is by now, only the server knows
+        if (stored().isNone() || wasDeleted) // the player's new id is not known yet
             return;
         constexpr int64_t TIMES[] = {40, 3600, 3 * 86'400};
         const int64_t away = TIMES[random.choose(std::size(TIMES))];
@@ -180,13 +180,13 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         random.note("on the tablet for " + std::to_string(away));
         const OtherDevice tablet{server};
         hasTablet = true;
-        if (GetParam().level > 0) // what comes with a level is not played there
+        if (GetParam().level > 0) // a new player's levels have to be played, since this call does not give their items
             tablet.win(won + 1, CheatController::MARK);
         tablet.spend(random.choose(100));
         release();
         run->freeze(away);
     }
-    /// All levels are read anew then, whatever is open.
+    /// Releases new game data, with which the game loads all levels again, whatever is open.
     void release()
     {
         ++releases;
@@ -203,21 +203,21 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         wasDeleted = true;
         server.deletePlayer(GameRun::user());
     }
-    /// Its notice leads nowhere, and comes and goes by itself.
+    /// The server is in maintenance. The alert about it has no button, and opens and closes by itself.
     void waitForServer()
     {
         const auto rest = [this](bool isOn) {
             server.release(Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", isOn}})},
                                           {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}}));
         };
-        random.note("the server rests");
+        random.note("maintenance");
         rest(true);
         run->freeze(660);
         run->play(20);
         rest(false);
-        run->freeze(660); // or else a notice that has waited for another panel to close may still come
+        run->freeze(660); // otherwise the alert could still open when another panel closes
         run->play(60);
-        witness = std::make_unique<LevelWitness>();
+        monitor = std::make_unique<LevelWitness>();
     }
     void changeSomething()
     {
@@ -239,7 +239,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
             kill();
             return begin();
         case 6:
-            random.note("asleep, a look, asleep");
+            random.note("suspended twice");
             run->freeze(660);
             run->play(random.choose(3));
             return run->freeze(std::array{660, 86'400, 9 * 86'400}[random.choose(3)]);
@@ -263,13 +263,13 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         case 16:
             return waitForServer();
         case 17:
-            return command("login revoked"); // which the next start hears of
+            return command("login revoked"); // has an effect at the next start
         default:
             return;
         }
     }
 
-    // ---- what has to hold
+    // ---- checks
 
     static bool isMapFree()
     {
@@ -277,7 +277,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
         return map && map->isTouchable() && MapScreen::mapTouchSheet()->enabled &&
                PopUpManager::current().panelsNo() == 0 && !AutoPopController::current().hasEvents();
     }
-    /// On the event's map, although he has won it and nothing else is to come.
+    /// The event's map waits for nothing, but has not opened a chest that was won.
     static bool isChestForgotten()
     {
         return GameRun::screen() == ScreensMap::LIVE_OP_MAP_SCREEN && !ScreensManager::current().isChanging() &&
@@ -302,7 +302,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
                                     << situation() << "\n"
                                     << history();
     }
-    /// What the server has told counts on, but for the time that its answer took.
+    /// Checks that the game's clock shows the server's time. It may be late by the time that a response takes.
     void expectTime(int turn) const
     {
         const ServerClock& clock = ServerClock::current();
@@ -311,7 +311,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
                 << "seed " << seed << ", turn " << turn << ":\n"
                 << history();
     }
-    /// Whoever does what the game shows comes to another level, and mostly back to the map.
+    /// Checks that a player who does what the game shows comes to another level, and in most cases back to the map.
     void expectWayOn(int turn)
     {
         if (LivesModel::current().fullLives() == 0)
@@ -324,18 +324,19 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
             << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
             << history() << "\nand then " << sensible.story().substr(sensible.story().size() * 9 / 10);
     }
-    /// As soon as it can hear of it. Lives grow while nobody counts them.
+    /// Waits until all calls were sent and compares the device's record with the server's. Lives are left out, since
+    /// the server only updates them on request.
     void expectSameAtServer(int turn)
     {
-        constexpr int LONGEST = 330; // seconds: a purchase whose check got lost is checked again within five minutes
+        constexpr int MAX_SECONDS = 330; // seconds, since a failed check of a purchase is repeated within five minutes
         command("network on");
         const auto hasAll = [] {
             return LoadController::IS_ENDPOINT_INITED && !ServiceCaller::current().hasCallsInQueue() &&
                    UncheckedPurchases::all().empty();
         };
-        for (int second = 0; second < LONGEST && !hasAll(); ++second)
+        for (int second = 0; second < MAX_SECONDS && !hasAll(); ++second)
             run->play(1);
-        run->play(0.1); // what has just come is written
+        run->play(0.1); // stores what has just arrived
         const auto withoutLives = [](std::string sum) {
             const size_t line = sum.find("lives: ");
             return line == sum.npos ? sum : sum.erase(line, sum.find('\n', line) - line);
@@ -344,7 +345,7 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
             << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
             << history();
     }
-    /// When he takes up his phone again.
+    /// Checks that new levels are there after an absence.
     void expectNewLevels(int turn)
     {
         command("network on");
@@ -356,13 +357,13 @@ struct RoamingTest : GameTest, Owner, testing::WithParamInterface<Life> {
     }
 };
 
-TEST_P(RoamingTest, there_is_always_a_way_on)
+TEST_P(RandomPlayOnAllScreensTest, the_player_can_always_go_on)
 {
     for (int turn = 0; turn < setting("KELMARA_TURNS", 6) && !HasFatalFailure(); ++turn) {
         for (int step = 10 + random.choose(50); step > 0; --step) {
             random.step();
             player.play(random.isLucky(0.1) ? 2 : 0.1);
-            ASSERT_EQ(witness->fault(), "") << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
+            ASSERT_EQ(monitor->fault(), "") << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
                                             << history();
             ASSERT_NO_FATAL_FAILURE(expectNone(MapFaults::ofGround(), turn));
             ASSERT_NO_FATAL_FAILURE(expectNone(CurtainFaults::find(), turn));
@@ -375,21 +376,22 @@ TEST_P(RoamingTest, there_is_always_a_way_on)
         if (!isMapFree())
             continue;
         run->play(CURTAIN);
-        if (isMapFree() && !TutorialsModel::isTutorialDisplayed()) // coins for a sign-in wait until that is over
+        // The coins for a sign-in are only shown after the tutorial.
+        if (isMapFree() && !TutorialsModel::isTutorialDisplayed())
             ASSERT_TRUE(UserModel::current().shownCoins() == UserModel::current().coins() &&
                         !LivesModel::current().areLivesUnderWay())
-                << "all have landed; seed " << seed << ", turn " << turn << ":\n"
+                << "all coins and lives must have landed; seed " << seed << ", turn " << turn << ":\n"
                 << history();
         if (isMapFree() && !TutorialsModel::isTutorialDisplayed())
             expectNone(MapFaults::ofPlaces(), turn);
-        if (GetParam().level == 0) // what the others were given is not played
+        if (GetParam().level == 0) // the other players did not really play their first levels
             expectSameAtServer(turn);
         if (released > 0)
             expectNewLevels(turn);
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Lives, RoamingTest, testing::ValuesIn(LIVES),
+INSTANTIATE_TEST_SUITE_P(Lives, RandomPlayOnAllScreensTest, testing::ValuesIn(LIVES),
                          [](const testing::TestParamInfo<Life>& life) { return life.param.name; });
 
 } // namespace

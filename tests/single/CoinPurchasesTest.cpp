@@ -1,5 +1,5 @@
-// Everything that is sold for coins, in levels and outside of them, to players who have just enough of them or lack
-// one, and whatever they do then.
+// Everything that is sold for coins, in levels and elsewhere. The player has just enough coins or lacks one, and then
+// cancels, buys coins or watches an ad.
 #include "LevelPlayer.h"
 #include "app/Window.h"
 #include "codec/Json.h"
@@ -36,7 +36,7 @@ namespace {
 
 constexpr int LEVEL = 41, OTHER_LEVEL = 42, HOUSE = 30016;
 
-/// The loop and the events play one level, and an item has a price.
+/// A server on which endless levels and events always use level 42, and an item is sold for coins.
 GameServer::Options market()
 {
     GameServer::Options options = SERVER;
@@ -48,13 +48,13 @@ GameServer::Options market()
     return options;
 }
 
-// ---- where things are sold
+// ---- places where things are sold
 
-/// A player who has come far goes there.
+/// Opens the levels and panels where things are sold. The player has won 40 levels.
 struct Shop : GameTest, Owner {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    std::map<std::string, int> used; // boosters that he has used, or holds in his hand
-    int chestLevel = 11;             // that was won last
+    std::map<std::string, int> used; // boosters that were used or are selected, by name
+    int chestLevel = 11;             // last level whose chests were opened
 
     Shop() : GameTest(market()) {}
     void SetUp() override
@@ -72,17 +72,17 @@ struct Shop : GameTest, Owner {
         count(HelperEvent::ACTIVATE_HELPER, 1);
         count(HelperEvent::HELPER_REFUSED, -1);
     }
-    /// Until then whoever wants the first one waits for it.
-    void loadFilm()
+    /// Loads the first ad, so that no test has to wait for it.
+    void loadAd()
     {
         AdMediationModel::current().init();
         run->play(2);
     }
     void TearDown() override { endOwnership(); }
 
-    // In levels.
+    // ---- levels
 
-    /// So many of its chests are open: a clock runs for the second one.
+    /// Starts a level of which `chests` chests were opened before. From the second chest on there is a time limit.
     void enter(int level, int chests = 0)
     {
         const auto& items = LevelsModel::current().getLevel(level)->items;
@@ -105,7 +105,7 @@ struct Shop : GameTest, Owner {
         LiveOpsModel& events = LiveOpsModel::current();
         events.openEvent(events.getOpsByType(LiveOpVO::TYPE_TRAINING).at(0)->event_id);
         run->play(5);
-        PopUpManager::current().closeAllPanels(); // its story
+        PopUpManager::current().closeAllPanels(); // the panel with the event's story
         ASSERT_TRUE(events.generateCurrentLevel());
         events.runEvent();
         begin();
@@ -125,9 +125,10 @@ struct Shop : GameTest, Owner {
         run->play(1.5);
         for (const HelperVO* booster : HelpersModel::current().inGameHelpers())
             sellAll(booster->name);
-        run->play(1); // until the last one's price takes taps
+        run->play(1); // until the last booster's price can be tapped
     }
-    /// A bomb that was not thrown was his again.
+    /// Removes all boosters of this kind. One that was selected but not used was returned to the player, so it no
+    /// longer counts as used.
     void sellAll(const std::string& booster)
     {
         for (; HelpersModel::current().getAmount(booster) > 0; --used[booster]) {
@@ -140,7 +141,7 @@ struct Shop : GameTest, Owner {
         Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = left - GameModel::current().timeLeft()});
         run->play(1);
     }
-    /// It comes when time runs short.
+    /// Opens the offer of the clock, which appears when little time is left.
     void openClock()
     {
         endTime(20);
@@ -159,9 +160,10 @@ struct Shop : GameTest, Owner {
         run->play(1);
     }
 
-    // Outside of them.
+    // ---- panels
 
-    /// A level was won, its first chest stands open, and perhaps one more.
+    /// Opens the chests of a level that was just won, with the free chest already open. If `paid` is 1, another one was
+    /// already bought.
     void openChests(int paid)
     {
         const int level = ++chestLevel;
@@ -197,7 +199,7 @@ struct Shop : GameTest, Owner {
         if (!events.currentOpVO()) {
             events.openEvent(events.getOpsByType(LiveOpVO::TYPE_TRAINING).at(0)->event_id);
             run->play(5);
-            PopUpManager::current().closeAllPanels(); // its story
+            PopUpManager::current().closeAllPanels(); // the panel with the event's story
             run->play(1);
         }
         ASSERT_TRUE(events.generateCurrentLevel());
@@ -235,11 +237,11 @@ struct Shop : GameTest, Owner {
     }
 };
 
-// ---- what is sold
+// ---- things that are sold
 
 struct Good {
     std::function<int()> price;
-    std::function<int64_t(Shop&)> received; // so far
+    std::function<int64_t(Shop&)> received; // number that the player has received so far
 };
 
 Good booster(const char* name)
@@ -263,14 +265,14 @@ Good hourOfLives(const char* product)
             [](Shop& shop) { return std::lround(shop.stored()["lives"]["freeLives"].number() / 3600); }};
 }
 
-// ---- the table
+// ---- cases
 
 struct Place {
     const char* name;
     Good good;
-    const char* button; // that buys it: a name, or a booster of the bar
+    const char* button; // buys the thing: a button's name, or a booster in the bar
     std::function<void(Shop&)> open;
-    std::string_view level = {}; // the panel of the one that waits for it
+    std::string_view level = {}; // panel of the level that opens after the purchase
 
     friend void PrintTo(const Place& place, std::ostream* out) { *out << place.name; }
 };
@@ -303,23 +305,23 @@ const Place PLACES[] = {
     {"a_missing_item", item("item1"), CONFIRM, &Shop::openItem},
 };
 
-/// What follows when there are too few coins: buttons that are tapped, commands, and what happens to the device.
+/// What the player does when coins are missing: buttons to tap, debug commands, and events of the device.
 struct Way {
     const char* name;
     std::vector<const char*> steps;
-    int bought; // coins
+    int bought; // coins that the player gets by these steps
     bool isSold;
     int missing = 1;
-    bool isHasty = false; // all is tapped twice
+    bool isHasty = false; // every button is tapped twice
 };
-constexpr const char *TO_STORE = "addCurrencyButton", *COINS = "buy1001", *FILM = "ads1Btn";
+constexpr const char *TO_STORE = "addCurrencyButton", *COINS = "buy1001", *AD = "ads1Btn";
 const Way WAYS[] = {
     {"cancel", {"cancelButton"}, 0, false},
     {"purchase", {TO_STORE, COINS}, 500, true},
     {"slow purchase", {TO_STORE, "purchase defer", COINS, "wait", "purchase ok"}, 500, true},
-    {"film", {TO_STORE, "ad complete", FILM}, 30, true},
-    {"too little of a film, then a purchase", {TO_STORE, "ad complete", FILM, COINS}, 530, true, 40},
-    {"film left", {TO_STORE, "ad close", FILM, "closeButton"}, 0, false},
+    {"ad", {TO_STORE, "ad complete", AD}, 30, true},
+    {"an ad with too few coins, then a purchase", {TO_STORE, "ad complete", AD, COINS}, 530, true, 40},
+    {"ad that is closed early", {TO_STORE, "ad close", AD, "closeButton"}, 0, false},
     {"double taps", {TO_STORE, COINS}, 500, true, 1, true},
     {"back key", {TO_STORE, "back"}, 0, false},
     {"back key twice", {TO_STORE, "back"}, 0, false, 1, true},
@@ -327,13 +329,13 @@ const Way WAYS[] = {
     {"call", {"call", TO_STORE, "call", COINS, "call"}, 500, true},
 };
 
-struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
-    static constexpr int GIFT = 1000; // coins that come from elsewhere
+struct CoinPurchasesTest : Shop, testing::WithParamInterface<Place> {
+    static constexpr int GIFT = 1000; // coins from another source
 
     const Place& place = GetParam();
     int price = 0, panels = 0;
     bool isHasty = false;
-    int64_t coins = 0, received = 0; // before
+    int64_t coins = 0, received = 0; // before the purchase
 
     void pressBack()
     {
@@ -363,11 +365,11 @@ struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
         }
         run->play(5);
         if (Panel* deal = PopUpManager::current().getPanel(OpenPanelEvent::DEALS_PANEL.name)) {
-            deal->close(); // nobody wants that
+            deal->close(); // an offer that may open after a purchase
             run->play(3);
         }
     }
-    /// The player stands before the price.
+    /// Opens the place, and sets the coins so that `missing` are missing for the price.
     void come(int missing)
     {
         AdMediationModel::current().load(*Json::read(R"({"userData": {"ads_profile": {"placements": [
@@ -384,7 +386,8 @@ struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
         received = place.good.received(*this);
         panels = PopUpManager::current().panelsNo();
     }
-    /// Coins = before + bought - price x received, wherever they are counted, and nothing more is under way.
+    /// Checks what was received, and the coins: those before, plus bought ones, minus the price of what was received.
+    /// The game, the device's file and the server must agree, and nothing may still be running.
     void expect(int number, int bought, const char* when)
     {
         const int64_t all = coins + bought - price * number;
@@ -398,13 +401,13 @@ struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
         EXPECT_LE(PopUpManager::current().panelsNo(), panels) << when;
         if (!place.level.empty())
             EXPECT_EQ(EventsMap::isOpen(place.level), number > 0)
-                << when << ": the level opens with what it waited for";
+                << when << ": the level must open if the purchase succeeds";
     }
-    /// Who has got nothing yet can still buy it, wherever he has come to.
+    /// Checks the result. If nothing was bought, the purchase must still be possible.
     void end(bool isSold, int bought)
     {
         if (auto* store = PopUpManager::current().getTopPanel<PurchasePanel>();
-            store && !isSold && GameRun::sees(COINS)) { // for another try
+            store && !isSold && GameRun::sees(COINS)) { // the store is still open, since the player could try again
             store->close();
             run->play(1);
         }
@@ -419,22 +422,22 @@ struct SalesTableTest : Shop, testing::WithParamInterface<Place> {
             expect(1, bought + GIFT, "bought after all");
         }
         PopUpManager::current().closeAllPanels();
-        if (GameRun::sees("exitButton")) // a call has paused the level
+        if (GameRun::sees("exitButton")) // an interruption has paused the level
             run->tap("settingsButton");
         run->play(1);
-        EventsMap::close(OpenPanelEvent::DEALS_PANEL.name); // it has waited for that
+        EventsMap::close(OpenPanelEvent::DEALS_PANEL.name); // the offer opens after the other panels are closed
         run->play(1);
         EXPECT_FALSE(GamePause::isOn());
     }
 };
 
-TEST_P(SalesTableTest, what_is_paid_for_is_received_once)
+TEST_P(CoinPurchasesTest, a_purchase_is_paid_and_received_once)
 {
-    loadFilm();
+    loadAd();
     for (const Way& way : WAYS) {
         SCOPED_TRACE(way.name);
         ASSERT_NO_FATAL_FAILURE(come(way.missing));
-        if (price < way.missing) // the film alone pays for it
+        if (price < way.missing) // the price is lower than the coins that should be missing
             continue;
         isHasty = way.isHasty;
         take(place.button);
@@ -445,7 +448,7 @@ TEST_P(SalesTableTest, what_is_paid_for_is_received_once)
     }
     for (const std::string_view step : {"wait", "turn", "call", "back"}) {
         if (step == "back" && !place.level.empty())
-            continue; // it leaves the level that has opened
+            continue; // the back key would leave the level that has opened
         SCOPED_TRACE("enough coins, " + std::string(step));
         ASSERT_NO_FATAL_FAILURE(come(0));
         take(place.button);
@@ -454,10 +457,10 @@ TEST_P(SalesTableTest, what_is_paid_for_is_received_once)
     }
 }
 
-/// While it is on its way, nothing else can be had by a second tap.
-TEST_P(SalesTableTest, a_film_that_brings_it_costs_nothing)
+/// While the ad is loading, a second tap must do nothing.
+TEST_P(CoinPurchasesTest, an_ad_gives_it_for_free)
 {
-    loadFilm();
+    loadAd();
     for (const int missing : {0, 1})
         for (const bool isSeen : {false, true}) {
             SCOPED_TRACE(std::string(missing ? "one coin short" : "enough coins") + (isSeen ? ", seen" : ", left"));
@@ -472,12 +475,12 @@ TEST_P(SalesTableTest, a_film_that_brings_it_costs_nothing)
         }
 }
 
-/// The player's first film in this run, at the place itself or in the store.
-TEST_P(SalesTableTest, who_waits_for_a_film_gets_it_or_goes_on)
+/// The first ad of this run is offered in the panel itself or in the store. It is slow, missing or fails.
+TEST_P(CoinPurchasesTest, the_player_gets_the_ad_or_can_go_on_without_it)
 {
     const struct {
         const char* trouble;
-        double seconds; // that he waits; then he leaves
+        double seconds; // until the player stops waiting
         bool comes;
     } cases[] = {{"ad slow", 14, true},
                  {"ad none", 3, false},
@@ -493,17 +496,17 @@ TEST_P(SalesTableTest, who_waits_for_a_film_gets_it_or_goes_on)
             take(place.button);
             take(TO_STORE);
         }
-        run->play(1); // the server hears of his coins
+        run->play(1); // sends the calls about the coins
         run->command(trouble);
-        const char* film = isHere ? "adsButton" : FILM;
-        ASSERT_TRUE(run->tap(film));
-        EXPECT_FALSE(run->tap(film));
+        const char* ad = isHere ? "adsButton" : AD;
+        ASSERT_TRUE(run->tap(ad));
+        EXPECT_FALSE(run->tap(ad));
         run->play(seconds);
         run->tap("okButton");
         if (EventsMap::isOpen(OpenPanelEvent::FILM_PANEL.name)) {
             EXPECT_FALSE(comes);
             run->tap("closeButton");
-            if (EventsMap::isOpen(OpenPanelEvent::FILM_PANEL.name)) // the film has ended without a word
+            if (EventsMap::isOpen(OpenPanelEvent::FILM_PANEL.name)) // the ad has ended without reporting a result
                 player.tap(AlignUtil::screenCenter());
         }
         run->command("consent none");
@@ -511,11 +514,11 @@ TEST_P(SalesTableTest, who_waits_for_a_film_gets_it_or_goes_on)
         run->play(1);
         end(comes, comes ? isHere ? price : 30 : 0);
         run->play(40);
-        EXPECT_TRUE(AdMediationModel::current().isReady(AdMediationModel::AD_COINS)) << "the next one can be had";
+        EXPECT_TRUE(AdMediationModel::current().isReady(AdMediationModel::AD_COINS)) << "the next ad must be ready";
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(All, SalesTableTest, testing::ValuesIn(PLACES),
+INSTANTIATE_TEST_SUITE_P(All, CoinPurchasesTest, testing::ValuesIn(PLACES),
                          [](const auto& place) { return std::string(place.param.name); });
 
 } // namespace

@@ -1,4 +1,4 @@
-// Friends who play at the same time, each on a device of his own: they go on, and send lives.
+// Friends who play at the same time as the player: they win levels and send lives.
 #include "events/OpenPanelEvent.h"
 #include "events/PanelEvent.h"
 #include "model/FriendsModel.h"
@@ -10,11 +10,11 @@
 
 namespace {
 
-struct FriendsWhoPlayTest : NewPhoneTest, Owner {
-    static constexpr int WON = 11; // levels
+struct ActiveFriendsTest : NewPhoneTest, Owner {
+    static constexpr int WON = 11; // levels that the player has won at first
     const OtherDevice ada{server, "ada"}, bo{server, "bo"};
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    std::vector<std::string> passed; // of whom the player was told
+    std::vector<std::string> passed; // ids of friends whom the player has overtaken, by the panels about that
 
     void SetUp() override
     {
@@ -22,7 +22,7 @@ struct FriendsWhoPlayTest : NewPhoneTest, Owner {
             server.makePlayer(one->friendId);
         NewPhoneTest::SetUp();
         playElsewhere(WON);
-        listen(Context::dispatcher(), PanelEvent::PANEL_OPENED, &FriendsWhoPlayTest::onPanel);
+        listen(Context::dispatcher(), PanelEvent::PANEL_OPENED, &ActiveFriendsTest::onPanel);
         closeAll();
     }
     void onPanel(const PanelEvent& event)
@@ -30,7 +30,7 @@ struct FriendsWhoPlayTest : NewPhoneTest, Owner {
         if (event.panel->name == OpenPanelEvent::PASSED_FRIEND_PANEL.name)
             passed.push_back(event.panel->initObj.as<PassedFriendInit>().friendId);
     }
-    /// Whatever comes, until nothing did for a while.
+    /// Closes panels until none has opened for some seconds.
     void closeAll()
     {
         constexpr double STEP = 0.5, QUIET = 8; // seconds
@@ -48,7 +48,7 @@ struct FriendsWhoPlayTest : NewPhoneTest, Owner {
     }
 };
 
-TEST_F(FriendsWhoPlayTest, nobody_is_passed_who_has_gone_on)
+TEST_F(ActiveFriendsTest, only_friends_who_are_still_behind_count_as_overtaken)
 {
     ada.win(WON + 1);
     bo.win(WON + 2);
@@ -62,7 +62,7 @@ TEST_F(FriendsWhoPlayTest, nobody_is_passed_who_has_gone_on)
     EXPECT_EQ(passed, std::vector<std::string>{"bo"});
 }
 
-TEST_F(FriendsWhoPlayTest, a_life_that_was_sent_just_now_is_there)
+TEST_F(ActiveFriendsTest, a_life_that_was_just_sent_is_in_the_inbox)
 {
     ASSERT_EQ(HelpersModel::current().messages().size(), 0u);
     ada.sendLife(GameRun::user());
@@ -72,7 +72,7 @@ TEST_F(FriendsWhoPlayTest, a_life_that_was_sent_just_now_is_there)
     EXPECT_TRUE(run->sees("acceptButton") || run->sees("maxReachedButton"));
 }
 
-TEST_F(FriendsWhoPlayTest, what_was_accepted_stays_while_it_can_be_answered)
+TEST_F(ActiveFriendsTest, an_accepted_life_stays_in_the_inbox_until_one_was_sent_back)
 {
     for (const OtherDevice* one : {&ada, &bo})
         one->sendLife(GameRun::user());

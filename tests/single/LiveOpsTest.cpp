@@ -34,9 +34,9 @@
 
 namespace {
 
-constexpr int RUNS = 6 * 3600; // seconds
+constexpr int RUNS = 6 * 3600; // how long the event runs, in seconds
 
-/// A short journey: two stages of two levels, each with a chest.
+/// A server with a short training event: two stages of two levels, each with a chest at its end.
 GameServer::Options withJourney()
 {
     GameServer::Options options = SERVER;
@@ -57,11 +57,11 @@ GameServer::Options withJourney()
     return options;
 }
 
-struct LiveOpsStoryTest : GameTest {
-    std::set<std::string> greetings; // panels that came up at the last start
-    bool isPrizeTold = false;        // by one of them, that says so of a victory
+struct LiveOpsTest : GameTest {
+    std::set<std::string> greetings; // names of the panels that have opened since the last start
+    bool isPrizeTold = false;        // the panel about the event's victory has listed the rewards
 
-    explicit LiveOpsStoryTest(const GameServer::Options& options = withJourney()) : GameTest(options) {}
+    explicit LiveOpsTest(const GameServer::Options& options = withJourney()) : GameTest(options) {}
 
     static LiveOpsModel& events() { return LiveOpsModel::current(); }
     static LiveOpVO* op()
@@ -90,7 +90,7 @@ struct LiveOpsStoryTest : GameTest {
         EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
         greetings.clear();
         isPrizeTold = false;
-        for (int quiet = 0; quiet < 3; ++quiet, run->play(1)) // one greeting follows the other
+        for (int quiet = 0; quiet < 3; ++quiet, run->play(1)) // when one panel closes, another one may open
             if (PopUpManager::current().lockingPanelsNo() > 0) {
                 for (const std::string_view name : EventsMap::names())
                     if (isOpen(name))
@@ -102,7 +102,8 @@ struct LiveOpsStoryTest : GameTest {
     }
     void openMap()
     {
-        if (const std::string button = op()->artName() + "Button"; run->sees(button)) // while the event runs
+        // The world map has a button for the event while it runs.
+        if (const std::string button = op()->artName() + "Button"; run->sees(button))
             EXPECT_TRUE(run->tap(button));
         else
             events().openEvent(op()->event_id);
@@ -144,10 +145,10 @@ struct LiveOpsStoryTest : GameTest {
     {
         run->play(6);
         ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name));
-        run->tap("txtInfo"); // or anywhere
+        run->tap("txtInfo"); // a tap anywhere opens the chest
         run->play(3);
         EXPECT_TRUE(run->tap("Claim"));
-        run->play(4); // all of it flies to its bars
+        run->play(4); // until all rewards have flown to their bars
     }
     void expectAgreement(const char* when)
     {
@@ -165,7 +166,7 @@ struct LiveOpsStoryTest : GameTest {
     }
 };
 
-TEST_F(LiveOpsStoryTest, an_unused_booster_outlives_its_level)
+TEST_F(LiveOpsTest, an_unused_booster_is_returned_after_the_level)
 {
     HelpersModel::current().addHelpers(HelpersModel::BOMB, 1);
     const int bombs = helper("bomb");
@@ -180,7 +181,7 @@ TEST_F(LiveOpsStoryTest, an_unused_booster_outlives_its_level)
     expectAgreement("after the exit");
 }
 
-TEST_F(LiveOpsStoryTest, a_level_keeps_its_difficulty_when_the_game_pauses_before_it)
+TEST_F(LiveOpsTest, a_level_keeps_its_difficulty_after_an_absence)
 {
     openMap();
     lose(1);
@@ -194,7 +195,7 @@ TEST_F(LiveOpsStoryTest, a_level_keeps_its_difficulty_when_the_game_pauses_befor
     EXPECT_TRUE(RigTables::getSegment(BoardUtils::current().levelVO()));
 }
 
-TEST_F(LiveOpsStoryTest, more_energy_is_told_with_its_event)
+TEST_F(LiveOpsTest, refilled_energy_is_reported_with_its_event)
 {
     openMap();
     const KeptReports reports;
@@ -202,9 +203,9 @@ TEST_F(LiveOpsStoryTest, more_energy_is_told_with_its_event)
     EXPECT_EQ(reports.last("helper")["helper_id"], "training_refillEnergy");
 }
 
-TEST_F(LiveOpsStoryTest, a_journey_is_won)
+TEST_F(LiveOpsTest, a_training_event_can_be_won)
 {
-    ASSERT_TRUE(op() && op()->optin) << "whoever comes to the map joins it";
+    ASSERT_TRUE(op() && op()->optin) << "the event is joined when the map opens";
     const int coins = UserModel::current().coins(), lamps = helper("lamp"), bombs = helper("bomb");
     EXPECT_TRUE(run->sees("trainingButton"));
     openMap();
@@ -212,11 +213,11 @@ TEST_F(LiveOpsStoryTest, a_journey_is_won)
     win(1);
     run->play(5);
     EXPECT_EQ(UserModel::current().coins(), coins + 10);
-    EXPECT_EQ(EnergyModel::current().fullEnergy(), 3) << "a victory gives back what it cost";
+    EXPECT_EQ(EnergyModel::current().fullEnergy(), 3) << "a victory returns the energy that the level cost";
 
     lose(2);
     EXPECT_EQ(EnergyModel::current().fullEnergy(), 2);
-    EXPECT_EQ(events().nextLevelNo(), 1) << "back to the first level";
+    EXPECT_EQ(events().nextLevelNo(), 1) << "a loss leads back to the first level of the stage";
     expectAgreement("after a loss");
 
     win(1);
@@ -247,10 +248,10 @@ TEST_F(LiveOpsStoryTest, a_journey_is_won)
     expectAgreement("the next day");
 }
 
-/// While the event's map is open here.
-TEST_F(LiveOpsStoryTest, what_is_won_on_another_device_is_won_on_the_open_map)
+/// The event's map is open on this device meanwhile.
+TEST_F(LiveOpsTest, the_open_map_shows_levels_that_were_won_on_another_device)
 {
-    AutoPopController::current().setRules({}); // nobody offers anything meanwhile
+    AutoPopController::current().setRules({}); // otherwise offers would open
     const auto win = [this](int levels, bool isTold = false) {
         const Value record = op()->toObject().copy(), progress = Value::record();
         for (int level = 1; level <= levels; ++level)
@@ -292,8 +293,8 @@ TEST_F(LiveOpsStoryTest, what_is_won_on_another_device_is_won_on_the_open_map)
     }
 }
 
-/// The system may end the game at any moment, and the player set his clock.
-TEST_F(LiveOpsStoryTest, nothing_is_lost_and_nothing_comes_twice)
+/// The game is killed at different moments, and each time the device's clock is changed.
+TEST_F(LiveOpsTest, kills_neither_lose_nor_repeat_rewards)
 {
     const int coins = UserModel::current().coins(), lamps = helper("lamp");
     int date = 0;
@@ -315,7 +316,7 @@ TEST_F(LiveOpsStoryTest, nothing_is_lost_and_nothing_comes_twice)
     killAndLook("in a level", 0, 0);
     EXPECT_EQ(EnergyModel::current().fullEnergy(), 2);
     win(1);
-    killAndLook("with coins in the air", 10, 0);
+    killAndLook("while coins fly", 10, 0);
     win(2);
     killAndLook("before the chest", 90, 2);
     EXPECT_EQ(events().nextLevelNo(), 3);
@@ -329,8 +330,8 @@ TEST_F(LiveOpsStoryTest, nothing_is_lost_and_nothing_comes_twice)
     killAndLook("after the last chest", 110, 2);
 }
 
-/// Also before the level has ended, while its last tiles go: at the next start it is won.
-TEST_F(LiveOpsStoryTest, a_victory_is_there_however_the_game_ends)
+/// The game is killed before the level has ended, while the tiles of the last pair still fly.
+TEST_F(LiveOpsTest, a_victory_counts_if_the_game_is_killed_after_the_last_pair)
 {
     const int coins = UserModel::current().coins(), lamps = helper("lamp"), bombs = helper("bomb");
     int won = 0;
@@ -347,18 +348,18 @@ TEST_F(LiveOpsStoryTest, a_victory_is_there_however_the_game_ends)
             ;
         ASSERT_TRUE(GameModel::current().playing);
         won += level == 2 ? 80 : 10;
-        for (int times = 0; times < 2; ++times) { // once, however often he comes
+        for (int times = 0; times < 2; ++times) { // the second start must not count it again
             kill();
             setDate(level + times);
             comeBack();
             EXPECT_EQ(op()->maxCompletedLevel(), level);
-            EXPECT_EQ(op()->lives[size_t{0}].whole(), 3) << "what it cost comes back";
+            EXPECT_EQ(op()->lives[size_t{0}].whole(), 3) << "the victory returns the energy that the level cost";
             EXPECT_EQ(UserModel::current().coins(), coins + won);
             EXPECT_EQ(UserModel::current().shownCoins(), coins + won);
             expectAgreement("the next day");
             EXPECT_EQ(greetings.contains(std::string(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name)),
                       level == 4 && times == 0)
-                << "once, when all is won";
+                << "the panel about the victory opens once, after the last level";
         }
     }
     EXPECT_EQ(helper("lamp"), lamps + 2);
@@ -366,7 +367,7 @@ TEST_F(LiveOpsStoryTest, a_victory_is_there_however_the_game_ends)
     EXPECT_TRUE(events().getActiveOpsByType().empty());
 }
 
-TEST_F(LiveOpsStoryTest, a_chest_waits_for_who_was_away)
+TEST_F(LiveOpsTest, a_chest_can_be_opened_after_absences)
 {
     const int coins = UserModel::current().coins();
     openMap();
@@ -374,9 +375,9 @@ TEST_F(LiveOpsStoryTest, a_chest_waits_for_who_was_away)
     run->play(5);
     win(2);
     run->play(6);
-    for (const double opened : {0., 0.2, 3.}) { // seconds ago
+    for (const double opened : {0., 0.2, 3.}) { // seconds since the tap that opens the chest
         ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name)) << opened;
-        EXPECT_TRUE(run->sees("txtInfo")) << "closed, " << opened;
+        EXPECT_TRUE(run->sees("txtInfo")) << "the chest is closed again after the absence before, " << opened;
         if (opened > 0)
             run->tap("txtInfo");
         run->play(opened);
@@ -387,13 +388,12 @@ TEST_F(LiveOpsStoryTest, a_chest_waits_for_who_was_away)
     }
     openChest();
     run->play(6);
-    EXPECT_EQ(events().currentStage(), 2) << "the map goes on, once";
+    EXPECT_EQ(events().currentStage(), 2) << "the next stage begins only once";
     EXPECT_EQ(UserModel::current().coins(), coins + 2 * 10 + 70);
 }
 
-/// The game was ended before that, or he has left the event's map.
-/// It was ended on another device while its last tiles went.
-TEST_F(LiveOpsStoryTest, the_purse_has_what_was_won_in_an_event_that_has_gone)
+/// The event was finished on another device, and disappears here just after a level was won.
+TEST_F(LiveOpsTest, the_coins_bar_shows_the_coins_of_an_event_that_has_disappeared)
 {
     openMap();
     beginLevel(1);
@@ -406,7 +406,7 @@ TEST_F(LiveOpsStoryTest, the_purse_has_what_was_won_in_an_event_that_has_gone)
     EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
 }
 
-TEST_F(LiveOpsStoryTest, a_chest_that_was_not_opened_comes_on_the_worlds_map)
+TEST_F(LiveOpsTest, a_chest_that_was_not_opened_appears_on_the_world_map)
 {
     const std::string chest(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name);
     openMap();
@@ -423,9 +423,9 @@ TEST_F(LiveOpsStoryTest, a_chest_that_was_not_opened_comes_on_the_worlds_map)
     run->tap("closeButton");
     openChest();
     EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
-    EXPECT_EQ(UserModel::current().coins(), coins) << "he had it all";
+    EXPECT_EQ(UserModel::current().coins(), coins) << "the player already had the chest's coins";
     comeBack();
-    EXPECT_FALSE(greetings.contains(chest)) << "it is open";
+    EXPECT_FALSE(greetings.contains(chest)) << "the chest was opened before";
 
     openMap();
     win(3);
@@ -433,19 +433,19 @@ TEST_F(LiveOpsStoryTest, a_chest_that_was_not_opened_comes_on_the_worlds_map)
     win(4);
     kill();
     comeBack();
-    EXPECT_TRUE(greetings.contains(chest)) << "the last one is the fullest";
+    EXPECT_TRUE(greetings.contains(chest)) << "the chest of the last stage was not opened";
     EXPECT_TRUE(greetings.contains(std::string(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name)));
-    EXPECT_FALSE(isPrizeTold) << "he has just had it from the chest";
+    EXPECT_FALSE(isPrizeTold) << "the chest has just shown the rewards";
 }
 
-TEST_F(LiveOpsStoryTest, the_map_goes_on_however_often_the_device_is_turned)
+TEST_F(LiveOpsTest, the_map_continues_while_the_device_is_rotated)
 {
     const auto keepTurning = [this] {
         for (int turn = 0; turn < 20; ++turn) {
             Window::current().resize(Window::current().height(), Window::current().width());
             run->play(0.7);
         }
-        run->play(3); // until the picture stands again
+        run->play(3); // until the last rotation has finished
         EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
     };
     openMap();
@@ -459,10 +459,10 @@ TEST_F(LiveOpsStoryTest, the_map_goes_on_however_often_the_device_is_turned)
     beginLevel(1);
 }
 
-/// In each of its panels.
-TEST_F(LiveOpsStoryTest, time_runs_out)
+/// The event's time runs out while each of its panels and screens is open.
+TEST_F(LiveOpsTest, an_event_can_end_at_any_moment)
 {
-    AutoPopController::current().setRules({}); // nobody offers anything meanwhile
+    AutoPopController::current().setRules({}); // otherwise offers would open
     const auto runOut = [this] { run->play(op()->timeToOut() + 5); };
     const auto end = [this](const char* where) {
         ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)) << where;
@@ -500,12 +500,12 @@ TEST_F(LiveOpsStoryTest, time_runs_out)
     ASSERT_EQ(EnergyModel::current().fullEnergy(), 0) << "some energy was not taken";
     EXPECT_TRUE(run->tap("addEnergyButton"));
     run->play(op()->timeToOut() - 1.);
-    EXPECT_TRUE(isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name)) << "not a second too early";
+    EXPECT_TRUE(isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name)) << "the panel stays open until the event ends";
     run->play(5);
-    EXPECT_FALSE(isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name)) << "energy is of no use any more";
+    EXPECT_FALSE(isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name)) << "the energy could not be used any more";
     end("while energy is sold");
 
-    begin(60); // the level takes longer
+    begin(60); // ends before the level does
     openMap();
     EnergyModel::current().refillEnergy();
     beginLevel(1);
@@ -534,20 +534,21 @@ TEST_F(LiveOpsStoryTest, time_runs_out)
     GameModel::current().endGame(GameModel::END_SUCCESS);
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     player.playUntil([] { return isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name); });
-    EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins()) << "they have landed";
+    EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins()) << "the coins have landed";
     end("in a level that is won");
 }
 
-/// However far the player has come with getting some, and though it is paid for in the end.
-TEST_F(LiveOpsStoryTest, a_level_that_waits_for_energy_ends_with_its_event)
+/// The player was about to buy energy, and has come to different steps of the purchase. The payment only arrives after
+/// the event has ended.
+TEST_F(LiveOpsTest, a_level_that_waits_for_energy_does_not_open_after_the_event)
 {
-    constexpr int SOON = 60;
+    constexpr int SECONDS_TO_END = 60;
     AutoPopController::current().setRules({});
     run->loadPanels();
     const std::vector<const char*> way{"level1", "addEnergyButton", "purchaseButton", "addCurrencyButton", "buy1001"};
     for (size_t steps = 1; steps <= way.size(); ++steps) {
         SCOPED_TRACE(way[steps - 1]);
-        beginAnew(SOON);
+        beginAnew(SECONDS_TO_END);
         openMap();
         GameRun::setCoins(1);
         run->command("purchase defer");
@@ -558,12 +559,12 @@ TEST_F(LiveOpsStoryTest, a_level_that_waits_for_energy_ends_with_its_event)
         }
         run->play(op()->timeToOut() + 3);
         EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
-        EnergyModel::current().addEnergy(); // from elsewhere
+        EnergyModel::current().addEnergy(); // as if it came from another source
         run->command("purchase ok");
         run->play(5);
         EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
         EXPECT_EQ(UserModel::current().coins(), steps == way.size() ? 501 : 1) << "no energy was bought";
-        EventsMap::close(OpenPanelEvent::DEALS_PANEL.name); // nobody wants that
+        EventsMap::close(OpenPanelEvent::DEALS_PANEL.name); // this offer may open after a purchase
         run->play(1);
         EXPECT_TRUE(run->tap("Continue"));
         run->play(6);
@@ -575,14 +576,14 @@ TEST_F(LiveOpsStoryTest, a_level_that_waits_for_energy_ends_with_its_event)
     }
 }
 
-/// It runs out while the game is closed.
-TEST_F(LiveOpsStoryTest, the_end_is_told_once)
+/// The event ends while the game is closed.
+TEST_F(LiveOpsTest, the_panel_about_the_end_opens_once)
 {
     const auto startTomorrow = [this] {
         kill();
         run = std::make_unique<GameRun>(server.address(), folder);
         Clock::current().setUnixTime(Clock::current().unixTime() + 4 * RUNS * int64_t{1000});
-        run->play(0); // the server's clock follows
+        run->play(0); // advances the server's clock
         run->play(6);
         run->tap("Just play");
         run->play(6);
@@ -599,8 +600,8 @@ TEST_F(LiveOpsStoryTest, the_end_is_told_once)
     EXPECT_EQ(startTomorrow(), 0);
 }
 
-/// The game is ended as soon as the map is there.
-TEST_F(LiveOpsStoryTest, an_end_that_nobody_has_read_is_told_at_the_next_start)
+/// The game is killed as soon as the map is open.
+TEST_F(LiveOpsTest, an_unseen_panel_about_the_end_opens_at_the_next_start)
 {
     serverTime = serverTime + 2 * RUNS;
     start();
@@ -611,8 +612,8 @@ TEST_F(LiveOpsStoryTest, an_end_that_nobody_has_read_is_told_at_the_next_start)
     EXPECT_TRUE(greetings.contains(std::string(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)));
 }
 
-/// The next one opens each Sunday.
-TEST_F(LiveOpsStoryTest, whoever_started_without_a_network_joins_the_new_event_as_soon_as_there_is_one)
+/// A new event opens each Sunday.
+TEST_F(LiveOpsTest, a_new_event_is_joined_when_the_network_comes_back)
 {
     constexpr int64_t WEEK = 7 * 86'400;
     const int64_t later = Clock::current().unixTime() + 1000 * WEEK;
@@ -631,11 +632,11 @@ TEST_F(LiveOpsStoryTest, whoever_started_without_a_network_joins_the_new_event_a
     EXPECT_TRUE(run->sees(op()->artName() + "Button"));
 }
 
-/// Each stage is one level with a chest.
-struct ChestsTest : LiveOpsStoryTest {
+/// A training event in which each stage has one level, with a chest.
+struct EventChestsTest : LiveOpsTest {
     static constexpr int STAGES = 20;
 
-    ChestsTest() : LiveOpsStoryTest(withChests()) {}
+    EventChestsTest() : LiveOpsTest(withChests()) {}
     static GameServer::Options withChests()
     {
         GameServer::Options options = withJourney();
@@ -652,11 +653,11 @@ struct ChestsTest : LiveOpsStoryTest {
     }
 };
 
-/// At any moment after the last pair. The server is asked again then. A slow phone leaves it more time between two
-/// steps.
-TEST_F(ChestsTest, half_a_minute_elsewhere_takes_none)
+/// The game is suspended at different moments after the last pair, and loads the player's record again afterwards. The
+/// low frame rate, as on a slow phone, lets more responses arrive between two steps of the ending.
+TEST_F(EventChestsTest, a_short_absence_loses_no_chest)
 {
-    constexpr double BETWEEN = 1.5, LONGEST = 60; // seconds, until the chest is there
+    constexpr double INTERVAL = 1.5, MAX_SECONDS = 60; // seconds, until the chest is there
     AutoPopController::current().setRules({});
     run->application.setFrame(1.0 / 12);
     LevelPlayer player([this](double seconds) { run->play(seconds); });
@@ -665,21 +666,21 @@ TEST_F(ChestsTest, half_a_minute_elsewhere_takes_none)
         SCOPED_TRACE(level);
         beginLevel(level);
         ASSERT_TRUE(player.takeAll());
-        run->play(BETWEEN * (level - 1));
+        run->play(INTERVAL * (level - 1));
         run->freeze(40);
         ASSERT_TRUE(player.playUntil(
             [this] {
-                run->tap("resumeButton"); // while it was a pause
+                run->tap("resumeButton"); // if the absence has paused the level
                 return isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name);
             },
-            LONGEST));
+            MAX_SECONDS));
         ASSERT_NO_FATAL_FAILURE(openChest());
         run->play(6);
     }
     EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name));
 }
 
-TEST_F(ChestsTest, a_guest_who_signs_in_during_the_level_opens_his)
+TEST_F(EventChestsTest, a_guest_who_signs_in_during_a_level_keeps_its_chest)
 {
     openMap();
     beginLevel(1);
@@ -691,13 +692,13 @@ TEST_F(ChestsTest, a_guest_who_signs_in_during_the_level_opens_his)
     openChest();
 }
 
-/// With the events of the game itself.
-struct EventMapsTest : LiveOpsStoryTest {
-    static constexpr int SOON = 60; // seconds
+/// Uses the events of the built content.
+struct EventMapsTest : LiveOpsTest {
+    static constexpr int SECONDS_TO_END = 60; // seconds
 
-    EventMapsTest() : LiveOpsStoryTest(SERVER) {}
+    EventMapsTest() : LiveOpsTest(SERVER) {}
 
-    /// In a level after a chest, with these lessons alone.
+    /// Opens a level after the first chest of a training event, and replaces all tutorials by these.
     void playJourneyWith(const char* lessons)
     {
         ExampleEvents::begin(ExampleEvents::JOURNEY, 5);
@@ -718,12 +719,13 @@ struct EventMapsTest : LiveOpsStoryTest {
     static void endSoon(int event)
     {
         LiveOpVO* op = events().getOpByEventId(event);
-        op->event_start = ServerClock::current().now() + SOON - op->duration;
+        op->event_start = ServerClock::current().now() + SECONDS_TO_END - op->duration;
     }
 };
 
-/// Somebody else has signed in during a level and plays on in another world: that one's guide waits for him there.
-TEST_F(EventMapsTest, whoever_comes_from_another_world_has_his_guide)
+/// During a level of the event another player signs in, who has come to the second world. Its map replaces the first
+/// world's guide by its own.
+TEST_F(EventMapsTest, the_event_map_has_its_guide_after_a_change_of_the_world)
 {
     begin(ExampleEvents::FESTIVAL);
     events().runEvent();
@@ -732,11 +734,11 @@ TEST_F(EventMapsTest, whoever_comes_from_another_world_has_his_guide)
     Progress::reach(130);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 2}});
     run->play(8);
-    begin(ExampleEvents::FESTIVAL); // a guide who is not loaded is missing
+    begin(ExampleEvents::FESTIVAL); // the test fails if the guide's assets are missing
 }
 
-/// A festival costs ordinary lives.
-TEST_F(EventMapsTest, who_waits_for_a_life_hears_that_the_event_is_over)
+/// The levels of a festival cost lives instead of energy.
+TEST_F(EventMapsTest, the_alert_about_missing_lives_closes_when_the_event_ends)
 {
     AutoPopController::current().setRules({});
     begin(ExampleEvents::FESTIVAL);
@@ -745,7 +747,7 @@ TEST_F(EventMapsTest, who_waits_for_a_life_hears_that_the_event_is_over)
     EXPECT_TRUE(run->tap("level3"));
     run->play(1);
     ASSERT_TRUE(isOpen(OpenAlertEvent::NO_LIVES_ALERT.name));
-    run->play(SOON + 3);
+    run->play(SECONDS_TO_END + 3);
     EXPECT_FALSE(isOpen(OpenAlertEvent::NO_LIVES_ALERT.name));
     EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
     EXPECT_TRUE(run->tap("Continue"));
@@ -754,13 +756,13 @@ TEST_F(EventMapsTest, who_waits_for_a_life_hears_that_the_event_is_over)
     EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
 }
 
-TEST_F(EventMapsTest, the_end_of_another_event_is_told_on_the_worlds_map)
+TEST_F(EventMapsTest, the_end_of_another_event_is_shown_on_the_world_map)
 {
     AutoPopController::current().setRules({});
     begin(ExampleEvents::FESTIVAL);
     endSoon(ExampleEvents::JOURNEY);
     EXPECT_TRUE(run->tap("level3"));
-    run->play(SOON + 3);
+    run->play(SECONDS_TO_END + 3);
     EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
     EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
     PopUpManager::current().closeAllPanels();
@@ -771,8 +773,8 @@ TEST_F(EventMapsTest, the_end_of_another_event_is_told_on_the_worlds_map)
     EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
 }
 
-/// Whatever the map looks like, and however the device is turned.
-TEST_F(EventMapsTest, all_maps_answer_taps)
+/// Tests the maps of all kinds of events in portrait and landscape.
+TEST_F(EventMapsTest, the_next_level_can_be_tapped_on_all_maps)
 {
     for (const auto& [name, event, level] : ExampleEvents::MAPS) {
         ExampleEvents::begin(event, level);
@@ -806,7 +808,7 @@ TEST_F(EventMapsTest, all_maps_answer_taps)
     }
 }
 
-TEST_F(EventMapsTest, a_chest_tells_what_it_holds)
+TEST_F(EventMapsTest, a_tapped_chest_shows_its_contents)
 {
     ExampleEvents::begin(ExampleEvents::FESTIVAL, 7);
     events().openEvent(ExampleEvents::FESTIVAL);
@@ -817,7 +819,7 @@ TEST_F(EventMapsTest, a_chest_tells_what_it_holds)
     EXPECT_FALSE(run->sees("chestToolTip"));
 }
 
-TEST_F(EventMapsTest, no_coin_flies_over_the_curtain_when_the_player_goes_on_at_once)
+TEST_F(EventMapsTest, no_coin_flies_over_the_loading_curtain)
 {
     ExampleEvents::begin(ExampleEvents::CART, 3);
     events().openEvent(ExampleEvents::CART);
@@ -839,7 +841,7 @@ TEST_F(EventMapsTest, no_coin_flies_over_the_curtain_when_the_player_goes_on_at_
     EXPECT_EQ(GameRun::screen(), ScreensMap::GAME_SCREEN);
 }
 
-TEST_F(EventMapsTest, a_victory_names_its_coins_and_the_next_level_can_be_played_at_once)
+TEST_F(EventMapsTest, a_victory_shows_its_coins_and_the_next_level_can_be_played_at_once)
 {
     ExampleEvents::begin(ExampleEvents::SKY, 3);
     events().openEvent(ExampleEvents::SKY);
@@ -865,7 +867,7 @@ TEST_F(EventMapsTest, a_victory_names_its_coins_and_the_next_level_can_be_played
     EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
 }
 
-TEST_F(EventMapsTest, its_warning_covers_no_word_of_the_question_before_leaving)
+TEST_F(EventMapsTest, the_warning_before_leaving_covers_no_text_of_the_alert)
 {
     playJourneyWith(R"([{"id": "exit_reset_training_progress", "trigger": ["exitResetTrainingProgress"]}])");
     for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {540, 1170}, {768, 1024}}) {
@@ -881,7 +883,8 @@ TEST_F(EventMapsTest, its_warning_covers_no_word_of_the_question_before_leaving)
                 const Rect letters = text->matrixTo(nullptr).around(text->textBounds());
                 EXPECT_EQ(intersect(letters, warning->bounds(Context::stage())).height, 0) << width << text->text();
             }
-        EXPECT_FALSE(GameRun::find(*alert, "mascot1")) << "his feet would stick out";
+        EXPECT_FALSE(GameRun::find(*alert, "mascot1"))
+            << "the guide is hidden, or his feet would be visible below the warning";
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
         run->play(0.5);
         EXPECT_TRUE(GameRun::find(*alert, "mascot1"));
@@ -890,8 +893,8 @@ TEST_F(EventMapsTest, its_warning_covers_no_word_of_the_question_before_leaving)
     }
 }
 
-/// Also to somebody who has tapped the warning away once.
-TEST_F(EventMapsTest, whoever_gives_up_is_asked_again_at_each_offer)
+/// The second time, the player has already tapped the warning away once.
+TEST_F(EventMapsTest, giving_up_has_to_be_confirmed_each_time)
 {
     playJourneyWith(R"([{"id": "fail_reset_training_progress", "trigger": ["failResetTrainingProgress"]}])");
     for (const char* offer : {"first", "second"}) {
@@ -906,14 +909,14 @@ TEST_F(EventMapsTest, whoever_gives_up_is_asked_again_at_each_offer)
     }
 }
 
-TEST_F(EventMapsTest, its_warning_keeps_nobody_from_any_button_of_an_offer)
+TEST_F(EventMapsTest, the_warning_covers_no_button_of_an_offer)
 {
     playJourneyWith(R"([{"id": "fail_reset_training_progress", "trigger": ["failResetTrainingProgress"]}])");
-    const Value film = Value::record({{"name", AdMediationModel::AD_NO_MOVES}, {"adshow", true}});
+    const Value ad = Value::record({{"name", AdMediationModel::AD_NO_MOVES}, {"adshow", true}});
     HelpersModel& helpers = HelpersModel::current();
-    for (const bool hasFilm : {false, true})
+    for (const bool hasAd : {false, true})
         for (const bool isOwned : {false, true}) {
-            const Value profile = Value::record({{"placements", hasFilm ? Value::list({film}) : Value::list()}});
+            const Value profile = Value::record({{"placements", hasAd ? Value::list({ad}) : Value::list()}});
             AdMediationModel::current().load(Value::record({{"userData", Value::record({{"ads_profile", profile}})}}));
             helpers.awardHelper(HelpersModel::SHUFFLE, isOwned - helpers.getAmount(HelpersModel::SHUFFLE));
             Context::dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT);
@@ -928,16 +931,16 @@ TEST_F(EventMapsTest, its_warning_keeps_nobody_from_any_button_of_an_offer)
                     continue;
                 ++buttons;
                 const DisplayObject* hit = Context::stage().hitTest(button->bounds(Context::stage()).center());
-                EXPECT_TRUE(hit && hit->isInside(*button)) << name << hasFilm << isOwned;
+                EXPECT_TRUE(hit && hit->isInside(*button)) << name << hasAd << isOwned;
             }
-            EXPECT_EQ(buttons, 2 + hasFilm);
+            EXPECT_EQ(buttons, 2 + hasAd);
             Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
             PopUpManager::current().closeAllPanels();
             run->play(1);
         }
 }
 
-TEST_F(EventMapsTest, an_event_without_its_pictures_comes_another_time)
+TEST_F(EventMapsTest, an_event_without_its_pictures_is_not_introduced)
 {
     run->command("network off");
     run->play(1);

@@ -1,4 +1,4 @@
-// Each lesson as it comes in play, and what people do to it.
+// Brings each tutorial in the running game, and tests what happens when the player reacts to it in different ways.
 #include "LevelPlayer.h"
 #include "MapPlayer.h"
 #include "Progress.h"
@@ -40,41 +40,39 @@
 namespace {
 
 enum class Deed { PRESSES_THE_THING, TAPS_THE_SENTENCE, TAPS_BESIDE_IT, TAPS_SIX_TIMES, GOES_BACK, TURNS_THE_DEVICE };
-constexpr std::pair<Deed, const char*> DEEDS[] = {{Deed::PRESSES_THE_THING, "presses_the_thing"},
-                                                  {Deed::TAPS_THE_SENTENCE, "taps_the_sentence"},
-                                                  {Deed::TAPS_BESIDE_IT, "taps_beside_it"},
-                                                  {Deed::TAPS_SIX_TIMES, "taps_six_times"},
-                                                  {Deed::GOES_BACK, "goes_back"},
-                                                  {Deed::TURNS_THE_DEVICE, "turns_the_device"}};
+constexpr std::pair<Deed, const char*> DEEDS[] = {
+    {Deed::PRESSES_THE_THING, "taps_the_highlight"}, {Deed::TAPS_THE_SENTENCE, "taps_the_text"},
+    {Deed::TAPS_BESIDE_IT, "taps_outside"},          {Deed::TAPS_SIX_TIMES, "taps_repeatedly"},
+    {Deed::GOES_BACK, "presses_the_back_key"},       {Deed::TURNS_THE_DEVICE, "rotates_the_device"}};
 
-struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const char*>> {
+struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const char*>> {
     LevelPlayer fingers{[this](double seconds) { run->play(seconds); }};
     std::set<std::string> met;
 
-    LessonsTest() { isTaught = true; }
+    TutorialsTest() { isTaught = true; }
     void SetUp() override
     {
         GameTest::SetUp();
         Random::current().seed(1);
     }
 
-    static TutorialVO stepOf(const TutorialPanel& lesson) { return lesson.initObj.as<TutorialInit>().step; }
+    static TutorialVO stepOf(const TutorialPanel& tutorial) { return tutorial.initObj.as<TutorialInit>().step; }
 
-    static Point sentenceOf(const TutorialPanel& lesson)
+    static Point sentenceOf(const TutorialPanel& tutorial)
     {
-        return lesson.childByName("tutorialMessage")->bounds(Context::stage()).center();
+        return tutorial.childByName("tutorialMessage")->bounds(Context::stage()).center();
     }
 
-    /// The one before it may still fade.
-    static bool isSeen(const TutorialPanel& lesson)
+    /// Whether the tutorial's text is on top. The tutorial before it may still be fading out.
+    static bool isSeen(const TutorialPanel& tutorial)
     {
-        const DisplayObject* top = Context::stage().hitTest(sentenceOf(lesson));
+        const DisplayObject* top = Context::stage().hitTest(sentenceOf(tutorial));
         while (top && !dynamic_cast<const TutorialPanel*>(top))
             top = top->parent();
         return top;
     }
 
-    /// All that a touch could change below a lesson.
+    /// Describes everything below a tutorial that a touch could change.
     static std::string below()
     {
         std::string all = GameRun::screen() + (ScreensManager::current().isChanging() ? " leaves" : "");
@@ -89,31 +87,31 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
         return all + ", lives: " + std::to_string(LivesModel::current().fullLives());
     }
 
-    /// Where a finger presses the thing, and where it doesn't.
-    static std::pair<std::vector<Point>, std::vector<Point>> places(const TutorialPanel& lesson)
+    /// Points on the screen where a touch reaches the highlighted things, and points where the tutorial takes it.
+    static std::pair<std::vector<Point>, std::vector<Point>> places(const TutorialPanel& tutorial)
     {
         constexpr double GRID = 24;
-        const std::vector<BubbleVO> open = stepOf(lesson).openPlaces();
-        std::vector<Point> light, beside;
+        const std::vector<BubbleVO> open = stepOf(tutorial).openPlaces();
+        std::vector<Point> highlighted, outside;
         for (double x = GRID / 2; x < AlignUtil::STAGE_WIDTH; x += GRID)
             for (double y = GRID / 2; y < AlignUtil::STAGE_HEIGHT; y += GRID) {
                 const Point place{x, y};
                 const DisplayObject* hit = Context::stage().hitTest(place);
                 const auto bubble =
                     std::ranges::find_if(open, [place](const BubbleVO& each) { return each.contains(place); });
-                const bool isLessons = hit->isInside(lesson);
-                if (isLessons) {
-                    beside.push_back(place);
+                const bool isTutorialHit = hit->isInside(tutorial);
+                if (isTutorialHit) {
+                    outside.push_back(place);
                     continue;
                 }
-                light.push_back(place);
+                highlighted.push_back(place);
                 EXPECT_TRUE(bubble != open.end() && bubble->thing && hit->isInside(*bubble->thing.get()))
                     << "a touch at " << x << ", " << y << " reaches " << hit->name;
             }
-        return {light, beside};
+        return {highlighted, outside};
     }
 
-    /// One arrow is enough, and nothing looks out behind the things that a house has got.
+    /// Checks that the map shows no arrow besides the tutorial's, and that no house's sign is behind its items.
     static void expectCalmMap()
     {
         const Map* map = MapScreen::shownMap();
@@ -125,27 +123,27 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
                 EXPECT_TRUE(intersect(sign->bounds(map->layer()), house->slots()).isEmpty()) << number;
     }
 
-    void meet(const TutorialPanel& lesson)
+    void meet(const TutorialPanel& tutorial)
     {
-        const TutorialVO step = stepOf(lesson);
+        const TutorialVO step = stepOf(tutorial);
         if (!met.insert(step.id).second)
             return;
         SCOPED_TRACE(step.id);
         const Deed deed = GetParam().first;
-        const Weak<const TutorialPanel> shown = &lesson;
+        const Weak<const TutorialPanel> shown = &tutorial;
         if (deed != Deed::TAPS_SIX_TIMES) {
             run->play(0.5);
-            EXPECT_TRUE(!shown || isSeen(lesson)) << "something lies over it";
+            EXPECT_TRUE(!shown || isSeen(tutorial)) << "another view covers it";
             run->play(0.6);
         }
         if (!shown || !TutorialsModel::isTutorialDisplayed(step.id))
             return;
         expectCalmMap();
         const std::string before = below();
-        const Point sentence = sentenceOf(lesson);
+        const Point sentence = sentenceOf(tutorial);
         const bool isRead = step.type == TutorialVO::Type::SIMPLE_CLICK;
-        const auto [light, beside] =
-            deed == Deed::TAPS_SIX_TIMES ? std::pair<std::vector<Point>, std::vector<Point>>() : places(lesson);
+        const auto [highlighted, outside] =
+            deed == Deed::TAPS_SIX_TIMES ? std::pair<std::vector<Point>, std::vector<Point>>() : places(tutorial);
         switch (deed) {
         case Deed::PRESSES_THE_THING: {
             const bool isOfTiles = GameRun::screen() == ScreensMap::GAME_SCREEN &&
@@ -154,27 +152,27 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
                                    });
             if (isRead || isOfTiles)
                 return;
-            ASSERT_FALSE(light.empty()) << "nothing can be pressed";
-            fingers.tap(light.front()); // at its rim
+            ASSERT_FALSE(highlighted.empty()) << "no highlighted thing can be tapped";
+            fingers.tap(highlighted.front()); // a point at the edge
             run->play(0.6);
-            EXPECT_FALSE(TutorialsModel::isTutorialDisplayed(step.id)) << "it needs another tap";
+            EXPECT_FALSE(TutorialsModel::isTutorialDisplayed(step.id)) << "one tap has to be enough";
             return;
         }
         case Deed::TAPS_THE_SENTENCE:
             fingers.tap(sentence);
             break;
         case Deed::TAPS_BESIDE_IT:
-            ASSERT_FALSE(beside.empty());
-            fingers.tap(beside.front());
+            ASSERT_FALSE(outside.empty());
+            fingers.tap(outside.front());
             break;
         case Deed::TAPS_SIX_TIMES:
             for (int taps = 0; taps < 7 && TutorialsModel::isTutorialDisplayed(step.id); ++taps) {
                 fingers.tap(sentence);
                 run->play(0.35);
             }
-            EXPECT_FALSE(TutorialsModel::isTutorialDisplayed(step.id)) << "nobody may get stuck";
+            EXPECT_FALSE(TutorialsModel::isTutorialDisplayed(step.id)) << "repeated taps have to close it";
             EXPECT_TRUE(!TutorialStep::find(step.id).brings.empty() || !TutorialsModel::hasCompletedTutorial(step.id))
-                << "it was not read";
+                << "an unread tutorial must not count as completed";
             return;
         case Deed::GOES_BACK:
             run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
@@ -186,32 +184,32 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
         run->play(0.2);
         const bool isClosedByTap = isRead || TutorialStep::find(step.id).isOffer;
         if (deed == Deed::TURNS_THE_DEVICE || !isClosedByTap) {
-            EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(step.id)) << "it has gone";
+            EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(step.id)) << "it must stay open";
             EXPECT_EQ(below(), before);
         }
     }
 
-    /// He takes his time, so that whatever comes by itself can come.
+    /// Waits a few seconds for a tutorial that comes by itself, and tests it. False if no new one has come.
     bool meetNext()
     {
-        constexpr double PATIENCE = 4, AT_CHESTS = 9;
+        constexpr double MAX_SECONDS = 4, MAX_SECONDS_AT_CHESTS = 9;
         const Board* board = LevelPlayer::board();
         const bool isPlaying = GameModel::current().playing && board && PopUpManager::current().panelsNo() == 0;
         const bool isAtFirstChests =
             GameModel::current().levelNo() == 2 && EventsMap::isOpen(OpenPanelEvent::CHESTS_PANEL.name);
-        const double most = isAtFirstChests                  ? AT_CHESTS
-                            : !isPlaying                     ? PATIENCE
+        const double most = isAtFirstChests                  ? MAX_SECONDS_AT_CHESTS
+                            : !isPlaying                     ? MAX_SECONDS
                             : board->taps().matchesNo() == 0 ? 1
                                                              : 0.1;
         for (double waited = 0; waited < most && !MapPlayer::hint(); waited += 0.1)
             run->play(0.1);
-        const TutorialPanel* lesson = MapPlayer::hint();
+        const TutorialPanel* tutorial = MapPlayer::hint();
         const size_t before = met.size();
-        if (lesson)
-            meet(*lesson);
+        if (tutorial)
+            meet(*tutorial);
         return met.size() > before;
     }
-    /// Plays on as somebody who does what the game asks for.
+    /// Does what the game asks for, and tests each tutorial that comes.
     void playUntil(const std::function<bool()>& isTrue, int mostSteps = 6000)
     {
         MapPlayer player([this](double seconds) { run->play(seconds); });
@@ -237,25 +235,25 @@ struct LessonsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const
     }
     static void openMapWithAllFor(int house)
     {
-        for (const LevelVO* each : LevelsModel::current().pois()) // those before it have used up theirs
+        for (const LevelVO* each : LevelsModel::current().pois()) // earlier houses use up some of the items
             if (each->number <= house)
                 for (const RequiredItem& item : each->requiredItems)
                     ItemsModel::current().addItem(item.name, item.amount, "1");
         openMap();
     }
-    /// Who did not read it is taken for somebody who had.
-    static void goOnAfter(const std::string& lesson)
+    /// Reports a tutorial as read after it was closed unread, so that the next one can come.
+    static void goOnAfter(const std::string& tutorial)
     {
         if (!MapPlayer::hint())
             Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL,
-                                       {.trigger = "tutorialClosed", .triggerValue = lesson});
+                                       {.trigger = "tutorialClosed", .triggerValue = tutorial});
     }
     bool hasMet(const std::string& id) const { return met.contains(id); }
-    /// What was not learnt leads to nothing more.
+    /// Players who tap tutorials away unread don't get those that would follow them.
     static bool isLost() { return GetParam().first == Deed::TAPS_SIX_TIMES; }
 };
 
-TEST_P(LessonsTest, on_the_way_to_the_first_gate)
+TEST_P(TutorialsTest, tutorials_up_to_the_first_gate)
 {
     playUntil([] { return UserModel::current().isLockOpened(LevelsModel::FIRST_GATE); });
     for (const char* id :
@@ -265,12 +263,12 @@ TEST_P(LessonsTest, on_the_way_to_the_first_gate)
         EXPECT_TRUE(hasMet(id) || isLost()) << id;
 }
 
-/// He overlooks the golden pair, and taps tiles that are not free.
-TEST_P(LessonsTest, in_the_first_level_of_one_who_overlooks_much)
+/// The player overlooks the golden pair and taps blocked tiles.
+TEST_P(TutorialsTest, tutorials_after_mistakes_in_the_first_level)
 {
-    const std::set<std::string> awaited{"bad_tiles_click1", "bad_tiles_click2", "level1_goldenTiles"};
+    const std::set<std::string> expected{"bad_tiles_click1", "bad_tiles_click2", "level1_goldenTiles"};
     ASSERT_TRUE(fingers.openLevel(1));
-    for (int steps = 0; steps < 60 && !std::ranges::includes(met, awaited); ++steps) {
+    for (int steps = 0; steps < 60 && !std::ranges::includes(met, expected); ++steps) {
         if (meetNext()) {
             if (hasMet("bad_tiles_click1"))
                 goOnAfter("bad_tiles_click1");
@@ -281,9 +279,9 @@ TEST_P(LessonsTest, in_the_first_level_of_one_who_overlooks_much)
             break;
         const bool mayChoose = TutorialsModel::isTutorialDisplayed("bad_tiles_click2");
         if (MapPlayer::hint() && !mayChoose) {
-            run->play(4); // he reads it
-            if (const TutorialPanel* lesson = MapPlayer::hint())
-                MapPlayer::obey(*lesson, fingers);
+            run->play(4); // time to read it
+            if (const TutorialPanel* tutorial = MapPlayer::hint())
+                MapPlayer::obey(*tutorial, fingers);
             continue;
         }
         const BoardUtils& utils = board->boardUtils();
@@ -299,17 +297,17 @@ TEST_P(LessonsTest, in_the_first_level_of_one_who_overlooks_much)
         }
         run->play(0.5);
     }
-    EXPECT_TRUE(std::ranges::includes(met, awaited) || isLost()) << testing::PrintToString(met);
+    EXPECT_TRUE(std::ranges::includes(met, expected) || isLost()) << testing::PrintToString(met);
 }
 
-TEST_P(LessonsTest, before_the_first_house)
+TEST_P(TutorialsTest, tutorials_at_the_first_house)
 {
     win(5);
     openMapWithAllFor(LevelsModel::FIRST_HOUSE);
     playUntil([this] { return hasMet("poi1_advance") && (hasMet("poi1_start") || isLost()); }, 40);
 }
 
-TEST_P(LessonsTest, before_the_second_house)
+TEST_P(TutorialsTest, tutorials_at_the_second_house)
 {
     win(10);
     UserModel::current().saveUserScore("endSuccess", {.levelNo = LevelsModel::FIRST_HOUSE, .score = 500, .stars = 1});
@@ -317,7 +315,7 @@ TEST_P(LessonsTest, before_the_second_house)
     playUntil([this] { return hasMet("poi2_advance") && hasMet("poi2_start"); }, 40);
 }
 
-TEST_P(LessonsTest, before_a_gate_whose_houses_wait)
+TEST_P(TutorialsTest, tutorials_at_a_gate_whose_houses_are_not_won)
 {
     win(LevelsModel::LAST_BEFORE_GATE);
     openMap();
@@ -325,7 +323,7 @@ TEST_P(LessonsTest, before_a_gate_whose_houses_wait)
     playUntil([this] { return hasMet("level_again_start_i"); }, 100);
 }
 
-TEST_P(LessonsTest, before_a_gate_whose_last_house_waits)
+TEST_P(TutorialsTest, tutorials_at_a_gate_whose_last_house_is_not_won)
 {
     for (const bool isReady : {false, true}) {
         GameTest::SetUp();
@@ -345,7 +343,7 @@ TEST_P(LessonsTest, before_a_gate_whose_last_house_waits)
     }
 }
 
-TEST_P(LessonsTest, when_only_stars_are_left_to_find)
+TEST_P(TutorialsTest, tutorials_when_only_stars_are_missing)
 {
     win(LevelsModel::LAST_BEFORE_GATE);
     openMap();
@@ -358,7 +356,7 @@ TEST_P(LessonsTest, when_only_stars_are_left_to_find)
     playUntil([this] { return hasMet("level_again_start_s"); }, 5);
 }
 
-TEST_P(LessonsTest, before_tiles_that_go_alone)
+TEST_P(TutorialsTest, tutorials_about_tiles_that_need_only_one_tap)
 {
     const std::pair<const char*, std::function<void(Tile&)>> cases[] = {
         {"meet_incidental_bomb", [](Tile& tile) { tile.setHelper(ITile::INCIDENTAL_BOMB); }},
@@ -368,18 +366,18 @@ TEST_P(LessonsTest, before_tiles_that_go_alone)
     SetupMap::FIRST_RUN = false;
     TutorialsModel::current().loadCompletedTutorials(
         Value::record({{"level_helper_bomb", true}, {"level1_helper_bomb", true}}));
-    for (const auto& [lesson, change] : cases) {
+    for (const auto& [tutorial, change] : cases) {
         ASSERT_TRUE(fingers.openLevel(30));
         run->play(3);
-        PopUpManager::current().closeAllPanels(); // its goal
+        PopUpManager::current().closeAllPanels(); // the panel with the level's goal
         const Board& board = *LevelPlayer::board();
         change(*static_cast<Tile*>(board.boardUtils().grid().getSelectableTiles().front()));
         board.tutorials().checkMatchTutorial(true);
-        playUntil([&] { return hasMet(lesson); }, 20);
+        playUntil([&] { return hasMet(tutorial); }, 20);
     }
 }
 
-TEST_P(LessonsTest, in_a_level_that_comes_to_a_halt)
+TEST_P(TutorialsTest, tutorials_when_the_player_finds_no_pair)
 {
     Progress::reach(40);
     SetupMap::FIRST_RUN = false;
@@ -389,30 +387,30 @@ TEST_P(LessonsTest, in_a_level_that_comes_to_a_halt)
             meetNext();
         while (MapPlayer::hint())
             MapPlayer::obey(*MapPlayer::hint(), fingers), run->play(1);
-        PopUpManager::current().closeAllPanels(); // its goal
+        PopUpManager::current().closeAllPanels(); // the panel with the level's goal
         if (isDeadEnd)
             LevelPlayer::endPairs();
-        const std::set<std::string> awaited = isDeadEnd ? std::set<std::string>{"level3_1_helper", "level3_2_helper"}
-                                                        : std::set<std::string>{"level_helper_shuffle"};
-        for (int looks = 0; looks < 600 && !std::ranges::includes(met, awaited); ++looks) {
+        const std::set<std::string> expected = isDeadEnd ? std::set<std::string>{"level3_1_helper", "level3_2_helper"}
+                                                         : std::set<std::string>{"level_helper_shuffle"};
+        for (int looks = 0; looks < 600 && !std::ranges::includes(met, expected); ++looks) {
             run->play(0.1);
             if (isDeadEnd && !MapPlayer::hint())
                 Context::dispatcher().send(BoardEvent::BOARD_STABLE);
-            const TutorialPanel* lesson = MapPlayer::hint();
-            if (!lesson)
+            const TutorialPanel* tutorial = MapPlayer::hint();
+            if (!tutorial)
                 continue;
-            meet(*lesson);
-            if (lesson = MapPlayer::hint(); lesson) {
+            meet(*tutorial);
+            if (tutorial = MapPlayer::hint(); tutorial) {
                 run->play(1.2);
-                MapPlayer::obey(*lesson, fingers);
+                MapPlayer::obey(*tutorial, fingers);
             }
         }
-        EXPECT_TRUE(std::ranges::includes(met, awaited)) << testing::PrintToString(met);
+        EXPECT_TRUE(std::ranges::includes(met, expected)) << testing::PrintToString(met);
     }
 }
 
-/// The first one in each way, the others in turn.
-TEST_P(LessonsTest, behind_the_last_level_of_a_world)
+/// Tests the first world with each reaction, but each later world with only one of them.
+TEST_P(TutorialsTest, tutorials_after_the_last_level_of_a_world)
 {
     for (int world = 1; world <= SetupMap::MAPS; ++world) {
         if (world > 1 && world % std::size(DEEDS) != static_cast<size_t>(GetParam().first))
@@ -437,7 +435,7 @@ TEST_P(LessonsTest, behind_the_last_level_of_a_world)
     }
 }
 
-TEST_P(LessonsTest, behind_the_last_level_of_all)
+TEST_P(TutorialsTest, tutorials_after_the_last_released_level)
 {
     Progress::reach(UserModel::releasedLevels());
     SetupMap::FIRST_RUN = false;
@@ -445,7 +443,7 @@ TEST_P(LessonsTest, behind_the_last_level_of_all)
     playUntil([this] { return hasMet("more_level_coming_soon") && hasMet("end_game_loop"); }, 100);
 }
 
-TEST_P(LessonsTest, behind_the_last_level_of_all_while_a_house_waits)
+TEST_P(TutorialsTest, tutorials_after_the_last_released_level_if_a_house_is_not_won)
 {
     const int released = UserModel::releasedLevels() - 30;
     Progress::release(released);
@@ -458,7 +456,7 @@ TEST_P(LessonsTest, behind_the_last_level_of_all_while_a_house_waits)
     EXPECT_NE(TutorialsModel::isTutorialDisplayed(), !!MapScreen::shownMap()->layer().childByName("arrow"));
 }
 
-TEST_P(LessonsTest, before_an_event_starts_again)
+TEST_P(TutorialsTest, warnings_before_the_stage_of_an_event_is_reset)
 {
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"exit_reset_training_progress", [] { Context::dispatcher().send(OpenAlertEvent::EXIT_GAME_ALERT); }},
@@ -468,12 +466,12 @@ TEST_P(LessonsTest, before_an_event_starts_again)
              run->play(3);
              EXPECT_TRUE(run->tap("closeButton"));
          }}};
-    for (const auto& [lesson, leave] : cases) {
+    for (const auto& [tutorial, leave] : cases) {
         GameTest::SetUp();
         ExampleEvents::begin(ExampleEvents::JOURNEY, 5);
         LiveOpsModel::current().openEvent(ExampleEvents::JOURNEY);
         run->play(6);
-        PopUpManager::current().closeAllPanels(); // its story
+        PopUpManager::current().closeAllPanels(); // the panel with the event's story
         TutorialsModel::current().loadCompletedTutorials(
             Value::record({{"level3_1_helper", true}, {"level3_2_helper", true}, {"level_helper_bomb", true}}));
         LiveOpsModel::current().runEvent();
@@ -484,11 +482,11 @@ TEST_P(LessonsTest, before_an_event_starts_again)
         run->play(1);
         leave();
         meetNext();
-        EXPECT_TRUE(hasMet(lesson)) << lesson;
+        EXPECT_TRUE(hasMet(tutorial)) << tutorial;
     }
 }
 
-TEST_P(LessonsTest, in_a_level_that_is_played_again)
+TEST_P(TutorialsTest, tutorials_in_a_repeated_level)
 {
     constexpr int LEVEL = 9, LITTLE_TIME = 20;
     win(LEVEL + 1);
@@ -506,11 +504,11 @@ TEST_P(LessonsTest, in_a_level_that_is_played_again)
     playUntil([this] { return hasMet("level_clock_helper"); }, 20);
 }
 
-TEST_P(LessonsTest, in_later_levels)
+TEST_P(TutorialsTest, tutorials_in_later_levels)
 {
     const struct {
         int level;
-        std::vector<const char*> lessons;
+        std::vector<const char*> tutorials;
     } cases[] = {
         {LevelsModel::FIRST_POI + 4, {"poi_2_ready", "poi_2_2_helper", "level1_helper_bomb", "level2_helper_bomb"}},
         {LevelsModel::FIRST_POI + 7, {"poi_3_1_helper"}},
@@ -519,58 +517,58 @@ TEST_P(LessonsTest, in_later_levels)
         {13, {"level4_1_helper"}}};
     Progress::reach(40);
     SetupMap::FIRST_RUN = false;
-    for (const auto& [level, lessons] : cases) {
+    for (const auto& [level, tutorials] : cases) {
         SCOPED_TRACE(level);
         TutorialsModel::current().loadTutorials(LoadController::current().gameData()["TUTORIALS"]);
         ASSERT_TRUE(fingers.openLevel(level));
         playUntil(
             [&] {
-                return std::ranges::all_of(lessons, [this](const char* id) { return hasMet(id); }) ||
-                       (isLost() && hasMet(lessons.front()));
+                return std::ranges::all_of(tutorials, [this](const char* id) { return hasMet(id); }) ||
+                       (isLost() && hasMet(tutorials.front()));
             },
             80);
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Who, LessonsTest, testing::ValuesIn(DEEDS),
+INSTANTIATE_TEST_SUITE_P(Who, TutorialsTest, testing::ValuesIn(DEEDS),
                          [](const auto& deed) { return std::string(deed.param.second); });
 
-struct HastyTest : GameTest {
-    HastyTest() { isTaught = true; }
+struct TutorialDisplayTest : GameTest {
+    TutorialDisplayTest() { isTaught = true; }
 };
 
-TEST_F(HastyTest, a_lesson_that_comes_right_after_a_pair_stays_until_it_was_read)
+TEST_F(TutorialDisplayTest, a_tutorial_that_opens_right_after_a_pair_stays_open)
 {
-    constexpr int WITHOUT_LESSON = 16;
-    constexpr const char* LESSON = "level4_1_helper";
-    Progress::reach(WITHOUT_LESSON - 1);
+    constexpr int LEVEL_WITHOUT_TUTORIAL = 16;
+    constexpr const char* TUTORIAL = "level4_1_helper";
+    Progress::reach(LEVEL_WITHOUT_TUTORIAL - 1);
     TutorialsModel::current().loadCompletedTutorials(Value::record({{"level_helper_bomb", true}}));
     LevelPlayer player([this](double seconds) { run->play(seconds); });
-    ASSERT_TRUE(player.openLevel(WITHOUT_LESSON));
+    ASSERT_TRUE(player.openLevel(LEVEL_WITHOUT_TUTORIAL));
     ASSERT_TRUE(player.takePair());
-    ASSERT_TRUE(TutorialsModel::teachAt({.tutorialId = LESSON}));
+    ASSERT_TRUE(TutorialsModel::teachAt({.tutorialId = TUTORIAL}));
     run->play(2);
-    EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(LESSON));
+    EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(TUTORIAL));
 }
 
-TEST_F(HastyTest, between_the_two_sentences_about_a_blocked_tile_the_shade_stays)
+TEST_F(TutorialDisplayTest, the_background_stays_dark_between_two_tutorials_about_blocked_tiles)
 {
     Progress::reach(4);
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(5));
     run->play(3);
-    const auto lessons = [] {
+    const auto tutorials = [] {
         std::vector<const TutorialPanel*> all;
         for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
-            if (const auto* lesson = dynamic_cast<const TutorialPanel*>(child.get()))
-                all.push_back(lesson);
+            if (const auto* tutorial = dynamic_cast<const TutorialPanel*>(child.get()))
+                all.push_back(tutorial);
         return all;
     };
     const Board& board = *LevelPlayer::board();
     const auto blocked = std::ranges::find_if(board.allTiles(), [&board](const Ref<Tile>& tile) {
         return !tile->selectable() && board.boardUtils().grid().above(*tile).empty();
     });
-    for (int taps = 0; taps < 5 && lessons().empty(); ++taps, run->play(1))
+    for (int taps = 0; taps < 5 && tutorials().empty(); ++taps, run->play(1))
         player.tap(**blocked);
     ASSERT_TRUE(TutorialsModel::isTutorialDisplayed("bad_tiles_click1"));
     run->play(5);
@@ -578,36 +576,36 @@ TEST_F(HastyTest, between_the_two_sentences_about_a_blocked_tile_the_shade_stays
     Touches::current().end(1, AlignUtil::screenCenter());
     for (int frame = 0; frame < 30; ++frame) {
         run->play(1.0 / 60);
-        ASSERT_EQ(lessons().size(), 1u) << frame;
-        EXPECT_EQ(lessons().front()->alpha(), 1) << frame;
+        ASSERT_EQ(tutorials().size(), 1u) << frame;
+        EXPECT_EQ(tutorials().front()->alpha(), 1) << frame;
     }
     EXPECT_TRUE(TutorialsModel::isTutorialDisplayed("bad_tiles_click2"));
 }
 
-TEST_F(HastyTest, between_the_two_sentences_about_the_lamp_it_stays_dark)
+TEST_F(TutorialDisplayTest, the_background_stays_dark_between_two_tutorials_about_the_lamp)
 {
     Progress::reach(14);
     SetupMap::FIRST_RUN = false;
     TutorialsModel::current().loadCompletedTutorials(Value::record({{"level_helper_bomb", true}}));
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(15));
-    const auto light = [this] { // beside the tiles
+    const auto brightness = [this] { // of a pixel beside the tiles
         const Pixels picture = run->application.picture();
         return picture.rgba[4 * static_cast<size_t>(picture.width) * (static_cast<size_t>(picture.height) * 2 / 3)];
     };
-    const int bright = light();
+    const int bright = brightness();
     run->play(3);
     ASSERT_TRUE(TutorialsModel::isTutorialDisplayed("level2_2_1_helper"));
-    const int dark = light();
+    const int dark = brightness();
     ASSERT_LT(dark, bright / 2);
     ASSERT_TRUE(run->tap("tutorialMessage"));
     for (int moment = 0; moment < 20; ++moment, run->play(0.05))
-        EXPECT_LT(light(), (dark + bright) / 2) << moment;
+        EXPECT_LT(brightness(), (dark + bright) / 2) << moment;
     EXPECT_TRUE(TutorialsModel::isTutorialDisplayed("level2_2_2_helper"));
 }
 
-/// It says "this tile".
-TEST_F(HastyTest, a_lesson_about_a_tile_that_goes_alone_lights_one_of_them)
+/// The text speaks of "this tile".
+TEST_F(TutorialDisplayTest, a_tutorial_about_tiles_that_need_only_one_tap_highlights_one)
 {
     Progress::reach(40);
     SetupMap::FIRST_RUN = false;
@@ -616,7 +614,7 @@ TEST_F(HastyTest, a_lesson_about_a_tile_that_goes_alone_lights_one_of_them)
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(30));
     run->play(3);
-    PopUpManager::current().closeAllPanels(); // its goal
+    PopUpManager::current().closeAllPanels(); // the panel with the level's goal
     const Board& board = *LevelPlayer::board();
     const TileGrid::Tiles free = board.boardUtils().grid().getSelectableTiles();
     for (const size_t place : {0, 1})
@@ -631,12 +629,12 @@ TEST_F(HastyTest, a_lesson_about_a_tile_that_goes_alone_lights_one_of_them)
     EXPECT_FALSE(TutorialsModel::isTutorialDisplayed("meet_incidental_time"));
 }
 
-struct MerchantsMorningTest : GameTest {
-    MerchantsMorningTest() : GameTest(withEvent("merchant")) { isTaught = true; }
+struct MerchantArrivalTest : GameTest {
+    MerchantArrivalTest() : GameTest(withEvent("merchant")) { isTaught = true; }
 };
 
-/// The game was started anew, and the merchant says why he is here.
-TEST_F(MerchantsMorningTest, one_arrow_points_at_a_house_that_is_ready)
+/// After a restart, the merchant's first panel opens before the tutorial about the house.
+TEST_F(MerchantArrivalTest, only_the_tutorials_arrow_points_at_a_ready_house)
 {
     constexpr int WON = 10;
     for (int level = 1; level <= WON; ++level)
@@ -658,10 +656,10 @@ TEST_F(MerchantsMorningTest, one_arrow_points_at_a_house_that_is_ready)
             PopUpManager::current().closeAllPanels();
     }
     EXPECT_TRUE(hasCome);
-    EXPECT_FALSE(MapMerchantModel::current().areParcelsFalling()) << "below the lesson";
+    EXPECT_FALSE(MapMerchantModel::current().areParcelsFalling()) << "parcels must not fall behind the tutorial";
     run->play(2);
     EXPECT_TRUE(TutorialsModel::isTutorialDisplayed("poi2_advance"));
-    EXPECT_FALSE(MapScreen::shownMap()->layer().childByName("arrow")) << "the lesson has its own";
+    EXPECT_FALSE(MapScreen::shownMap()->layer().childByName("arrow")) << "the tutorial has its own arrow";
 }
 
 } // namespace

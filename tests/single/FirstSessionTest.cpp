@@ -1,4 +1,5 @@
-// What a new player sees and does, by taps alone.
+// The first session of new players, from the first start to the first gate. The tests only tap on what is on the
+// screen.
 #include "Guidance.h"
 #include "LevelPlayer.h"
 #include "MapPlayer.h"
@@ -34,13 +35,13 @@
 
 namespace {
 
-struct FirstEveningTest : GameTest {
-    FirstEveningTest() { isTaught = true; }
+struct FirstSessionTest : GameTest {
+    FirstSessionTest() { isTaught = true; }
 
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    std::vector<std::string> hints; // that were seen
+    std::vector<std::string> hints; // ids of the tutorials that were shown
 
-    /// Reads the hint that shows, and does what it says.
+    /// Reads the open tutorial and does what it says. False if there is none.
     bool followHint()
     {
         const TutorialPanel* panel = MapPlayer::hint();
@@ -52,13 +53,13 @@ struct FirstEveningTest : GameTest {
         const Weak<const TutorialPanel> shown = panel;
         run->play(1.2);
         if (!shown || !TutorialsModel::isTutorialDisplayed(step.id))
-            return true; // it went while it was read
+            return true; // it has closed while it was read
         MapPlayer::obey(*panel, player);
         run->play(0.5);
         return true;
     }
 
-    /// Plays the level that is on to its end.
+    /// Plays the current level to its end.
     void playLevel()
     {
         const auto isOver = [] { return GameRun::screen() != ScreensMap::GAME_SCREEN; };
@@ -73,33 +74,33 @@ struct FirstEveningTest : GameTest {
     }
 };
 
-// ---- the whole evening
+// ---- up to the first gate
 
-/// How somebody plays for the first time. Each does what leads on when he can't help it.
+/// What new players do besides the steps that lead on.
 enum class Habit { FOLLOWS_HINTS, TAPS_EVERYWHERE, CLOSES_ALL };
 struct Newcomer {
     const char* name;
     Habit habit;
     int width, height;
-    int taps = 1; // on each thing
-    double reading = 1.2;
+    int taps = 1;         // how often each thing is tapped
+    double reading = 1.2; // seconds for each tutorial
 };
-constexpr Newcomer NEWCOMERS[] = {{"who_follows_every_hint", Habit::FOLLOWS_HINTS, 540, 960},
-                                  {"who_taps_everywhere", Habit::TAPS_EVERYWHERE, 540, 960},
-                                  {"who_closes_all_that_can_be_closed", Habit::CLOSES_ALL, 960, 540},
-                                  {"who_taps_all_twice_and_reads_little", Habit::FOLLOWS_HINTS, 540, 960, 2, 0.2},
-                                  {"who_taps_all_three_times_in_haste", Habit::FOLLOWS_HINTS, 1024, 768, 3, 0.05},
-                                  {"who_reads_slowly", Habit::FOLLOWS_HINTS, 768, 1024, 1, 8}};
+constexpr Newcomer NEWCOMERS[] = {{"follows_every_tutorial", Habit::FOLLOWS_HINTS, 540, 960},
+                                  {"taps_everywhere", Habit::TAPS_EVERYWHERE, 540, 960},
+                                  {"closes_all_that_can_be_closed", Habit::CLOSES_ALL, 960, 540},
+                                  {"taps_twice_and_reads_quickly", Habit::FOLLOWS_HINTS, 540, 960, 2, 0.2},
+                                  {"taps_three_times_and_does_not_read", Habit::FOLLOWS_HINTS, 1024, 768, 3, 0.05},
+                                  {"reads_slowly", Habit::FOLLOWS_HINTS, 768, 1024, 1, 8}};
 
-/// KELMARA_SEED=7 makes it another evening.
-struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
+/// KELMARA_SEED=7 plays with other random numbers.
+struct FirstGateTest : GameTest, testing::WithParamInterface<Newcomer> {
     const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 1));
     LevelPlayer fingers{[this](double seconds) { run->play(seconds); }};
     RandomPlayer random{fingers, seed};
-    std::vector<std::string> taught; // once and for all
+    std::vector<std::string> taught; // ids of the tutorials that were completed and must not come again
     Weak<const TutorialPanel> looked;
 
-    Evening() { isTaught = true; }
+    FirstGateTest() { isTaught = true; }
     void SetUp() override
     {
         run = std::make_unique<GameRun>(server.address(), folder, Device{GetParam().width, GetParam().height});
@@ -116,14 +117,15 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
             });
     }
 
-    /// What it points at is on the screen, not below its sentence, and takes the tap that it asks for.
+    /// Checks that the highlighted things are on the screen, that the tutorial's text does not cover them, and that
+    /// they react to the tap that it asks for.
     static void expectSense(const TutorialPanel& hint, const char* when)
     {
         const auto step = hint.initObj.as<TutorialInit>().step;
         const Rect stage = AlignUtil::stageRect();
         const Rect message = hint.childByName("tutorialMessage")->bounds(Context::stage());
         std::ostringstream where;
-        where << step.id << when << ": on " << stage.width << "x" << stage.height << " the sentence at " << message.x
+        where << step.id << when << ": on " << stage.width << "x" << stage.height << " the text at " << message.x
               << ", " << message.y << ", " << message.width << "x" << message.height;
         SCOPED_TRACE(where.str());
         EXPECT_TRUE(stage.contains({message.x, message.y}) &&
@@ -132,37 +134,37 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
             EXPECT_TRUE(stage.contains(arrow.place));
         for (const BubbleVO& bubble : step.bubbles)
             EXPECT_TRUE(stage.contains(bubble.place.center()));
-        constexpr size_t MANY = 10; // all of the board
-        if (step.bubbles.size() < MANY)
+        constexpr size_t MANY_HIGHLIGHTS = 10; // then all tiles are highlighted
+        if (step.bubbles.size() < MANY_HIGHLIGHTS)
             for (const BubbleVO& bubble : step.bubbles) {
-                constexpr double LANDSCAPE = 4, LITTLE = 0.1;
+                constexpr double LARGE_HIGHLIGHT = 4, MAX_COVERED = 0.1;
                 const double size = bubble.place.width * bubble.place.height;
-                const Rect hidden = intersect(message, bubble.place);
-                EXPECT_TRUE(size > LANDSCAPE * message.width * message.height ||
-                            hidden.width * hidden.height <= LITTLE * size)
-                    << "its sentence hides what is light at " << bubble.place.x << ", " << bubble.place.y;
+                const Rect covered = intersect(message, bubble.place);
+                EXPECT_TRUE(size > LARGE_HIGHLIGHT * message.width * message.height ||
+                            covered.width * covered.height <= MAX_COVERED * size)
+                    << "the text covers the highlight at " << bubble.place.x << ", " << bubble.place.y;
             }
         if (const auto* level = ScreensManager::shown<GameScreen>(); level && step.invisibleBubble) {
             const DisplayObject& pause = *level->pauseButton();
             const Rect place = pause.bounds(Context::stage());
-            EXPECT_TRUE(intersect(message, place).isEmpty()) << "no pause";
+            EXPECT_TRUE(intersect(message, place).isEmpty()) << "the text covers the pause button";
             const DisplayObject* hit = Context::stage().hitTest(place.center());
-            EXPECT_TRUE(hit && hit->isInside(pause)) << "it is light, and dead";
+            EXPECT_TRUE(hit && hit->isInside(pause)) << "the pause button is highlighted, but can't be tapped";
         }
         if (step.type != TutorialVO::Type::FORCED_CLICK || step.bubbles.empty() || step.invisibleBubble)
             return;
         EXPECT_FALSE(HelpersSystem::exists() && HelpersSystem::current().helperInProgress())
-            << "the booster waits for it to go";
+            << "the booster does not work before the tutorial closes";
         const Point aim = step.bubbles.front().place.center();
         const DisplayObject* hit = Context::stage().hitTest(aim);
-        EXPECT_TRUE(hit && !hit->isInside(hint)) << "it can't be tapped";
+        EXPECT_TRUE(hit && !hit->isInside(hint)) << "the highlighted thing can't be tapped";
     }
     void lookAtHint()
     {
         const TutorialPanel* hint = MapPlayer::hint();
         if (!hint || hint == looked.get())
             return;
-        run->play(1.1); // for a second a booster that was just tapped takes no other tap
+        run->play(1.1); // a booster ignores taps for a second after the last one
         if (MapPlayer::hint() != hint)
             return;
         expectSense(*hint, "");
@@ -172,8 +174,8 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
             run->play(0.7);
             hint = MapPlayer::hint();
             ASSERT_TRUE(hint && hint->initObj.as<TutorialInit>().step.id == id)
-                << id << " has gone with a turn of the device";
-            expectSense(*hint, ", turned");
+                << id << " has closed when the device was rotated";
+            expectSense(*hint, ", rotated");
         }
         looked = hint;
     }
@@ -192,11 +194,11 @@ struct Evening : GameTest, testing::WithParamInterface<Newcomer> {
         if (random.isLucky(0.1))
             run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
     }
-    /// Without lives the evening is over.
+    /// The player has no lives left, and returns the next day.
     void sleep() { run->sleep(10 * 3600); }
 };
 
-TEST_P(Evening, leads_to_the_first_gate_and_no_hint_comes_twice)
+TEST_P(FirstGateTest, the_first_gate_is_reached_and_no_tutorial_comes_twice)
 {
     MapPlayer player([this](double seconds) { run->play(seconds); });
     for (int step = 0; step < 8000 && !UserModel::current().isLockOpened(1) && !HasFatalFailure(); ++step) {
@@ -205,7 +207,7 @@ TEST_P(Evening, leads_to_the_first_gate_and_no_hint_comes_twice)
         player.step();
         for (const HelperVO* booster : HelpersModel::current().inGameHelpers())
             ASSERT_FALSE(booster->uses > 0 && TutorialsModel::lessonOf(booster->name))
-                << booster->name << " was sold untaught";
+                << booster->name << " was sold before its tutorial";
         if (LivesModel::current().fullLives() == 0 && GameRun::screen() == ScreensMap::MAP_SCREEN)
             sleep();
     }
@@ -218,12 +220,13 @@ TEST_P(Evening, leads_to_the_first_gate_and_no_hint_comes_twice)
     EXPECT_GT(taught.size(), 5u);
 }
 
-INSTANTIATE_TEST_SUITE_P(Newcomers, Evening, testing::ValuesIn(NEWCOMERS),
+INSTANTIATE_TEST_SUITE_P(Newcomers, FirstGateTest, testing::ValuesIn(NEWCOMERS),
                          [](const testing::TestParamInfo<Newcomer>& player) { return player.param.name; });
 
-// ---- the first five minutes
+// ---- the first three levels
 
-/// Does only what the screen tells, and that after a while; but for one thing, each time that it can happen first.
+/// What happens once at each tutorial, arrow or panel that tells these players what to do. Otherwise they only do what
+/// the screen tells them.
 enum class Whim { NONE, TURNS_BACK, STARTS_ANEW, TURNS_DEVICE };
 struct Led {
     const char* name;
@@ -231,21 +234,21 @@ struct Led {
     int width, height;
     Whim whim = Whim::NONE;
 };
-constexpr Led LED[] = {{"who_only_does_what_hints_say", 1.2, 540, 960},
-                       {"who_does_so_on_a_wide_tablet", 1.2, 1024, 768},
-                       {"who_waits_ten_seconds", 10, 540, 960},
-                       {"who_waits_and_holds_it_wide", 10, 960, 540},
-                       {"who_closes_each_panel_once", 1.2, 540, 960, Whim::TURNS_BACK},
-                       {"whose_phone_is_empty_at_each_new_thing", 1.2, 540, 960, Whim::STARTS_ANEW},
-                       {"who_turns_the_phone_at_each_new_thing", 1.2, 540, 960, Whim::TURNS_DEVICE}};
+constexpr Led LED[] = {{"only_does_what_the_screen_tells", 1.2, 540, 960},
+                       {"does_so_on_a_wide_tablet", 1.2, 1024, 768},
+                       {"waits_ten_seconds", 10, 540, 960},
+                       {"waits_in_landscape", 10, 960, 540},
+                       {"closes_each_panel_once", 1.2, 540, 960, Whim::TURNS_BACK},
+                       {"is_killed_at_each_new_thing", 1.2, 540, 960, Whim::STARTS_ANEW},
+                       {"rotates_the_device_at_each_new_thing", 1.2, 540, 960, Whim::TURNS_DEVICE}};
 
-struct FirstMinutes : GameTest, testing::WithParamInterface<Led> {
+struct FirstLevelsTest : GameTest, testing::WithParamInterface<Led> {
     LevelPlayer fingers{[this](double seconds) { play(seconds); }};
     std::string story;
-    double silence = 0; // since something told what to do
+    double silence = 0; // seconds since the screen last told what to do
     std::set<std::string> met;
 
-    FirstMinutes() { isTaught = true; }
+    FirstLevelsTest() { isTaught = true; }
     void SetUp() override { begin(); }
     void begin()
     {
@@ -269,46 +272,47 @@ struct FirstMinutes : GameTest, testing::WithParamInterface<Led> {
         case Whim::STARTS_ANEW:
             kill();
             begin();
-            LivesModel::current().refillLives(); // each level that was left has cost one
+            LivesModel::current().refillLives(); // each restart during a level has cost a life
             break;
         case Whim::TURNS_DEVICE:
             Window::current().resize(Window::current().height(), Window::current().width());
             break;
         }
-        story += "whim\n";
+        story += "interruption\n";
         wait(3);
     }
-    /// A board may be looked at for a while until a pair glows.
+    /// Lets time pass. Fails if the screen does not tell for too long what to do; on a board it may take longer, since
+    /// a pair only glows after some seconds.
     void play(double seconds)
     {
-        constexpr double FOR_BOARD = 10, ELSEWHERE = 1.5;
+        constexpr double MAX_SECONDS_ON_BOARD = 10, MAX_SECONDS = 1.5;
         run->play(seconds);
         const bool isSilent = Guidance::isPlayersTurn() && Guidance::look().from.empty();
         silence = isSilent ? silence + seconds : 0;
-        const double most = GameRun::screen() == ScreensMap::GAME_SCREEN ? FOR_BOARD : ELSEWHERE;
+        const double most = GameRun::screen() == ScreensMap::GAME_SCREEN ? MAX_SECONDS_ON_BOARD : MAX_SECONDS;
         if (silence > most && silence - seconds <= most)
             ADD_FAILURE() << "nothing tells what to do after\n" << story;
     }
     double wait(double seconds)
     {
-        constexpr double LOOK = 0.1;
+        constexpr double STEP = 0.1;
         double time = 0;
-        for (; time < seconds && !isThere(); time += LOOK)
-            play(LOOK);
+        for (; time < seconds && !isThere(); time += STEP)
+            play(STEP);
         return time;
     }
-    /// Behind the third level: in the fourth one, or in the first house.
+    /// The third level is won, and the player is in the next level or in the first house.
     static bool isThere()
     {
         return GameModel::current().gameStarted() && UserModel::current().maxCompletedLevel() == 3;
     }
 };
 
-TEST_P(FirstMinutes, lead_by_the_hand_past_level_3)
+TEST_P(FirstLevelsTest, instructions_on_the_screen_lead_past_level_3)
 {
-    constexpr double LONGEST = 20 * 60;
+    constexpr double MAX_TIME = 20 * 60;
     double time = 0;
-    while (time < LONGEST && !isThere() && !HasFailure()) {
+    while (time < MAX_TIME && !isThere() && !HasFailure()) {
         time += wait(GetParam().wait);
         indulge(Guidance::look().from);
         const Guidance next = Guidance::look();
@@ -320,17 +324,17 @@ TEST_P(FirstMinutes, lead_by_the_hand_past_level_3)
     EXPECT_TRUE(isThere()) << story;
 }
 
-INSTANTIATE_TEST_SUITE_P(Newcomers, FirstMinutes, testing::ValuesIn(LED),
+INSTANTIATE_TEST_SUITE_P(Newcomers, FirstLevelsTest, testing::ValuesIn(LED),
                          [](const testing::TestParamInfo<Led>& player) { return player.param.name; });
 
-TEST_F(FirstEveningTest, the_first_two_minutes_teach_the_game)
+TEST_F(FirstSessionTest, the_first_level_teaches_how_to_match_tiles)
 {
     ASSERT_TRUE(run->tap("Just play"));
     run->play(1);
     ASSERT_TRUE(run->tap("Select"));
     run->play(3);
     ASSERT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::STORY_PANEL.name));
-    player.tap(AlignUtil::screenCenter()); // has read enough
+    player.tap(AlignUtil::screenCenter()); // skips the story
     run->play(1);
     player.tap(AlignUtil::screenCenter());
     ASSERT_TRUE(player.playUntil([] { return MapPlayer::hint() != nullptr; }));
@@ -343,11 +347,11 @@ TEST_F(FirstEveningTest, the_first_two_minutes_teach_the_game)
     EXPECT_EQ(PopUpManager::current().getPanel(OpenPanelEvent::STORY_PANEL.name), nullptr);
 }
 
-struct NextEveningTest : GameTest {
-    NextEveningTest() : GameTest({.content = CONTENT, .event = "merchant", .now = SERVER.now}) { isTaught = true; }
+struct AutomaticPanelsTest : GameTest {
+    AutomaticPanelsTest() : GameTest({.content = CONTENT, .event = "merchant", .now = SERVER.now}) { isTaught = true; }
 };
 
-TEST_F(NextEveningTest, what_opens_by_itself_comes_before_a_tap_into_the_curtain)
+TEST_F(AutomaticPanelsTest, panels_that_open_by_themselves_come_before_a_tapped_level)
 {
     constexpr int WON = 12;
     for (int level = 1; level <= WON; ++level)
@@ -364,8 +368,8 @@ TEST_F(NextEveningTest, what_opens_by_itself_comes_before_a_tap_into_the_curtain
     EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::LEVEL_START_PANEL.name));
 }
 
-/// The merchant comes first, and the first house waits with all its things.
-TEST_F(NextEveningTest, what_opens_by_itself_comes_before_what_the_map_teaches)
+/// The merchant's panel opens first. The first house already has all its items, so its tutorial has to follow.
+TEST_F(AutomaticPanelsTest, panels_that_open_by_themselves_come_before_tutorials)
 {
     for (int level = 1; level <= 5; ++level)
         CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
@@ -385,13 +389,13 @@ TEST_F(NextEveningTest, what_opens_by_itself_comes_before_what_the_map_teaches)
     }
     ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("poi1_advance"); }, 5));
     run->play(1);
-    player.tap(MapScreen::shownMap()->node(30001)->asTutorialBubble().back().place.center()); // its items
+    player.tap(MapScreen::shownMap()->node(30001)->asTutorialBubble().back().place.center()); // taps its items
     run->play(1);
     EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::POI_START_PANEL.name));
 }
 
-/// All levels before the first gate are won, and no house.
-TEST_F(FirstEveningTest, whoever_turns_back_from_a_house_is_still_led_there)
+/// All levels before the first gate are won, but no house.
+TEST_F(FirstSessionTest, the_map_still_leads_to_a_house_that_was_closed)
 {
     for (int level = 1; level <= 20; ++level)
         UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
@@ -412,15 +416,15 @@ TEST_F(FirstEveningTest, whoever_turns_back_from_a_house_is_still_led_there)
         ASSERT_TRUE(player.playUntil(isHouseOpen)) << guidance;
         ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("pois_find_items"); }));
         run->play(3);
-        while (TutorialsModel::isTutorialDisplayed()) { // he has read it, and is not interested
+        while (TutorialsModel::isTutorialDisplayed()) { // the player taps the tutorials away
             player.tap(Point{5, 5});
             run->play(0.4);
         }
     }
 }
 
-/// All else is won. He turns back from it twice, and the next day he plays on.
-TEST_F(FirstEveningTest, the_last_house_speaks_of_the_last_key_each_time_it_is_opened)
+/// All other levels and houses are won. The player closes the last house twice, and opens it again the next day.
+TEST_F(FirstSessionTest, the_tutorial_about_the_last_key_comes_each_time_the_house_opens)
 {
     UserModel& user = UserModel::current();
     for (int level = 1; level <= LevelsModel::LAST_BEFORE_GATE; ++level)
@@ -452,19 +456,19 @@ TEST_F(FirstEveningTest, the_last_house_speaks_of_the_last_key_each_time_it_is_o
     }
 }
 
-/// He wins it on another device, while this one waits for his tap.
-TEST_F(FirstEveningTest, a_house_that_was_won_elsewhere_keeps_nobody)
+/// The player wins the house on another device while a tutorial on this one waits for a tap on it.
+TEST_F(FirstSessionTest, a_tutorial_does_not_wait_for_a_house_that_was_won_elsewhere)
 {
     using Levels = LevelsModel;
     const struct {
-        const char* lesson;
-        int levels, house; // that are won by then, and that is ready
+        const char* tutorial;
+        int levels, house; // the levels that are won, and the house that is ready
     } cases[] = {{"poi1_advance", 5, Levels::FIRST_HOUSE},
                  {"poi2_advance", 10, Levels::SECOND_HOUSE},
                  {"poi3_have_to_pass_r", Levels::LAST_BEFORE_GATE, Levels::THIRD_HOUSE}};
     const auto win = [](int level) { CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1}); };
-    for (const auto& [lesson, levels, house] : cases) {
-        SCOPED_TRACE(lesson);
+    for (const auto& [tutorial, levels, house] : cases) {
+        SCOPED_TRACE(tutorial);
         for (int level = 1; level <= levels; ++level)
             win(level);
         const LevelVO goal = *Levels::current().getLevel(house);
@@ -474,7 +478,8 @@ TEST_F(FirstEveningTest, a_house_that_was_won_elsewhere_keeps_nobody)
         run->play(1);
         start();
         MapPlayer willing([this](double seconds) { run->play(seconds); });
-        ASSERT_TRUE(willing.playUntil([lesson = lesson] { return TutorialsModel::isTutorialDisplayed(lesson); }, 100))
+        ASSERT_TRUE(
+            willing.playUntil([tutorial = tutorial] { return TutorialsModel::isTutorialDisplayed(tutorial); }, 100))
             << willing.story();
 
         const Value record = Value::record();
@@ -484,14 +489,14 @@ TEST_F(FirstEveningTest, a_house_that_was_won_elsewhere_keeps_nobody)
             record.set(list, all);
         }
         server.announce(Value::record({{"userData", record}}));
-        run->freeze(660); // which asks anew when it is woken
+        run->freeze(660); // so long that the game loads the player's record again
         run->play(8);
         ASSERT_TRUE(UserModel::current().isLevelFinished(house));
         if (const TutorialPanel* hint = MapPlayer::hint()) {
             MapPlayer::obey(*hint, player);
             run->play(2);
         }
-        EXPECT_FALSE(TutorialsModel::isTutorialDisplayed(lesson));
+        EXPECT_FALSE(TutorialsModel::isTutorialDisplayed(tutorial));
         EXPECT_TRUE(MapScreen::mapTouchSheet()->enabled);
         server.announce(Value::record());
         win(house);
@@ -499,7 +504,7 @@ TEST_F(FirstEveningTest, a_house_that_was_won_elsewhere_keeps_nobody)
     }
 }
 
-TEST_F(FirstEveningTest, the_first_booster_is_tried_for_nothing_and_some_are_given)
+TEST_F(FirstSessionTest, the_first_booster_is_free_and_more_are_given)
 {
     for (int level = 1; level < 7; ++level)
         UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
@@ -513,15 +518,16 @@ TEST_F(FirstEveningTest, the_first_booster_is_tried_for_nothing_and_some_are_giv
     const int reward = HelpersModel::current().getHelper(HelpersModel::MAG_GLASS)->rewardNo();
     EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::MAG_GLASS), before + reward);
     run->play(2);
-    EXPECT_TRUE(std::ranges::any_of(player.board()->allTiles(), &Tile::isHinted)) << "it shows a pair";
+    EXPECT_TRUE(std::ranges::any_of(player.board()->allTiles(), &Tile::isHinted))
+        << "the magnifying glass shows a pair";
 }
 
-struct LessonTest : FirstEveningTest {
+struct BoosterTutorialTest : FirstSessionTest {
     static Point placeOf(const char* booster)
     {
         return LevelPlayer::screen().getHelperAsTutorialBubble(booster).place.center();
     }
-    /// Does what hints say until none comes for a while.
+    /// Follows all tutorials until none has come for two seconds.
     void obeyHints()
     {
         int steps = 0;
@@ -532,16 +538,16 @@ struct LessonTest : FirstEveningTest {
             run->play(0.5);
         }
     }
-    /// The first tap brings its lesson, and the next one uses it for nothing.
+    /// Checks that the first tap on a booster opens its tutorial, and the second one uses it for free.
     void expectLesson(const char* booster)
     {
         SCOPED_TRACE(booster);
         const int coins = UserModel::current().coins();
         ASSERT_TRUE(TutorialsModel::lessonOf(booster));
-        const std::string lesson = TutorialsModel::lessonOf(booster)->id;
+        const std::string tutorial = TutorialsModel::lessonOf(booster)->id;
         player.tap(placeOf(booster));
         run->play(0.5);
-        EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(lesson));
+        EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(tutorial));
         EXPECT_NE(GameModel::current().activeHelper, booster);
         player.tap(placeOf(booster));
         run->play(0.3);
@@ -552,18 +558,18 @@ struct LessonTest : FirstEveningTest {
     }
 };
 
-/// Far along, he has missed them all.
-TEST_F(LessonTest, no_booster_takes_coins_before_it_was_taught)
+/// The player has won 40 levels without seeing any tutorial.
+TEST_F(BoosterTutorialTest, no_booster_costs_coins_before_its_tutorial)
 {
     Progress::reach(40);
     SetupMap::FIRST_RUN = false;
-    Random::current().seed(1); // some deals begin with a tile that goes alone, and nothing to undo
+    Random::current().seed(1); // in some deals the first tile is removed by a single tap, which can't be undone
     ASSERT_TRUE(player.openLevel(41));
     obeyHints();
-    EXPECT_NE(std::ranges::find(hints, "level_helper_bomb"), hints.end()) << "that one comes by itself";
+    EXPECT_NE(std::ranges::find(hints, "level_helper_bomb"), hints.end()) << "the bomb's tutorial comes by itself";
     for (const char* booster :
          {HelpersModel::SHUFFLE, HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::UNDO}) {
-        do // what a bomb has hit goes tile by tile, and can't be brought back
+        do // undo can't restore tiles that a bomb has hit, which are removed one by one
             ASSERT_TRUE(player.takePair());
         while (!BoardUtils::current().hasUndoTiles());
         run->play(1.5);
@@ -576,13 +582,13 @@ TEST_F(LessonTest, no_booster_takes_coins_before_it_was_taught)
     expectLesson(HelpersModel::CLOCK);
 }
 
-struct BombTest : LessonTest {
+struct BombTutorialTest : BoosterTutorialTest {
     static constexpr int HOUSE = 30004;
 
-    /// In the second house, before the lesson.
+    /// The player has won all levels before the second house, where the bomb is taught.
     void SetUp() override
     {
-        LessonTest::SetUp();
+        BoosterTutorialTest::SetUp();
         Progress::reach(9);
         SetupMap::FIRST_RUN = false;
     }
@@ -603,7 +609,7 @@ struct BombTest : LessonTest {
             300));
         run->play(0.5);
     }
-    /// A finger that rests on the bomb reads this.
+    /// Holds a finger on the bomb and checks the text of its tooltip.
     void expectText(const char* key)
     {
         Touches::current().begin(1, placeOf(HelpersModel::BOMB));
@@ -620,7 +626,7 @@ struct BombTest : LessonTest {
     bool wasTold(const char* step) const { return std::ranges::find(hints, step) != hints.end(); }
 };
 
-TEST_F(BombTest, is_taught_in_the_second_house_by_one_tap_and_never_again)
+TEST_F(BombTutorialTest, the_bomb_is_taught_once_in_the_second_house)
 {
     playUntilLesson();
     EXPECT_TRUE(wasTold("poi_2_1_helper"));
@@ -628,9 +634,9 @@ TEST_F(BombTest, is_taught_in_the_second_house_by_one_tap_and_never_again)
     player.tap(placeOf(HelpersModel::BOMB));
     run->play(0.3);
     EXPECT_EQ(GameModel::current().activeHelper, HelpersModel::BOMB);
-    EXPECT_GT(HelpersModel::current().getAmount(HelpersModel::BOMB), bombs) << "some are given";
+    EXPECT_GT(HelpersModel::current().getAmount(HelpersModel::BOMB), bombs) << "the tutorial gives some bombs";
     obeyHints();
-    EXPECT_TRUE(wasTold("level1_helper_bomb") && wasTold("level2_helper_bomb")) << "what to do with it";
+    EXPECT_TRUE(wasTold("level1_helper_bomb") && wasTold("level2_helper_bomb")) << "tutorials about throwing the bomb";
     EXPECT_EQ(UserModel::current().coins(), coins);
 
     ASSERT_TRUE(player.openLevel(10));
@@ -640,7 +646,7 @@ TEST_F(BombTest, is_taught_in_the_second_house_by_one_tap_and_never_again)
     expectText("helper_bomb_descr");
 }
 
-TEST_F(BombTest, comes_without_a_word_about_time_where_the_clock_is_off)
+TEST_F(BombTutorialTest, the_tutorial_about_time_is_skipped_if_there_is_no_time_limit)
 {
     ItemsModel::current().addItem(ItemsModel::INFINITY_TIME, 1, "2");
     playUntilLesson();

@@ -1,6 +1,6 @@
-// Somebody who signs in on every kind of network, turns back, wins something, and whose game ends at any moment. What
-// he has won is there in the end, once, whoever he is by then. Some have an account already, from another phone: as
-// soon as they are signed in they see how far they have come there.
+// A player signs in, cancels, wins coins and restarts the game in random order, on every kind of network. In the end
+// all coins that were won must be there, once, for the guest or the member. In every second test the member has already
+// won levels on another phone, which must be there as soon as the player is signed in.
 #include "managers/StorageManager.h"
 #include "single/NewPhoneTest.h"
 #include "single/Setting.h"
@@ -9,16 +9,16 @@
 
 namespace {
 
-/// KELMARA_SEED=1000 KELMARA_TURNS=500 makes other walks, and more of them.
-struct SignInWalksTest : NewPhoneTest, testing::WithParamInterface<int> {
+/// KELMARA_SEED=1000 KELMARA_TURNS=500 runs 500 tests with other random numbers.
+struct RandomSignInTest : NewPhoneTest, testing::WithParamInterface<int> {
     static constexpr const char* MEMBER = "100200300";
-    static constexpr int START = 500, BONUS = 200; // for the account
+    static constexpr int START = 500, BONUS = 200; // coins of a new player, and those for the first sign-in
 
     std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 0) + GetParam())};
     std::string network = "on", story;
     int won = 0;
-    const int before = GetParam() % 2 == 0 ? 46 : 0; // levels that he has won on another phone
-    int has = BONUS;                                 // coins there, without what everybody begins with
+    const int before = GetParam() % 2 == 0 ? 46 : 0; // levels that the member has won on another phone
+    int has = BONUS;                                 // coins of the member's account, without those of a new player
 
     int choose(int count) { return std::uniform_int_distribution(0, count - 1)(random); }
     void begin()
@@ -30,7 +30,7 @@ struct SignInWalksTest : NewPhoneTest, testing::WithParamInterface<int> {
     void win(int coins)
     {
         UserModel::current().addCoins(coins);
-        run->play(0.02); // or the device has not heard of it
+        run->play(0.02); // until the device has stored them
         won += coins;
     }
 
@@ -58,7 +58,7 @@ struct SignInWalksTest : NewPhoneTest, testing::WithParamInterface<int> {
         case 2:
         case 3:
             story += "signs in; ";
-            if (SetupMap::DATA_LOADED && !Context::isFBConnected()) // or he sees no button yet
+            if (SetupMap::DATA_LOADED && !Context::isFBConnected()) // the button is not there before
                 CallsMap::current().loginUser();
             return;
         case 4:
@@ -100,14 +100,15 @@ struct SignInWalksTest : NewPhoneTest, testing::WithParamInterface<int> {
     }
 };
 
-TEST_P(SignInWalksTest, ends_with_all_that_was_won)
+TEST_P(RandomSignInTest, all_coins_are_there_once)
 {
     if (before > 0) {
         playElsewhere(before);
         has = static_cast<int>(stored()["userData"]["coins"].whole()) - START;
         takeNewPhone();
     }
-    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 500, .stars = 1}); // or a story comes
+    // Without a victory the game would begin with its story.
+    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 500, .stars = 1});
     run->play(1);
     won = UserModel::current().coins();
     for (int step = 5 + choose(12); step > 0; --step) {
@@ -125,6 +126,6 @@ TEST_P(SignInWalksTest, ends_with_all_that_was_won)
     expectAll();
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, SignInWalksTest, testing::Range(1, 1 + setting("KELMARA_TURNS", 8)));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomSignInTest, testing::Range(1, 1 + setting("KELMARA_TURNS", 8)));
 
 } // namespace

@@ -1,4 +1,5 @@
-// People who play sensibly but don't know one rule. Each is taught it before he is stuck.
+// New players who play well, but do not know one of the rules. A tutorial has to explain the rule before they are
+// stuck.
 #include "LevelPlayer.h"
 #include "MapPlayer.h"
 #include "events/BoardEvent.h"
@@ -16,34 +17,35 @@
 
 namespace {
 
+/// What the player does not know.
 enum class Unknown {
-    GROUPS,     // that different plants match each other, and different seasons
-    FREE_SIDES, // that a tile needs one
-    SHUFFLES,   // that there are any
-    PAIRS       // he doesn't see them
+    GROUPS,     // different plants match each other, and so do different seasons
+    FREE_SIDES, // a tile needs a free side
+    SHUFFLES,   // boards can be shuffled
+    PAIRS       // where the free pairs are
 };
 struct Newcomer {
     const char* name;
     Unknown unknown;
-    double patience; // seconds without anything to do
+    double patience; // seconds without a possible action, after which the player is stuck
     std::vector<std::string> lessons;
 };
 const Newcomer NEWCOMERS[] = {
-    {"who_takes_only_equal_tiles", Unknown::GROUPS, 7, {"meet_flowers", "meet_seasons"}}, // before a pair lights up
-    {"who_taps_blocked_tiles", Unknown::FREE_SIDES, 20, {"bad_tiles_click1"}},
-    {"who_runs_out_of_pairs", Unknown::SHUFFLES, 20, {"level3_1_helper", "level3_2_helper"}},
-    {"who_sees_no_pair", Unknown::PAIRS, 20, {"level2_1_helper"}}}; // the magnifier's
+    {"takes_only_equal_tiles", Unknown::GROUPS, 7, {"meet_flowers", "meet_seasons"}}, // 7 seconds: a pair glows later
+    {"taps_blocked_tiles", Unknown::FREE_SIDES, 20, {"bad_tiles_click1"}},
+    {"runs_out_of_pairs", Unknown::SHUFFLES, 20, {"level3_1_helper", "level3_2_helper"}},
+    {"sees_no_pair", Unknown::PAIRS, 20, {"level2_1_helper"}}}; // about the magnifying glass
 
-/// KELMARA_SEED=7 makes it another evening.
-struct NewcomersTest : GameTest, testing::WithParamInterface<Newcomer> {
-    static constexpr int LAST_LEVEL = 7; // from here on he has a magnifier
+/// KELMARA_SEED=7 plays with other random numbers.
+struct UnknownRulesTest : GameTest, testing::WithParamInterface<Newcomer> {
+    static constexpr int LAST_LEVEL = 7; // the magnifying glass is unlocked here
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     std::set<std::string> taught;
-    double idle = 0; // seconds
-    int refused = 0; // taps on blocked tiles, before the latest lesson ended
+    double idle = 0; // seconds without a possible action
+    int refused = 0; // taps on blocked tiles up to the end of the latest tutorial
     int level = 0;
 
-    NewcomersTest() { isTaught = true; }
+    UnknownRulesTest() { isTaught = true; }
     void SetUp() override
     {
         GameTest::SetUp();
@@ -55,7 +57,7 @@ struct NewcomersTest : GameTest, testing::WithParamInterface<Newcomer> {
     {
         return GetParam().unknown == rule && !taught.contains(lesson);
     }
-    /// He plays on below a sentence that leaves all tiles to him.
+    /// Follows the open tutorial. False if none is open, or if the player can go on playing below it.
     bool followLesson()
     {
         const Weak<const TutorialPanel> panel = MapPlayer::hint();
@@ -74,7 +76,7 @@ struct NewcomersTest : GameTest, testing::WithParamInterface<Newcomer> {
     {
         if (!PopUpManager::current().getPanel<BuyHelperAlert>())
             return false;
-        EXPECT_TRUE(taught.contains("level3_1_helper")) << "he is asked before he was told";
+        EXPECT_TRUE(taught.contains("level3_1_helper")) << "the offer to shuffle comes before its tutorial";
         player.play(1.2);
         return MapPlayer::hint() || run->tap("useButton") || run->tap("helperButton");
     }
@@ -124,33 +126,33 @@ struct NewcomersTest : GameTest, testing::WithParamInterface<Newcomer> {
 
     void playLevel()
     {
-        constexpr int MOST_REFUSED = 3, MOST_STEPS = 1000;
+        constexpr int MAX_REFUSED = 3, MAX_STEPS = 1000;
         idle = refused = 0;
         for (int steps = 0; GameRun::screen() == ScreensMap::GAME_SCREEN; ++steps) {
-            ASSERT_LT(steps, MOST_STEPS) << "level " << level << " never ends";
+            ASSERT_LT(steps, MAX_STEPS) << "level " << level << " never ends";
             if (canPlay())
                 endPairsOnce();
             if (followLesson() || takeOffer() || !canPlay() || takePair())
                 idle = 0;
             player.play(0.5);
-            ASSERT_LT(idle, GetParam().patience) << "he is stuck in level " << level;
+            ASSERT_LT(idle, GetParam().patience) << "the player is stuck in level " << level;
             const int taps = GameModel::current().unselectable_clicks;
             if (MapPlayer::hint())
                 refused = taps;
             if (isIgnorant(Unknown::FREE_SIDES, "bad_tiles_click1"))
-                ASSERT_LE(taps - refused, MOST_REFUSED) << "nobody tells him why";
+                ASSERT_LE(taps - refused, MAX_REFUSED) << "no tutorial explains why the taps fail";
         }
     }
 };
 
-TEST_P(NewcomersTest, is_taught_in_time)
+TEST_P(UnknownRulesTest, the_rule_is_taught_in_time)
 {
     for (level = 1; level < LAST_LEVEL && !HasFatalFailure(); ++level) {
         ASSERT_TRUE(player.openLevel(level));
         SetupMap::FIRST_RUN = false;
         playLevel();
         EXPECT_TRUE(UserModel::current().isLevelFinished(level)) << level;
-        Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL); // it speaks of the map
+        Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL); // a tutorial about the map may be open
     }
     ASSERT_TRUE(player.openLevel(LAST_LEVEL));
     player.playUntil([this] { return followLesson() && taught.contains("level2_1_helper"); });
@@ -158,7 +160,7 @@ TEST_P(NewcomersTest, is_taught_in_time)
         EXPECT_TRUE(taught.contains(lesson)) << lesson;
 }
 
-INSTANTIATE_TEST_SUITE_P(Newcomers, NewcomersTest, testing::ValuesIn(NEWCOMERS),
+INSTANTIATE_TEST_SUITE_P(Newcomers, UnknownRulesTest, testing::ValuesIn(NEWCOMERS),
                          [](const testing::TestParamInfo<Newcomer>& newcomer) { return newcomer.param.name; });
 
 } // namespace

@@ -1,4 +1,4 @@
-// Whoever has only just begun can play a live event's level, and go on.
+// Beginners can play a level of a live event and return to the map afterwards.
 #include "LevelPlayer.h"
 #include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
@@ -14,7 +14,7 @@
 
 namespace {
 
-struct EarlyEventTest : GameTest, testing::WithParamInterface<int> {
+struct BeginnersEventTest : GameTest, testing::WithParamInterface<int> {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     static bool isFree()
     {
@@ -23,7 +23,7 @@ struct EarlyEventTest : GameTest, testing::WithParamInterface<int> {
     }
 };
 
-TEST_P(EarlyEventTest, locks_nobody_in_however_few_levels_he_has_won)
+TEST_P(BeginnersEventTest, the_map_can_be_used_after_an_event_level)
 {
     for (int level = 1; level <= GetParam(); ++level)
         CallsMap::current().saveUserData({.levelNo = level, .score = 5000, .stars = 1});
@@ -33,8 +33,8 @@ TEST_P(EarlyEventTest, locks_nobody_in_however_few_levels_he_has_won)
     run->play(6);
     PopUpManager::current().closeAllPanels();
     run->play(2);
-    for (const bool hasGone : {false, true}) {
-        SCOPED_TRACE(hasGone ? "the event has gone when its level ends" : "");
+    for (const bool hasEnded : {false, true}) {
+        SCOPED_TRACE(hasEnded ? "the event ends during its level" : "");
         ExampleEvents::begin(ExampleEvents::SKY, 2);
         LiveOpsModel::current().openEvent(ExampleEvents::SKY);
         run->play(6);
@@ -43,7 +43,7 @@ TEST_P(EarlyEventTest, locks_nobody_in_however_few_levels_he_has_won)
         LiveOpsModel::current().runEvent();
         ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::screen().isGameActive(); }));
         ASSERT_TRUE(player.takeAll());
-        if (hasGone) {
+        if (hasEnded) {
             run->play(1);
             ASSERT_TRUE(player.playUntil([] { return !GameModel::current().playing; }));
             LiveOpsModel::current().loadData(Value::record({{"liveOps", Value::list()}}));
@@ -51,7 +51,7 @@ TEST_P(EarlyEventTest, locks_nobody_in_however_few_levels_he_has_won)
         ASSERT_TRUE(player.playUntil([] { return GameRun::screen() != ScreensMap::GAME_SCREEN; }));
         run->play(5);
         ASSERT_TRUE(player.playUntil(isFree, 40));
-        if (!hasGone) {
+        if (!hasEnded) {
             EXPECT_TRUE(run->tap("closeButton"));
             run->play(6);
         }
@@ -61,6 +61,6 @@ TEST_P(EarlyEventTest, locks_nobody_in_however_few_levels_he_has_won)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Won, EarlyEventTest, testing::Range(0, 4));
+INSTANTIATE_TEST_SUITE_P(Won, BeginnersEventTest, testing::Range(0, 4));
 
 } // namespace

@@ -1,5 +1,5 @@
-// Somebody whose device is turned, put away and forgotten for hours at any moment: on the maps of events, in rewards,
-// in the store, at the slot machine.
+// Plays while the device is rotated, put in the background and suspended for hours at random moments: on the maps of
+// live events, in reward panels, in the store and at the slot machine.
 #include "Interruptions.h"
 #include "LevelWitness.h"
 #include "MapPlayer.h"
@@ -19,8 +19,8 @@
 
 namespace {
 
-/// KELMARA_SEED=7 makes it another life.
-struct InterruptedTest : GameTest {
+/// KELMARA_SEED=7 plays with other random numbers.
+struct InterruptionsTest : GameTest {
     const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 1));
     LevelPlayer fingers{[this](double seconds) { run->play(seconds); }};
     Interruptions life{[this](double seconds) { fingers.play(seconds); }, seed};
@@ -45,9 +45,10 @@ struct InterruptedTest : GameTest {
     void TearDown() override { witness.reset(); }
     void closeAll()
     {
-        constexpr int MOST = 20; // greetings, of which one may follow the other
+        constexpr int MAX_PANELS = 20; // another panel may open when one closes
         const PopUpManager& panels = PopUpManager::current();
-        for (int closed = 0; closed < 5 || (panels.lockingPanelsNo() > 0 && closed < MOST); ++closed, run->play(3))
+        for (int closed = 0; closed < 5 || (panels.lockingPanelsNo() > 0 && closed < MAX_PANELS);
+             ++closed, run->play(3))
             PopUpManager::current().closeAllPanels();
     }
     static std::string situation()
@@ -60,25 +61,26 @@ struct InterruptedTest : GameTest {
     }
 };
 
-TEST_F(InterruptedTest, every_event_goes_on)
+TEST_F(InterruptionsTest, every_event_can_be_played_on)
 {
-    constexpr int ATTEMPTS = 4, STEPS = 3000, MOST_RESTS = 100;
+    constexpr int ATTEMPTS = 4, STEPS = 3000, MAX_RESTS = 100;
     for (const auto& [name, event, level] : ExampleEvents::MAPS) {
         const int before = GameModel::current().gameSessionsCounter;
         const auto hasPlayed = [before] { return GameModel::current().gameSessionsCounter >= before + ATTEMPTS; };
-        const auto isTired = [] { return LivesModel::current().fullLives() == 0; };
-        const auto isOver = [] { return GameRun::screen() == ScreensMap::MAP_SCREEN; }; // it ended while he was away
+        const auto hasNoLives = [] { return LivesModel::current().fullLives() == 0; };
+        // An event that has ended during an absence leads back to the map.
+        const auto isOver = [] { return GameRun::screen() == ScreensMap::MAP_SCREEN; };
         MapPlayer player([this](double seconds) { life.play(seconds); });
-        for (int rests = 0; rests < MOST_RESTS && !hasPlayed(); ++rests) {
+        for (int rests = 0; rests < MAX_RESTS && !hasPlayed(); ++rests) {
             if (rests == 0 || isOver()) {
                 closeAll();
                 ExampleEvents::begin(event, level);
                 LiveOpsModel::current().openEvent(event);
                 run->play(6);
             }
-            if (!player.playUntil([&] { return hasPlayed() || isTired() || isOver(); }, STEPS))
+            if (!player.playUntil([&] { return hasPlayed() || hasNoLives() || isOver(); }, STEPS))
                 break;
-            LivesModel::current().getLives(); // the server knows how many have come back
+            LivesModel::current().getLives(); // asks the server how many lives have grown back
             run->play(1);
         }
         ASSERT_TRUE(hasPlayed() && witness->fault().empty()) << witness->fault() << "\n"
@@ -88,7 +90,7 @@ TEST_F(InterruptedTest, every_event_goes_on)
     }
 }
 
-TEST_F(InterruptedTest, what_is_given_and_sold_is_there_in_the_end)
+TEST_F(InterruptionsTest, all_rewards_and_purchases_arrive)
 {
     constexpr int TAPS = 12;
     LevelPlayer player([this](double seconds) { life.play(seconds); });
@@ -113,21 +115,21 @@ TEST_F(InterruptedTest, what_is_given_and_sold_is_there_in_the_end)
     for (const std::string_view name : panels)
         for (const auto& [example, seconds] : EventsMap::examples(name)) {
             SCOPED_TRACE(std::string(name) + " " + example + ", seed " + std::to_string(seed));
-            if (GameRun::screen() != ScreensMap::MAP_SCREEN) // to which he has come
+            if (GameRun::screen() != ScreensMap::MAP_SCREEN) // the last taps have led to another screen
                 openMap();
-            run->loadPanels(); // that screen has let their pictures go
+            run->loadPanels(); // the other screen has released the panels' assets
             EventsMap::current().open(name, example);
             life.play(seconds);
             for (int tap = 0; tap < TAPS; ++tap) {
                 random.tapAnything();
                 life.play(random.isLucky(0.3) ? 2 : 0.1);
             }
-            run->play(20); // whatever flies has landed
+            run->play(20); // until everything that flies has landed
             closeAll();
             if (name == OpenPanelEvent::CHESTS_PANEL.name || GameRun::screen() != ScreensMap::MAP_SCREEN)
-                openMap(); // which tells of what he has got elsewhere
+                openMap(); // only the map updates the bars for rewards of other screens
             EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << situation();
-            if (!SubscriptionModel::current().showAwarding) { // a gift of the next day waits for the map
+            if (!SubscriptionModel::current().showAwarding) { // the subscription's next gift is only shown on the map
                 EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
                 EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
             }

@@ -1,5 +1,5 @@
-// Somebody who taps anything in the store at any moment, and in levels whose time is over, and what must be there in
-// the end.
+// A player taps at random in the store, and in levels whose time is over. In the end the player must own exactly what
+// was paid for.
 #include "LevelPlayer.h"
 #include "RandomPlayer.h"
 #include "app/Window.h"
@@ -23,16 +23,16 @@
 namespace {
 
 const std::string MEMBER = "100200300";
-constexpr int HOUSE = 30016; // where time is always short
+constexpr int HOUSE = 30016; // a house, which always has a time limit
 
-/// KELMARA_SEED=7 KELMARA_STEPS=5000 makes it another, longer life.
-struct ShopperTest : GameTest, Owner {
+/// KELMARA_SEED=7 plays with other random numbers, KELMARA_STEPS=5000 plays longer.
+struct RandomPurchasesTest : GameTest, Owner {
     std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 1))};
-    std::map<std::string, std::string> paid; // products by their transactions
-    std::string path;                        // of the last steps
-    int64_t spent = 0;                       // coins
-    int boosters = 0;                        // bought to go on with a level
-    bool hasLost = false;                    // the level
+    std::map<std::string, std::string> paid; // product ids by transaction id
+    std::string path;                        // the actions, for messages
+    int64_t spent = 0;                       // coins that were spent
+    int boosters = 0;                        // number of boosters that were bought to continue a level
+    bool hasLost = false;                    // the last level was lost
 
     int below(size_t limit) { return static_cast<int>(random() % limit); }
     const char* any(std::initializer_list<const char*> words) { return words.begin()[below(words.size())]; }
@@ -52,9 +52,9 @@ struct ShopperTest : GameTest, Owner {
             return PurchasePanel::offer("coins");
         const std::vector<Button*> buttons = RandomPlayer::buttons();
         if (buttons.empty())
-            return tap(AlignUtil::screenCenter(), {}); // some panels wait for any tap
+            return tap(AlignUtil::screenCenter(), {}); // some panels wait for a tap anywhere
         const Ref<Button> button = buttons[static_cast<size_t>(below(buttons.size()))], other = buttons.front();
-        if (below(4) > 0) // what has just come takes no tap, and may still move
+        if (below(4) > 0) // usually waits, since a new button ignores taps and may still move
             play(LevelPlayer::secondsToSee(middleOf(*button)));
         if (button->stage() && other->stage())
             tap(middleOf(*button), middleOf(*other));
@@ -63,7 +63,7 @@ struct ShopperTest : GameTest, Owner {
     {
         Touches::current().begin(1, place);
         run->application.play(0.03);
-        if (below(4) == 0) // the other thumb
+        if (below(4) == 0) // a second finger
             Touches::current().begin(2, other);
         run->application.play(0.03);
         Touches::current().end(1, place);
@@ -73,8 +73,8 @@ struct ShopperTest : GameTest, Owner {
     {
         start();
         run->loadPanels();
-        listen(Context::dispatcher(), HelperEvent::ACTIVATE_HELPER, &ShopperTest::onBooster);
-        listen(Context::dispatcher(), GameEvent::END_GAME_CALLED, &ShopperTest::onLost);
+        listen(Context::dispatcher(), HelperEvent::ACTIVATE_HELPER, &RandomPurchasesTest::onBooster);
+        listen(Context::dispatcher(), GameEvent::END_GAME_CALLED, &RandomPurchasesTest::onLost);
         hasLost = false;
     }
     void onBooster(const HelperEvent& event)
@@ -83,7 +83,7 @@ struct ShopperTest : GameTest, Owner {
         spent += HelpersModel::current().getHelper(event.helper)->cost;
     }
     void onLost() { hasLost = true; }
-    /// With little money, and until its time is over.
+    /// Opens a level with few coins, and ends its time.
     void playLevel()
     {
         constexpr int FEW_COINS = 180;
@@ -104,7 +104,7 @@ struct ShopperTest : GameTest, Owner {
     {
         const int choice = below(100);
         if (hasLost)
-            begin(); // the map has coins of its own
+            begin(); // a restart avoids the map, which could give coins
         else if (choice < 7)
             playLevel();
         else if (choice < 60)
@@ -132,17 +132,17 @@ struct ShopperTest : GameTest, Owner {
     }
 };
 
-TEST_F(ShopperTest, nothing_that_was_paid_for_is_lost_or_given_twice)
+TEST_F(RandomPurchasesTest, paid_products_are_delivered_exactly_once)
 {
-    constexpr size_t ENOUGH = 6; // purchases, or else it is no test; some players buy rarely
+    constexpr size_t MIN_PURCHASES = 6; // purchases for a valid test; with some seeds they take more steps
     const int steps = setting("KELMARA_STEPS", 500);
     begin();
-    for (int i = 0; i < steps || (i < 5 * steps && (paid.size() < ENOUGH || boosters == 0)); ++i)
+    for (int i = 0; i < steps || (i < 5 * steps && (paid.size() < MIN_PURCHASES || boosters == 0)); ++i)
         step();
     command("network on");
     command("purchase ok");
     play(10);
-    for (int day = 0; day < 2; ++day) { // what only the store knew is told at the next start
+    for (int day = 0; day < 2; ++day) { // the store reports some purchases only at the next start
         start();
         play(5);
     }
@@ -154,7 +154,7 @@ TEST_F(ShopperTest, nothing_that_was_paid_for_is_lost_or_given_twice)
     int64_t coins = 500 + Context::config()["MERGE_GUEST_BONUS"].whole() - spent;
     for (const auto& [transaction, product] : paid)
         coins += ProductsModel::current().getProductById(product.substr(product.find('.') + 1))->award.coins;
-    EXPECT_GE(paid.size(), ENOUGH);
+    EXPECT_GE(paid.size(), MIN_PURCHASES);
     EXPECT_GT(boosters, 0);
     EXPECT_EQ(stored()["server"]["orders"].size(), paid.size()) << path;
     EXPECT_EQ(stored()["userData"]["coins"].whole(), coins) << path;
@@ -163,7 +163,7 @@ TEST_F(ShopperTest, nothing_that_was_paid_for_is_lost_or_given_twice)
     run->loadPanels();
     PurchasePanel::offer("coins");
     run->play(2);
-    EXPECT_TRUE(run->tap("buy1001")) << "the store still sells";
+    EXPECT_TRUE(run->tap("buy1001")) << "the store must still work";
 }
 
 } // namespace

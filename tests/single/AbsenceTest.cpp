@@ -1,5 +1,5 @@
-// Somebody puts the phone away, wherever he is, and takes it up again after minutes or days. The phone kept the game
-// asleep meanwhile.
+// The player leaves the game on any screen and returns after minutes or days. The device has suspended the game
+// meanwhile.
 #include "LevelPlayer.h"
 #include "ShippedTables.h"
 #include "controller/CallsMap.h"
@@ -26,19 +26,20 @@
 
 namespace {
 
-constexpr int WON = 30; // levels
+constexpr int WON = 30; // levels that were won before
 constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, WEEK = 7 * DAY;
 using Panels = std::vector<std::string>;
 
-/// Sees which screens and panels come, and which of these lie over another one or introduce what is over.
-struct Witness : Owner {
+/// Records the screens and panels that open. Panels that cover another one, or introduce an event that is already over,
+/// are listed separately.
+struct PanelRecorder : Owner {
     std::vector<std::string> screens;
     Panels opened, covering, late;
 
     void watch()
     {
-        listen(Context::dispatcher(), ScreenEvent::CHANGE_SCREEN, &Witness::onScreen);
-        listen(Context::dispatcher(), PanelEvent::PANEL_OPENED, &Witness::onPanel);
+        listen(Context::dispatcher(), ScreenEvent::CHANGE_SCREEN, &PanelRecorder::onScreen);
+        listen(Context::dispatcher(), PanelEvent::PANEL_OPENED, &PanelRecorder::onPanel);
     }
     void onScreen(const ScreenEvent& event) { screens.push_back(event.screenName); }
     void onPanel(const PanelEvent& event)
@@ -54,10 +55,10 @@ struct Witness : Owner {
     }
 };
 
-struct ReturnTest : GameTest {
+struct AbsenceTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
-    explicit ReturnTest(const GameServer::Options& options = SERVER) : GameTest(options) {}
+    explicit AbsenceTest(const GameServer::Options& options = SERVER) : GameTest(options) {}
     void SetUp() override
     {
         GameTest::SetUp();
@@ -71,7 +72,8 @@ struct ReturnTest : GameTest {
         start();
         run->tap("Just play");
     }
-    /// In the first week of the calendar of events, which begins anew every seven weeks. 0 is a Sunday.
+    /// Restarts the game on this day (0 is Sunday) of the first week in the calendar of live events, which repeats
+    /// every seven weeks.
     void startOn(int weekday)
     {
         const int64_t cycle = 7 * WEEK, day = 3 * DAY + weekday * DAY + 8 * HOUR;
@@ -85,7 +87,7 @@ struct ReturnTest : GameTest {
                 open.emplace_back(name);
         return open;
     }
-    /// What he has to close until he is on his map, in its order.
+    /// Closes panels until the map is free. Returns their names in this order.
     Panels closeAll()
     {
         constexpr int QUIET = 8; // seconds
@@ -104,13 +106,13 @@ struct ReturnTest : GameTest {
     }
 };
 
-TEST_F(ReturnTest, a_long_sleep_brings_what_a_new_start_does)
+TEST_F(AbsenceTest, a_long_absence_opens_the_same_panels_as_a_restart)
 {
     for (const int64_t away : {11 * MINUTE, DAY, 9 * DAY, 3 * WEEK}) {
         SCOPED_TRACE(std::to_string(away / HOUR) + " hours");
         Panels seen[2];
         for (const bool isAsleep : {false, true}) {
-            startOn(2); // the merchant is here
+            startOn(2); // the merchant is there on this day
             closeAll();
             if (isAsleep)
                 run->freeze(away);
@@ -122,16 +124,16 @@ TEST_F(ReturnTest, a_long_sleep_brings_what_a_new_start_does)
     }
 }
 
-/// Where somebody can be, and what he does there.
+/// What the player does before the absence and after it.
 struct Place {
     const char* name;
-    void (*go)(ReturnTest& test);
-    void (*goOn)(ReturnTest& test) = [](ReturnTest&) {}; // at once when he is back
-    std::vector<std::string> screens = {};               // to which that leads
-    std::string panel = {};                              // that he sees then
+    void (*go)(AbsenceTest& test);
+    void (*goOn)(AbsenceTest& test) = [](AbsenceTest&) {}; // right after the player has returned
+    std::vector<std::string> screens = {};                 // screens that this opens
+    std::string panel = {};                                // panel that must be open then
 };
 
-struct ReturnToTest : ReturnTest, testing::WithParamInterface<Place> {};
+struct AbsencePlacesTest : AbsenceTest, testing::WithParamInterface<Place> {};
 
 int nextLevel()
 {
@@ -141,85 +143,85 @@ void openLevel()
 {
     Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {nextLevel()}});
 }
-void win(ReturnTest& test)
+void win(AbsenceTest& test)
 {
     ASSERT_TRUE(test.player.openLevel(nextLevel()));
     ASSERT_TRUE(test.player.winLevel());
 }
 template <int TENTHS>
-void winAndWait(ReturnTest& test)
+void winAndWait(AbsenceTest& test)
 {
     win(test);
     test.run->play(TENTHS / 10.0);
 }
-void tapPlay(ReturnTest& test)
+void tapPlay(AbsenceTest& test)
 {
     EXPECT_TRUE(test.run->tap("Play"));
 }
 
 const Place PLACES[] = {
-    {"the_map", [](ReturnTest&) {}},
-    {"the_first_of_several_greetings", [](ReturnTest& test) { test.startOn(5), test.run->play(5); }},
-    {"a_level_begun_in_haste",
-     [](ReturnTest&) {},
-     [](ReturnTest& test) {
+    {"the_map", [](AbsenceTest&) {}},
+    {"the_first_of_several_panels", [](AbsenceTest& test) { test.startOn(5), test.run->play(5); }},
+    {"a_level_opened_right_after_the_return",
+     [](AbsenceTest&) {},
+     [](AbsenceTest& test) {
          openLevel();
          test.run->play(0.5);
          tapPlay(test);
      },
      {ScreensMap::GAME_SCREEN}},
-    {"the_start_of_a_level",
-     [](ReturnTest& test) { openLevel(), test.run->play(1); },
+    {"a_start_panel_that_is_used_after_the_return",
+     [](AbsenceTest& test) { openLevel(), test.run->play(1); },
      tapPlay,
      {ScreensMap::GAME_SCREEN}},
-    {"a_look_at_a_level",
-     [](ReturnTest& test) { openLevel(), test.run->play(1); },
-     [](ReturnTest&) {},
+    {"a_start_panel",
+     [](AbsenceTest& test) { openLevel(), test.run->play(1); },
+     [](AbsenceTest&) {},
      {},
      "levelStarPanel"},
-    {"the_curtain_of_a_level", [](ReturnTest& test) { openLevel(), test.run->play(1), tapPlay(test); }},
-    {"a_level", [](ReturnTest& test) { ASSERT_TRUE(test.player.openLevel(nextLevel())); }},
-    {"a_map_on_its_way", winAndWait<1>, [](ReturnTest&) {}, {}, "chestsPanel"},
-    {"a_map_behind_its_curtain", winAndWait<15>, [](ReturnTest&) {}, {}, "chestsPanel"},
-    {"a_map_that_comes_up", winAndWait<25>, [](ReturnTest&) {}, {}, "chestsPanel"},
-    {"a_map_that_came_up", winAndWait<32>, [](ReturnTest&) {}, {}, "chestsPanel"},
-    {"chests", winAndWait<60>, [](ReturnTest&) {}, {}, "chestsPanel"},
+    {"a_level_that_is_loading", [](AbsenceTest& test) { openLevel(), test.run->play(1), tapPlay(test); }},
+    {"a_level", [](AbsenceTest& test) { ASSERT_TRUE(test.player.openLevel(nextLevel())); }},
+    {"a_map_that_is_requested", winAndWait<1>, [](AbsenceTest&) {}, {}, "chestsPanel"},
+    {"a_map_that_is_loading", winAndWait<15>, [](AbsenceTest&) {}, {}, "chestsPanel"},
+    {"a_map_that_is_appearing", winAndWait<25>, [](AbsenceTest&) {}, {}, "chestsPanel"},
+    {"a_map_that_has_just_appeared", winAndWait<32>, [](AbsenceTest&) {}, {}, "chestsPanel"},
+    {"chests", winAndWait<60>, [](AbsenceTest&) {}, {}, "chestsPanel"},
     {"the_worlds",
-     [](ReturnTest& test) {
+     [](AbsenceTest& test) {
          Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
          test.run->play(5);
      }},
     {"the_map_of_an_event",
-     [](ReturnTest& test) {
+     [](AbsenceTest& test) {
          for (const auto& event : LiveOpsModel::current().getActiveOpsByType(LiveOpVO::TYPE_REGULAR))
              LiveOpsModel::current().openEvent(event->event_id);
          test.run->play(6);
          ASSERT_EQ(GameRun::screen(), ScreensMap::LIVE_OP_MAP_SCREEN);
      }},
-    {"gifts", [](ReturnTest& test) {
+    {"gifts", [](AbsenceTest& test) {
          Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
          test.run->play(1);
      }}};
 
-TEST_P(ReturnToTest, a_long_sleep_takes_nobody_away_from_what_he_does)
+TEST_P(AbsencePlacesTest, a_long_absence_does_not_change_the_screen_or_panel)
 {
     const Place& place = GetParam();
     for (const char* network : {"network on", "network slow 3", "network off"})
         for (const int64_t away : {11 * MINUTE, DAY, 9 * DAY}) {
             SCOPED_TRACE(std::string(network) + ", " + std::to_string(away / HOUR) + " hours");
-            startOn(5); // the merchant and a festival are here
+            startOn(5); // the merchant and a festival are there on this day
             closeAll();
             place.go(*this);
             ASSERT_FALSE(HasFatalFailure());
             const bool hasHeard = !LiveOpsModel::current().getActiveOpsByType(LiveOpVO::TYPE_REGULAR)[0]->showIntro;
-            Witness witness;
-            witness.watch();
+            PanelRecorder recorder;
+            recorder.watch();
             run->command(network);
             run->freeze(away);
             place.goOn(*this);
             run->play(10);
-            EXPECT_EQ(witness.screens, place.screens);
-            EXPECT_EQ(witness.covering, Panels());
+            EXPECT_EQ(recorder.screens, place.screens);
+            EXPECT_EQ(recorder.covering, Panels());
             if (!place.panel.empty())
                 EXPECT_TRUE(EventsMap::isOpen(place.panel));
 
@@ -228,26 +230,26 @@ TEST_P(ReturnToTest, a_long_sleep_takes_nobody_away_from_what_he_does)
                 closeAll();
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
             closeAll();
-            EXPECT_EQ(witness.covering, Panels());
-            EXPECT_EQ(witness.late, Panels());
-            const auto count = [&](std::string_view panel) { return std::ranges::count(witness.opened, panel); };
+            EXPECT_EQ(recorder.covering, Panels());
+            EXPECT_EQ(recorder.late, Panels());
+            const auto count = [&](std::string_view panel) { return std::ranges::count(recorder.opened, panel); };
             EXPECT_EQ(count(OpenPanelEvent::DAILY_BONUS_PANEL.name), away >= DAY);
             EXPECT_EQ(count(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name), hasHeard && away > WEEK);
         }
 }
 
-/// Around midnight, and once too early.
-TEST_F(ReturnTest, who_comes_every_day_turns_the_machine_day_by_day)
+/// Some visits are around midnight. One is too early for the next free spin.
+TEST_F(AbsenceTest, one_free_spin_a_day_counts_as_days_in_a_row)
 {
     std::time_t midnight = serverTime + DAY;
     std::tm date = *std::localtime(&midnight);
     date.tm_hour = date.tm_min = date.tm_sec = 0;
     midnight = std::mktime(&date);
     const struct {
-        int day, hour, minute, turn; // in a row; 0 for none
+        int day, hour, minute, turn; // day in a row of the free spin; 0 if there is none
     } visits[] = {{0, 0, 5, 1}, {0, 23, 50, 2}, {1, 23, 30, 3}, {2, 19, 0, 0}, {3, 23, 55, 4}, {5, 0, 10, 5}};
     for (const auto& [day, hour, minute, turn] : visits) {
-        SCOPED_TRACE("turn " + std::to_string(turn));
+        SCOPED_TRACE("spin " + std::to_string(turn));
         startAfter(midnight + day * DAY + hour * HOUR + minute * MINUTE - serverTime);
         EXPECT_EQ(std::ranges::count(closeAll(), OpenPanelEvent::DAILY_BONUS_PANEL.name), turn > 0);
         if (turn == 0)
@@ -260,9 +262,9 @@ TEST_F(ReturnTest, who_comes_every_day_turns_the_machine_day_by_day)
     }
 }
 
-/// He looks at it for a moment, and again the next day. The server has answered in between, or just before; then new
-/// game data was still on its way.
-TEST_F(ReturnTest, yesterday_s_answer_tells_nothing_of_today)
+/// The player opens the game for a moment, and again the next day. The response to the first visit arrives in between,
+/// or just before the absence while new game data is still loading.
+TEST_F(AbsenceTest, a_response_from_yesterday_does_not_change_todays_lives_and_spins)
 {
     startOn(2);
     closeAll();
@@ -291,7 +293,7 @@ TEST_F(ReturnTest, yesterday_s_answer_tells_nothing_of_today)
     }
 }
 
-TEST_F(ReturnTest, what_he_won_elsewhere_is_on_the_map_once_he_has_closed_all)
+TEST_F(AbsenceTest, levels_won_elsewhere_appear_when_all_panels_are_closed)
 {
     startOn(2);
     closeAll();
@@ -305,23 +307,24 @@ TEST_F(ReturnTest, what_he_won_elsewhere_is_on_the_map_once_he_has_closed_all)
     }
     openLevel();
     run->play(1);
-    Witness witness;
-    witness.watch();
+    PanelRecorder recorder;
+    recorder.watch();
     server.announce(Value::record({{"userData", more}}));
     run->freeze(HOUR);
     run->play(5);
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), WON + 5);
-    EXPECT_EQ(witness.screens, std::vector<std::string>());
+    EXPECT_EQ(recorder.screens, std::vector<std::string>());
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
-    Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {30001}}); // and looks at something else
+    // The player opens another panel.
+    Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {30001}});
     run->play(1);
     closeAll();
-    EXPECT_EQ(witness.screens, std::vector<std::string>{ScreensMap::MAP_SCREEN});
+    EXPECT_EQ(recorder.screens, std::vector<std::string>{ScreensMap::MAP_SCREEN});
     EXPECT_EQ(MapScreen::shownMap()->currentLevel()->levelNo(), WON + 6);
 }
 
-/// Nobody greets him: he was here just now.
-TEST_F(ReturnTest, whoever_changes_between_phone_and_tablet_goes_on_where_he_was)
+/// After such short absences no panel may open by itself.
+TEST_F(AbsenceTest, changing_between_phone_and_tablet_continues_the_game)
 {
     startOn(2);
     closeAll();
@@ -331,35 +334,35 @@ TEST_F(ReturnTest, whoever_changes_between_phone_and_tablet_goes_on_where_he_was
         SCOPED_TRACE(away);
         tablet.win(++level);
         tablet.spend(40);
-        Witness witness;
-        witness.watch();
+        PanelRecorder recorder;
+        recorder.watch();
         run->freeze(away);
         run->play(10);
         EXPECT_EQ(UserModel::current().coins(), stored()["userData"]["coins"].whole());
         EXPECT_EQ(MapScreen::shownMap()->currentLevel()->levelNo(), level + 1);
-        EXPECT_EQ(witness.opened, Panels());
+        EXPECT_EQ(recorder.opened, Panels());
     }
 }
 
-TEST_F(ReturnTest, no_map_goes_under_a_finger)
+TEST_F(AbsenceTest, the_map_is_not_replaced_during_a_touch)
 {
     startOn(2);
     closeAll();
     OtherDevice{server}.win(WON + 1);
-    Witness witness;
-    witness.watch();
+    PanelRecorder recorder;
+    recorder.watch();
     run->command("network slow 1");
     run->freeze(MINUTE);
     Touches::current().begin(1, AlignUtil::screenCenter());
     run->play(3);
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), WON + 1);
-    EXPECT_EQ(witness.screens, std::vector<std::string>());
+    EXPECT_EQ(recorder.screens, std::vector<std::string>());
     Touches::current().cancelAll();
     run->play(1);
-    EXPECT_EQ(witness.screens, std::vector<std::string>{ScreensMap::MAP_SCREEN});
+    EXPECT_EQ(recorder.screens, std::vector<std::string>{ScreensMap::MAP_SCREEN});
 }
 
-TEST_F(ReturnTest, the_map_speaks_the_language_that_was_chosen_on_the_tablet)
+TEST_F(AbsenceTest, the_map_changes_to_the_language_that_was_chosen_on_the_tablet)
 {
     startOn(2);
     closeAll();
@@ -370,8 +373,8 @@ TEST_F(ReturnTest, the_map_speaks_the_language_that_was_chosen_on_the_tablet)
     EXPECT_TRUE(run->sees(LangManager::current().getLangIn("de", "button_sale")));
 }
 
-/// The game sleeps from one evening to the next.
-TEST_F(ReturnTest, new_levels_are_there_the_same_evening)
+/// The game is suspended for a day, instead of being closed.
+TEST_F(AbsenceTest, new_levels_appear_when_the_player_returns)
 {
     const auto release = [this](int levels) {
         server.release(
@@ -390,7 +393,7 @@ TEST_F(ReturnTest, new_levels_are_there_the_same_evening)
     }
 
     release(WON + 90);
-    run->command("network off"); // on his way home, and bad when he looks in
+    run->command("network off"); // first offline, then without responses during the next visit
     UserModel::current().addCoins(1);
     run->play(10);
     run->command("network silent");
@@ -401,7 +404,7 @@ TEST_F(ReturnTest, new_levels_are_there_the_same_evening)
     run->play(5);
     EXPECT_EQ(UserModel::releasedLevels(), WON + 90);
 
-    release(WON + 20); // some were taken back
+    release(WON + 20); // some levels were withdrawn
     run->command("network slow 1");
     run->freeze(DAY);
     openLevel();
@@ -412,8 +415,9 @@ TEST_F(ReturnTest, new_levels_are_there_the_same_evening)
     EXPECT_EQ(GameRun::screen(), ScreensMap::GAME_SCREEN);
 }
 
-/// He opens an event as soon as he is back, and another time. What another device has won, or new levels lead on there.
-TEST_F(ReturnTest, a_new_world_is_told_of_also_to_whoever_plays_something_else_first)
+/// The next world opens during the absence: another device has won the last level, or new levels were released. The
+/// player first opens the map of an event, twice, and only then the world map.
+TEST_F(AbsenceTest, a_new_world_is_introduced_after_a_visit_to_an_event)
 {
     const OtherDevice tablet{server};
     for (const int world : {1, 2}) {
@@ -457,7 +461,7 @@ TEST_F(ReturnTest, a_new_world_is_told_of_also_to_whoever_plays_something_else_f
     }
 }
 
-TEST_F(ReturnTest, an_event_that_ends_behind_its_curtain_says_so_on_its_map)
+TEST_F(AbsenceTest, an_event_that_ends_while_its_map_is_loading_shows_its_end_there)
 {
     startOn(5);
     closeAll();
@@ -467,8 +471,8 @@ TEST_F(ReturnTest, an_event_that_ends_behind_its_curtain_says_so_on_its_map)
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
 }
 
-/// Whoever comes now and then has joined events that began behind another panel.
-TEST_F(ReturnTest, nothing_says_goodbye_of_which_he_has_not_heard_or_that_was_over_long_ago)
+/// A player may have joined an event without seeing its introduction, because another panel was open.
+TEST_F(AbsenceTest, only_events_that_were_introduced_and_ended_recently_show_their_end)
 {
     const auto areAllJoined = [] {
         const auto events = LiveOpsModel::current().getActiveOpsByType();
@@ -481,7 +485,7 @@ TEST_F(ReturnTest, nothing_says_goodbye_of_which_he_has_not_heard_or_that_was_ov
     } cases[] = {{false, WEEK, 0}, {true, WEEK, 1}, {true, 7 * WEEK, 0}};
     for (const auto& [hasHeard, away, farewells] : cases) {
         SCOPED_TRACE(std::to_string(hasHeard) + ", " + std::to_string(away / DAY) + " days");
-        startOn(3); // the merchant is here, and a journey begins
+        startOn(3); // the merchant is there, and a training event begins
         run->play(4);
         ASSERT_TRUE(areAllJoined());
         if (hasHeard)
@@ -491,16 +495,16 @@ TEST_F(ReturnTest, nothing_says_goodbye_of_which_he_has_not_heard_or_that_was_ov
         for (const std::string_view farewell :
              {OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name, OpenPanelEvent::MAP_MERCHANT_FAIL.name})
             EXPECT_EQ(std::ranges::count(seen, farewell), farewells) << farewell;
-        EXPECT_EQ(std::ranges::count(seen, OpenPanelEvent::MAP_MERCHANT_PANEL.name), 1) << "the next one is here";
+        EXPECT_EQ(std::ranges::count(seen, OpenPanelEvent::MAP_MERCHANT_PANEL.name), 1) << "the next merchant has come";
     }
 }
 
-TEST_F(ReturnTest, nothing_says_goodbye_on_the_open_map_of_which_he_has_not_heard)
+TEST_F(AbsenceTest, an_event_that_was_not_introduced_does_not_show_its_end_on_the_open_map)
 {
     for (const char* network : {"network on", "network silent", "network off"}) {
         SCOPED_TRACE(network);
         startOn(3);
-        run->play(4); // behind the first panel
+        run->play(4); // the events are joined, but only the first panel has opened
         GameRun::command(network);
         run->freeze(WEEK);
         Panels seen = closeAll();
@@ -510,12 +514,12 @@ TEST_F(ReturnTest, nothing_says_goodbye_on_the_open_map_of_which_he_has_not_hear
         for (const std::string_view farewell :
              {OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name, OpenPanelEvent::MAP_MERCHANT_FAIL.name})
             EXPECT_EQ(std::ranges::count(seen, farewell), 0) << farewell;
-        EXPECT_EQ(std::ranges::count(seen, OpenPanelEvent::MAP_MERCHANT_PANEL.name), 1) << "the next one is here";
+        EXPECT_EQ(std::ranges::count(seen, OpenPanelEvent::MAP_MERCHANT_PANEL.name), 1) << "the next merchant has come";
     }
 }
 
-/// Before him is the start of the event's first level, or the level itself.
-TEST_F(ReturnTest, what_was_won_of_an_event_elsewhere_is_offered_nowhere)
+/// When the player leaves, the start panel of the event's first level is open, or the level itself.
+TEST_F(AbsenceTest, event_levels_that_were_won_elsewhere_are_not_offered)
 {
     const OtherDevice tablet{server};
     for (const bool isInLevel : {false, true})
@@ -548,8 +552,8 @@ TEST_F(ReturnTest, what_was_won_of_an_event_elsewhere_is_offered_nowhere)
         }
 }
 
-/// Again and again.
-TEST_F(ReturnTest, a_new_version_is_told_of_once_the_player_has_nothing_else_to_look_at)
+/// The server announces the new version at each return.
+TEST_F(AbsenceTest, a_new_version_is_shown_once_after_all_panels_are_closed)
 {
     startOn(2);
     closeAll();
@@ -557,19 +561,19 @@ TEST_F(ReturnTest, a_new_version_is_told_of_once_the_player_has_nothing_else_to_
         Value::record({{"revisions", Value::record({{"minRequiredVersion", ""}, {"recommendedVersion", "v99.0.0"}})}}));
     openLevel();
     run->play(1);
-    Witness witness;
-    witness.watch();
+    PanelRecorder recorder;
+    recorder.watch();
     for (int times = 0; times < 3; ++times) {
         run->freeze(HOUR);
         run->play(5);
     }
-    EXPECT_EQ(witness.opened, Panels());
+    EXPECT_EQ(recorder.opened, Panels());
     closeAll();
-    EXPECT_EQ(witness.covering, Panels());
-    EXPECT_EQ(std::ranges::count(witness.opened, OpenAlertEvent::UPDATE_APP_ALERT.name), 1);
+    EXPECT_EQ(recorder.covering, Panels());
+    EXPECT_EQ(std::ranges::count(recorder.opened, OpenAlertEvent::UPDATE_APP_ALERT.name), 1);
 }
 
-TEST_F(ReturnTest, a_sign_in_that_takes_long_leaves_a_level_open)
+TEST_F(AbsenceTest, a_slow_sign_in_keeps_a_start_panel_open)
 {
     const auto signIn = [this](const char* who) {
         if (CallsMap::isFacebookAuthenticated())
@@ -578,7 +582,7 @@ TEST_F(ReturnTest, a_sign_in_that_takes_long_leaves_a_level_open)
         run->command(std::string("login as ") + who);
         CallsMap::current().loginUser();
     };
-    for (const char* who : {"mara", "ada"}) { // both are known here
+    for (const char* who : {"mara", "ada"}) { // the device knows both players afterwards
         signIn(who);
         run->play(8);
         for (int level = 1; level <= WON; ++level)
@@ -594,20 +598,20 @@ TEST_F(ReturnTest, a_sign_in_that_takes_long_leaves_a_level_open)
     PopUpManager::current().closeAllPanels();
     run->play(0.4);
     openLevel();
-    Witness witness;
-    witness.watch();
+    PanelRecorder recorder;
+    recorder.watch();
     run->play(10);
     EXPECT_EQ(GameRun::user(), "mara");
-    EXPECT_EQ(witness.screens, std::vector<std::string>());
+    EXPECT_EQ(recorder.screens, std::vector<std::string>());
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
 }
 
-/// His pictures are packaged, but the map came up before anybody knew of him.
-TEST_F(ReturnTest, a_merchant_who_comes_meanwhile_is_seen)
+/// The merchant's assets are packaged with the game, but were not loaded with the open map.
+TEST_F(AbsenceTest, a_merchant_who_comes_during_the_absence_is_shown)
 {
     startOn(2);
     closeAll();
-    startOn(0); // nobody is here
+    startOn(0); // the merchant is not there
     closeAll();
     ASSERT_FALSE(MapMerchantModel::current().isActivated());
     run->freeze(2 * DAY);
@@ -624,10 +628,10 @@ TEST_F(ReturnTest, a_merchant_who_comes_meanwhile_is_seen)
     EXPECT_TRUE(dynamic_cast<const MerchantGift*>(MapScreen::shownMap()->levels().at(parcel)->childAt(0)));
 }
 
-/// Whatever else is new.
-TEST_F(ReturnTest, nothing_covers_parcels_that_fall)
+/// Other panels are due on this day, too.
+TEST_F(AbsenceTest, no_panel_covers_falling_parcels)
 {
-    startOn(3); // a journey begins, too
+    startOn(3); // a training event begins, too
     for (int others = 0; others < 20 && !EventsMap::isOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name); ++others) {
         PopUpManager::current().closeAllPanels();
         run->play(1);
@@ -637,8 +641,8 @@ TEST_F(ReturnTest, nothing_covers_parcels_that_fall)
         EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << moment;
 }
 
-struct FestivalTest : ReturnTest {
-    FestivalTest() : ReturnTest(withEvent("festival2")) {}
+struct FestivalTest : AbsenceTest {
+    FestivalTest() : AbsenceTest(withEvent("festival2")) {}
     static std::string joined()
     {
         std::string names;
@@ -648,8 +652,8 @@ struct FestivalTest : ReturnTest {
     }
 };
 
-/// They come with new game data.
-TEST_F(FestivalTest, an_event_begins_once_its_words_are_here)
+/// The texts arrive with new game data.
+TEST_F(FestivalTest, an_event_begins_only_when_its_texts_are_there)
 {
     const Value texts = shippedTables()["LOCALES"], yesterday = texts.copy();
     for (const Value& language : yesterday.items())
@@ -665,7 +669,7 @@ TEST_F(FestivalTest, an_event_begins_once_its_words_are_here)
     EXPECT_EQ(std::ranges::count(seen, OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name), 1);
 }
 
-TEST_F(FestivalTest, of_two_at_once_one_is_joined_and_stays)
+TEST_F(FestivalTest, only_one_of_two_simultaneous_festivals_is_joined)
 {
     startOn(5);
     closeAll();
@@ -687,18 +691,18 @@ struct FirstDaysTest : GameTest {
     }
 };
 
-TEST_F(FirstDaysTest, whoever_goes_on_from_his_first_evening_meets_what_is_on)
+TEST_F(FirstDaysTest, events_are_joined_after_the_first_session)
 {
     ASSERT_TRUE(player.openLevel(1));
     ASSERT_TRUE(player.winLevel());
     run->play(10);
-    EXPECT_FALSE(hasJoined()) << "not in the first evening";
+    EXPECT_FALSE(hasJoined()) << "not in the first session";
     run->freeze(HOUR);
     run->play(10);
     EXPECT_TRUE(hasJoined());
 }
 
-INSTANTIATE_TEST_SUITE_P(Places, ReturnToTest, testing::ValuesIn(PLACES),
+INSTANTIATE_TEST_SUITE_P(Places, AbsencePlacesTest, testing::ValuesIn(PLACES),
                          [](const auto& place) { return place.param.name; });
 
 } // namespace

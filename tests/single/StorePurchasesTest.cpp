@@ -1,4 +1,4 @@
-// Everything that the store sells, however the purchase goes, and whenever the game is killed meanwhile.
+// Everything that the store sells, with all outcomes of a purchase. The game is killed at every moment of it.
 #include "codec/Json.h"
 #include "files/Files.h"
 #include "managers/StorageManager.h"
@@ -14,18 +14,18 @@
 
 namespace {
 
-/// One of each kind that is sold for money. They are bought together, in one game.
+/// Ids of products that are sold for money, one of each kind. Each test buys them all.
 const std::string PRODUCTS[] = {"6001", "1001", "2001", "7001", "4001", "8001", "9001"};
-/// This one for some time only.
+/// The product that is only offered for a limited time.
 constexpr const char* OFFER = "8001";
-/// And one that is sold for coins: an hour of lives.
+/// Id of an hour of unlimited lives, which is sold for coins.
 const std::string LIVES = "5002";
 
-/// Told from the start screen on: commands, "buy", "buy lives" and "restart".
+/// What happens from the start screen on. The steps are debug commands, "buy", "buy lives" and "restart".
 struct Story {
     const char* name;
     std::vector<std::string> steps;
-    size_t sold; // in the end, if nobody kills the game
+    size_t sold; // number of products that are delivered if the game is not killed
 
     friend void PrintTo(const Story& story, std::ostream* out) { *out << story.name; }
 };
@@ -36,13 +36,13 @@ const Story STORIES[] = {
     {"failed", {"purchase fail", "buy"}, 0},
     {"pending", {"purchase defer", "buy", "purchase ok"}, ALL},
     {"owned_already", {"purchase late", "buy", "purchase ok", "buy"}, ALL},
-    {"no_answer", {"purchase none", "buy"}, 0},
-    {"an_answer_after_a_restart", {"purchase late", "buy", "restart"}, ALL},
-    {"unheard_by_the_server", {"network off", "buy", "network on"}, ALL},
-    {"the_servers_answer_is_lost", {"network deaf", "buy", "network off", "network on"}, ALL},
+    {"no_result", {"purchase none", "buy"}, 0},
+    {"result_after_a_restart", {"purchase late", "buy", "restart"}, ALL},
+    {"offline", {"network off", "buy", "network on"}, ALL},
+    {"the_response_is_lost", {"network deaf", "buy", "network off", "network on"}, ALL},
     {"lives_bought", {"buy lives"}, 1},
-    {"lives_unheard_by_the_server", {"network off", "buy lives", "network on"}, 0},
-    {"lives_the_servers_answer_is_lost", {"network deaf", "buy lives", "network on", "buy lives"}, 1},
+    {"lives_offline", {"network off", "buy lives", "network on"}, 0},
+    {"lives_the_response_is_lost", {"network deaf", "buy lives", "network on", "buy lives"}, 1},
 };
 struct System {
     const char *name, *text;
@@ -51,12 +51,12 @@ struct System {
 };
 constexpr System SYSTEMS[] = {{"Android", "Linux"}, {"iOS", "iPhone OS 14.4 iPhone12,1"}};
 
-// ---- what there is to compare
+// ---- what the player owns
 
-/// Coins, cash, boosters, hours in which lives cost nothing.
+/// Amounts of coins, cash and boosters, and hours of unlimited lives, by name.
 using Belongings = std::map<std::string, int64_t>;
 
-/// The server and the device keep them in the same form.
+/// Reads a player record of the server or the device, which have the same form.
 Belongings belongingsOf(const Value& record)
 {
     Belongings all{{"coins", record["userData"]["coins"].whole()},
@@ -94,15 +94,15 @@ void write(const std::string& folder, const Files& files)
         std::ofstream(folder + "/" + name, std::ios::binary) << bytes;
 }
 
-// ---- a player's world
+// ---- device, store and server
 
-/// What a kill leaves.
+/// All files that exist if the game is killed at this moment.
 struct Moment {
-    std::string device;                      // the player's record there
-    Files store;                             // what the device's store knows
-    Files server;                            // its database
-    std::string player;                      // the record in it
-    std::map<std::string, std::string> paid; // products by their transactions
+    std::string device;                      // the file with the player's record
+    Files store;                             // files of the simulated store on the device
+    Files server;                            // files of the server's database
+    std::string player;                      // the player's record on the server, as JSON
+    std::map<std::string, std::string> paid; // product ids of all payments, by transaction id
     size_t nextStep;
     int64_t time;
 
@@ -125,7 +125,7 @@ public:
         _user = GameRun::user();
         _before = belongingsOf(StorageManager::current().getUserData());
     }
-    /// Goes on where another one was killed, on the same device.
+    /// Continues with the files of another world, as they were at this moment.
     World(const World& other, const Moment& moment) : _user(other._user), _paid(moment.paid), _before(other._before)
     {
         _device.copy(other._device);
@@ -138,7 +138,8 @@ public:
         play(6);
     }
 
-    /// There is one at a time.
+    /// Ends the game and the server. Must be called before the next world is created, since only one game can run at a
+    /// time.
     void end()
     {
         _run.reset();
@@ -188,7 +189,7 @@ public:
 
     size_t sold() const { return _paid.size() + static_cast<size_t>(packagesOfLives()); }
 
-    /// Exactly what was paid for is there, once, on the device and at the server.
+    /// Checks that the player owns exactly what was paid for, on the device and on the server.
     void check(const std::string& when) const
     {
         const bool isSubscribed =
@@ -203,7 +204,8 @@ public:
         EXPECT_TRUE(UncheckedPurchases::all().empty()) << when;
         const bool isOfferSold =
             std::ranges::any_of(_paid, [](const auto& paid) { return paid.second.ends_with(OFFER); });
-        EXPECT_EQ(ProfileModel::current().isDeal(), !isOfferSold) << when << ", it is offered once";
+        EXPECT_EQ(ProfileModel::current().isDeal(), !isOfferSold)
+            << when << ", the offer must disappear when it is bought";
     }
 
 private:
@@ -244,22 +246,23 @@ private:
             add(all, award);
             isSubscribed |= award.subscription > 0;
         }
-        if (isSubscribed) // the gift of its first day
+        if (isSubscribed) // the subscription's gift for the first day
             all["coins"] +=
                 SubscriptionModel::current().getAvailableSubscription().at(SubscriptionAwardVO::COINS).quantity;
         return all;
     }
-    /// Whatever hours the player has besides were sold for coins.
+    /// How often an hour of lives was bought for coins: these are the hours that no payment explains.
     int64_t packagesOfLives() const { return belongingsOf(_game->player(_user))["hours"] - paidFor()["hours"]; }
 };
 
-// ---- the table
+// ---- tests
 
-struct PurchaseTableTest : testing::TestWithParam<std::tuple<Story, System>> {
+struct StorePurchasesTest : testing::TestWithParam<std::tuple<Story, System>> {
     const Story& story = std::get<0>(GetParam());
-    std::vector<Moment> moments; // of which none leaves the same
+    std::vector<Moment> moments; // all different moments of the purchase
 
-    /// A kill can come between what the device and what the others write in one turn.
+    /// Adds a moment if it differs from the last one. If device and server have changed in the same frame, the game
+    /// could have been killed between the two changes, in either order. These moments are added as well.
     void note(const World& world, Moment now)
     {
         if (!moments.empty() && now.isLike(moments.back()))
@@ -276,10 +279,10 @@ struct PurchaseTableTest : testing::TestWithParam<std::tuple<Story, System>> {
     }
     void tell(World& world)
     {
-        constexpr int TURNS = 90;
+        constexpr int FRAMES = 90;
         for (size_t i = 0; i < story.steps.size(); ++i) {
             world.take(story.steps[i]);
-            for (int turn = 0; turn < TURNS; ++turn) {
+            for (int frame = 0; frame < FRAMES; ++frame) {
                 note(world, world.look(i + 1));
                 world.play(1.0 / 60);
             }
@@ -294,11 +297,11 @@ struct PurchaseTableTest : testing::TestWithParam<std::tuple<Story, System>> {
         world.take("buy again");
         world.play(3);
         world.check(when + ", and then bought again");
-        EXPECT_EQ(world.sold(), sold + 1) << when << ": the store still sells";
+        EXPECT_EQ(world.sold(), sold + 1) << when << ": the store must still work";
     }
 };
 
-TEST_P(PurchaseTableTest, what_was_paid_for_is_there_once_whenever_the_game_is_killed)
+TEST_P(StorePurchasesTest, paid_products_are_delivered_once_even_if_the_game_is_killed)
 {
     World world(std::get<1>(GetParam()));
     tell(world);
@@ -317,7 +320,7 @@ TEST_P(PurchaseTableTest, what_was_paid_for_is_there_once_whenever_the_game_is_k
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(All, PurchaseTableTest,
+INSTANTIATE_TEST_SUITE_P(All, StorePurchasesTest,
                          testing::Combine(testing::ValuesIn(STORIES), testing::ValuesIn(SYSTEMS)),
                          [](const auto& cell) {
                              return std::string(std::get<0>(cell.param).name) + "_" + std::get<1>(cell.param).name;

@@ -1,4 +1,5 @@
-// Whoever starts the game sees where it goes on. KELMARA_ROAD=1 does so at each house of the road.
+// At each start and after each victory, the map must show the next step: the level or house that the player should play
+// next. KELMARA_ROAD=1 tests this at every house.
 #include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "MapPlayer.h"
@@ -32,14 +33,14 @@
 
 namespace {
 
-struct WayOnTest : NewPhoneTest {
+struct MapNextStepTest : NewPhoneTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     int merchants = 0;
 
-    WayOnTest() : NewPhoneTest(withEvent("festival1")) {} // whose button lies over the map
+    MapNextStepTest() : NewPhoneTest(withEvent("festival1")) {} // the event's button covers a part of the map
 
-    /// The player has won the level and brought all that so many houses of its zone need, but did not play them. False
-    /// when there are not so many yet.
+    /// Sets the progress of a player who has won this level. So many houses of its zone have all their items, but were
+    /// not played. False if the player can't have so many houses yet.
     static bool reach(int level, size_t readyHouses)
     {
         Progress::reach(level);
@@ -60,7 +61,8 @@ struct WayOnTest : NewPhoneTest {
                 records.erase(houses[i]);
         return houses.size() >= readyHouses;
     }
-    /// He has won the level, but found nothing in its zone: no house there is ready, and the gate is shut.
+    /// Sets the progress of a player who has won this level, but has no items of its zone. Its houses can't be played,
+    /// and its gate is closed.
     static void reachEmptyHanded(int level)
     {
         auto& records = UserModel::current().user()->levels;
@@ -79,19 +81,19 @@ struct WayOnTest : NewPhoneTest {
             }
         }
     }
-    /// False until there is one to be opened.
+    /// Opens the merchant's parcel and takes the reward. False if that is not possible yet.
     bool openParcel()
     {
         if (auto* panel = PopUpManager::current().getPanel<MapMerchantRewardPanel>())
             panel->tap();
         return run->tap("Claim");
     }
-    /// Of levels that the player is shown.
+    /// The highlights of levels on the map.
     static std::vector<BubbleVO> lightsOnMap()
     {
         for (const Ref<DisplayObject>& child : MapScreen::mapTouchSheet()->parent()->children())
-            if (const auto* lights = dynamic_cast<const MapLevelsHighlighting*>(child.get()))
-                return dynamic_cast<const TutorialScreen&>(*lights->childAt(0)).bubbles;
+            if (const auto* highlights = dynamic_cast<const MapLevelsHighlighting*>(child.get()))
+                return dynamic_cast<const TutorialScreen&>(*highlights->childAt(0)).bubbles;
         return {};
     }
     static bool hasRoomForMerchant()
@@ -99,7 +101,7 @@ struct WayOnTest : NewPhoneTest {
         constexpr int LEVELS = 20;
         return UserModel::current().maxCompletedLevel() + LEVELS < UserModel::releasedLevels();
     }
-    /// From the first screen on, as if the device had kept nothing of the map.
+    /// Opens the map from the start screen, as after a restart: without the position that it had before.
     void startGame(bool isMerchantComing)
     {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::START_SCREEN});
@@ -113,7 +115,7 @@ struct WayOnTest : NewPhoneTest {
         ASSERT_TRUE(player.playUntil([] { return MapScreen::shownMap() != nullptr; }));
         EXPECT_EQ(closeAll(4), isMerchantComing);
     }
-    /// Whatever opens by itself, until there was none so long. True when the merchant has come.
+    /// Closes panels until none has opened for so many seconds. True if the merchant's first panel was among them.
     bool closeAll(double seconds)
     {
         constexpr double STEP = 0.5;
@@ -130,7 +132,7 @@ struct WayOnTest : NewPhoneTest {
         }
         return hasMerchantCome;
     }
-    /// The levels that bring the last item for a house.
+    /// The levels that give the last item for a house.
     static std::vector<int> levelsBeforeHouses()
     {
         std::vector<int> levels;
@@ -139,14 +141,14 @@ struct WayOnTest : NewPhoneTest {
                 levels.push_back(house->maxLevel);
         return levels;
     }
-    /// Of levels and houses that were new.
+    /// The number of levels and houses that were won.
     static size_t countVictories()
     {
         const auto& levels = UserModel::current().user()->levels;
         return static_cast<size_t>(std::ranges::count_if(
             levels, [](const auto& level) { return UserModel::current().isLevelFinished(level.first); }));
     }
-    /// He does what the map asks for, until it has been quiet for a while.
+    /// Does what the map asks for, until nothing has moved for some seconds.
     void comeToRest(MapPlayer& person)
     {
         constexpr double STEP = 0.5, QUIET = 4;
@@ -159,14 +161,14 @@ struct WayOnTest : NewPhoneTest {
             run->play(STEP);
         }
     }
-    /// The guide stands at what is next; it and the arrow are in sight.
+    /// Checks that the guide and the arrow are at the next step, and that all of them are visible. Returns the faults.
     static std::vector<std::string> wayOnFaults()
     {
         const Map& map = *MapScreen::shownMap();
         const int next = MapNextStep::wayOn();
         const IMapControl* place = map.node(next);
         if (!place || !place->isVisible())
-            return {"there is no " + std::to_string(next)};
+            return {"the map does not show " + std::to_string(next)};
         std::vector<std::string> found = MapFaults::ofNextStep();
         if (map.guide().nextStep() != next)
             found.push_back("the arrow is at " + std::to_string(map.guide().nextStep()));
@@ -174,7 +176,7 @@ struct WayOnTest : NewPhoneTest {
             found.emplace_back("nothing points at the house");
         constexpr double NEAR = 30;
         if ((map.character().room().center() - map.character().roomAt(*place).center()).length() > NEAR)
-            found.emplace_back("the guide stands elsewhere");
+            found.emplace_back("the guide is not at the next step");
         return found;
     }
     static void expectWayOn()
@@ -183,7 +185,7 @@ struct WayOnTest : NewPhoneTest {
         EXPECT_TRUE(found.empty()) << "before " << MapNextStep::wayOn() << " on a stage of " << AlignUtil::STAGE_WIDTH
                                    << ": " << testing::PrintToString(found);
     }
-    /// Of the panel that shows, of a level or a house.
+    /// The level or house whose start panel is open, or 0.
     static int openedLevel()
     {
         for (const std::string_view name :
@@ -193,7 +195,7 @@ struct WayOnTest : NewPhoneTest {
                 return panel->initObj.as<LevelInit>().levelNo;
         return 0;
     }
-    /// What keeps the player from going on by a tap on it.
+    /// Checks the next step as above, and that taps on the arrow and on the level open it. Returns the faults.
     std::vector<std::string> faults()
     {
         std::vector<std::string> found = wayOnFaults();
@@ -219,7 +221,7 @@ struct WayOnTest : NewPhoneTest {
     }
 };
 
-TEST_F(WayOnTest, every_start_shows_where_it_goes_on)
+TEST_F(MapNextStepTest, every_start_shows_the_next_step)
 {
     const std::vector<int> levels = levelsBeforeHouses();
     run->loadPanels();
@@ -237,14 +239,14 @@ TEST_F(WayOnTest, every_start_shows_where_it_goes_on)
                 ++starts;
                 bad += !found.empty();
             }
-    EXPECT_GT(starts, 30) << "or else it is no test";
+    EXPECT_GT(starts, 30) << "too few cases were tested";
     RecordProperty("starts", starts);
     if (bad > 0)
         std::cout << bad << " of " << starts << " starts\n";
 }
 
-/// Upright, with all lessons and some new starts, and held wide by somebody who skips them, on a slow phone.
-TEST_F(WayOnTest, after_each_victory_of_a_newcomer_the_guide_leads_on)
+/// Once in portrait with tutorials and some restarts, and once in landscape without tutorials at a low frame rate.
+TEST_F(MapNextStepTest, each_victory_of_a_new_player_shows_the_next_step)
 {
     constexpr int LAST = 30, LAST_START = 8;
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}}) {
@@ -270,8 +272,9 @@ TEST_F(WayOnTest, after_each_victory_of_a_newcomer_the_guide_leads_on)
     }
 }
 
-/// As a guest he has looked elsewhere. The map of his own world comes once the server has told of him, and he plays on.
-TEST_F(WayOnTest, whoever_signs_in_on_a_new_phone_is_led_on)
+/// The player begins as a guest on the new phone and has just looked at another level. After the sign-in, the map of
+/// the account's world opens.
+TEST_F(MapNextStepTest, signing_in_on_a_new_phone_shows_the_next_step)
 {
     for (const auto& [won, seconds] : {std::pair{9, 2}, {46, 5}, {130, 8}}) {
         SCOPED_TRACE(won);
@@ -298,13 +301,14 @@ TEST_F(WayOnTest, whoever_signs_in_on_a_new_phone_is_led_on)
     }
 }
 
-/// After a new start, and after what is played then. On a low screen a bar would soon hide what is next, and near the
-/// ground's ends the camera can't put it in the middle; the guide may stand beside a level behind which the house lies.
-TEST_F(WayOnTest, the_guide_leads_on_from_level_to_level_and_from_house_to_house)
+/// Tests the next step after a restart, and again after it was won. The cases are places where it is easily hidden:
+/// bars cover much of a low screen, the camera can't center a level near the map's edges, and a house may lie behind
+/// the level where the guide stands.
+TEST_F(MapNextStepTest, the_next_step_is_shown_after_levels_and_houses)
 {
     struct Case {
-        int level;         // that was won last
-        size_t houses = 0; // that are ready
+        int level;         // last level that was won
+        size_t houses = 0; // houses that can be played
         int width = 720, height = 1560;
     };
     std::vector<Case> cases{{5, 2, 1560, 720},   {59, 0, 1560, 720}, {139, 0, 1560, 720},
@@ -315,13 +319,13 @@ TEST_F(WayOnTest, the_guide_leads_on_from_level_to_level_and_from_house_to_house
     if (setting("KELMARA_ROAD", 0) == 1)
         for (const int level : levelsBeforeHouses())
             cases.push_back(level % 2 == 0 ? Case{level, 2, 1560, 720} : Case{level, 2});
-    std::ranges::sort(cases, {}, &Case::level); // a player goes forward
+    std::ranges::sort(cases, {}, &Case::level); // progress can only grow
     run->loadPanels();
-    ASSERT_NO_FATAL_FAILURE(startGame(false)); // the first one is another thing
+    ASSERT_NO_FATAL_FAILURE(startGame(false)); // the first start of a run differs from later ones
     for (const auto& [level, houses, width, height] : cases) {
         if (!reach(level, houses)) {
             ASSERT_EQ(setting("KELMARA_ROAD", 0), 1) << "after " << level;
-            continue; // so many are not ready there
+            continue; // the zone has fewer houses
         }
         Window::current().resize(width, height);
         ASSERT_NO_FATAL_FAILURE(startGame(false));
@@ -335,8 +339,8 @@ TEST_F(WayOnTest, the_guide_leads_on_from_level_to_level_and_from_house_to_house
     }
 }
 
-/// The buttons of all events lie at the map's side.
-TEST_F(WayOnTest, beside_a_level_that_was_played_again_the_arrow_to_the_next_one_is_seen)
+/// The buttons of all live events cover a part of the map.
+TEST_F(MapNextStepTest, the_arrow_to_the_next_level_is_visible_after_a_repeated_level)
 {
     run->loadPanels();
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {768, 1024}})
@@ -359,10 +363,10 @@ TEST_F(WayOnTest, beside_a_level_that_was_played_again_the_arrow_to_the_next_one
         }
 }
 
-/// The house, the arrow and the next level leave little room there.
-TEST_F(WayOnTest, what_the_guide_says_beside_a_ready_house_hangs_near_him)
+/// The house, its arrow and the next level leave little space for the speech bubble.
+TEST_F(MapNextStepTest, the_speech_bubble_beside_a_ready_house_is_near_the_guide)
 {
-    constexpr double NEAR = 200; // from his head, also below his feet
+    constexpr double NEAR = 200; // from the guide's head, so a bubble below his feet is near, too
     run->loadPanels();
     int speeches = 0;
     for (const int level : {45, 95, 107, 111, 115, 202, 335}) {
@@ -377,11 +381,11 @@ TEST_F(WayOnTest, what_the_guide_says_beside_a_ready_house_hangs_near_him)
             EXPECT_LT((speech->toGlobal({}) - guide.toGlobal({0, -80})).length(), NEAR) << "after " << level;
         EXPECT_EQ(MapFaults::ofNextStep(), std::vector<std::string>()) << "after " << level;
     }
-    EXPECT_GE(speeches, 3) << "there is room for him at most houses";
+    EXPECT_GE(speeches, 3) << "there must be space for a speech bubble at most houses";
 }
 
-/// Held wide, a screen has little height.
-TEST_F(WayOnTest, beside_a_ready_house_the_next_level_takes_taps_though_the_screen_is_low)
+/// In landscape the screen is low.
+TEST_F(MapNextStepTest, the_next_level_beside_a_ready_house_can_be_tapped_in_landscape)
 {
     run->loadPanels();
     Window::current().resize(1560, 720);
@@ -403,13 +407,14 @@ TEST_F(WayOnTest, beside_a_ready_house_the_next_level_takes_taps_though_the_scre
             if (!hit || !hit->isInside(*next))
                 covered.push_back(next->name + " with " + std::to_string(houses) + " houses");
         }
-    EXPECT_GT(looks, 50) << "or else it is no test";
+    EXPECT_GT(looks, 50) << "too few cases were tested";
     std::erase(covered, "level2418 with 1 houses"); // a known exception
     EXPECT_EQ(covered, std::vector<std::string>());
 }
 
-/// The camera that follows the rewards is not the player's finger.
-TEST_F(WayOnTest, a_merchant_who_came_during_a_house_leaves_the_way_on_in_sight)
+/// The camera follows the rewards of the house. The map must not mistake that for a movement by the player, after which
+/// it would not show the next step.
+TEST_F(MapNextStepTest, the_next_step_is_visible_if_the_merchant_came_during_a_house)
 {
     run->loadPanels();
     constexpr struct {
@@ -423,13 +428,13 @@ TEST_F(WayOnTest, a_merchant_who_came_during_a_house_leaves_the_way_on_in_sight)
         MerchantExample::arrive(100 + ++merchants);
         ASSERT_TRUE(player.winLevel());
         EXPECT_TRUE(player.playUntil([] { return MapScreen::shownMap() != nullptr; }));
-        EXPECT_TRUE(closeAll(6)) << "he does not come";
+        EXPECT_TRUE(closeAll(6)) << "the merchant has not come";
         EXPECT_EQ(MapFaults::ofNextStep(), std::vector<std::string>()) << "after level " << level;
     }
 }
 
-/// Whatever he shows the player on the way.
-TEST_F(WayOnTest, each_panel_of_the_merchant_leads_back_to_it)
+/// The merchant's panels move the camera to other places in between.
+TEST_F(MapNextStepTest, the_next_step_is_visible_after_each_panel_of_the_merchant)
 {
     run->loadPanels();
     startGame(false);
@@ -443,7 +448,7 @@ TEST_F(WayOnTest, each_panel_of_the_merchant_leads_back_to_it)
             Window::current().resize(width, height);
             reachEmptyHanded(level);
             ASSERT_NO_FATAL_FAILURE(startGame(true));
-            look("his first words");
+            look("the merchant's first panel");
             const int parcel = MapMerchantModel::current().getGiftLevel(1);
             reachEmptyHanded(parcel - 1);
             MerchantExample::arrive(100 + merchants, parcel - 1 - level);
@@ -457,7 +462,7 @@ TEST_F(WayOnTest, each_panel_of_the_merchant_leads_back_to_it)
             run->play(1);
             EXPECT_TRUE(run->tap("Continue"));
             closeAll(4);
-            look("his time");
+            look("the end of the merchant's time");
             Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_WIN);
             run->play(1);
             EXPECT_TRUE(run->tap("Continue"));
@@ -466,8 +471,8 @@ TEST_F(WayOnTest, each_panel_of_the_merchant_leads_back_to_it)
         }
 }
 
-/// They wait below no button, such as that of an event.
-TEST_F(WayOnTest, each_level_that_is_lit_for_a_missing_item_can_be_tapped)
+/// No button, such as that of a live event, may cover them.
+TEST_F(MapNextStepTest, each_level_highlighted_for_a_missing_item_can_be_tapped)
 {
     ExampleEvents::load();
     const LevelsModel& levels = LevelsModel::current();
@@ -489,10 +494,10 @@ TEST_F(WayOnTest, each_level_that_is_lit_for_a_missing_item_can_be_tapped)
                 all.erase(all.begin(), all.end() - static_cast<ptrdiff_t>(missing));
                 Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = all});
                 run->play(2);
-                const std::vector<BubbleVO> lights = lightsOnMap();
-                const auto isHidden = [](const BubbleVO& light) {
+                const std::vector<BubbleVO> highlights = lightsOnMap();
+                const auto isHidden = [](const BubbleVO& highlight) {
                     constexpr double HALF = 25;
-                    const Point middle = light.place.center();
+                    const Point middle = highlight.place.center();
                     const Rect number{middle.x - HALF, middle.y - HALF, 2 * HALF, 2 * HALF},
                         seen = MapScreen::mapTouchSheet()->viewport();
                     return unite(seen, number) != seen ||
@@ -500,9 +505,9 @@ TEST_F(WayOnTest, each_level_that_is_lit_for_a_missing_item_can_be_tapped)
                                return !intersect(buttons, number).isEmpty();
                            });
                 };
-                EXPECT_GE(lights.size(), 2u) << "at house " << house.number;
-                EXPECT_EQ(std::ranges::count_if(lights, isHidden), 0)
-                    << "of " << lights.size() << " at house " << house.number << " on a stage of " << width;
+                EXPECT_GE(highlights.size(), 2u) << "at house " << house.number;
+                EXPECT_EQ(std::ranges::count_if(highlights, isHidden), 0)
+                    << "of " << highlights.size() << " at house " << house.number << " on a stage of " << width;
                 for (int taps = 0; taps < 2; ++taps) {
                     player.tap(Point{5, AlignUtil::STAGE_HEIGHT / 2});
                     run->play(0.5);

@@ -1,5 +1,5 @@
-// Time is the server's: what passes, passes alike on all devices and at the server, whether the game is open or not,
-// and whatever the device's own clock says.
+// Lives, offers and events use the server's time. It has to pass equally on all devices and on the server, whether the
+// game is open or not, and whatever the device's own clock says.
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
 #include "events/LiveOpsEvent.h"
@@ -18,14 +18,14 @@ namespace {
 
 constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
 
-struct OneClockTest : GameTest {
+struct ServerTimeTest : GameTest {
     TestFolder tablet;
     const TestFolder* device = &folder;
-    std::string boot; // names the start of the device; "" is a new one at each start of the game
+    std::string boot; // id of the device's last boot; "" for a new one at each start of the game
 
-    OneClockTest() : GameTest(withEvent("training")) {}
+    ServerTimeTest() : GameTest(withEvent("training")) {}
 
-    /// Somebody who is on his way.
+    /// The player has won some levels.
     void SetUp() override
     {
         GameTest::SetUp();
@@ -42,10 +42,11 @@ struct OneClockTest : GameTest {
             serverTime += std::min(left, STEP);
         }
     }
-    /// The player puts the device away, and takes this one later. Its clock is wrong by so much.
+    /// Kills the game and starts it on the device `next`, `later` seconds afterwards. That device's clock is wrong by
+    /// `clockError` seconds.
     void take(const TestFolder& next, int64_t later, bool isOnline = true, int64_t clockError = 0)
     {
-        pass(1); // what he did last is written
+        pass(1); // so that the last changes are stored
         const int64_t now = serverTime + later;
         GameRun::kill(run, *device);
         device = &next;
@@ -66,7 +67,7 @@ struct OneClockTest : GameTest {
         for (int i = 0; i < attempts; ++i)
             lives().removeLife(1, false, 0, 0);
     }
-    /// As a treasure gives it.
+    /// Gives an hour of unlimited lives, as a treasure does.
     static void winAnHour()
     {
         lives().awardOfflineLives(0, HOUR);
@@ -80,7 +81,7 @@ struct OneClockTest : GameTest {
     }
 };
 
-TEST_F(OneClockTest, an_hour_without_end_of_lives_passes_while_the_game_is_closed)
+TEST_F(ServerTimeTest, unlimited_lives_end_while_the_game_is_closed)
 {
     take(folder, 0, false);
     winAnHour();
@@ -91,12 +92,12 @@ TEST_F(OneClockTest, an_hour_without_end_of_lives_passes_while_the_game_is_close
     take(folder, DAY, false);
     expectLives(4, "the next day");
     lose(4);
-    expectLives(0, "they cost something again");
+    expectLives(0, "levels cost lives again");
     take(folder, 1);
-    expectLives(0, "so the server says");
+    expectLives(0, "the server has the same number");
 }
 
-TEST_F(OneClockTest, an_offer_runs_out_while_the_game_is_closed)
+TEST_F(ServerTimeTest, an_offer_ends_while_the_game_is_closed)
 {
     ProfileModel& profile = ProfileModel::current();
     profile.enableSpecialSale("8001");
@@ -116,7 +117,7 @@ TEST_F(OneClockTest, an_offer_runs_out_while_the_game_is_closed)
     EXPECT_FALSE(ProfileModel::current().specialSale()) << "whatever the device's clock says";
 }
 
-TEST_F(OneClockTest, lives_that_grew_back_on_one_device_are_there_on_the_other)
+TEST_F(ServerTimeTest, lives_that_grew_back_on_one_device_are_there_on_the_other)
 {
     signIn();
     take(tablet, 1);
@@ -126,9 +127,9 @@ TEST_F(OneClockTest, lives_that_grew_back_on_one_device_are_there_on_the_other)
         take(folder, 1, false);
         lose(4);
         pass(1);
-        expectLives(0, "lost in the train");
+        expectLives(0, "lost offline");
         take(tablet, 6 * HOUR);
-        expectLives(4, "the tablet knows nothing of it");
+        expectLives(4, "the tablet does not know of the lost lives");
         if (isPlayed)
             lose(1);
         lives().getLives();
@@ -141,8 +142,8 @@ TEST_F(OneClockTest, lives_that_grew_back_on_one_device_are_there_on_the_other)
     }
 }
 
-/// Also when the player corrects it while reports wait.
-TEST_F(OneClockTest, what_was_won_by_a_wrong_clock_is_there_by_the_right_one)
+/// The player corrects the device's clock before winning, or afterwards while calls are waiting.
+TEST_F(ServerTimeTest, lives_won_with_a_wrong_clock_stay_when_it_is_corrected)
 {
     for (const int64_t error : {-DAY, DAY}) {
         for (const bool isCorrectedFirst : {false, true}) {
@@ -164,12 +165,12 @@ TEST_F(OneClockTest, what_was_won_by_a_wrong_clock_is_there_by_the_right_one)
         GameRun::command("network off");
         lose(1);
         take(folder, 10 * MINUTE, true);
-        EXPECT_TRUE(lives().hasUnlimitedLives()) << "the reports have waited";
+        EXPECT_TRUE(lives().hasUnlimitedLives()) << "the calls have waited";
     }
 }
 
-/// Nothing tells the next start by how much the clock was wrong.
-TEST_F(OneClockTest, what_was_won_by_a_wrong_clock_outlives_a_kill)
+/// The next start does not know by how much the device's clock was wrong.
+TEST_F(ServerTimeTest, lives_won_with_a_wrong_clock_survive_a_kill)
 {
     constexpr int64_t YEAR = 365 * DAY;
     for (const int64_t error : {-YEAR, DAY})
@@ -186,8 +187,8 @@ TEST_F(OneClockTest, what_was_won_by_a_wrong_clock_outlives_a_kill)
         }
 }
 
-/// The device counts since it was started.
-TEST_F(OneClockTest, no_date_gives_or_takes_anything_until_the_device_is_started_anew)
+/// The device also counts the time since its last boot, which does not change with the date.
+TEST_F(ServerTimeTest, changing_the_date_has_no_effect_until_the_device_reboots)
 {
     boot = "this morning";
     take(folder, 1);
@@ -203,11 +204,11 @@ TEST_F(OneClockTest, no_date_gives_or_takes_anything_until_the_device_is_started
     pass(HOUR / 2 - MINUTE);
     EXPECT_TRUE(lives().hasUnlimitedLives()) << "as the server says";
     pass(2 * MINUTE);
-    expectLives(2, "then they cost something again");
+    expectLives(2, "then levels cost lives again");
 }
 
-/// By a chest, a film and a purchase, whenever the game is killed.
-TEST_F(OneClockTest, what_was_won_and_paid_for_is_there_once_whatever_the_date)
+/// The player gets rewards from a chest and an ad, and buys coins. Then the game is killed.
+TEST_F(ServerTimeTest, rewards_and_purchases_count_once_whatever_the_date)
 {
     constexpr int64_t YEAR = 365 * DAY;
     int coins = UserModel::current().coins(), bombs = HelpersModel::current().getAmount(HelpersModel::BOMB);
@@ -216,10 +217,10 @@ TEST_F(OneClockTest, what_was_won_and_paid_for_is_there_once_whatever_the_date)
             SCOPED_TRACE(std::to_string(error) + (isOnline ? ", online" : ", offline"));
             take(folder, HOUR, isOnline, error);
             AdMediationModel& ads = AdMediationModel::current();
-            if (isOnline) { // or else there is no film, and nobody takes money
-                const AdPlacementVO* film = ads.getItem(AdMediationModel::AD_COINS);
-                ASSERT_TRUE(film);
-                coins += AdMediationModel::getCoins(*film);
+            if (isOnline) { // ads and purchases need a network
+                const AdPlacementVO* ad = ads.getItem(AdMediationModel::AD_COINS);
+                ASSERT_TRUE(ad);
+                coins += AdMediationModel::getCoins(*ad);
                 ads.showAdsAndGetAward(AdMediationModel::AD_COINS);
                 pass(15);
                 GameRun::command("network off");
@@ -241,8 +242,8 @@ TEST_F(OneClockTest, what_was_won_and_paid_for_is_there_once_whatever_the_date)
         }
 }
 
-/// Players set it ahead for new lives.
-TEST_F(OneClockTest, a_clock_that_is_set_ahead_ends_nothing)
+/// Players set the device's clock ahead to get lives. Live events and endless levels must not end by that.
+TEST_F(ServerTimeTest, setting_the_clock_ahead_ends_no_event)
 {
     constexpr int64_t MONTH = 30 * DAY;
     const auto event = [] { return LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_TRAINING).front(); };
@@ -263,11 +264,11 @@ TEST_F(OneClockTest, a_clock_that_is_set_ahead_ends_nothing)
     take(folder, MINUTE, false, MONTH);
     comeToTheMap();
     EXPECT_FALSE(event()->isActiveStarted()) << "as far as the device knows";
-    EXPECT_TRUE(LiveOpsModel::current().getStartEvents().empty()) << "but nobody says goodbye";
+    EXPECT_TRUE(LiveOpsModel::current().getStartEvents().empty()) << "but no panel about its end is due";
     EXPECT_TRUE(isEndlessSetOn());
     GameRun::command("network on");
     pass(MINUTE);
-    EXPECT_TRUE(event()->isActiveStarted()) << "the server knows better";
+    EXPECT_TRUE(event()->isActiveStarted()) << "the server's time counts";
     take(folder, MINUTE);
     comeToTheMap();
     EXPECT_TRUE(event()->isActiveStarted());
@@ -278,10 +279,10 @@ TEST_F(OneClockTest, a_clock_that_is_set_ahead_ends_nothing)
     EXPECT_FALSE(event()->ack);
     GameRun::command("network on");
     pass(MINUTE);
-    EXPECT_FALSE(isEndlessSetOn()) << "now it is over indeed";
+    EXPECT_FALSE(isEndlessSetOn()) << "now its time is really over";
 }
 
-TEST_F(OneClockTest, an_answer_that_was_long_on_its_way_sets_no_countdown_back)
+TEST_F(ServerTimeTest, a_slow_response_does_not_set_back_countdowns)
 {
     lose(1);
     pass(1);
@@ -303,8 +304,9 @@ TEST_F(OneClockTest, an_answer_that_was_long_on_its_way_sets_no_countdown_back)
     }
 }
 
-/// The first answer after such a start may be the one that brings them: in a level nobody asks for the player's record.
-TEST_F(OneClockTest, lives_that_are_bought_by_a_wrong_clock_last_as_long)
+/// During a level the game does not request the player's record. The response to the purchase may therefore be the
+/// first one that contains the server's time.
+TEST_F(ServerTimeTest, unlimited_lives_bought_with_a_wrong_clock_last_as_long)
 {
     for (const int64_t error : {-DAY, DAY}) {
         SCOPED_TRACE(error);
@@ -319,8 +321,8 @@ TEST_F(OneClockTest, lives_that_are_bought_by_a_wrong_clock_last_as_long)
     }
 }
 
-/// While a film still shows its last picture, the device may hear from the server.
-TEST_F(OneClockTest, the_coins_of_a_film_show_once)
+/// The player's record may be loaded while the ad still shows its last picture.
+TEST_F(ServerTimeTest, the_coins_of_an_ad_are_counted_once)
 {
     AdMediationModel& ads = AdMediationModel::current();
     const int before = UserModel::current().coins();
