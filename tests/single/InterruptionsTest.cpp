@@ -1,6 +1,7 @@
 // Plays while the device is rotated, put in the background and suspended for hours at random moments: on the maps of
 // live events, in reward panels, in the store and at the slot machine.
 #include "Interruptions.h"
+
 #include "LevelWitness.h"
 #include "MapPlayer.h"
 #include "RandomPlayer.h"

@@ -172,7 +172,7 @@ TEST_F(MapMerchantTest, all_parcels_can_be_won)
         SCOPED_TRACE(level);
         const int done = level - START;
         ASSERT_EQ(win(level), done % 3 == 0);
-        EXPECT_EQ(merchant().getTimeLabel(), "3 days") << "victories do not change how long he stays";
+        EXPECT_EQ(merchant().getTimeLabel(), "3 days") << "victories do not change how long the merchant stays";
         if (done % 3 == 0)
             openParcel(level);
         EXPECT_EQ(coins(), coinsAtServer());
@@ -191,7 +191,7 @@ TEST_F(MapMerchantTest, all_parcels_can_be_won)
     start();
     goToMap();
     EXPECT_EQ(coins(), all);
-    EXPECT_FALSE(isOpen("mapMerchantPanel")) << "he only comes again in another week";
+    EXPECT_FALSE(isOpen("mapMerchantPanel")) << "the merchant only comes again in another week";
 }
 
 TEST_F(MapMerchantTest, restarts_neither_lose_nor_repeat_a_parcel)
@@ -487,7 +487,7 @@ TEST_F(MapMerchantTest, nothing_covers_the_merchant_in_a_start_panel)
         });
         ASSERT_NE(mascot, panel->children().end());
         const Rect place = (*mascot)->bounds(Context::stage());
-        EXPECT_TRUE(AlignUtil::isLandscape() || place.y >= MapScreen::head()) << "he covers the coins bar";
+        EXPECT_TRUE(AlignUtil::isLandscape() || place.y >= MapScreen::head()) << "the merchant covers the coins bar";
         for (const double down : {0.5, 0.8}) {
             const Point point{place.center().x, place.y + down * place.height};
             const DisplayObject* hit = Context::stage().hitTest(point);

@@ -1,5 +1,7 @@
 // At each start and after each victory, the map must show the next step: the level or house that the player should play
 // next. KELMARA_ROAD=1 tests this at every house.
+#include "view/map/MapNextStep.h"
+
 #include "LevelPlayer.h"
 #include "MapFaults.h"
 #include "MapPlayer.h"
@@ -25,7 +27,6 @@
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLevelsHighlighting.h"
-#include "view/map/MapNextStep.h"
 #include "view/panels/events/ExampleEvents.h"
 #include "view/panels/merchant/MapMerchantRewardPanel.h"
 #include "view/panels/merchant/MerchantExample.h"
