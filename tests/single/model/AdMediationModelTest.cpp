@@ -25,19 +25,19 @@ struct AdMediationModelTest : GameTest {
 constexpr const char* COINS =
     R"([{"name": "adCoins", "adshow": true, "duration": 60, "awards": [{"name": "coins", "amount": "30"}]}])";
 
-TEST_F(AdMediationModelTest, a_film_pays_once_when_it_was_seen_to_its_end)
+TEST_F(AdMediationModelTest, an_ad_gives_its_reward_once_and_only_if_the_player_has_seen_it_to_its_end)
 {
     const struct {
         std::vector<const char*> commands;
         int coins;
     } cases[] = {{{}, 30},         {{"ad close"}, 0},     {{"ad fail"}, 0},
                  {{"ad none"}, 0}, {{"consent fail"}, 0}, {{"network off"}, 0}};
-    for (const auto& each : cases) {
+    for (const auto& test : cases) {
         start();
         const int before = UserModel::current().coins();
-        const std::string name = each.commands.empty() ? "seen" : each.commands.front();
+        const std::string name = test.commands.empty() ? "seen" : test.commands.front();
         offer(COINS);
-        for (const char* command : each.commands)
+        for (const char* command : test.commands)
             run->command(command);
         int paid = 0, ended = 0;
         const auto show = [&] {
@@ -45,39 +45,39 @@ TEST_F(AdMediationModelTest, a_film_pays_once_when_it_was_seen_to_its_end)
                 "adCoins", [&] { ++paid; }, [&] { ++ended; });
         };
         show();
-        show(); // a second finger
+        show(); // a second tap, which must be ignored
         run->play(45);
-        EXPECT_EQ(UserModel::current().coins(), before + each.coins) << name;
-        EXPECT_EQ(paid, each.coins > 0) << name;
+        EXPECT_EQ(UserModel::current().coins(), before + test.coins) << name;
+        EXPECT_EQ(paid, test.coins > 0) << name;
         EXPECT_EQ(ended, 1) << name;
-        EXPECT_FALSE(ads().adsShowing()) << name << ": nothing may stay locked";
+        EXPECT_FALSE(ads().adsShowing()) << name << ": the ad must be over";
     }
 }
 
-TEST_F(AdMediationModelTest, whoever_has_to_be_asked_is_asked_once_before_the_first_film)
+TEST_F(AdMediationModelTest, players_are_asked_for_consent_once_before_the_first_ad)
 {
     run->loadPanels();
     offer(COINS);
     run->command("consent required");
-    std::string seen;
+    std::string events;
     Consent::current().addListener<Consent::Event>(Consent::Event::FORM_CLOSED, run->game,
-                                                   [&seen](const Consent::Event&) { seen += "form "; });
+                                                   [&events](const Consent::Event&) { events += "form "; });
     Ads::current().addListener<Ads::Event>(Ads::Event::SHOWN, run->game,
-                                           [&seen](const Ads::Event&) { seen += "film "; });
+                                           [&events](const Ads::Event&) { events += "film "; });
     const int before = UserModel::current().coins();
     for (int films = 0; films < 2; ++films) {
         PurchasePanel::offer("coins");
         run->play(2);
         EXPECT_TRUE(run->tap("ads1Btn")) << films;
-        run->play(70); // until there is another one
+        run->play(70); // until the next ad is loaded
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
-    EXPECT_EQ(seen, "form film film ");
+    EXPECT_EQ(events, "form film film ");
     EXPECT_EQ(UserModel::current().coins(), before + 2 * 30);
 }
 
-TEST_F(AdMediationModelTest, an_offer_comes_back_after_its_time_and_waits_for_its_level)
+TEST_F(AdMediationModelTest, an_offer_returns_after_its_cooldown_and_depends_on_the_level)
 {
     offer(COINS);
     ads().showAdsAndGetAward("adCoins");
@@ -91,28 +91,28 @@ TEST_F(AdMediationModelTest, an_offer_comes_back_after_its_time_and_waits_for_it
     EXPECT_FALSE(ads().getItem("adUnlimTime"));
 }
 
-TEST_F(AdMediationModelTest, a_film_stands_for_a_price_only_while_there_are_few_coins)
+TEST_F(AdMediationModelTest, an_ad_replaces_a_price_only_if_the_player_has_few_coins)
 {
     run->setCoins(301);
     offer(R"([{"name": "openChest", "maxCoins": 300}, {"name": "adCoins"}])");
     run->play(0.1);
-    int told = 0;
+    int notifications = 0;
     Context::dispatcher().addListener<AdsEvent>(AdsEvent::UPDATE_ADS_READY, run->game,
-                                                [&told](const AdsEvent&) { ++told; });
+                                                [&notifications](const AdsEvent&) { ++notifications; });
     const struct {
         int coins;
         bool isOffered;
-        int told;
+        int notifications;
     } cases[] = {{1000, false, 0}, {300, true, 1}, {0, true, 1}, {300, true, 1}, {301, false, 2}};
-    for (const auto& [coins, isOffered, times] : cases) {
+    for (const auto& [coins, isOffered, expectedNotifications] : cases) {
         run->setCoins(coins);
         EXPECT_EQ(ads().getItem("openChest") != nullptr, isOffered) << coins;
-        EXPECT_TRUE(ads().getItem("adCoins")) << "it has no price";
-        EXPECT_EQ(told, times) << "views hear of it at once, " << coins;
+        EXPECT_TRUE(ads().getItem("adCoins")) << "this offer doesn't depend on the coins";
+        EXPECT_EQ(notifications, expectedNotifications) << "views are notified immediately, " << coins;
     }
 }
 
-TEST_F(AdMediationModelTest, films_come_back_by_themselves)
+TEST_F(AdMediationModelTest, ads_are_loaded_again_after_a_failure)
 {
     offer(COINS);
     run->command("ad none");
@@ -126,7 +126,7 @@ TEST_F(AdMediationModelTest, films_come_back_by_themselves)
     EXPECT_TRUE(ads().isReady("adCoins"));
 }
 
-TEST_F(AdMediationModelTest, an_offer_stays_while_its_first_film_is_on_its_way)
+TEST_F(AdMediationModelTest, an_offer_stays_available_while_its_first_ad_is_loading)
 {
     offer(COINS);
     run->command("ad slow");
@@ -138,13 +138,14 @@ TEST_F(AdMediationModelTest, an_offer_stays_while_its_first_film_is_on_its_way)
     }
 }
 
-/// And so do all others after a film. Whoever waits in vain is told a price until there is one.
-TEST_F(AdMediationModelTest, an_offer_stays_while_the_next_film_is_on_its_way)
+/// Only if the player has waited for an ad and closed its panel, the offer disappears until an ad is loaded. Then the
+/// game shows a price instead.
+TEST_F(AdMediationModelTest, offers_stay_available_while_the_next_ad_is_loading)
 {
     offer(R"([{"name": "adCoins", "adshow": true, "duration": 60}, {"name": "openChest", "adshow": true}])");
     ads().showAdsAndGetAward("adCoins");
     run->play(1);
-    run->command("ad slow"); // the next one
+    run->command("ad slow"); // loading the next ad takes some seconds
     for (int step = 0; step < 80; ++step, run->play(0.1))
         EXPECT_TRUE(ads().isReady("openChest")) << step;
     ads().showAdsAndGetAward("openChest");
@@ -155,14 +156,14 @@ TEST_F(AdMediationModelTest, an_offer_stays_while_the_next_film_is_on_its_way)
     EXPECT_TRUE(ads().isReady("openChest"));
 }
 
-TEST_F(AdMediationModelTest, a_film_that_nobody_wants_any_more_does_not_come)
+TEST_F(AdMediationModelTest, an_ad_is_not_shown_if_the_player_has_cancelled_it)
 {
     offer(COINS);
     const int before = UserModel::current().coins();
     int ended = 0;
     ads().showAdsAndGetAward(
-        "adCoins", [] { ADD_FAILURE() << "it was never seen"; }, [&] { ++ended; });
-    run->play(0.7); // it is there, and comes in a moment
+        "adCoins", [] { ADD_FAILURE() << "the ad was cancelled"; }, [&] { ++ended; });
+    run->play(0.7); // the ad is loaded, but not yet shown
     ads().leaveFilm();
     EXPECT_EQ(ended, 1);
     EXPECT_FALSE(ads().adsShowing());
@@ -170,8 +171,9 @@ TEST_F(AdMediationModelTest, a_film_that_nobody_wants_any_more_does_not_come)
     EXPECT_EQ(UserModel::current().coins(), before);
 }
 
-/// A payment that comes late closes what the player has opened, or he has tapped the cross just before.
-TEST_F(AdMediationModelTest, the_game_stands_still_until_a_film_ends_whoever_has_left_it)
+/// The panel that waits for an ad can close just before the ad appears: the player taps its close button, or a delayed
+/// purchase closes all panels.
+TEST_F(AdMediationModelTest, the_game_pauses_during_an_ad_even_if_its_panel_was_closed)
 {
     offer(COINS);
     ads().init();
@@ -189,7 +191,7 @@ TEST_F(AdMediationModelTest, the_game_stands_still_until_a_film_ends_whoever_has
     ads().leaveFilm();
     countdown.begin();
     run->play(0.2);
-    run->command("leave"); // for a call
+    run->command("leave"); // the player answers a phone call
     run->command("return");
     run->play(1.5);
     EXPECT_TRUE(GamePause::isOn());
@@ -197,11 +199,11 @@ TEST_F(AdMediationModelTest, the_game_stands_still_until_a_film_ends_whoever_has
     run->play(2);
     EXPECT_FALSE(GamePause::isOn());
     EXPECT_TRUE(countdown.isOver);
-    EXPECT_EQ(UserModel::current().coins(), before + 30) << "he has seen it";
+    EXPECT_EQ(UserModel::current().coins(), before + 30) << "the player has seen the ad, so he gets the reward";
 }
 
-/// He has gone back to his level, and taps there.
-TEST_F(AdMediationModelTest, the_game_stands_still_below_a_film_whose_first_picture_comes_late)
+/// The player has closed the panel that waits for the ad, and taps in the level before the ad appears.
+TEST_F(AdMediationModelTest, the_game_pauses_when_an_ad_appears_late)
 {
     offer(COINS);
     ads().init();
@@ -216,19 +218,20 @@ TEST_F(AdMediationModelTest, the_game_stands_still_below_a_film_whose_first_pict
         run->play(0.1);
     };
     tap();
-    EXPECT_TRUE(ads().adsShowing()) << "he still waits";
+    EXPECT_TRUE(ads().adsShowing()) << "a tap doesn't cancel the ad";
     ads().leaveFilm();
     tap();
     EXPECT_FALSE(GamePause::isOn());
     run->play(2);
-    EXPECT_TRUE(GamePause::isOn()) << "now it is here";
+    EXPECT_TRUE(GamePause::isOn()) << "the ad is visible now";
     run->play(2);
     EXPECT_FALSE(GamePause::isOn());
     EXPECT_EQ(UserModel::current().coins(), before + 30);
 }
 
-/// It comes between two levels, and has no panel that could be left.
-TEST_F(AdMediationModelTest, a_film_whose_end_is_never_told_does_not_stop_the_game_for_ever)
+/// An interstitial ad appears between two levels without a panel that the player could close. If the ad kit never
+/// reports its end, the next tap must resume the game.
+TEST_F(AdMediationModelTest, the_game_resumes_if_the_end_of_an_ad_is_never_reported)
 {
     offer(R"([{"name": "interstitial", "showPercentage": 100, "cap": 2}])");
     run->command("ad mute");
@@ -245,7 +248,7 @@ TEST_F(AdMediationModelTest, a_film_whose_end_is_never_told_does_not_stop_the_ga
     }
 }
 
-TEST_F(AdMediationModelTest, what_needs_no_film_is_given_at_once)
+TEST_F(AdMediationModelTest, rewards_without_an_ad_are_given_immediately)
 {
     offer(R"([{"name": "doubleCoins", "duration": 600}])");
     bool isGiven = false;

@@ -8,7 +8,7 @@ namespace {
 
 using Networks = std::vector<std::string>;
 
-TEST(AdsModelTest, an_occasion_finds_the_networks_that_are_planned_for_it)
+TEST(AdsModelTest, a_trigger_has_the_networks_of_its_configuration)
 {
     const ProgramRun run;
     EventSender dispatcher;
@@ -21,13 +21,13 @@ TEST(AdsModelTest, an_occasion_finds_the_networks_that_are_planned_for_it)
     EXPECT_EQ(ads.networksFor({.trigger = "MapAd"}), Networks{"south"});
     EXPECT_EQ(ads.networksFor({.trigger = "LevelAttempt", .param = 3}), (Networks{"north", "south"}));
     EXPECT_EQ(ads.networksFor({.trigger = "LevelAttempt", .param = 4}), Networks());
-    EXPECT_EQ(ads.networksFor({.trigger = "LevelAttempt", .param = "3"}), Networks()) << "a text is no number";
-    EXPECT_EQ(ads.networksFor({.trigger = "MapAd", .param = 1}), Networks()) << "it is for no parameter";
+    EXPECT_EQ(ads.networksFor({.trigger = "LevelAttempt", .param = "3"}), Networks()) << "a text is not a number";
+    EXPECT_EQ(ads.networksFor({.trigger = "MapAd", .param = 1}), Networks()) << "this trigger has no parameters";
     ads.loadAdsConfig({});
-    EXPECT_TRUE(ads.isTriggerActive("MapAd")) << "plans are taken once in a run";
+    EXPECT_TRUE(ads.isTriggerActive("MapAd")) << "the configuration is only loaded once in each run";
 }
 
-TEST(AdsModelTest, without_plans_there_are_no_adverts)
+TEST(AdsModelTest, without_a_configuration_there_are_no_ads)
 {
     const ProgramRun run;
     for (const char* config : {"null", R"({"showAds": true})", R"({"triggers": [{"name": "MapAd"}]})"}) {

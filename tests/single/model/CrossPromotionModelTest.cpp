@@ -14,33 +14,33 @@ namespace {
 
 struct CrossPromotionModelTest : GameTest {
     static CrossPromotionModel& games() { return CrossPromotionModel::current(); }
-    static std::map<std::string, int> draw(int times)
+    static std::map<std::string, int> countShownGames(int times)
     {
         const Ref<Image> frame = make<Image>();
-        std::map<std::string, int> drawn;
+        std::map<std::string, int> counts;
         for (int i = 0; i < times; ++i)
-            ++drawn[games().getPromoGame("more_games", *frame)];
-        return drawn;
+            ++counts[games().getPromoGame("more_games", *frame)];
+        return counts;
     }
 };
 
-TEST_F(CrossPromotionModelTest, games_are_drawn_by_their_weight)
+TEST_F(CrossPromotionModelTest, the_weight_of_a_game_decides_how_often_it_is_shown)
 {
     games().readGames(R"({"more_games": [{"game_name": "a", "weight": 0.5}, {"game_name": "b", "weight": 0.25},
                                          {"game_name": "never", "weight": 0.004}]})");
-    auto drawn = draw(3000);
-    EXPECT_NEAR(drawn["a"], 2000, 150);
-    EXPECT_NEAR(drawn["b"], 1000, 150);
-    EXPECT_EQ(drawn["never"], 0);
+    auto counts = countShownGames(3000);
+    EXPECT_NEAR(counts["a"], 2000, 150);
+    EXPECT_NEAR(counts["b"], 1000, 150);
+    EXPECT_EQ(counts["never"], 0);
 
     games().readGames(R"({"more_games": [{"game_name": "a"}, {"game_name": "b", "weight": -2}]})");
-    EXPECT_NEAR(draw(3000)["b"], 1500, 150) << "without any weight all are alike";
+    EXPECT_NEAR(countShownGames(3000)["b"], 1500, 150) << "games without a positive weight have the same chance";
     games().readGames(R"({"more_games": [{"game_name": "a", "weight": 1e300}, {"game_name": "b", "force": true}]})");
-    EXPECT_EQ(draw(10)["b"], 10);
+    EXPECT_EQ(countShownGames(10)["b"], 10);
     EXPECT_FALSE(games().hasPromoGames("more_games", true));
 }
 
-TEST_F(CrossPromotionModelTest, a_document_that_can_not_be_read_changes_nothing)
+TEST_F(CrossPromotionModelTest, an_invalid_list_of_games_is_ignored)
 {
     const Ref<Image> frame = make<Image>();
     EXPECT_EQ(games().getPromoGame("more_games", *frame), "");
@@ -57,7 +57,7 @@ TEST_F(CrossPromotionModelTest, a_document_that_can_not_be_read_changes_nothing)
     EXPECT_EQ(seen, "abcacb");
 }
 
-TEST_F(CrossPromotionModelTest, another_game_greets_once_and_none_leaves_no_empty_panel)
+TEST_F(CrossPromotionModelTest, the_panel_opens_once_at_launch_and_only_if_there_is_a_game_to_show)
 {
     Progress::reach(12);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
@@ -65,24 +65,24 @@ TEST_F(CrossPromotionModelTest, another_game_greets_once_and_none_leaves_no_empt
     AutoPopController& pops = AutoPopController::current();
     CrossPromotionModel::ENABLE_CROSS_PROMOTION = true;
     int panels = 0;
-    const auto look = [&] {
+    const auto countPanels = [&] {
         for (int i = 0; i < 12; ++i, run->play(1)) {
             panels += PopUpManager::current().getPanel(OpenPanelEvent::CROSS_PROMOTION_PANEL.name) != nullptr;
             PopUpManager::current().closeAllPanels();
         }
         return std::exchange(panels, 0);
     };
-    look();
-    for (const int greetings : {1, 0}) {
-        games().readGames(R"({"in_game": [{"game_name": "a"}]})"); // with each record of the player
-        EXPECT_EQ(look(), greetings);
+    countPanels();
+    for (const int expectedPanels : {1, 0}) {
+        games().readGames(R"({"in_game": [{"game_name": "a"}]})"); // the list arrives again with each player record
+        EXPECT_EQ(countPanels(), expectedPanels);
     }
-    for (const char* more : {"[]", R"([{"game_name": "b"}])"}) {
-        games().readGames(R"({"more_games": )" + std::string(more) + "}");
+    for (const char* moreGames : {"[]", R"([{"game_name": "b"}])"}) {
+        games().readGames(R"({"more_games": )" + std::string(moreGames) + "}");
         pops.setRules(*Json::read(R"({"crossPromotion": {"showAfterMaxLevel": 1}})"));
         pops.registerGameEndData({.levelNo = 12, .mode = "normal", .ending = GameModel::END_SUCCESS});
         pops.showAutoPopElements();
-        EXPECT_EQ(look(), games().hasPromoGames("more_games")) << more;
+        EXPECT_EQ(countPanels(), games().hasPromoGames("more_games")) << moreGames;
     }
 }
 

@@ -16,8 +16,8 @@
 
 namespace {
 
-/// Game data and records come from a server or a stored file. Whatever is wrong in one place, the game goes on, and
-/// with sound data it is as before.
+/// Game data and player records come from a server or a stored file. The game must survive damaged values in them, and
+/// work as before as soon as it gets valid data.
 struct DamagedDataTest : GameTest, Owner {
     std::mt19937 random{1};
     const std::vector<Value> damages{Value(),
@@ -42,25 +42,25 @@ struct DamagedDataTest : GameTest, Owner {
         return copy;
     }
 
-    /// The same with one place somewhere in it damaged.
-    Value damage(const Value& sound, int depth = 0)
+    /// Returns a copy in which one random value is damaged.
+    Value damage(const Value& valid, int depth = 0)
     {
-        const size_t size = sound.isList() || sound.isRecord() ? sound.size() : 0;
+        const size_t size = valid.isList() || valid.isRecord() ? valid.size() : 0;
         if (size == 0 || (depth > 0 && random() % 4 == 0))
             return damages[random() % damages.size()];
-        const size_t place = random() % size;
-        if (sound.isList()) {
+        const size_t damagedIndex = random() % size;
+        if (valid.isList()) {
             const Value copy = Value::list();
             for (size_t i = 0; i < size; ++i)
-                copy.add(i == place ? damage(sound[i], depth + 1) : sound[i]);
+                copy.add(i == damagedIndex ? damage(valid[i], depth + 1) : valid[i]);
             return copy;
         }
         std::string key;
         size_t i = 0;
-        for (const auto [name, member] : sound.members())
-            if (i++ == place)
+        for (const auto [name, member] : valid.members())
+            if (i++ == damagedIndex)
                 key = name;
-        return withMember(sound, key, damage(sound[key], depth + 1));
+        return withMember(valid, key, damage(valid[key], depth + 1));
     }
 
     void readData(const Value& data) const
@@ -68,10 +68,10 @@ struct DamagedDataTest : GameTest, Owner {
         Wiring::readTuning(data);
         Context::registerConfig(data["CONFIG"]);
         Wiring::readTables(data);
-        look();
+        queryModels();
     }
-    /// What maps, panels and bars ask.
-    static void look()
+    /// Calls the functions of the models that maps, panels and bars call.
+    static void queryModels()
     {
         UserModel& user = UserModel::current();
         ItemsModel& items = ItemsModel::current();
@@ -94,47 +94,47 @@ struct DamagedDataTest : GameTest, Owner {
     }
 };
 
-TEST_F(DamagedDataTest, no_table_of_the_game_data_harms_the_game)
+TEST_F(DamagedDataTest, the_game_survives_damaged_game_data)
 {
-    const Value sound = Value::record();
-    const Value all = LoadController::current().gameData();
-    for (const auto [key, table] : all.members()) {
+    const Value valid = Value::record();
+    const Value gameData = LoadController::current().gameData();
+    for (const auto [key, table] : gameData.members()) {
         if (key != "LEVELS") {
-            sound.set(key, table);
+            valid.set(key, table);
             continue;
         }
-        const Value some = Value::list(); // the first ones show it as well
+        const Value firstLevels = Value::list(); // not all levels, because the test would take too long
         for (size_t i = 0; i < std::min<size_t>(table.size(), 30); ++i)
-            some.add(table[i]);
-        sound.set(key, some);
+            firstLevels.add(table[i]);
+        valid.set(key, firstLevels);
     }
-    for (const auto [key, table] : sound.members())
+    for (const auto [key, table] : valid.members())
         for (const Value& damaged : damages)
-            readData(withMember(sound, key, damaged));
+            readData(withMember(valid, key, damaged));
     for (int i = 0; i < 1500; ++i)
-        readData(damage(sound));
+        readData(damage(valid));
     run->play(1);
-    readData(all);
+    readData(gameData);
     EXPECT_EQ(UserModel::current().coins(), 500);
     EXPECT_EQ(UserModel::current().maxMap(), 1);
 }
 
-TEST_F(DamagedDataTest, no_record_of_a_player_harms_the_game)
+TEST_F(DamagedDataTest, the_game_survives_damaged_player_records)
 {
     UserModel::current().addCoins(30);
     run->play(1);
-    Value sound;
-    CallsMap::current().initGame(*this, [&sound](const Value& answer) { sound = answer; }, {});
+    Value valid;
+    CallsMap::current().initGame(*this, [&valid](const Value& answer) { valid = answer; }, {});
     run->play(1);
-    ASSERT_TRUE(sound);
-    for (const auto [key, member] : sound.members())
+    ASSERT_TRUE(valid);
+    for (const auto [key, member] : valid.members())
         for (const Value& damaged : damages) {
-            Wiring::readPlayer(withMember(sound, key, damaged));
-            look();
+            Wiring::readPlayer(withMember(valid, key, damaged));
+            queryModels();
         }
     for (int i = 0; i < 1500; ++i) {
-        Wiring::readPlayer(damage(sound));
-        look();
+        Wiring::readPlayer(damage(valid));
+        queryModels();
         UserModel::current().earnCoins(30);
         HelpersModel::current().addHelpers("bomb", 1);
         LivesModel::current().addLife();
@@ -144,9 +144,9 @@ TEST_F(DamagedDataTest, no_record_of_a_player_harms_the_game)
     }
     for (int i = 0; i < 500; ++i) {
         Wiring::readStoredPlayer(damage(StorageManager::current().getUserData()));
-        look();
+        queryModels();
     }
-    Wiring::readPlayer(sound);
+    Wiring::readPlayer(valid);
     EXPECT_EQ(UserModel::current().coins(), 530);
 }
 

@@ -9,23 +9,24 @@
 
 namespace {
 
-constexpr int MOST = std::numeric_limits<int>::max(), LEAST = std::numeric_limits<int>::min();
+constexpr int MAX_INT = std::numeric_limits<int>::max(), MIN_INT = std::numeric_limits<int>::min();
 
-/// Rows come from a server or a stored file. One damaged value must harm neither the game nor the other levels.
+/// The rows of the level table come from a server or a stored file. A damaged value in one row must neither crash the
+/// game nor change other levels.
 struct DamagedLevels : testing::Test {
     Random random{1};
 
-    const std::vector<Value> cells{5,
-                                   "normal",
-                                   Value::list({25, 60, 100}),
-                                   Value(),
-                                   "8.10,10.10,12.10,14.10,8.12,10.12,12.12,14.12|10.10,12.10,10.12,12.12",
-                                   "",
-                                   "",
-                                   "512,340",
-                                   1,
-                                   ""};
-    const std::vector<std::pair<std::string, Value>> params{
+    const std::vector<Value> validCells{5,
+                                        "normal",
+                                        Value::list({25, 60, 100}),
+                                        Value(),
+                                        "8.10,10.10,12.10,14.10,8.12,10.12,12.12,14.12|10.10,12.10,10.12,12.12",
+                                        "",
+                                        "",
+                                        "512,340",
+                                        1,
+                                        ""};
+    const std::vector<std::pair<std::string, Value>> validParams{
         {"level", 1},
         {"order", 1},
         {"score", 120},
@@ -54,16 +55,16 @@ struct DamagedLevels : testing::Test {
         std::string(5000, '9'),
         0,
         -1,
-        MOST,
-        LEAST,
+        MAX_INT,
+        MIN_INT,
         1e300,
         std::numeric_limits<double>::quiet_NaN(),
         Value::list({}),
-        Value::list({MOST, LEAST}),
-        Value::list({LEAST, MOST}),
-        Value::list({MOST, MOST, MOST}),
+        Value::list({MAX_INT, MIN_INT}),
+        Value::list({MIN_INT, MAX_INT}),
+        Value::list({MAX_INT, MAX_INT, MAX_INT}),
         Value::list({Value::list({}), Value(), "item1"}),
-        Value::list({Value::list({"item1", MOST}), Value::list({"item1", MOST})}),
+        Value::list({Value::list({"item1", MAX_INT}), Value::list({"item1", MAX_INT})}),
         Value::record({{"type", Value::list({1})}}),
     };
 
@@ -83,20 +84,20 @@ struct DamagedLevels : testing::Test {
         return list;
     }
 
-    void play(const std::vector<Value>& damaged, const std::string& what)
+    void checkRow(const std::vector<Value>& damagedRow, const std::string& description)
     {
-        SCOPED_TRACE(what);
-        std::vector<Value> sound = cells, poi = damaged;
-        poi.resize(std::max(poi.size(), size_t{2}));
-        sound[0] = 6;
-        sound[3] = paramsWith(params);
-        poi[0] = 30001;
-        poi[1] = "poi";
-        std::vector<Value> second = poi;
-        second[0] = 30002;
+        SCOPED_TRACE(description);
+        std::vector<Value> validRow = validCells, house = damagedRow;
+        house.resize(std::max(house.size(), size_t{2}));
+        validRow[0] = 6;
+        validRow[3] = paramsWith(validParams);
+        house[0] = 30001;
+        house[1] = "poi";
+        std::vector<Value> secondHouse = house;
+        secondHouse[0] = 30002;
 
         LevelsModel levels;
-        levels.loadLevels(Value::list({listOf(damaged), listOf(poi), listOf(second), listOf(sound)}));
+        levels.loadLevels(Value::list({listOf(damagedRow), listOf(house), listOf(secondHouse), listOf(validRow)}));
         ASSERT_TRUE(levels.getLevel(6));
         EXPECT_EQ(levels.getLevel(6)->totalTiles(), 12);
         for (const auto& [number, level] : levels.levels()) {
@@ -107,32 +108,32 @@ struct DamagedLevels : testing::Test {
                 PredictPairSystem::reshuffleTiles(board, range);
                 EXPECT_EQ(board.grid().countTiles(), level.totalTiles());
                 for (const auto& [type, task] : level.tasks) {
-                    PlainBoard marked(level, level.goldDuplicate, type);
-                    PredictPairSystem::predictTiles(marked, range);
+                    PlainBoard boardWithTask(level, level.goldDuplicate, type);
+                    PredictPairSystem::predictTiles(boardWithTask, range);
                 }
             }
         }
     }
 };
 
-TEST_F(DamagedLevels, leave_the_game_and_other_levels_whole)
+TEST_F(DamagedLevels, do_not_affect_the_game_and_other_levels)
 {
     for (size_t damage = 0; damage < damages.size(); ++damage) {
-        for (size_t cell = 0; cell < cells.size(); ++cell) {
-            std::vector<Value> row = cells;
-            row[3] = paramsWith(params);
+        for (size_t cell = 0; cell < validCells.size(); ++cell) {
+            std::vector<Value> row = validCells;
+            row[3] = paramsWith(validParams);
             row[cell] = damages[damage];
-            play(row, "cell " + std::to_string(cell) + ", damage " + std::to_string(damage));
+            checkRow(row, "cell " + std::to_string(cell) + ", damage " + std::to_string(damage));
         }
-        for (size_t param = 0; param < params.size(); ++param) {
-            auto fields = params;
+        for (size_t param = 0; param < validParams.size(); ++param) {
+            auto fields = validParams;
             fields[param].second = damages[damage];
-            std::vector<Value> row = cells;
+            std::vector<Value> row = validCells;
             row[3] = paramsWith(fields);
-            play(row, params[param].first + ", damage " + std::to_string(damage));
+            checkRow(row, validParams[param].first + ", damage " + std::to_string(damage));
         }
     }
-    play({}, "an empty row");
+    checkRow({}, "an empty row");
 }
 
 } // namespace

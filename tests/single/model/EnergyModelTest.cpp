@@ -12,10 +12,11 @@ namespace {
 struct EnergyModelTest : GameTest {
     static EnergyModel& energy() { return EnergyModel::current(); }
     static int64_t now() { return ServerClock::current().now(); }
-    /// The event's own list, as the player's store will have it.
-    static Value open(double amount, int slots, int64_t written, int unlimited)
+    /// Loads the energy of event 7. Returns the list with this energy, which is part of the event's record and is
+    /// changed by the model.
+    static Value loadEnergy(double amount, int slots, int64_t timestamp, int unlimited)
     {
-        const Value lives = Value::list({amount, slots, written, unlimited});
+        const Value lives = Value::list({amount, slots, timestamp, unlimited});
         energy().loadEnergy(7, lives);
         return lives;
     }
@@ -26,9 +27,9 @@ struct EnergyModelTest : GameTest {
     }
 };
 
-TEST_F(EnergyModelTest, energy_grows_by_the_servers_clock_and_is_kept_in_the_event)
+TEST_F(EnergyModelTest, energy_grows_with_the_servers_time_and_is_stored_in_the_event)
 {
-    const Value lives = open(2, 5, now() - 2400, 0);
+    const Value lives = loadEnergy(2, 5, now() - 2400, 0);
     EXPECT_FALSE(EnergyModel::useRegularLives());
     EXPECT_EQ(energy().fullEnergy(), 4);
     energy().removeEnergy();
@@ -36,18 +37,18 @@ TEST_F(EnergyModelTest, energy_grows_by_the_servers_clock_and_is_kept_in_the_eve
     EXPECT_EQ(lives[size_t{0}].whole(), 3);
     EXPECT_NEAR(lives[2].number(), static_cast<double>(now()), 2);
     run->play(2500);
-    EXPECT_EQ(energy().fullEnergy(), 5) << "no more than there are slots";
+    EXPECT_EQ(energy().fullEnergy(), 5) << "waiting doesn't give more energy than there are slots";
     energy().addEnergy();
-    EXPECT_EQ(energy().fullEnergy(), 6) << "but a victory gives it back";
+    EXPECT_EQ(energy().fullEnergy(), 6) << "but a victory does";
 
-    open(3, 5, now() + 1000, 0);
-    EXPECT_EQ(energy().fullEnergy(), 3) << "a time that is still to come takes nothing";
+    loadEnergy(3, 5, now() + 1000, 0);
+    EXPECT_EQ(energy().fullEnergy(), 3) << "a timestamp in the future doesn't reduce the energy";
 }
 
-TEST_F(EnergyModelTest, an_event_that_costs_lives_gets_no_energy_of_its_own)
+TEST_F(EnergyModelTest, an_event_without_energy_uses_lives)
 {
-    open(2, 5, now(), 0);
-    const Value zeros = open(0, 0, 0, 0);
+    loadEnergy(2, 5, now(), 0);
+    const Value zeros = loadEnergy(0, 0, 0, 0);
     EXPECT_TRUE(EnergyModel::useRegularLives());
     energy().awardOfflineEnergy(2, 600);
     energy().removeEnergy();
@@ -59,13 +60,13 @@ TEST_F(EnergyModelTest, an_event_that_costs_lives_gets_no_energy_of_its_own)
     EXPECT_TRUE(EnergyModel::useRegularLives());
 }
 
-TEST_F(EnergyModelTest, awards_fill_the_slots_and_time_without_end_begins_with_a_refill)
+TEST_F(EnergyModelTest, awards_are_limited_by_the_slots_and_unlimited_energy_begins_with_a_refill)
 {
-    open(4, 5, now(), 0);
+    loadEnergy(4, 5, now(), 0);
     energy().awardOfflineEnergy(3);
     EXPECT_EQ(energy().fullEnergy(), 5);
 
-    open(2, 5, now(), 0);
+    loadEnergy(2, 5, now(), 0);
     energy().awardOfflineEnergy(0, 600);
     EXPECT_TRUE(energy().hasUnlimitedEnergy());
     run->play(300);
@@ -77,12 +78,12 @@ TEST_F(EnergyModelTest, awards_fill_the_slots_and_time_without_end_begins_with_a
     EXPECT_EQ(refills(), 1);
 }
 
-TEST_F(EnergyModelTest, a_level_waits_for_the_refill)
+TEST_F(EnergyModelTest, a_level_opens_after_the_player_has_refilled_the_energy)
 {
     run->loadPanels();
-    open(0.5, 5, now(), 0);
+    loadEnergy(0.5, 5, now(), 0);
     const Owner player;
-    bool isOpened = false; // without an event the panel stays away
+    bool isOpened = false; // without a current event, this panel doesn't open, so the test listens to the request
     Context::dispatcher().addListener<OpenPanel<LevelInit>>(
         OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, player,
         [&isOpened](const OpenPanel<LevelInit>& event) { isOpened = event.initObj.levelNo == 3; });
@@ -97,34 +98,34 @@ TEST_F(EnergyModelTest, a_level_waits_for_the_refill)
     EXPECT_TRUE(isOpened);
 }
 
-TEST_F(EnergyModelTest, whoever_leaves_the_refill_has_forgotten_the_level)
+TEST_F(EnergyModelTest, a_level_does_not_open_later_if_the_player_closes_the_refill_panel)
 {
     run->loadPanels();
     const Owner player;
     int opened = 0;
     Context::dispatcher().addListener<OpenPanel<LevelInit>>(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, player,
                                                             [&opened](const OpenPanel<LevelInit>&) { ++opened; });
-    for (const bool isByKey : {false, true}) {
-        open(0.5, 5, now(), 0);
+    for (const bool usesBackKey : {false, true}) {
+        loadEnergy(0.5, 5, now(), 0);
         energy().openLevel(3);
         run->play(1);
         EXPECT_TRUE(run->tap("addEnergyButton"));
         run->play(1);
-        if (isByKey)
+        if (usesBackKey)
             Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
         else
             EXPECT_TRUE(run->tap("closeButton"));
         run->play(1);
         energy().awardOfflineEnergy(3);
-        open(3, 5, now(), 0); // the event's map is opened anew
-        EXPECT_EQ(opened, 0) << isByKey;
+        loadEnergy(3, 5, now(), 0); // as if the player opened the map of the event again
+        EXPECT_EQ(opened, 0) << usesBackKey;
     }
-    open(0.5, 5, now(), 0);
+    loadEnergy(0.5, 5, now(), 0);
     energy().openLevel(3);
     energy().loadEnergy(8, Value::list({3, 5, now(), 0}));
     PopUpManager::current().closeAllPanels();
     run->play(1);
-    EXPECT_EQ(opened, 0) << "another event has another level 3";
+    EXPECT_EQ(opened, 0) << "level 3 of another event must not open";
 }
 
 } // namespace

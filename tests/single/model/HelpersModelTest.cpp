@@ -38,11 +38,11 @@ struct HelpersModelTest : GameTest, Owner {
     }
 };
 
-TEST_F(HelpersModelTest, a_purchase_brings_a_pack_and_raises_the_price_until_the_next_level)
+TEST_F(HelpersModelTest, a_purchase_adds_a_pack_and_raises_the_price_until_the_next_level)
 {
     const struct {
         const char* name;
-        int uses, price, stock; // price of the next one; what is left
+        int uses, price, stock; // `price`: after these uses; `stock`: boosters that are left
     } cases[] = {{"bomb", 1, 150, 2}, {"shuffle", 2, 40, 0}, {"refillLives", 1, 200, 2}, {"clock", 1, 0, 0}};
     for (const auto& [name, uses, price, stock] : cases) {
         for (int i = 0; i < uses; ++i)
@@ -56,15 +56,15 @@ TEST_F(HelpersModelTest, a_purchase_brings_a_pack_and_raises_the_price_until_the
     EXPECT_EQ(coins(), 500 - 100 - 2 * 40 - 200);
     EXPECT_EQ(stored()["userData"]["coins"].whole(), coins());
     EXPECT_TRUE(helpers().hasBoughtHelpers());
-    EXPECT_FALSE(helpers().useHelper("life")) << "nothing that a level could use";
+    EXPECT_FALSE(helpers().useHelper("life")) << "`useHelper` must refuse a booster that is not for levels";
     helpers().restoreAllCosts();
     EXPECT_EQ(helpers().getHelper("bomb")->cost, 100);
 }
 
-TEST_F(HelpersModelTest, only_what_costs_something_leaves_the_stock_here_and_there)
+TEST_F(HelpersModelTest, free_uses_do_not_reduce_the_stock)
 {
     helpers().addHelpers("bomb", 2);
-    helpers().makeZeroCost("bomb"); // as while it is taught
+    helpers().makeZeroCost("bomb"); // as during the tutorial about this booster
     EXPECT_TRUE(helpers().useHelper("bomb"));
     EXPECT_TRUE(helpers().useHelper("bomb", {.isFree = true}));
     helpers().restoreAllCosts();
@@ -76,36 +76,36 @@ TEST_F(HelpersModelTest, only_what_costs_something_leaves_the_stock_here_and_the
     EXPECT_EQ(coins(), 500);
 }
 
-/// It may be asked for on the map and come in a level.
-TEST_F(HelpersModelTest, a_new_record_changes_no_price_in_a_level)
+/// The game can request the player record on the map and get it when a level has begun.
+TEST_F(HelpersModelTest, a_new_player_record_does_not_change_prices_during_a_level)
 {
     helpers().loadHelpers(LoadController::current().gameData()["HELPERS"]);
     GameRun::setCoins(1000);
-    helpers().makeZeroCost("bomb"); // as while it is taught
+    helpers().makeZeroCost("bomb"); // as during the tutorial about this booster
     EXPECT_TRUE(helpers().useHelper("shuffle"));
-    const int raised = helpers().getHelper("shuffle")->cost;
+    const int raisedPrice = helpers().getHelper("shuffle")->cost;
     Context::dispatcher().send(UserEvent::OUT_OF_DATE);
     run->play(3);
     ASSERT_TRUE(LoadController::IS_ENDPOINT_INITED);
     EXPECT_EQ(helpers().getHelper("bomb")->cost, 0);
-    EXPECT_EQ(helpers().getHelper("shuffle")->cost, raised);
+    EXPECT_EQ(helpers().getHelper("shuffle")->cost, raisedPrice);
     helpers().restoreAllCosts();
     EXPECT_GT(helpers().getHelper("bomb")->cost, 0);
 }
 
-TEST_F(HelpersModelTest, what_the_player_could_not_pay_is_bought_once_with_the_next_coins_that_suffice)
+TEST_F(HelpersModelTest, a_booster_that_was_too_expensive_is_bought_as_soon_as_the_player_has_enough_coins)
 {
     enum class End { NONE, BEFORE, AFTER };
     const struct {
-        const char* what;
-        int more;
-        End levelEnd; // when the coins come
-        int left;     // coins
+        const char* description;
+        int addedCoins;
+        End levelEnd;  // before or after the player gets the coins
+        int coinsLeft; // coins after that
     } cases[] = {{"enough", 80, End::NONE, 0},
                  {"too few", 40, End::NONE, 60},
-                 {"after the level", 200, End::BEFORE, 220},
-                 {"just before its end", 200, End::AFTER, 220}};
-    for (const auto& [what, more, levelEnd, left] : cases) {
+                 {"enough, but after the level", 200, End::BEFORE, 220},
+                 {"enough, but just before the end of the level", 200, End::AFTER, 220}};
+    for (const auto& [description, addedCoins, levelEnd, coinsLeft] : cases) {
         GameRun::setCoins(20);
         used.clear();
         helpers().restoreAllCosts();
@@ -117,22 +117,22 @@ TEST_F(HelpersModelTest, what_the_player_could_not_pay_is_bought_once_with_the_n
         run->play(1);
         if (levelEnd == End::BEFORE)
             endLevel();
-        UserModel::current().addCoins(more);
+        UserModel::current().addCoins(addedCoins);
         run->play(0.1);
         if (levelEnd == End::AFTER)
             endLevel();
         run->play(1);
         UserModel::current().addCoins(0);
         run->play(1);
-        EXPECT_EQ(coins(), left) << what;
-        EXPECT_EQ(used, left == 0 ? "bomb " : "") << what;
+        EXPECT_EQ(coins(), coinsLeft) << description;
+        EXPECT_EQ(used, coinsLeft == 0 ? "bomb " : "") << description;
         helpers().awardHelper("bomb", -helpers().getAmount("bomb"));
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
 }
 
-TEST_F(HelpersModelTest, who_taps_again_while_it_is_on_its_way_pays_once)
+TEST_F(HelpersModelTest, a_second_tap_while_a_booster_is_being_delivered_costs_nothing)
 {
     GameRun::setCoins(20);
     EXPECT_FALSE(helpers().useHelper("shuffle"));
@@ -146,7 +146,7 @@ TEST_F(HelpersModelTest, who_taps_again_while_it_is_on_its_way_pays_once)
     EXPECT_EQ(used, "shuffle ");
 }
 
-TEST_F(HelpersModelTest, friends_give_only_what_may_be_given_and_not_all_at_once)
+TEST_F(HelpersModelTest, only_some_boosters_can_be_gifts_and_each_has_a_cooldown)
 {
     helpers().registerMessages(Json::read(R"([{"id": "1", "data": {"gift": "shuffle"}},
                                               {"id": "2", "data": {"gift": "refillLives"}},

@@ -4,13 +4,14 @@
 
 namespace {
 
-TEST_F(LevelTable, the_slowest_win_has_a_star)
+TEST_F(LevelTable, a_victory_with_the_lowest_score_has_a_star)
 {
     for (const auto& [number, level] : levels.levels())
         EXPECT_LE(levels.getLevelThreshold(1, number), level.totalTiles() / 2 * 10) << number;
 }
 
-/// A gate opens with the keys of its zone's three houses, so each must open and be payable before it.
+/// A gate opens with the keys of the three houses in its zone, so each house must open before the gate, and the levels
+/// of the zone must give all items that it costs.
 TEST_F(LevelTable, the_houses_of_a_zone_can_be_won_before_its_gate)
 {
     for (int zone = 1; zone <= levels.getZone(levels.maxLevel()); ++zone) {
@@ -23,10 +24,10 @@ TEST_F(LevelTable, the_houses_of_a_zone_can_be_won_before_its_gate)
             EXPECT_LE(house->maxLevel, inZone.back()->number) << house->number;
         }
         for (const auto& [item, amount] : levels.getRequiredZoneItems(zone)) {
-            const auto gives = [&item](const LevelVO* level) {
+            const auto givesItem = [&item](const LevelVO* level) {
                 return std::ranges::any_of(level->items, [&item](const auto& entry) { return entry[0] == item; });
             };
-            EXPECT_LE(amount, std::ranges::count_if(inZone, gives)) << item;
+            EXPECT_LE(amount, std::ranges::count_if(inZone, givesItem)) << item;
         }
     }
 }

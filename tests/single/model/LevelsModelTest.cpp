@@ -32,7 +32,7 @@ TEST_F(LevelsModelTest, knows_the_map_of_every_level)
     EXPECT_EQ(levels.worldsNo(), 10);
 }
 
-TEST_F(LevelsModelTest, stars_are_parts_of_the_score_and_the_third_is_all_of_it)
+TEST_F(LevelsModelTest, stars_need_40_70_and_100_percent_of_the_score)
 {
     levels.loadLevels(Value::list({row(7, "normal", Value::record({{"score", 1234}}))}));
     EXPECT_EQ(levels.getLevelThreshold(1, 7), 493);
@@ -41,7 +41,7 @@ TEST_F(LevelsModelTest, stars_are_parts_of_the_score_and_the_third_is_all_of_it)
     EXPECT_EQ(levels.getLevelThreshold(3, 8), 0) << "there is no such level";
 }
 
-TEST_F(LevelsModelTest, points_of_interest_share_the_items_of_their_zone)
+TEST_F(LevelsModelTest, houses_of_a_zone_share_its_items)
 {
     const auto poi = [](int number, int level, int order, std::initializer_list<Value> items) {
         return row(number, "poi",
@@ -58,7 +58,7 @@ TEST_F(LevelsModelTest, points_of_interest_share_the_items_of_their_zone)
     EXPECT_EQ(levels.getLevelsByZone(1, "poi").size(), 2u);
 }
 
-TEST_F(LevelsModelTest, gates_follow_each_other_over_the_maps)
+TEST_F(LevelsModelTest, the_keys_of_a_gate_are_counted_from_the_previous_gate_on)
 {
     const auto gate = [](int number, int level, int keys, int map) {
         return Value::list({number, level, keys, "1,2", "3,4", map});

@@ -14,7 +14,8 @@ struct LiveOpsModelTest : GameTest {
     LiveOpsModel& events() { return LiveOpsModel::current(); }
     int64_t now() const { return ServerClock::current().now(); }
 
-    /// An event that the player has joined, or can join: six levels, with chests at 3 and 6.
+    /// An event with six levels and chests after levels 3 and 6. Starts in `start` seconds; `isJoined`: the player
+    /// takes part.
     Value event(int id, const char* category, const char* type, bool isJoined, int64_t start = 0) const
     {
         Value levels = Value::list();
@@ -43,25 +44,25 @@ struct LiveOpsModelTest : GameTest {
             all += std::to_string(op->event_id) + " ";
         return all;
     }
-    LiveOpVO& play(const char* type)
+    LiveOpVO& openEvent(const char* type)
     {
         load({event(1, "regatta", type, true)});
         events().setCurrentOpVO(events().getOpByEventId(1));
         return *events().currentOpVO();
     }
-    static void win(LiveOpVO& op, int upTo)
+    static void win(LiveOpVO& op, int lastLevel)
     {
-        for (int id = 1; id <= upTo; ++id)
+        for (int id = 1; id <= lastLevel; ++id)
             op.updateCell(id, {0, 0, 0, 0, 0, 0, 1});
     }
 };
 
-TEST_F(LiveOpsModelTest, of_a_theme_one_event_runs)
+TEST_F(LiveOpsModelTest, only_one_event_of_a_category_is_loaded)
 {
     const auto regatta = [this](int id, bool isJoined) { return event(id, "regatta", "regular", isJoined); };
     const struct {
         std::vector<Value> records;
-        const char* kept;
+        const char* expectedIds;
     } cases[] = {
         {{regatta(1, false), regatta(2, true)}, "2 "},
         {{regatta(1, true), regatta(2, false)}, "1 "},
@@ -69,20 +70,20 @@ TEST_F(LiveOpsModelTest, of_a_theme_one_event_runs)
         {{regatta(1, false), regatta(2, false)}, "1 2 "},
         {{event(1, "regatta", "regular", true, -2 * HOUR), regatta(2, true)}, "1 2 "},
         {{event(1, "a", "training", true), event(2, "b", "counter", true), event(3, "c", "regular", true)}, "3 1 2 "}};
-    for (const auto& [records, kept] : cases) {
+    for (const auto& [records, expectedIds] : cases) {
         Value list = Value::list();
         for (const Value& record : records)
             list.add(record);
         events().loadData(Value::record({{"liveOps", list}}));
-        EXPECT_EQ(ids(), kept);
+        EXPECT_EQ(ids(), expectedIds);
     }
     events().loadData(Value::record());
-    EXPECT_EQ(ids(), "3 1 2 ") << "nothing was said of events";
+    EXPECT_EQ(ids(), "3 1 2 ") << "a record without events changes nothing";
     load({Value::record({{"event_id", 9}, {"optin", true}}), Value("damaged"), regatta(4, true)});
-    EXPECT_EQ(ids(), "4 ") << "no event without levels";
+    EXPECT_EQ(ids(), "4 ") << "events without levels are ignored";
 }
 
-TEST_F(LiveOpsModelTest, times_are_told_in_words)
+TEST_F(LiveOpsModelTest, times_are_formatted_in_the_largest_unit)
 {
     const std::pair<int64_t, const char*> cases[] = {
         {-5, "0"},        {7, "0:07"},       {605, "10:05"},          {HOUR - 1, "59:59"},     {2 * HOUR - 1, "1 hour"},
@@ -90,21 +91,22 @@ TEST_F(LiveOpsModelTest, times_are_told_in_words)
     for (const auto& [seconds, text] : cases)
         EXPECT_EQ(LiveOpsModel::formatTime(seconds), text);
     for (const int64_t whole : {2 * HOUR, DAY, 4 * DAY, 14 * DAY})
-        EXPECT_EQ(LiveOpsModel::formatTime(whole), LiveOpsModel::formatTime(whole - 1)) << "it would change at once";
+        EXPECT_EQ(LiveOpsModel::formatTime(whole), LiveOpsModel::formatTime(whole - 1))
+            << "whole units look the same as a second later";
 }
 
-TEST_F(LiveOpsModelTest, time_runs_for_whoever_has_joined)
+TEST_F(LiveOpsModelTest, time_runs_for_joined_events_and_for_events_that_can_be_joined)
 {
     load({event(1, "regatta", "regular", true), event(2, "fair", "regular", false)});
     run->play(60);
     EXPECT_NEAR(events().getOpByEventId(1)->timeToOut(), HOUR - 60, 1);
-    EXPECT_EQ(events().getOpByEventId(2)->timeToOut(), HOUR - 60) << "the time to join passes, too";
+    EXPECT_EQ(events().getOpByEventId(2)->timeToOut(), HOUR - 60) << "the time for joining also runs";
 }
 
-/// A journey leads back to the first level of its stage, unless the level is won.
-TEST_F(LiveOpsModelTest, a_stage_begins_anew)
+/// Training events begin their current stage again after a defeat, unless its last level is won.
+TEST_F(LiveOpsModelTest, clearStage_resets_a_stage_only_in_training_events)
 {
-    LiveOpVO& op = play("training");
+    LiveOpVO& op = openEvent("training");
     win(op, 5);
     EXPECT_EQ(op.getCurrentStageNo(), 2);
     EXPECT_EQ(op.getLevelsForStage().size(), 3);
@@ -112,43 +114,43 @@ TEST_F(LiveOpsModelTest, a_stage_begins_anew)
     op.clearStage();
     EXPECT_EQ(op.maxCompletedLevel(), 3);
     op.clearStage();
-    EXPECT_EQ(op.maxCompletedLevel(), 3) << "the chest stays";
+    EXPECT_EQ(op.maxCompletedLevel(), 3) << "levels before the chest stay won";
     op.updateCell(6, {LiveOpVO::RESET_NO, 0, 0, 0, 0, 0, 1});
     EXPECT_EQ(op.maxCompletedLevel(), 6);
 
-    LiveOpVO& festival = [this]() -> LiveOpVO& {
+    LiveOpVO& regularEvent = [this]() -> LiveOpVO& {
         events().setCurrentOpVO(nullptr);
-        return play("regular");
+        return openEvent("regular");
     }();
-    win(festival, 5);
-    festival.clearStage();
-    EXPECT_EQ(festival.maxCompletedLevel(), 5);
-    EXPECT_EQ(festival.getLevelsForStage().size(), 6);
+    win(regularEvent, 5);
+    regularEvent.clearStage();
+    EXPECT_EQ(regularEvent.maxCompletedLevel(), 5);
+    EXPECT_EQ(regularEvent.getLevelsForStage().size(), 6);
 }
 
-TEST_F(LiveOpsModelTest, the_same_step_meets_the_same_level)
+TEST_F(LiveOpsModelTest, each_step_always_gets_the_same_level)
 {
-    const auto draw = [this] {
+    const auto generateLevel = [this] {
         EXPECT_TRUE(events().generateCurrentLevel());
         return std::pair(events().currentLevelVO()->number, events().currentTask());
     };
-    std::vector<std::pair<int, int>> road;
-    LiveOpVO* op = &play("regular");
+    std::vector<std::pair<int, int>> levels;
+    LiveOpVO* op = &openEvent("regular");
     for (int step = 1; step <= 6; ++step) {
-        road.push_back(draw());
-        EXPECT_EQ(draw(), road.back());
+        levels.push_back(generateLevel());
+        EXPECT_EQ(generateLevel(), levels.back());
         win(*op, step);
     }
-    EXPECT_GT(std::set(road.begin(), road.end()).size(), 3);
-    EXPECT_FALSE(events().generateCurrentLevel()) << "there is no seventh";
+    EXPECT_GT(std::set(levels.begin(), levels.end()).size(), 3);
+    EXPECT_FALSE(events().generateCurrentLevel()) << "the event has no level 7";
 
-    start(); // another day
-    op = &play("regular");
+    start(); // restarts the game
+    op = &openEvent("regular");
     win(*op, 3);
-    EXPECT_EQ(draw(), road[3]);
+    EXPECT_EQ(generateLevel(), levels[3]);
 }
 
-TEST_F(LiveOpsModelTest, whatever_the_weights_are_there_is_a_level)
+TEST_F(LiveOpsModelTest, there_is_a_level_even_if_all_weights_are_missing_or_0)
 {
     Value record = event(1, "regatta", "regular", true);
     for (const Value& level : record["data"]["levels"].items()) {
@@ -161,10 +163,10 @@ TEST_F(LiveOpsModelTest, whatever_the_weights_are_there_is_a_level)
     EXPECT_EQ(events().currentTask(), 0);
 }
 
-/// The player signs in, or the network comes back, while an event is open.
-TEST_F(LiveOpsModelTest, a_new_record_takes_the_place_of_the_old_one)
+/// A new player record can arrive while an event is open, for example after signing in.
+TEST_F(LiveOpsModelTest, an_open_event_continues_with_the_data_of_a_new_player_record)
 {
-    play("regular");
+    openEvent("regular");
     ASSERT_TRUE(events().generateCurrentLevel());
     const int level = events().currentLevelVO()->number;
     load({event(2, "fair", "regular", true), event(1, "regatta", "regular", true)});
@@ -175,27 +177,27 @@ TEST_F(LiveOpsModelTest, a_new_record_takes_the_place_of_the_old_one)
     EXPECT_FALSE(events().currentOpVO());
     EXPECT_FALSE(events().currentLevelVO());
     events().setCurrentOpVO(events().getOpByEventId(2));
-    EXPECT_EQ(events().currentOpVO()->event_id, 2) << "another one can be opened";
+    EXPECT_EQ(events().currentOpVO()->event_id, 2) << "another event can be opened";
 }
 
-/// Events have the same names for all who play on a device.
-TEST_F(LiveOpsModelTest, an_introduction_is_due_until_this_player_has_seen_it)
+/// All players on a device see the same events, but the introduction is stored separately for each.
+TEST_F(LiveOpsModelTest, an_introduction_is_pending_until_this_player_has_seen_it)
 {
-    const auto meet = [this] {
+    const auto loadEvent = [this] {
         load({event(1, "regatta", "regular", true)});
         return events().getOpByEventId(1);
     };
-    meet()->showIntro = true; // he has just joined
+    loadEvent()->showIntro = true; // the player has just joined the event
     events().updateSO();
-    EXPECT_TRUE(meet()->showIntro) << "the server tells of him anew";
+    EXPECT_TRUE(loadEvent()->showIntro) << "still pending after the event was loaded again";
     events().setIntroWasShown(1);
     EXPECT_TRUE(events().wasShown(1));
     StorageManager::current().setActiveUser("somebody");
-    EXPECT_FALSE(meet()->showIntro);
+    EXPECT_FALSE(loadEvent()->showIntro);
     EXPECT_FALSE(events().wasShown(1));
 }
 
-TEST_F(LiveOpsModelTest, players_are_reminded_by_the_rules)
+TEST_F(LiveOpsModelTest, getStartEvents_follows_the_rules_of_the_game_data)
 {
     const Value rules = *Json::read(R"([{"category": ["regatta"], "conditions": [
         {"event_level_range": [1, 2], "event_time_elapsed": [0, 600], "event_time_left": [0, 3600]},
@@ -206,7 +208,7 @@ TEST_F(LiveOpsModelTest, players_are_reminded_by_the_rules)
     load({event(1, "regatta", "regular", true)});
     EXPECT_EQ(events().getStartEvents().size(), 2);
     events().setIntroWasShown(1);
-    EXPECT_TRUE(events().getStartEvents().empty()) << "once in a run";
+    EXPECT_TRUE(events().getStartEvents().empty()) << "an introduction is only shown once in each run of the game";
 }
 
 } // namespace

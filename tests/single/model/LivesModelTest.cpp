@@ -14,11 +14,11 @@
 
 namespace {
 
-constexpr double MINUTE = 60, HOUR = 60 * MINUTE, ONE = 20 * MINUTE; // one life
+constexpr double MINUTE = 60, HOUR = 60 * MINUTE, TIME_PER_LIFE = 20 * MINUTE;
 
-/// The server's clock is right, whatever the device's says.
+/// In these tests, the server's clock is always right, and the clock of the device can be wrong.
 struct LivesModelTest : GameTest {
-    /// Somebody who is not led into the first level.
+    /// The player has won the first level, so the game doesn't open it at launch.
     void SetUp() override
     {
         GameTest::SetUp();
@@ -26,12 +26,12 @@ struct LivesModelTest : GameTest {
     }
     static LivesModel& lives() { return LivesModel::current(); }
     static void load(const char* record) { lives().loadLives(*Json::read(record)); }
-    static std::string panel(const EventType<OpenPanel<LevelInit>>& type)
+    static std::string openedLevel(const EventType<OpenPanel<LevelInit>>& type)
     {
         const Panel* open = PopUpManager::current().getPanel(type.name);
         return open ? std::to_string(open->initObj.as<LevelInit>().levelNo) : "none";
     }
-    void pass(double seconds) const
+    void advance(double seconds) const
     {
         constexpr double STEP = 5 * MINUTE;
         for (double left = seconds; left > 0; left -= STEP) {
@@ -40,8 +40,9 @@ struct LivesModelTest : GameTest {
             serverTime += static_cast<int64_t>(step);
         }
     }
-    /// The player is away, and the program has ended.
-    void leave(double seconds, double clockChange = 0)
+    /// Kills the game and starts it again after some time. `clockChange`: seconds by which the player changes the
+    /// device's clock meanwhile.
+    void restartAfter(double seconds, double clockChange = 0)
     {
         const int64_t then = Clock::current().unixTime(), now = serverTime + static_cast<int64_t>(seconds);
         kill();
@@ -50,135 +51,136 @@ struct LivesModelTest : GameTest {
         serverTime = now;
         if (isOffline)
             GameRun::command("network off");
-        pass(8);
+        advance(8);
     }
     bool isOffline = false;
 
-    /// On the device; and, when there is a network, at the server.
-    void expect(int count, const char* when) const
+    /// Checks the number of lives on the device and, if there is a network, on the server.
+    void expectLives(int expected, const char* when) const
     {
-        EXPECT_EQ(lives().fullLives(), count) << when;
+        EXPECT_EQ(lives().fullLives(), expected) << when;
         if (isOffline)
             return;
-        pass(1);
+        advance(1);
         lives().getLives();
-        pass(1);
-        EXPECT_EQ(lives().fullLives(), count) << when << ", says the server";
+        advance(1);
+        EXPECT_EQ(lives().fullLives(), expected) << when << ", on the server";
     }
-    void lose(int attempts) const
+    void loseLives(int attempts) const
     {
         for (int i = 0; i < attempts; ++i)
             lives().removeLife(1, false, 0, 0);
     }
 };
 
-TEST_F(LivesModelTest, an_hour_in_a_closed_chest_is_not_seen_to_run)
+TEST_F(LivesModelTest, unlimited_lives_in_a_closed_chest_are_not_shown_yet)
 {
     load(R"({"lives": 2, "lifeSlots": 4})");
     Awards::take({.lives = 1, .unlimitedLives = 3600});
-    pass(10);
-    EXPECT_TRUE(lives().hasUnlimitedLives()) << "it is his";
+    advance(10);
+    EXPECT_TRUE(lives().hasUnlimitedLives()) << "the player already has the reward";
     EXPECT_FALSE(lives().shownLives().isUnlimited());
     EXPECT_EQ(lives().shownLives().full(), 2);
     Awards::landAll();
     EXPECT_EQ(lives().shownLives().unlimitedSeconds, 3600);
 }
 
-/// As the server gives it: from the victory on.
-TEST_F(LivesModelTest, an_hour_in_a_chest_begins_when_it_is_claimed_also_after_a_new_start)
+/// The server counts the time from the victory on.
+TEST_F(LivesModelTest, unlimited_lives_in_a_chest_begin_when_it_is_opened_even_after_a_restart)
 {
-    for (const double away : {0.0, 20 * MINUTE, 2 * HOUR}) {
+    for (const double absence : {0.0, 20 * MINUTE, 2 * HOUR}) {
         CallsMap::current().universalAward(Value::record({{"lives", 3600}}));
         Awards::take({.unlimitedLives = 3600});
-        pass(10 * MINUTE);
-        if (away > 0)
-            leave(away);
-        EXPECT_FALSE(lives().shownLives().isUnlimited()) << away;
+        advance(10 * MINUTE);
+        if (absence > 0)
+            restartAfter(absence);
+        EXPECT_FALSE(lives().shownLives().isUnlimited()) << absence;
         Awards::landAll();
-        EXPECT_NEAR(static_cast<double>(lives().shownLives().unlimitedSeconds), 3600, 1) << away;
-        pass(1);
+        EXPECT_NEAR(static_cast<double>(lives().shownLives().unlimitedSeconds), 3600, 1) << absence;
+        advance(1);
         lives().getLives();
-        pass(1);
-        EXPECT_NEAR(static_cast<double>(lives().shownLives().unlimitedSeconds), 3598, 2) << "says the server";
+        advance(1);
+        EXPECT_NEAR(static_cast<double>(lives().shownLives().unlimitedSeconds), 3598, 2) << "on the server";
         Awards::landAll();
-        EXPECT_NEAR(static_cast<double>(lives().shownLives().unlimitedSeconds), 3598, 2) << "once";
-        pass(2 * HOUR);
+        EXPECT_NEAR(static_cast<double>(lives().shownLives().unlimitedSeconds), 3598, 2)
+            << "opening the chest again changes nothing";
+        advance(2 * HOUR);
     }
 }
 
-TEST_F(LivesModelTest, lives_go_and_come_back_over_the_days)
+TEST_F(LivesModelTest, lives_are_lost_won_bought_and_grow_back)
 {
-    expect(4, "new");
-    lose(2);
-    expect(2, "two lost");
-    pass(ONE);
-    expect(3, "one is back");
-    leave(30 * HOUR);
-    expect(4, "a day later all are back, and no more");
+    expectLives(4, "a new player");
+    loseLives(2);
+    expectLives(2, "two lost");
+    advance(TIME_PER_LIFE);
+    expectLives(3, "one has grown back");
+    restartAfter(30 * HOUR);
+    expectLives(4, "after a day, all slots are full");
 
     lives().removeLife(1, false, 0, 0);
-    pass(ONE + 5);
+    advance(TIME_PER_LIFE + 5);
     lives().addLife();
-    expect(5, "won, while another one has grown");
-    leave(1);
-    expect(5, "what was won stays");
+    expectLives(5, "one was won while another one has grown");
+    restartAfter(1);
+    expectLives(5, "lives above the slots stay after a restart");
 
-    lose(5);
-    lose(3);
-    expect(0, "never less than none");
+    loseLives(5);
+    loseLives(3);
+    expectLives(0, "the number of lives is never negative");
     UserModel::current().addCoins(1000);
     HelpersModel::current().useHelper(HelpersModel::REFILL_LIVES);
-    expect(4, "all bought at once");
+    expectLives(4, "all bought at once");
 
     lives().buyLives("5002");
-    pass(2);
+    advance(2);
     EXPECT_TRUE(lives().hasUnlimitedLives());
-    lose(10);
+    loseLives(10);
     EXPECT_EQ(lives().fullLives(), 1);
-    pass(HOUR + MINUTE);
-    expect(4, "an hour without end of them cost none");
+    advance(HOUR + MINUTE);
+    expectLives(4, "attempts with unlimited lives cost none");
 }
 
-TEST_F(LivesModelTest, a_wrong_clock_takes_nothing_and_gives_nothing_for_long)
+TEST_F(LivesModelTest, a_wrong_clock_takes_no_lives_and_gives_some_only_until_the_game_is_online)
 {
-    lose(3);
-    pass(2);
+    loseLives(3);
+    advance(2);
     isOffline = true;
-    leave(MINUTE, -40 * HOUR);
-    expect(1, "the clock was set back");
-    pass(ONE);
-    expect(2, "and lives still grow");
-    leave(MINUTE, 400 * HOUR);
-    expect(4, "set forward, it fills the slots, and no more");
-    lose(1);
-    pass(1);
+    restartAfter(MINUTE, -40 * HOUR);
+    expectLives(1, "the clock was set back");
+    advance(TIME_PER_LIFE);
+    expectLives(2, "lives still grow");
+    restartAfter(MINUTE, 400 * HOUR);
+    expectLives(4, "the clock was set forward, which only fills the slots");
+    loseLives(1);
+    advance(1);
     isOffline = false;
-    leave(MINUTE, -360 * HOUR);
-    expect(1, "the server knows better");
+    restartAfter(MINUTE, -360 * HOUR);
+    expectLives(1, "the server corrects the number");
 }
 
-/// An attempt costs a life when it is played, not when the server hears of it.
-TEST_F(LivesModelTest, lives_that_grow_back_without_a_network_stay)
+/// The server must count a lost life from the time of the attempt, not from the time when the server call arrives.
+TEST_F(LivesModelTest, lives_that_grew_back_offline_are_kept_by_the_server)
 {
-    for (const bool isAway : {false, true}) {
-        SCOPED_TRACE(isAway ? "the game is closed meanwhile" : "the game is open all the time");
+    for (const bool isClosed : {false, true}) {
+        SCOPED_TRACE(isClosed ? "the game is closed meanwhile" : "the game is open all the time");
         isOffline = true;
         GameRun::command("network off");
-        lose(4);
-        pass(1);
-        expect(0, "all lost");
-        if (isAway)
-            leave(85 * MINUTE);
+        loseLives(4);
+        advance(1);
+        expectLives(0, "all lost");
+        if (isClosed)
+            restartAfter(85 * MINUTE);
         else
-            pass(85 * MINUTE);
-        expect(4, "all are back");
+            advance(85 * MINUTE);
+        expectLives(4, "all are back");
         isOffline = false;
-        leave(1);
-        expect(4, "with a network again");
+        restartAfter(1);
+        expectLives(4, "with a network again");
     }
 }
 
-TEST_F(LivesModelTest, any_record_is_understood)
+TEST_F(LivesModelTest, reads_incomplete_and_invalid_records)
 {
     const std::string now = std::to_string(Clock::current().unixTime());
     const std::string hourAgo = std::to_string(Clock::current().unixTime() - 3'600'000);
@@ -194,24 +196,24 @@ TEST_F(LivesModelTest, any_record_is_understood)
                  {R"({"lives": 0, "lifeSlots": 5, "freeLives": 60})", 1, 1200},
                  {R"({"lives": -3, "lifeSlots": "x", "freeLives": -1, "timeStamp": "y"})", 0, 1200},
                  {R"({"lives": 1e300, "lifeSlots": 1e300, "freeLives": 1e300})", 1, 1200}};
-    for (const auto& each : cases) {
-        load(each.record.c_str());
-        EXPECT_EQ(lives().fullLives(), each.lives) << each.record;
-        EXPECT_NEAR(lives().timeToNextLife(), each.toNext, 1) << each.record;
+    for (const auto& test : cases) {
+        load(test.record.c_str());
+        EXPECT_EQ(lives().fullLives(), test.lives) << test.record;
+        EXPECT_NEAR(lives().timeToNextLife(), test.toNext, 1) << test.record;
     }
     const Value config = Context::config().copy();
     config.remove("FREE_LIFE_TIME");
     Context::registerConfig(config);
     load(R"({"lives": 2.5, "lifeSlots": 5, "timeStamp": 1})");
     run->play(5);
-    EXPECT_EQ(lives().fullLives(), 2) << "none comes by itself";
+    EXPECT_EQ(lives().fullLives(), 2) << "without the setting `FREE_LIFE_TIME`, lives don't grow";
     EXPECT_EQ(lives().timeToNextLife(), 0);
 }
 
-TEST_F(LivesModelTest, a_level_waits_for_a_life_as_long_as_the_player_does)
+TEST_F(LivesModelTest, a_level_opens_when_the_player_gets_a_life_unless_he_has_cancelled)
 {
     run->loadPanels();
-    const auto want = [this](const EventType<OpenPanel<LevelInit>>& panel, int levelNo) {
+    const auto openWithoutLives = [this](const EventType<OpenPanel<LevelInit>>& panel, int levelNo) {
         PopUpManager::current().closeAllPanels();
         run->play(1);
         load(R"({"lives": 0, "lifeSlots": 4})");
@@ -219,175 +221,177 @@ TEST_F(LivesModelTest, a_level_waits_for_a_life_as_long_as_the_player_does)
         run->play(1);
         EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::NO_LIVES_ALERT.name));
     };
-    const auto getOne = [this] {
+    const auto addLife = [this] {
         lives().awardOfflineLives(1);
         run->play(2);
     };
-    want(OpenPanelEvent::LEVEL_START_PANEL, 3);
-    getOne();
-    EXPECT_EQ(panel(OpenPanelEvent::LEVEL_START_PANEL), "3");
+    openWithoutLives(OpenPanelEvent::LEVEL_START_PANEL, 3);
+    addLife();
+    EXPECT_EQ(openedLevel(OpenPanelEvent::LEVEL_START_PANEL), "3");
 
-    want(OpenPanelEvent::POI_START_PANEL, 30004);
-    getOne();
-    EXPECT_EQ(panel(OpenPanelEvent::POI_START_PANEL), "30004");
+    openWithoutLives(OpenPanelEvent::POI_START_PANEL, 30004);
+    addLife();
+    EXPECT_EQ(openedLevel(OpenPanelEvent::POI_START_PANEL), "30004");
 
-    want(OpenPanelEvent::EGL_LEVEL_START_PANEL, 0);
+    openWithoutLives(OpenPanelEvent::EGL_LEVEL_START_PANEL, 0);
     run->tap("cancelButton");
-    getOne();
-    EXPECT_EQ(panel(OpenPanelEvent::EGL_LEVEL_START_PANEL), "none") << "the player has changed his mind";
+    addLife();
+    EXPECT_EQ(openedLevel(OpenPanelEvent::EGL_LEVEL_START_PANEL), "none") << "the player has cancelled";
 }
 
-TEST_F(LivesModelTest, each_purchase_costs_once_and_gives_once)
+TEST_F(LivesModelTest, a_purchase_is_paid_and_delivered_once)
 {
     UserModel& user = UserModel::current();
     user.addCoins(2000);
-    pass(2);
+    advance(2);
     const int coins = user.coins();
-    const auto agree = [&](int hours) {
-        pass(2);
+    const auto expectPurchases = [&](int hours) {
+        advance(2);
         EXPECT_EQ(user.coins(), coins - 300 * hours);
         EXPECT_EQ(stored()["userData"]["coins"].whole(), user.coins());
         EXPECT_NEAR(StorageManager::current().getUserData()["lives"]["freeLives"].number(), hours * HOUR, 10);
     };
     GameRun::command("network deaf");
     lives().buyLives("5002");
-    pass(1);
+    advance(1);
     GameRun::command("network on");
-    pass(4); // he hears of it by himself
-    agree(1);
+    advance(4); // the game repeats the server call by itself
+    expectPurchases(1);
     lives().buyLives("5002");
-    agree(2);
+    expectPurchases(2);
 }
 
-/// The device goes on with what it knows of him, where the purchase is missing.
-TEST_F(LivesModelTest, who_signs_in_while_he_buys_pays_and_gets_his_lives)
+/// After signing in, the game first uses the player's stored record, in which the purchase is missing.
+TEST_F(LivesModelTest, signing_in_during_a_purchase_loses_neither_lives_nor_coins)
 {
     CallsMap::current().loginUser();
-    pass(5);
+    advance(5);
     UserModel::current().addCoins(2000);
-    pass(2);
+    advance(2);
     const int coins = UserModel::current().coins();
     GameRun::command("network slow 3");
     lives().buyLives("5002");
-    pass(1);
+    advance(1);
     CallsMap::current().loginUser();
-    pass(3);
+    advance(3);
     EXPECT_EQ(UserModel::current().coins(), coins - 300);
     GameRun::command("network on");
-    pass(10);
+    advance(10);
     EXPECT_EQ(UserModel::current().coins(), coins - 300);
     EXPECT_EQ(stored()["userData"]["coins"].whole(), coins - 300);
     EXPECT_TRUE(lives().hasUnlimitedLives());
 }
 
-/// The server has taken the price before, of which the player has heard nothing.
-TEST_F(LivesModelTest, coins_that_were_spent_elsewhere_meanwhile_are_gone)
+/// The server has already subtracted the price of the lives, but its answer was lost. Meanwhile the player spends coins
+/// that he no longer has.
+TEST_F(LivesModelTest, coins_never_differ_from_the_server_after_a_lost_answer)
 {
     UserModel& user = UserModel::current();
     GameRun::setCoins(350);
-    pass(2);
+    advance(2);
     GameRun::command("network deaf");
     lives().buyLives("5002");
-    pass(1);
+    advance(1);
     EXPECT_TRUE(user.pay(100));
     user.addCoins(20);
     GameRun::command("network on");
-    pass(20);
+    advance(20);
     EXPECT_TRUE(lives().hasUnlimitedLives());
     EXPECT_EQ(user.coins(), stored()["userData"]["coins"].whole());
     EXPECT_EQ(user.coins(), 20);
 }
 
-TEST_F(LivesModelTest, whoever_is_refused_learns_what_he_has_and_what_it_costs)
+TEST_F(LivesModelTest, after_a_refused_purchase_the_game_shows_the_right_price_and_coins)
 {
     const ProductsModel& store = ProductsModel::current();
     const double price = store.getProductById("5002")->price;
     GameRun::setCoins(1000);
-    pass(2);
+    advance(2);
     ProductsModel::current().loadCatalogue(
         Value::record({{"buyLivesPackages", Value::list({Value::record({{"id", "5002"}, {"price", "200"}})})}}));
     lives().buyLives("5002");
-    pass(2);
-    EXPECT_EQ(UserModel::current().coins(), 1000) << "he has read another price";
+    advance(2);
+    EXPECT_EQ(UserModel::current().coins(), 1000) << "the purchase was refused because the device showed another price";
     EXPECT_EQ(store.getProductById("5002")->price, price);
     OtherDevice{server}.spend(900);
     lives().buyLives("5002");
-    pass(2);
+    advance(2);
     EXPECT_EQ(UserModel::current().coins(), 100);
 }
 
-TEST_F(LivesModelTest, the_device_tells_when_all_are_back)
+TEST_F(LivesModelTest, a_notification_appears_when_all_lives_are_back)
 {
-    std::string told;
+    std::string notifications;
     LocalNotifications::current().addListener<Notifications::Event>(
         Notifications::Event::RECEIVED, UserModel::current(),
-        [&](const Notifications::Event& event) { told += event.payload["title"].text() + "\n"; });
+        [&](const Notifications::Event& event) { notifications += event.payload["title"].text() + "\n"; });
     const auto title = [] { return LangManager::current().getLang("full_lives_notification_title") + "\n"; };
     load(R"({"lives": 3.25, "lifeSlots": 4})");
     run->play(14 * MINUTE);
-    EXPECT_EQ(told, "");
+    EXPECT_EQ(notifications, "");
     run->play(2 * MINUTE);
-    EXPECT_EQ(told, title());
+    EXPECT_EQ(notifications, title());
 
     load(R"({"lives": 3, "lifeSlots": 4, "freeLives": 3600})");
     run->play(MINUTE);
-    told.clear();
+    notifications.clear();
     UserModel::current().setLocale("de");
     run->play(HOUR + 18 * MINUTE);
-    EXPECT_EQ(told, "") << "none grows while there is no end of them";
+    EXPECT_EQ(notifications, "") << "lives don't grow while they are unlimited";
     run->play(2 * MINUTE);
-    EXPECT_EQ(told, title()) << "in the language that was chosen meanwhile";
+    EXPECT_EQ(notifications, title()) << "in the language that the player chose in the meantime";
 }
 
-/// A phone that sleeps runs no timer of ours.
-TEST_F(LivesModelTest, the_device_tells_it_also_to_who_leaves_at_once)
+/// The game can't run timers while the phone sleeps, so it must schedule the notification before.
+TEST_F(LivesModelTest, the_notification_also_appears_if_the_player_leaves_the_game_immediately)
 {
-    int told = 0;
+    int notifications = 0;
     LocalNotifications::current().addListener<Notifications::Event>(
-        Notifications::Event::RECEIVED, UserModel::current(), [&told](const auto&) { ++told; });
+        Notifications::Event::RECEIVED, UserModel::current(), [&notifications](const auto&) { ++notifications; });
     load(R"({"lives": 3, "lifeSlots": 4})");
     run->play(0.1);
     run->freeze(2 * static_cast<int64_t>(HOUR));
     run->play(1);
-    EXPECT_EQ(told, 1);
+    EXPECT_EQ(notifications, 1);
 }
 
-/// The device still has what the last run has planned. The game has read nothing yet that could tell better.
-TEST_F(LivesModelTest, a_look_at_the_game_while_it_loads_takes_no_notification_away)
+/// The device still has the notification from the last run. While the game is loading, it doesn't know the number of
+/// lives yet.
+TEST_F(LivesModelTest, the_notification_stays_if_the_player_leaves_while_the_game_is_loading)
 {
-    lose(1);
+    loseLives(1);
     kill();
     run = std::make_unique<GameRun>(server.address(), folder);
-    int told = 0;
+    int notifications = 0;
     LocalNotifications& device = LocalNotifications::current();
-    device.schedule({.id = 111, .delay = static_cast<int64_t>(ONE)});
+    device.schedule({.id = 111, .delay = static_cast<int64_t>(TIME_PER_LIFE)});
     device.addListener<Notifications::Event>(Notifications::Event::RECEIVED, run->game,
-                                             [&told](const auto&) { ++told; });
+                                             [&notifications](const auto&) { ++notifications; });
     run->play(0.1);
     run->freeze(2 * static_cast<int64_t>(HOUR));
     run->play(1);
-    EXPECT_EQ(told, 1);
+    EXPECT_EQ(notifications, 1);
 }
 
-TEST_F(LivesModelTest, a_duration_is_written_in_its_largest_unit)
+TEST_F(LivesModelTest, getTimeForLives_shows_days_hours_or_minutes)
 {
     const struct {
         double seconds;
         const char* text;
     } cases[] = {{24 * HOUR, "1 d"},  {37 * HOUR, "37 h"}, {90 * MINUTE, "1 h"}, {5 * HOUR, "5 h"},
                  {HOUR - 1, "59:59"}, {72 * HOUR, "3 d"},  {0, "0:00"}};
-    for (const auto& each : cases)
-        EXPECT_EQ(LivesModel::getTimeForLives(static_cast<int>(each.seconds)), each.text);
+    for (const auto& test : cases)
+        EXPECT_EQ(LivesModel::getTimeForLives(static_cast<int>(test.seconds)), test.text);
 }
 
-TEST_F(LivesModelTest, what_was_just_bought_shows_whole)
+TEST_F(LivesModelTest, getTimeLeft_shows_whole_days_and_hours_just_after_a_purchase)
 {
     const struct {
         double seconds;
         const char* text;
     } cases[] = {{3 * HOUR - 1, "2:59:59"}, {24 * HOUR, "1 d"}, {36 * HOUR - 1, "36 h"}, {7 * 24 * HOUR - 1, "7 d"}};
-    for (const auto& each : cases)
-        EXPECT_EQ(LivesModel::getTimeLeft(static_cast<int64_t>(each.seconds)), each.text);
+    for (const auto& test : cases)
+        EXPECT_EQ(LivesModel::getTimeLeft(static_cast<int64_t>(test.seconds)), test.text);
 }
 
 } // namespace

@@ -16,22 +16,22 @@ namespace {
 
 struct ModelsTest : GameTest {};
 
-TEST_F(ModelsTest, nobody_spends_more_than_there_is)
+TEST_F(ModelsTest, players_cannot_spend_more_coins_than_they_have)
 {
     UserModel& user = UserModel::current();
     ASSERT_EQ(user.coins(), 500);
     EXPECT_FALSE(user.pay(501));
     EXPECT_TRUE(user.pay(120));
     user.credit({});
-    EXPECT_TRUE(user.pay(80, UserModel::COINS_CURRENCY, true)); // the server learns of it in another way
+    EXPECT_TRUE(user.pay(80, UserModel::COINS_CURRENCY, true)); // `localOnly`: not reported to the server
     run->play(1);
     EXPECT_EQ(user.coins(), 300);
     EXPECT_EQ(stored()["userData"]["coins"].whole(), 380);
     EXPECT_EQ(server.calls().back().endpoint, "removeCoins");
 }
 
-/// Coins that were won count before they have landed on the bar.
-TEST_F(ModelsTest, the_bar_never_shows_less_than_nothing)
+/// Coins that were won can be spent before their animation has reached the coins bar.
+TEST_F(ModelsTest, the_coins_bar_never_shows_a_negative_amount)
 {
     UserModel& user = UserModel::current();
     GameRun::setCoins(80);
@@ -44,11 +44,11 @@ TEST_F(ModelsTest, the_bar_never_shows_less_than_nothing)
     EXPECT_EQ(user.shownCoins(), 40);
     user.earnCoins(10);
     EXPECT_TRUE(user.pay(30));
-    EXPECT_EQ(user.shownCoins(), 10) << "what is shown is taken first";
+    EXPECT_EQ(user.shownCoins(), 10) << "a payment is first taken from the coins that the bar shows";
 }
 
-/// A payment that took long has come through as somebody signs in.
-TEST_F(ModelsTest, coins_wait_until_the_player_is_told_of_these_whatever_else_he_hears)
+/// A delayed purchase was confirmed while the player signed in, so two panels will tell about new coins.
+TEST_F(ModelsTest, coins_appear_on_the_bar_only_after_the_panel_that_tells_about_them)
 {
     UserModel& user = UserModel::current();
     GameRun::setCoins(2000);
@@ -63,7 +63,7 @@ TEST_F(ModelsTest, coins_wait_until_the_player_is_told_of_these_whatever_else_he
     EXPECT_EQ(user.shownCoins(), 2000);
 }
 
-TEST_F(ModelsTest, a_language_is_kept_everywhere)
+TEST_F(ModelsTest, the_language_is_stored_on_server_and_device)
 {
     UserModel::current().setLocale("de");
     run->play(1);
@@ -73,16 +73,16 @@ TEST_F(ModelsTest, a_language_is_kept_everywhere)
     EXPECT_EQ(LangManager::current().locale(), "de");
 }
 
-TEST_F(ModelsTest, an_offer_runs_out_by_the_clock)
+TEST_F(ModelsTest, a_sale_ends_when_its_time_is_over)
 {
     ProfileModel& profile = ProfileModel::current();
     profile.loadProfile(Json::read(R"({"specialSale": {"saleId": "7", "cooldown": 3}, "storyNo": 4})").value());
-    std::string heard;
+    std::string received;
     Context::dispatcher().addListener<ProfileEvent>(
         ProfileEvent::SALE_COOLDOWN_TICK, UserModel::current(),
-        [&](const ProfileEvent& e) { heard += std::to_string(e.cooldown); });
+        [&](const ProfileEvent& e) { received += std::to_string(e.cooldown); });
     run->play(5);
-    EXPECT_EQ(heard, "210");
+    EXPECT_EQ(received, "210");
     EXPECT_FALSE(profile.isDeal());
     EXPECT_FALSE(profile.setStory(4));
     EXPECT_TRUE(profile.setStory(5));
@@ -90,7 +90,7 @@ TEST_F(ModelsTest, an_offer_runs_out_by_the_clock)
     EXPECT_EQ(stored()["profile"]["storyNo"].whole(), 5);
 }
 
-TEST_F(ModelsTest, items_remember_where_they_were_got)
+TEST_F(ModelsTest, items_store_the_levels_that_gave_them)
 {
     ItemsModel& items = ItemsModel::current();
     items.addItem("item7", 1, "12");
@@ -103,10 +103,10 @@ TEST_F(ModelsTest, items_remember_where_they_were_got)
     EXPECT_FALSE(items.hasGotForLevel("item7", 2));
     run->play(1);
     start();
-    EXPECT_EQ(ItemsModel::current().getAmount("item7"), 2) << "the server counts each place once";
+    EXPECT_EQ(ItemsModel::current().getAmount("item7"), 2) << "the server counts an item once for each level";
 }
 
-TEST_F(ModelsTest, whatever_is_paid_for_counts)
+TEST_F(ModelsTest, several_items_can_be_bought_for_one_level)
 {
     UserModel::current().addCoins(5000);
     for (int times = 1; times <= 3; ++times) {
@@ -118,8 +118,8 @@ TEST_F(ModelsTest, whatever_is_paid_for_counts)
     EXPECT_TRUE(ItemsModel::current().hasGotForLevel("item7", 12));
 }
 
-/// The table may name an item that is also one of the numbered ones.
-TEST_F(ModelsTest, an_item_that_is_named_twice_keeps_its_amount_without_the_server)
+/// `loadItems` creates `item1`, `item2` and so on by itself. The table of items may name one of them again.
+TEST_F(ModelsTest, items_keep_their_amount_when_the_table_is_loaded_again)
 {
     ItemsModel& items = ItemsModel::current();
     const Value table = Json::read(R"([["item7", 30, "coins"], ["key", 0, "coins"]])").value();
@@ -131,7 +131,7 @@ TEST_F(ModelsTest, an_item_that_is_named_twice_keeps_its_amount_without_the_serv
     EXPECT_TRUE(items.hasGotForLevel("item7", 12));
 }
 
-TEST_F(ModelsTest, a_level_gives_each_item_once)
+TEST_F(ModelsTest, a_level_that_gave_an_item_does_not_offer_it_again)
 {
     const LevelsModel& levels = LevelsModel::current();
     const auto before = levels.getLevelsByItem("item7");
@@ -142,8 +142,8 @@ TEST_F(ModelsTest, a_level_gives_each_item_once)
     EXPECT_TRUE(levels.getLevelsByItem("no such item").empty());
 }
 
-/// Some players get other game data; the next player on the device gets the usual again.
-TEST_F(ModelsTest, a_profile_changes_the_game_data_of_one_player_only)
+/// The server can change the game data for some players. The next player on the device must get the usual data again.
+TEST_F(ModelsTest, a_features_profile_changes_the_game_data_of_only_one_player)
 {
     const Value data = Json::read(R"({"CONFIG": {"FREE_LIFE_TIME": 1200}, "LEVELS": [1], "TUTORIALS": [{"id": "a"}],
                                       "LOCALES": [{"id": "en", "keys": {"hi": "Hi"}}]})")
@@ -160,13 +160,13 @@ TEST_F(ModelsTest, a_profile_changes_the_game_data_of_one_player_only)
                                     R"("LOCALES":[{"id":"en","keys":{"hi":"Hello","yo":"Yo"}}]})");
     EXPECT_EQ(Json::write(data), before);
     EXPECT_EQ(profiles.loadData(data, "localCache")["LEVELS"][size_t{0}].whole(), 2)
-        << "kept for a start without server";
+        << "the profile is stored for starts without a server";
     init["userData"].remove("features_profile");
     profiles.loadData(data, init);
     EXPECT_EQ(Json::write(profiles.loadData(data, "localCache")), before);
 }
 
-TEST_F(ModelsTest, times_of_points_of_interest_reach_the_server)
+TEST_F(ModelsTest, times_of_houses_are_sent_to_the_server)
 {
     CustomDataModel& custom = CustomDataModel::current();
     PoiTimeVO time = custom.getPoiTime(4);
@@ -175,24 +175,25 @@ TEST_F(ModelsTest, times_of_points_of_interest_reach_the_server)
     custom.setFinishedZoneTimestamp(5);
     custom.setFinishedZoneTimestamp(5);
     run->play(1);
-    std::string heard;
+    std::string received;
     for (const GameServer::Call& call : server.calls())
-        heard += call.endpoint + " ";
-    EXPECT_EQ(heard, "storePoiData customData ");
+        received += call.endpoint + " ";
+    EXPECT_EQ(received, "storePoiData customData ");
 
-    start(); // from what the server knows
+    start(); // loads the player record from the server
     run.reset();
-    run = std::make_unique<GameRun>("http://127.0.0.1:1/api", folder); // where no server is
+    run = std::make_unique<GameRun>("http://127.0.0.1:1/api", folder); // no server runs at this address
     run->play(6);
     EXPECT_EQ(CustomDataModel::current().getPoiTime(4).time, 77);
     EXPECT_EQ(CustomDataModel::current().finishedZoneTimestamp(), 5);
 }
 
-/// At whatever moment the game is killed, a change and the call that reports it are both there or both gone.
-TEST_F(ModelsTest, a_change_is_never_stored_without_its_report)
+/// The game can be killed at any moment. Then a change and the server call that reports it must both be stored, or
+/// neither.
+TEST_F(ModelsTest, a_change_is_never_stored_without_its_server_call)
 {
     run->command("network off");
-    const auto isBoth = [&](const char* what, auto change, auto isChanged) {
+    const auto expectStoredTogether = [&](const char* what, auto change, auto isChanged) {
         change();
         for (int i = 0; i < 3; ++i) {
             const Value store = Amf3::read(*Files::current().own.read(SetupMap::STORAGE_NAME)).value();
@@ -206,16 +207,16 @@ TEST_F(ModelsTest, a_change_is_never_stored_without_its_report)
         run->command("network off");
     };
     UserModel& user = UserModel::current();
-    isBoth(
+    expectStoredTogether(
         "coins", [&] { user.addCoins(70); },
         [](const Value& record) { return record["userData"]["coins"] == Value(570); });
-    isBoth(
+    expectStoredTogether(
         "language", [&] { user.setLocale("de"); },
         [](const Value& record) { return record["userData"]["locale"] == "de"; });
-    isBoth(
+    expectStoredTogether(
         "story", [&] { ProfileModel::current().setStory(9); },
         [](const Value& record) { return record["profile"]["storyNo"] == Value(9); });
-    isBoth(
+    expectStoredTogether(
         "item", [&] { ItemsModel::current().addItem("item1"); },
         [](const Value& record) {
             return std::ranges::any_of(record["items"].items(),

@@ -1,4 +1,5 @@
-// What players pay for, what they hear of it, and the catalogue. PurchaseTableTest tells what they have in the end.
+// Tests purchases, the messages about them, and the catalogue. `PurchaseTableTest` checks what players own after all
+// kinds of purchases.
 #include "model/ProductsModel.h"
 
 #include "codec/Json.h"
@@ -21,7 +22,7 @@ namespace {
 constexpr const char *ANDROID = "Linux", *IOS = "iPhone OS 14.4 iPhone12,1";
 
 struct ProductsModelTest : GameTest, Owner {
-    std::string heard;
+    std::string paymentEvents;
 
     void SetUp() override { newPlayer(ANDROID); }
     void newPlayer(const char* system)
@@ -37,28 +38,28 @@ struct ProductsModelTest : GameTest, Owner {
     {
         EventSender& dispatcher = Context::dispatcher();
         dispatcher.addListener<ProductEvent>(ProductEvent::PAYMENT_SUCCESS, *this, [this](const ProductEvent& event) {
-            heard += "got " + event.productId + " ";
+            paymentEvents += "got " + event.productId + " ";
         });
         dispatcher.addListener<ProductEvent>(ProductEvent::PAYMENT_FAILED, *this, [this](const ProductEvent& event) {
-            heard += "failed" + event.failureCode + " ";
+            paymentEvents += "failed" + event.failureCode + " ";
         });
     }
     static void buy(const std::string& id) { ProductsModel::current().purchaseProduct(id); }
-    std::string after(double seconds)
+    std::string eventsAfter(double seconds)
     {
         run->play(seconds);
         PopUpManager::current().closeAllPanels();
-        return std::exchange(heard, {});
+        return std::exchange(paymentEvents, {});
     }
 
-    struct Belongings {
+    struct Possessions {
         int64_t coins = 0, bombs = 0, shuffles = 0;
-        int hours = 0; // that lives cost nothing
+        int hours = 0; // of unlimited lives
 
-        Belongings with(const std::string& id) const
+        Possessions withProduct(const std::string& id) const
         {
             const ProductVO::Award award = ProductsModel::current().getProductById(id)->award;
-            Belongings more = *this;
+            Possessions more = *this;
             more.coins += award.coins;
             more.hours += award.lives == "day"   ? 24 * award.interval
                           : award.lives == "sec" ? award.interval / 3600
@@ -69,36 +70,36 @@ struct ProductsModelTest : GameTest, Owner {
             }
             return more;
         }
-        bool operator==(const Belongings&) const = default;
-        friend std::ostream& operator<<(std::ostream& out, const Belongings& all)
+        bool operator==(const Possessions&) const = default;
+        friend std::ostream& operator<<(std::ostream& out, const Possessions& possessions)
         {
-            return out << all.coins << " coins, " << all.bombs << " bombs, " << all.shuffles << " shuffles, "
-                       << all.hours << " h";
+            return out << possessions.coins << " coins, " << possessions.bombs << " bombs, " << possessions.shuffles
+                       << " shuffles, " << possessions.hours << " h";
         }
     };
-    /// As the next start would find it.
-    static Belongings read(const Value& record)
+    /// Reads the player's possessions from a player record.
+    static Possessions read(const Value& record)
     {
         const auto amount = [&record](const char* helper) {
             const Value helpers = record["helpers"];
-            for (const Value& each : helpers.items())
-                if (each["name"] == helper)
-                    return each["amount"].whole();
+            for (const Value& entry : helpers.items())
+                if (entry["name"] == helper)
+                    return entry["amount"].whole();
             return int64_t{0};
         };
         return {record["userData"]["coins"].whole(), amount("bomb"), amount("shuffle"),
                 static_cast<int>(std::lround(record["lives"]["freeLives"].number() / 3600))};
     }
-    static Belongings onDevice() { return read(StorageManager::current().getUserData()); }
-    Belongings atServer() const { return read(stored()); }
-    void expectBoth(const Belongings& expected, const std::string& when)
+    static Possessions onDevice() { return read(StorageManager::current().getUserData()); }
+    Possessions atServer() const { return read(stored()); }
+    void expectBoth(const Possessions& expected, const std::string& when)
     {
         EXPECT_EQ(onDevice(), expected) << when << ", on the device";
         EXPECT_EQ(atServer(), expected) << when << ", at the server";
     }
 };
 
-TEST_F(ProductsModelTest, a_purchase_ends_once_and_gives_what_was_paid_for)
+TEST_F(ProductsModelTest, a_purchase_gives_the_product_only_if_it_was_paid)
 {
     const struct {
         const char *outcome, *android, *iOS;
@@ -112,61 +113,61 @@ TEST_F(ProductsModelTest, a_purchase_ends_once_and_gives_what_was_paid_for)
         for (const auto& [outcome, android, iOS, isPaid] : cases) {
             newPlayer(system);
             const std::string what = std::string(outcome) + " on " + system;
-            const Belongings before = onDevice(), after = before.with("9001");
+            const Possessions before = onDevice(), expected = before.withProduct("9001");
             run->command(std::string("purchase ") + outcome);
             buy("9001");
             run->play(3);
             if (std::string(outcome) == "forbid")
                 EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name)) << what;
-            EXPECT_EQ(this->after(0), system == ANDROID ? android : iOS) << what;
-            expectBoth(isPaid ? after : before, what);
+            EXPECT_EQ(eventsAfter(0), system == ANDROID ? android : iOS) << what;
+            expectBoth(isPaid ? expected : before, what);
             if (std::string(outcome) != "defer")
                 continue;
             run->command("purchase ok");
-            EXPECT_EQ(this->after(3), "got 9001 ") << "somebody has agreed, " << what;
-            expectBoth(after, what);
+            EXPECT_EQ(eventsAfter(3), "got 9001 ") << "after the approval, " << what;
+            expectBoth(expected, what);
         }
 }
 
-TEST_F(ProductsModelTest, what_was_consumed_without_a_word_can_be_bought_again)
+TEST_F(ProductsModelTest, a_product_that_another_device_has_consumed_can_be_bought_again)
 {
     buy("1001");
-    after(3);
-    std::filesystem::remove(folder.path() + "/store.json"); // another device has done it
+    eventsAfter(3);
+    std::filesystem::remove(folder.path() + "/store.json"); // as if another device had consumed the purchase
     buy("1001");
-    EXPECT_EQ(after(3), "failed ");
+    EXPECT_EQ(eventsAfter(3), "failed ");
     buy("1001");
-    EXPECT_EQ(after(3), "got 1001 ");
+    EXPECT_EQ(eventsAfter(3), "got 1001 ");
 }
 
-TEST_F(ProductsModelTest, a_store_that_fails_between_consuming_and_buying_sells_nothing_later)
+TEST_F(ProductsModelTest, nothing_is_bought_later_if_the_store_fails_between_consuming_and_buying)
 {
     buy("1001");
-    after(3);
+    eventsAfter(3);
     buy("1001");
     run->play(0.2);
     run->command("store off");
-    EXPECT_EQ(after(3), "failed ");
+    EXPECT_EQ(eventsAfter(3), "failed ");
     run->command("store on");
     ProductsModel::current().loadMobileProducts();
-    EXPECT_EQ(after(3), "");
+    EXPECT_EQ(eventsAfter(3), "");
 }
 
-TEST_F(ProductsModelTest, what_was_bought_before_is_sold_again_though_the_prices_have_failed)
+TEST_F(ProductsModelTest, a_product_can_be_bought_again_after_its_price_could_not_be_loaded)
 {
     buy("1001");
-    after(3);
+    eventsAfter(3);
     run->command("store off");
     ProductsModel::current().loadMobileProducts();
-    after(1);
+    eventsAfter(1);
     run->command("store on");
     buy("1001");
-    EXPECT_EQ(after(3), "got 1001 ");
+    EXPECT_EQ(eventsAfter(3), "got 1001 ");
 }
 
-/// While it goes on failing, the game asks an iPhone's once a second. On Android only whoever has opened the store
-/// hears of it, once.
-TEST_F(ProductsModelTest, a_store_without_prices_bothers_nobody)
+/// While the prices can't be loaded, the game asks the store again once a second on iOS. On Android it shows one
+/// message, and only if the player has opened the purchase panel.
+TEST_F(ProductsModelTest, a_store_without_prices_causes_few_messages_and_requests)
 {
     for (const char* system : {ANDROID, IOS}) {
         newPlayer(system);
@@ -176,26 +177,26 @@ TEST_F(ProductsModelTest, a_store_without_prices_bothers_nobody)
                                                        [&answers](const auto&) { ++answers; });
         run->command("store off");
         ProductsModel::current().loadMobileProducts();
-        const auto comeAndGo = [this] {
+        const auto toggleNetwork = [this] {
             for (int i = 0; i < 5; ++i)
                 for (const char* network : {"network off", "network on"}) {
                     run->command(network);
                     run->play(0.5);
                 }
         };
-        comeAndGo();
+        toggleNetwork();
         EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
         Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::COINS_CURRENCY}});
-        comeAndGo();
+        toggleNetwork();
         EXPECT_EQ(PopUpManager::current().panelsNo(), system == ANDROID ? 2 : 1);
         EXPECT_LE(answers, 12) << system;
     }
 }
 
-TEST_F(ProductsModelTest, a_check_without_an_answer_is_made_again_until_there_is_one)
+TEST_F(ProductsModelTest, a_purchase_is_checked_until_the_server_answers)
 {
-    const Belongings before = onDevice(), expected = before.with("1001");
-    run->command("network deaf"); // the server hears it, and credits
+    const Possessions before = onDevice(), expected = before.withProduct("1001");
+    run->command("network deaf"); // the server gives the coins, but its answers are lost
     buy("1001");
     run->play(1);
     run->application.deactivate();
@@ -205,18 +206,18 @@ TEST_F(ProductsModelTest, a_check_without_an_answer_is_made_again_until_there_is
     const Panel* alert = PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name);
     ASSERT_TRUE(alert);
     EXPECT_EQ(alert->initObj.as<ServerErrorInit>().error, "alert_paidPurchase_body");
-    EXPECT_EQ(after(0), "failed ");
+    EXPECT_EQ(eventsAfter(0), "failed ");
     EXPECT_EQ(onDevice(), before);
     buy("1001");
     run->play(20);
-    EXPECT_EQ(std::exchange(heard, {}), "failed ") << "nothing is bought twice";
+    EXPECT_EQ(std::exchange(paymentEvents, {}), "failed ") << "the same product must not be bought twice";
     const int requests = ServiceCaller::current().requests();
     run->play(1800);
-    EXPECT_LT(ServiceCaller::current().requests() - requests, 60) << "less and less often";
+    EXPECT_LT(ServiceCaller::current().requests() - requests, 60) << "the retries become less frequent";
     run->command("network on");
     run->play(320);
-    EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "nothing is on its way any more";
-    EXPECT_EQ(after(0), "got 1001 ") << "by itself";
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "no message about a pending purchase";
+    EXPECT_EQ(eventsAfter(0), "got 1001 ") << "without another tap";
     expectBoth(expected, "with a network");
 
     run->command("network deaf");
@@ -224,32 +225,32 @@ TEST_F(ProductsModelTest, a_check_without_an_answer_is_made_again_until_there_is
     run->play(0.5);
     run->command("network on");
     run->play(4);
-    EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "a server that stumbles once goes unnoticed";
-    EXPECT_EQ(after(0), "got 1001 ");
-    expectBoth(expected.with("1001"), "twice, as often as the player likes");
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "a single lost answer causes no message";
+    EXPECT_EQ(eventsAfter(0), "got 1001 ");
+    expectBoth(expected.withProduct("1001"), "bought a second time");
 }
 
-TEST_F(ProductsModelTest, whoever_asks_for_it_again_after_a_long_time_waits_for_a_moment)
+TEST_F(ProductsModelTest, a_second_tap_on_an_unchecked_product_delivers_it)
 {
-    const Belongings expected = onDevice().with("1001");
+    const Possessions expected = onDevice().withProduct("1001");
     run->command("network deaf");
     buy("1001");
     run->play(1);
     run->freeze(60);
     run->play(12);
-    EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << "he is told once";
-    EXPECT_EQ(after(1800), "failed ");
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << "the player gets only one message";
+    EXPECT_EQ(eventsAfter(1800), "failed ");
     buy("1001");
     run->play(0.5);
     run->command("network on");
-    EXPECT_EQ(after(5), "got 1001 ");
+    EXPECT_EQ(eventsAfter(5), "got 1001 ");
     expectBoth(expected, "once");
 }
 
-TEST_F(ProductsModelTest, a_purchase_goes_with_the_player_into_his_account)
+TEST_F(ProductsModelTest, a_purchase_is_delivered_if_the_player_signs_in_meanwhile)
 {
-    const Belongings expected = onDevice().with("9001");
-    const auto bonus = Context::config()["MERGE_GUEST_BONUS"].whole();
+    const Possessions expected = onDevice().withProduct("9001");
+    const auto mergeBonus = Context::config()["MERGE_GUEST_BONUS"].whole();
     run->command("network deaf");
     buy("9001");
     run->play(0.4);
@@ -257,47 +258,47 @@ TEST_F(ProductsModelTest, a_purchase_goes_with_the_player_into_his_account)
     CallsMap::current().loginUser();
     run->play(5);
     ASSERT_EQ(run->user(), "100200300");
-    Belongings with = expected;
-    with.coins += bonus;
-    expectBoth(with, "signed in");
+    Possessions withBonus = expected;
+    withBonus.coins += mergeBonus;
+    expectBoth(withBonus, "signed in");
     start();
     run->play(3);
-    expectBoth(with, "the next day");
+    expectBoth(withBonus, "the next day");
 }
 
-TEST_F(ProductsModelTest, what_was_paid_without_a_word_is_there_when_the_player_is_back)
+TEST_F(ProductsModelTest, a_purchase_that_the_store_has_not_reported_is_delivered_when_the_player_returns)
 {
-    const Belongings expected = onDevice().with("1001");
+    const Possessions expected = onDevice().withProduct("1001");
     run->command("purchase late");
     buy("1001");
-    EXPECT_EQ(after(3), "");
+    EXPECT_EQ(eventsAfter(3), "");
     run->sleep(5);
-    EXPECT_EQ(after(3), "got 1001 ");
+    EXPECT_EQ(eventsAfter(3), "got 1001 ");
     expectBoth(expected, "back in the game");
 }
 
-TEST_F(ProductsModelTest, what_came_with_the_players_record_can_be_bought_again_at_once)
+TEST_F(ProductsModelTest, a_product_that_was_delivered_with_the_player_record_can_be_bought_again)
 {
-    const Belongings expected = onDevice().with("1001");
+    const Possessions expected = onDevice().withProduct("1001");
     run->command("network deaf");
     buy("1001");
-    run->play(4); // it is checked again in some seconds
+    run->play(4); // the game will check the purchase again in some seconds
     run->command("network on");
     Context::dispatcher().send(UserEvent::OUT_OF_DATE);
     run->play(0.5);
     expectBoth(expected, "with the record");
     buy("1001");
-    EXPECT_EQ(after(3), "got 1001 got 1001 ") << "he waited for the first one, too";
-    expectBoth(expected.with("1001"), "bought again");
+    EXPECT_EQ(eventsAfter(3), "got 1001 got 1001 ") << "the first purchase is also reported";
+    expectBoth(expected.withProduct("1001"), "bought again");
 }
 
-TEST_F(ProductsModelTest, what_another_player_of_the_device_has_paid_for_is_his)
+TEST_F(ProductsModelTest, unchecked_purchases_belong_to_the_player_who_has_paid)
 {
     newPlayer(IOS);
-    const Belongings before = onDevice();
+    const Possessions before = onDevice();
     run->command("network deaf");
     buy("1001");
-    after(20);
+    eventsAfter(20);
     const Value users = StorageManager::current().data()["users"], own = StorageManager::current().getUserData();
     users.set("somebody", Value::record({{"purchases", own["purchases"].copy()}}));
     own["purchases"].clear();
@@ -305,77 +306,78 @@ TEST_F(ProductsModelTest, what_another_player_of_the_device_has_paid_for_is_his)
     buy("1001");
     run->play(3);
     EXPECT_TRUE(PopUpManager::current().getPanel("serverErrorAlert"));
-    EXPECT_EQ(after(1), "failed ");
+    EXPECT_EQ(eventsAfter(1), "failed ");
     EXPECT_EQ(onDevice(), before);
     buy("1001");
-    after(3);
-    EXPECT_EQ(onDevice(), before.with("1001")) << "the other one may never come back";
-    EXPECT_EQ(users["somebody"]["purchases"].size(), 1u) << "he gets it when he is back";
+    eventsAfter(3);
+    EXPECT_EQ(onDevice(), before.withProduct("1001")) << "a purchase of another player must not block this one";
+    EXPECT_EQ(users["somebody"]["purchases"].size(), 1u) << "the other player gets the product when he returns";
 }
 
-/// On iOS the store tells of a failure twice.
-TEST_F(ProductsModelTest, a_second_try_that_fails_takes_back_no_order_that_somebody_has_to_agree_to)
+/// On iOS the store reports a failure twice.
+TEST_F(ProductsModelTest, a_failed_purchase_does_not_cancel_an_earlier_one_that_waits_for_approval)
 {
     newPlayer(IOS);
     const std::string buyer = run->user();
     for (const char* outcome : {"defer", "fail"}) {
         run->command(std::string("purchase ") + outcome);
         buy("1001");
-        after(2);
+        eventsAfter(2);
     }
     StorageManager::current().setActiveUser("somebody");
     run->command("purchase ok");
-    after(2);
+    eventsAfter(2);
     EXPECT_EQ(StorageManager::current().getUserData(buyer)["purchases"].size(), 1u);
 }
 
-TEST_F(ProductsModelTest, refused_receipts_and_unknown_products_give_nothing)
+TEST_F(ProductsModelTest, invalid_receipts_and_unknown_products_give_nothing)
 {
-    const Belongings before = onDevice();
+    const Possessions before = onDevice();
     buy("no such product");
-    EXPECT_EQ(after(1), "failed ");
+    EXPECT_EQ(eventsAfter(1), "failed ");
     UncheckedPurchases::add({.platformId = "kelmara.1001", .transactionId = "x", .orderId = "x", .receipt = "{}"});
     buy("1001");
-    EXPECT_EQ(after(3), "failed801 ");
-    expectBoth(before, "a made up receipt");
+    EXPECT_EQ(eventsAfter(3), "failed801 ");
+    expectBoth(before, "an invalid receipt");
     EXPECT_TRUE(UncheckedPurchases::all().empty());
 }
 
-/// He pays just when the server begins to sell something else, and perhaps starts the game before it is reached again.
-TEST(WithdrawnProductTest, what_was_once_sold_is_delivered)
+/// The player pays just before the server replaces its products, and perhaps restarts the game before it reaches the
+/// server again.
+TEST(WithdrawnProductTest, a_product_that_is_no_longer_sold_is_still_delivered)
 {
-    for (const bool isStartedAnew : {false, true}) {
-        SCOPED_TRACE(isStartedAnew);
-        const TestFolder device, database;
+    for (const bool isRestarted : {false, true}) {
+        SCOPED_TRACE(isRestarted);
+        const TestFolder deviceFolder, database;
         GameServer::Options options = SERVER;
         options.database = database.path() + "/players.db";
         auto server = std::make_unique<GameServer>(options);
         options.port = server->port();
-        auto run = std::make_unique<GameRun>(server->address(), device);
+        auto run = std::make_unique<GameRun>(server->address(), deviceFolder);
         run->play(6);
         const std::string user = run->user();
         run->command("network off");
         ProductsModel::current().purchaseProduct("1001");
         run->play(1);
-        if (isStartedAnew)
+        if (isRestarted)
             run.reset();
         server.reset();
         options.tables = *Json::read(R"({"SERVER_PRODUCTS": {"coinsPanel": {"packages": [
             {"id": "1009", "platformId": "kelmara.1009", "price": "$0.99", "award": {"coins": 1}}]}}})");
         server = std::make_unique<GameServer>(options);
-        if (isStartedAnew)
-            run = std::make_unique<GameRun>(server->address(), device);
+        if (isRestarted)
+            run = std::make_unique<GameRun>(server->address(), deviceFolder);
         run->command("network on");
         run->play(10);
-        EXPECT_EQ(ProductsModel::current().getProductById("1001") == nullptr, isStartedAnew);
+        EXPECT_EQ(ProductsModel::current().getProductById("1001") == nullptr, isRestarted);
         EXPECT_EQ(UserModel::current().coins(), 1000);
         EXPECT_EQ(server->player(user)["userData"]["coins"].whole(), 1000);
         EXPECT_TRUE(UncheckedPurchases::all().empty());
-        EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "nothing is on its way any more";
+        EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "no message about a pending purchase";
     }
 }
 
-TEST(SoldTimeTest, lives_without_end_are_reported_in_the_seconds_that_the_server_gives)
+TEST(SoldTimeTest, the_duration_of_unlimited_lives_is_reported_in_seconds)
 {
     GameServer::Options options = SERVER;
     options.tables = *Json::read(R"({"SERVER_PRODUCTS": {"coinsPanel": {"packages": [
@@ -400,32 +402,32 @@ TEST(SoldTimeTest, lives_without_end_are_reported_in_the_seconds_that_the_server
     }
 }
 
-// ---- the catalogue
+// ---- catalogue
 
-TEST(ProductVOTest, prices_are_read_from_the_stores_own_text)
+TEST(ProductVOTest, reads_the_price_from_the_text_of_the_store)
 {
     const struct {
         const char* text;
-        int cut;
+        int discount;
         double price;
-        const char *currency, *code, *before;
+        const char *currency, *code, *oldPrice;
     } cases[] = {{"$4.00", 50, 4, "$", "USD", "$6"},
                  {"$0.99", 50, 0.99, "$", "USD", "$1.49"},
                  {"1.234,56 €", 10, 1234.56, "€", "EUR", "1358,02€"},
                  {"1.234,56 kr.", 0, 1234.56, "kr", "kr", "1234,56kr"}};
-    for (const auto& [text, cut, price, currency, code, before] : cases) {
+    for (const auto& [text, discount, price, currency, code, oldPrice] : cases) {
         const ProductVO product =
-            ProductVO::fromPackage(Value::record({{"id", 7}, {"price", text}, {"priceCut", cut}}), "coinsPanel");
+            ProductVO::fromPackage(Value::record({{"id", 7}, {"price", text}, {"priceCut", discount}}), "coinsPanel");
         EXPECT_DOUBLE_EQ(product.price, price) << text;
         EXPECT_EQ(product.currency, currency) << text;
         EXPECT_EQ(product.currencyCode, code) << text;
-        EXPECT_EQ(product.cutOffPriceDisplay, before) << text;
+        EXPECT_EQ(product.cutOffPriceDisplay, oldPrice) << text;
         EXPECT_EQ(product.locale, "product_7");
         EXPECT_EQ(product.defaultPrice, "0");
     }
 }
 
-TEST(ProductVOTest, an_old_price_is_told_in_the_currency_of_the_new_one)
+TEST(ProductVOTest, an_old_price_is_shown_in_the_currency_of_the_new_one)
 {
     ProductVO product =
         ProductVO::fromPackage(Value::record({{"id", 7}, {"price", "$2"}, {"defaultPrice", "$5.00"}}), "specialOffer");
@@ -448,7 +450,7 @@ TEST(ProductVOTest, an_old_price_is_told_in_the_currency_of_the_new_one)
     }
 }
 
-TEST_F(ProductsModelTest, the_offer_follows_the_last_purchase)
+TEST_F(ProductsModelTest, the_featured_offer_depends_on_the_last_purchase)
 {
     struct : ProductCatalogue {
         using ProductCatalogue::readProducts;
@@ -467,27 +469,28 @@ TEST_F(ProductsModelTest, the_offer_follows_the_last_purchase)
     }
 }
 
-/// Whatever the player has bought before.
-TEST_F(ProductsModelTest, no_offer_above_the_packs_makes_their_tags_untrue)
+/// One of the coin packs is labelled as the best value. No offer may be better, whatever the player has bought before.
+TEST_F(ProductsModelTest, no_offer_is_better_than_the_coin_pack_with_the_best_value)
 {
     const std::vector<const ProductVO*> packs = ProductsModel::current().coinsProducts();
     const auto value = [](const ProductVO& product) { return product.award.coins / product.price; };
     for (const ProductVO* last : packs) {
         if (const ProductVO* deal = ProductsModel::current().getDealByTrigger(last->id))
-            EXPECT_LT(value(*deal), value(*packs.front())) << deal->id << " beside the best value";
+            EXPECT_LT(value(*deal), value(*packs.front())) << deal->id << " is better than the best value";
         ProfileModel::current().lastuserPurchasePackageId = last->id;
         for (int purchase = 0; purchase < 4; ++purchase) {
             const ProductVO& offer = *ProductsModel::current().getCurrentFeaturedProduct();
-            EXPECT_LT(value(offer), value(*packs.front())) << offer.id << " beside the best value";
+            EXPECT_LT(value(offer), value(*packs.front())) << offer.id << " is better than the best value";
             for (const ProductVO* pack : packs)
                 if (pack->price == offer.price)
-                    EXPECT_LT(offer.award.coins, pack->award.coins) << offer.id << " brings lives besides";
+                    EXPECT_LT(offer.award.coins, pack->award.coins)
+                        << offer.id << " gives as many coins as a pack for the same price, and lives";
             ProfileModel::current().lastuserPurchasePackageId = offer.id;
         }
     }
 }
 
-TEST_F(ProductsModelTest, the_device_names_its_own_prices)
+TEST_F(ProductsModelTest, prices_come_from_the_store_of_the_device)
 {
     EXPECT_EQ(ProductsModel::current().getProductById("1001")->priceDisplay, "$0.99");
     EXPECT_TRUE(ProductsModel::current().hasActiveProducts(ProductsModel::COINS_PANEL_TYPE));
@@ -498,7 +501,8 @@ TEST_F(ProductsModelTest, the_device_names_its_own_prices)
     const ProductVO* coins = ProductsModel::current().getProductById("1001");
     EXPECT_EQ(coins->priceDisplay, "1.234,56 kr.");
     EXPECT_EQ(coins->originalCurrency, "$");
-    EXPECT_FALSE(ProductsModel::current().getProductById("5002")->active) << "lives are paid with coins";
+    EXPECT_FALSE(ProductsModel::current().getProductById("5002")->active)
+        << "the store only sells products that cost real money";
 }
 
 } // namespace

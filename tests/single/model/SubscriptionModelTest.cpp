@@ -22,7 +22,7 @@ struct SubscriptionModelTest : GameTest {
     }
 };
 
-TEST_F(SubscriptionModelTest, benefits_last_as_long_as_it_runs)
+TEST_F(SubscriptionModelTest, benefits_end_with_the_subscription)
 {
     EXPECT_EQ(SubscriptionModel::coinsMultiplier(), 1);
     activate(5, 100);
@@ -38,17 +38,17 @@ TEST_F(SubscriptionModelTest, benefits_last_as_long_as_it_runs)
     run->play(100);
     activate(1000, 0);
     run->play(1);
-    EXPECT_GT(subscription().expireTme(), 990) << "what passed before does not count";
+    EXPECT_GT(subscription().expireTme(), 990) << "the time before the new subscription must not be subtracted";
     EXPECT_TRUE(subscription().showAwarding);
     EXPECT_EQ(gifts(), 1);
 
     subscription().loadData(*Json::read(R"({"awards": [{"id": 1, "enabled": false}]})"));
     activate(1000, 0);
-    EXPECT_FALSE(subscription().isActive()) << "without a benefit there is nothing to run";
+    EXPECT_FALSE(subscription().isActive()) << "a subscription without any benefit is not active";
 }
 
-/// Nobody buys lives while those that he has paid for still fall onto the map.
-TEST_F(SubscriptionModelTest, the_gifts_lives_are_there_at_once)
+/// The lives must be stored before their animation ends. Otherwise the player could buy lives that he already has.
+TEST_F(SubscriptionModelTest, the_lives_of_the_daily_gift_are_added_immediately)
 {
     GameRun::loseLives();
     ProductsModel::current().purchaseProduct("4001");
@@ -58,49 +58,51 @@ TEST_F(SubscriptionModelTest, the_gifts_lives_are_there_at_once)
     EXPECT_EQ(stored()["lives"]["lives"].whole(), gift);
 }
 
-/// Somebody else has agreed to the first one when he had bought another.
-TEST_F(SubscriptionModelTest, whoever_pays_twice_has_twice_as_long)
+/// A player can buy two subscriptions, for example if the first purchase had to be approved by somebody else.
+TEST_F(SubscriptionModelTest, two_subscriptions_last_twice_as_long)
 {
-    constexpr int WEEK = 7 * 86'400, PRESENT = 43'200;
+    constexpr int WEEK = 7 * 86'400, FREE_TIME = 43'200;
     for (const int weeks : {1, 2}) {
         ProductsModel::current().purchaseProduct("4001");
         run->play(3);
-        EXPECT_NEAR(subscription().expireTme(), weeks * WEEK + PRESENT, 60);
+        EXPECT_NEAR(subscription().expireTme(), weeks * WEEK + FREE_TIME, 60);
         EXPECT_EQ(subscription().daysLeft(), std::to_string(7 * weeks));
         start();
         EXPECT_EQ(subscription().daysLeft(), std::to_string(7 * weeks)) << "at the next start";
     }
 }
 
-/// To somebody who plays each evening a little earlier, whether his phone has kept the game or not.
-TEST_F(SubscriptionModelTest, there_is_a_gift_for_each_day_that_was_paid_for)
+/// The player starts a bit earlier each day. On some days the game is restarted, on others it was only in the
+/// background.
+TEST_F(SubscriptionModelTest, there_is_a_gift_for_each_day_of_the_subscription)
 {
     constexpr int DAYS = 7, GIFT = 150;
-    constexpr double PAUSE = 23.5 * 3600;
+    constexpr double SECONDS_BETWEEN_SESSIONS = 23.5 * 3600;
     const auto coins = [] { return UserModel::current().coins(); };
     ProductsModel::current().purchaseProduct("4001");
     run->play(3);
-    const int bought = coins(); // with the first gift
+    const int coinsAfterPurchase = coins(); // includes the first gift
     for (int day = 1; day < DAYS + 2; ++day) {
         if (day % 3 == 0) {
-            const int64_t next = Clock::current().unixTime() + static_cast<int64_t>(1000 * PAUSE);
+            const int64_t next = Clock::current().unixTime() + static_cast<int64_t>(1000 * SECONDS_BETWEEN_SESSIONS);
             run.reset();
             run = std::make_unique<GameRun>(server.address(), folder);
             Clock::current().setUnixTime(next);
         } else {
             run->application.deactivate();
-            Clock::current().advance(PAUSE);
+            Clock::current().advance(SECONDS_BETWEEN_SESSIONS);
             run->application.activate();
         }
-        run->play(0); // the server's clock follows
+        run->play(0); // updates the server's clock
         run->play(8);
-        EXPECT_EQ(coins(), bought + GIFT * std::min(day, DAYS - 1)) << "day " << day;
+        EXPECT_EQ(coins(), coinsAfterPurchase + GIFT * std::min(day, DAYS - 1)) << "day " << day;
         EXPECT_EQ(coins(), stored()["userData"]["coins"].whole()) << "day " << day;
     }
 }
 
-/// The phone has slept since yesterday, and thinks that it still has to come.
-TEST_F(SubscriptionModelTest, the_gift_that_was_taken_on_the_tablet_does_not_fall_again)
+/// The game was in the background on the phone since the day before, so it doesn't know that the tablet has already
+/// taken today's gift.
+TEST_F(SubscriptionModelTest, a_gift_that_was_taken_on_another_device_is_not_given_again)
 {
     ProductsModel::current().purchaseProduct("4001");
     run->play(3);
@@ -110,14 +112,14 @@ TEST_F(SubscriptionModelTest, the_gift_that_was_taken_on_the_tablet_does_not_fal
     const OtherDevice tablet{server};
     tablet.takeGift(150);
     const int64_t coins = stored()["userData"]["coins"].whole();
-    const int asked = gifts();
+    const int giftsBefore = gifts();
     run->application.activate();
     run->play(8);
-    EXPECT_EQ(gifts(), asked);
+    EXPECT_EQ(gifts(), giftsBefore);
     EXPECT_EQ(UserModel::current().coins(), coins);
 }
 
-TEST_F(SubscriptionModelTest, the_time_left_is_told_in_its_largest_unit)
+TEST_F(SubscriptionModelTest, the_time_left_is_shown_in_its_largest_unit)
 {
     const struct {
         int seconds;
@@ -127,32 +129,32 @@ TEST_F(SubscriptionModelTest, the_time_left_is_told_in_its_largest_unit)
                  {5400 - 1, "1", "hour"},
                  {3600, "1", "hour"},
                  {3599, "59:59", ""}};
-    for (const auto& each : cases) {
-        activate(each.seconds, 1);
-        EXPECT_EQ(subscription().daysLeft(), each.number);
-        EXPECT_EQ(subscription().timeLabel(), each.unit);
+    for (const auto& test : cases) {
+        activate(test.seconds, 1);
+        EXPECT_EQ(subscription().daysLeft(), test.number);
+        EXPECT_EQ(subscription().timeLabel(), test.unit);
     }
 }
 
-/// With today's gift taken, which does not come again.
-TEST_F(SubscriptionModelTest, a_server_that_has_lost_its_players_hears_of_the_days_that_are_left)
+/// Today's gift must not be given again if the player has already taken it.
+TEST_F(SubscriptionModelTest, a_server_that_has_lost_its_data_gets_the_remaining_days_of_the_subscription)
 {
     constexpr int DAY = 86'400;
     UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 500, .stars = 1});
     ProductsModel::current().purchaseProduct("4001");
     run->play(3);
-    for (const auto& [seconds, days, gifts, left] : {std::tuple{600, "7", 0, 6}, {3 * DAY, "4", 1, 3}}) {
+    for (const auto& [seconds, days, gifts, expectedGiftsLeft] : {std::tuple{600, "7", 0, 6}, {3 * DAY, "4", 1, 3}}) {
         run->freeze(seconds);
         run->play(2);
         const int coins = UserModel::current().coins();
         run.reset();
-        const GameServer anew(SERVER);
-        run = std::make_unique<GameRun>(anew.address(), folder, Device{.time = serverTime * 1000});
+        const GameServer emptyServer(SERVER);
+        run = std::make_unique<GameRun>(emptyServer.address(), folder, Device{.time = serverTime * 1000});
         run->play(8);
         const int gift = subscription().getAvailableSubscription().at(SubscriptionAwardVO::COINS).quantity;
         EXPECT_EQ(subscription().daysLeft(), days);
         EXPECT_EQ(UserModel::current().coins(), coins + gift * gifts);
-        EXPECT_EQ(anew.player(GameRun::user())["server"]["subscription"]["gifts"].whole(), left);
+        EXPECT_EQ(emptyServer.player(GameRun::user())["server"]["subscription"]["gifts"].whole(), expectedGiftsLeft);
     }
 }
 

@@ -12,7 +12,7 @@ Value read(const char* json)
     return Json::read(json).value();
 }
 
-TEST(UserVO, reads_lists_of_any_length_side_by_side)
+TEST(UserVO, reads_parallel_lists_of_different_lengths)
 {
     const UserVO user(read(R"({"coins": 12.9, "levelNums": [3, 0, 5, -1, 30001], "highScores": [100, 7, 0, 1, 500],
                                "fuuuFactor": [4], "difficulty": [[null, [1, 2, 3, 4, 5, 6]], 7, "x"]})"));
@@ -26,8 +26,8 @@ TEST(UserVO, reads_lists_of_any_length_side_by_side)
     EXPECT_EQ(user.level(30001)->highScore, 500);
 }
 
-/// Earlier versions gave none for few points.
-TEST(UserVO, whatever_was_won_has_a_star)
+/// Earlier versions of the game gave no star for a low score.
+TEST(UserVO, every_level_that_was_won_has_a_star)
 {
     const Value record = read(R"({"levelNums": [1, 2, 3], "levelStars": [0, 0, 2], "realLevelWins": [1, 0, 4]})");
     const auto expectStars = [&record](const char* when) {
@@ -36,13 +36,14 @@ TEST(UserVO, whatever_was_won_has_a_star)
         EXPECT_EQ(user.level(2)->stars, 0) << when;
         EXPECT_EQ(user.level(3)->stars, 2) << when;
     };
-    expectStars("as the server tells it");
+    expectStars("in the format of the server");
     UserVO::shorten(record);
-    expectStars("as the device keeps it");
+    expectStars("in the format of the device");
 }
 
-/// Of the lists of times an earlier version's had one place for each level.
-TEST(UserVO, what_was_told_or_stored_in_lists_reads_the_same_when_it_is_shortened)
+/// In earlier versions of the game, the lists of attempt times had an entry for each level, also for those that are not
+/// in `levelNums`.
+TEST(UserVO, shorten_keeps_all_data)
 {
     const Value record = read(R"({"coins": 5, "levelNums": [30001, 3], "highScores": [500, 2000000000],
                                   "difficulty": [null, [[1, 2, 1700000000, -4, 5, 6]]],
@@ -54,7 +55,7 @@ TEST(UserVO, what_was_told_or_stored_in_lists_reads_the_same_when_it_is_shortene
     EXPECT_EQ(after.coins, 5);
     EXPECT_EQ(after.level(3)->highScore, 2'000'000'000);
     EXPECT_EQ(after.level(3)->firstStart, 1'700'000'001);
-    EXPECT_EQ(after.level(4)->firstStart, 7) << "begun and never ended";
+    EXPECT_EQ(after.level(4)->firstStart, 7) << "started but never finished";
     EXPECT_FALSE(after.level(4)->isPlayed);
     for (const auto& [number, level] : before.levels) {
         EXPECT_EQ(after.level(number)->stages, level.stages) << number;
@@ -63,31 +64,31 @@ TEST(UserVO, what_was_told_or_stored_in_lists_reads_the_same_when_it_is_shortene
     EXPECT_EQ(after.levels.size(), before.levels.size());
 }
 
-TEST(UserVO, survives_any_bytes)
+TEST(UserVO, reads_random_bytes_without_crashing)
 {
-    std::mt19937 chance(1);
+    std::mt19937 random(1);
     for (int round = 0; round < 3000; ++round) {
-        std::string bytes(chance() % 60, '\0');
+        std::string bytes(random() % 60, '\0');
         for (char& byte : bytes)
-            byte = static_cast<char>(chance() % 3 == 0 ? 0xFF : chance() % 20);
+            byte = static_cast<char>(random() % 3 == 0 ? 0xFF : random() % 20);
         const UserVO user(Value::record({{"levels", Value::bytes(bytes)}}));
         EXPECT_LE(user.levels.size(), bytes.size());
         EXPECT_EQ(UserVO(user.toObject()).levels.size(), UserVO(UserVO(user.toObject()).toObject()).levels.size());
     }
 }
 
-TEST(UserVO, comes_back_from_the_store_as_it_was)
+TEST(UserVO, is_the_same_after_saving_and_loading)
 {
     UserVO user(read(R"({"userId": "mara", "levelNums": [2, 9], "highScores": [100, 50], "levelStars": [3, 1]})"));
     user.attempt(9, 2).fails = 4;
-    user.attempt(11, 0).fails = 1; // begun and never ended
+    user.attempt(11, 0).fails = 1; // started but never finished
     user.levels[9].lastStart = 1234;
-    const UserVO same(user.toObject());
-    EXPECT_EQ(same.userId, "mara");
-    EXPECT_EQ(same.level(9)->stages[2]->fails, 4);
-    EXPECT_EQ(same.level(11), nullptr);
-    EXPECT_EQ(same.level(9)->lastStart, 1234);
-    EXPECT_EQ(Json::write(same.toObject()), Json::write(user.toObject()));
+    const UserVO restored(user.toObject());
+    EXPECT_EQ(restored.userId, "mara");
+    EXPECT_EQ(restored.level(9)->stages[2]->fails, 4);
+    EXPECT_EQ(restored.level(11), nullptr);
+    EXPECT_EQ(restored.level(9)->lastStart, 1234);
+    EXPECT_EQ(Json::write(restored.toObject()), Json::write(user.toObject()));
 }
 
 } // namespace
