@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST_F(GameTest, all_pictures_and_clips_that_are_loaded_exist)
+TEST_F(GameTest, all_files_in_the_lists_of_AssetsMap_exist)
 {
     std::vector<AssetsMap::Paths> lists{AssetsMap::getStartAssets(),       AssetsMap::getCommonAssets(),
                                         AssetsMap::getFirstRunPoiAssets(), AssetsMap::getEglAssets(),
@@ -18,13 +18,13 @@ TEST_F(GameTest, all_pictures_and_clips_that_are_loaded_exist)
     }
     UserModel::current().user()->levels[1] = {.stars = 1, .isPlayed = true};
     lists.push_back(AssetsMap::getCommonAssets());
-    EXPECT_GT(lists.back().size(), lists[1].size()) << "more for who has won a level";
+    EXPECT_GT(lists.back().size(), lists[1].size()) << "more files are loaded after the first victory";
     for (const AssetsMap::Paths& list : lists)
         for (const std::string& path : list)
             EXPECT_TRUE(std::filesystem::exists(CONTENT + path)) << path;
 }
 
-TEST(AssetsMapTest, an_events_art_depends_on_its_kind)
+TEST(AssetsMapTest, the_files_of_a_live_event_depend_on_its_kind)
 {
     const auto names = [](const AssetsMap::Paths& paths) {
         std::string all;

@@ -31,13 +31,13 @@ struct AutoPopControllerTest : GameTest {
     }
 };
 
-TEST_F(AutoPopControllerTest, offers_come_as_often_as_their_rule_says)
+TEST_F(AutoPopControllerTest, offers_open_as_often_as_their_rules_say)
 {
     win(6);
     const struct {
         const char* rule;
         int games;
-        bool comes, comesAgain;
+        bool opens, opensAgain;
     } cases[] = {{R"({"showAfterGames": 2, "showFirstAfter": 5})", 1, true, true},
                  {R"({"showAfterGames": 2, "showFirstAfter": 5})", 4, false, false},
                  {R"({"showAfterGames": 2, "showFirstAfter": 5})", 7, true, true},
@@ -49,123 +49,130 @@ TEST_F(AutoPopControllerTest, offers_come_as_often_as_their_rule_says)
                  {R"({"showEveryLevels": 4})", 0, false, false},
                  {R"({"showChance": 1})", 1, false, false},
                  {R"({"showAtLaunch": true, "showChance": 0})", 0, true, false}};
-    for (const auto& [rule, games, comes, comesAgain] : cases) {
+    for (const auto& [rule, games, opens, opensAgain] : cases) {
         AutoPopController pops(Context::dispatcher());
         pops.registerGameEndData({.levelNo = 6, .mode = "normal", .ending = GameModel::END_SUCCESS});
         const std::string offer = rule;
         pops.setRules(Value::record({{offer, Json::read(rule).value()}}));
         GameModel::current().gameSessionsCounter = games;
-        EXPECT_EQ(pops.isTimeFor(offer), comes) << rule << " after " << games;
-        EXPECT_EQ(pops.isTimeFor(offer), comesAgain) << rule << " after " << games;
+        EXPECT_EQ(pops.isTimeFor(offer), opens) << rule << " after " << games;
+        EXPECT_EQ(pops.isTimeFor(offer), opensAgain) << rule << " after " << games;
     }
 }
 
-/// Without a network nobody is asked; he plays an old level, and that one again.
-TEST_F(AutoPopControllerTest, what_comes_after_a_new_level_comes_once_whatever_is_won_in_between)
+/// Without a network, the rating panel doesn't open after the new level. It opens after the next victory instead, also
+/// if that was an old level.
+TEST_F(AutoPopControllerTest, the_rating_panel_opens_once_for_a_new_level)
 {
-    constexpr int NEW = 30, OLD = 5;
-    Progress::reach(NEW - 1);
-    int questions = 0;
+    constexpr int NEW_LEVEL = 30, OLD_LEVEL = 5;
+    Progress::reach(NEW_LEVEL - 1);
+    int openCount = 0;
     Context::dispatcher().addListener<PanelEvent>(PanelEvent::PANEL_OPENED, run->game, [&](const PanelEvent& event) {
-        questions += event.panel->name == OpenPanelEvent::RATE_PANEL.name;
+        openCount += event.panel->name == OpenPanelEvent::RATE_PANEL.name;
     });
     LevelPlayer player([this](double seconds) { run->play(seconds); });
-    for (const auto& [level, network, asked] :
-         {std::tuple{NEW, "off", 0}, {OLD, "on", 1}, {NEW, "on", 1}, {OLD, "on", 1}, {NEW, "on", 1}}) {
+    for (const auto& [level, network, expectedCount] : {std::tuple{NEW_LEVEL, "off", 0},
+                                                        {OLD_LEVEL, "on", 1},
+                                                        {NEW_LEVEL, "on", 1},
+                                                        {OLD_LEVEL, "on", 1},
+                                                        {NEW_LEVEL, "on", 1}}) {
         run->command(std::string("network ") + network);
         ASSERT_TRUE(player.openLevel(level) && player.winLevel());
         for (int panels = 0; panels < 8; ++panels, run->play(1.5))
             PopUpManager::current().closeAllPanels();
-        EXPECT_EQ(questions, asked) << "after level " << level;
+        EXPECT_EQ(openCount, expectedCount) << "after level " << level;
     }
 }
 
-TEST_F(AutoPopControllerTest, guests_are_invited_to_sign_in)
+TEST_F(AutoPopControllerTest, guests_are_asked_to_sign_in)
 {
     win(12);
     AutoPopController::current().registerGameEndData(
         {.levelNo = 12, .mode = "normal", .ending = GameModel::END_SUCCESS});
     AutoPopController::current().showAutoPopElements();
-    bool isInvited = false;
+    bool wasOpen = false;
     for (int panel = 0; panel < 6; ++panel, PopUpManager::current().closeAllPanels()) {
         run->play(1);
-        isInvited |= PopUpManager::current().getPanel(OpenPanelEvent::WELCOME_PANEL.name) != nullptr;
+        wasOpen |= PopUpManager::current().getPanel(OpenPanelEvent::WELCOME_PANEL.name) != nullptr;
     }
-    EXPECT_TRUE(isInvited);
+    EXPECT_TRUE(wasOpen);
 }
 
-/// Beside them. What is not due when its turn comes keeps nothing dark.
-TEST_F(AutoPopControllerTest, it_stays_dark_between_two_panels_and_grows_bright_with_the_last)
+/// Measures the brightness beside the panels. An entry of the queue whose condition is false must not keep the screen
+/// dark.
+TEST_F(AutoPopControllerTest, the_background_stays_dark_between_two_panels_and_becomes_bright_after_the_last)
 {
-    constexpr double GOES = 0.4, EXACT = 0.05;
-    const auto light = [this] {
+    constexpr double FADE_TIME = 0.4, TOLERANCE = 0.05;
+    const auto brightness = [this] {
         const Pixels picture = run->application.picture();
         return picture.rgba[4 * static_cast<size_t>(picture.width) * (static_cast<size_t>(picture.height) / 2)] / 255.0;
     };
     const auto open = [] { Context::dispatcher().send(OpenPanelEvent::LOGOUT_PANEL); };
     const auto isOpen = [] { return PopUpManager::current().getPanel(OpenPanelEvent::LOGOUT_PANEL.name); };
-    const double bright = light();
+    const double bright = brightness();
     open();
     run->play(1);
-    const double dark = light();
+    const double dark = brightness();
     ASSERT_LT(dark, bright - 0.1);
     AutoPopController::current().showPanelLast([] { return true; }, open);
     AutoPopController::current().showPanelLast([] { return false; }, open);
     PopUpManager::current().closeAllPanels();
     for (int moment = 0; moment < 20 && !isOpen(); ++moment, run->play(0.05))
-        EXPECT_NEAR(light(), dark, EXACT);
+        EXPECT_NEAR(brightness(), dark, TOLERANCE);
     ASSERT_TRUE(isOpen());
     run->play(1);
     PopUpManager::current().closeAllPanels();
-    run->play(GOES);
-    EXPECT_NEAR(light(), bright, EXACT);
+    run->play(FADE_TIME);
+    EXPECT_NEAR(brightness(), bright, TOLERANCE);
 }
 
-/// The map's settings are no panel that anything waits for.
-TEST_F(AutoPopControllerTest, settings_that_are_open_take_taps_while_something_waits_to_be_told)
+/// A panel that waits until the player is idle must neither open nor block taps while the settings bar of the map is
+/// open.
+TEST_F(AutoPopControllerTest, open_settings_can_be_used_while_a_panel_waits_until_the_player_is_idle)
 {
     Progress::reach(8);
-    AutoPopController::current().setRules({}); // nobody offers anything
+    AutoPopController::current().setRules({}); // no offers
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     for (int panels = 0; panels < 8; ++panels, run->play(1.5))
         PopUpManager::current().closeAllPanels();
     ASSERT_TRUE(run->tap("settingsButton"));
     run->play(1);
     ASSERT_TRUE(PopUpManager::current().isAnyPanelSeen());
-    bool isTold = false;
-    AutoPopController::current().showPanelLast([] { return true; }, [&isTold] { isTold = true; });
+    bool wasShown = false;
+    AutoPopController::current().showPanelLast([] { return true; }, [&wasShown] { wasShown = true; });
     Context::dispatcher().send(OpenPanelEvent::LOGOUT_PANEL);
     run->play(1);
     PopUpManager::current().closeAllPanels();
     run->play(1);
-    EXPECT_FALSE(isTold) << "he is busy";
+    EXPECT_FALSE(wasShown) << "the player is using the settings";
     EXPECT_TRUE(run->tap("musicButton"));
     EXPECT_TRUE(run->tap("settingsButton"));
     run->play(1);
-    EXPECT_TRUE(isTold);
+    EXPECT_TRUE(wasShown);
 }
 
-/// Its chest was claimed just before the game was closed, unless something still waits that the map opens.
-TEST_F(AutoPopControllerTest, an_hour_of_lives_that_was_claimed_shows_after_a_new_start)
+/// The player opened a chest with unlimited lives just before the game was killed. They are shown after the restart,
+/// unless another chest or parcel still has to be opened on the map.
+TEST_F(AutoPopControllerTest, unlimited_lives_are_shown_after_a_restart)
 {
     const Value chest = Value::record({{"clip", "MapChest1"}, {"bundle", "Rewards"}, {"rewards", Value::list()}});
     const struct {
-        const char *waits, *name;
-        Value what;
+        const char *pending, *name;
+        Value value;
         bool isShown;
     } cases[] = {{"nothing", "", {}, true},
-                 {"a parcel of a merchant who has gone", "unopenedParcel", 15, true},
-                 {"a chest without its pictures", "unopenedChest", Value::record({{"clip", "chest"}}), true},
+                 {"an expired parcel", "unopenedParcel", 15, true},
+                 {"a chest with incomplete data", "unopenedChest", Value::record({{"clip", "chest"}}), true},
                  {"a chest", "unopenedChest", chest, false}};
-    for (const auto& [waits, name, what, isShown] : cases) {
-        SCOPED_TRACE(waits);
-        run->freeze(7200); // the last one's hour is over
+    for (const auto& [pending, name, value, isShown] : cases) {
+        SCOPED_TRACE(pending);
+        run->freeze(7200); // ends the unlimited lives of the previous case
         Progress::reach(20);
         GameRun::loseLives();
         CallsMap::current().universalAward(Value::record({{"lives", 3600}}));
         Awards::take({.unlimitedLives = 3600});
         if (*name)
-            StorageManager::current().getUserData().set(name, what);
+            StorageManager::current().getUserData().set(name, value);
         StorageManager::current().flushData();
         run->play(0.1);
         kill();
@@ -176,21 +183,21 @@ TEST_F(AutoPopControllerTest, an_hour_of_lives_that_was_claimed_shows_after_a_ne
     }
 }
 
-/// Such as the one that closes after a story.
-TEST_F(AutoPopControllerTest, nothing_comes_behind_a_curtain)
+/// For example while the loading curtain is closed after a story.
+TEST_F(AutoPopControllerTest, nothing_opens_behind_the_loading_curtain)
 {
-    bool hasCome = false;
+    bool wasShown = false;
     Context::dispatcher().send(ScreenEvent::FORCED_LOADING_SHOW);
-    AutoPopController::current().showAfter(0, [&hasCome] { hasCome = true; });
+    AutoPopController::current().showAfter(0, [&wasShown] { wasShown = true; });
     run->play(3);
-    EXPECT_FALSE(hasCome);
+    EXPECT_FALSE(wasShown);
     Context::dispatcher().send(ScreenEvent::FORCED_LOADING_HIDE);
     run->play(3);
-    EXPECT_TRUE(hasCome);
+    EXPECT_TRUE(wasShown);
 }
 
-/// From the summary, for example.
-TEST_F(AutoPopControllerTest, whoever_has_signed_in_meanwhile_is_not_asked_to)
+/// The player can sign in from the panel with the chests, for example.
+TEST_F(AutoPopControllerTest, players_who_have_signed_in_meanwhile_are_not_asked_to_sign_in)
 {
     win(12);
     AutoPopController& pops = AutoPopController::current();
@@ -208,8 +215,8 @@ TEST_F(AutoPopControllerTest, whoever_has_signed_in_meanwhile_is_not_asked_to)
     }
 }
 
-/// Between two levels of an endless set, which begin by themselves.
-TEST_F(AutoPopControllerTest, the_day_brings_its_bonus_also_to_who_never_stops)
+/// The daily bonus also opens between two endless levels, which start one after the other.
+TEST_F(AutoPopControllerTest, the_daily_bonus_also_opens_between_endless_levels)
 {
     win(12);
     DailyBonusModel::current().resetFreeSpin();
@@ -219,11 +226,11 @@ TEST_F(AutoPopControllerTest, the_day_brings_its_bonus_also_to_who_never_stops)
     pops.showAutoPopElements();
     run->play(2);
     EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::DAILY_BONUS_PANEL.name));
-    EXPECT_TRUE(pops.hasEvents()) << "the next level waits for him";
+    EXPECT_TRUE(pops.hasEvents()) << "the next level starts after the panel";
 }
 
-/// Also for somebody who comes a little earlier each day, or around midnight.
-TEST_F(AutoPopControllerTest, once_a_day_goes_by_the_players_calendar)
+/// A new day begins at midnight, not 24 hours after the last offer.
+TEST_F(AutoPopControllerTest, showOncePerDay_uses_the_calendar)
 {
     AutoPopController& pops = AutoPopController::current();
     pops.setRules(Json::read(R"({"offer": {"showAfterGames": 1, "showOncePerDay": true}})").value());
@@ -235,16 +242,16 @@ TEST_F(AutoPopControllerTest, once_a_day_goes_by_the_players_calendar)
     };
     const struct {
         int day, hour;
-        bool comes;
+        bool opens;
     } visits[] = {{1, 20, true}, {1, 23, false}, {2, 19, true}, {3, 18, true}, {3, 18, false}, {2, 18, true},
                   {4, 0, true},  {4, 9, false},  {4, 23, true}, {5, 0, true},  {5, 17, false}};
-    for (const auto& [day, hour, comes] : visits) {
+    for (const auto& [day, hour, opens] : visits) {
         setTime(day, hour);
-        EXPECT_EQ(pops.isTimeFor("offer"), comes) << "on day " << day << " at " << hour;
+        EXPECT_EQ(pops.isTimeFor("offer"), opens) << "on day " << day << " at " << hour;
     }
 }
 
-TEST_F(AutoPopControllerTest, whoever_flies_goes_by_the_calendar_there)
+TEST_F(AutoPopControllerTest, showOncePerDay_uses_the_time_zone_of_the_device)
 {
     constexpr int64_t HOUR = 3'600'000, EVENING = 1'800'000'000'000 / (24 * HOUR) * 24 * HOUR + 20 * HOUR;
     const std::string before = std::getenv("TZ") ? std::getenv("TZ") : "";
@@ -258,12 +265,12 @@ TEST_F(AutoPopControllerTest, whoever_flies_goes_by_the_calendar_there)
     Clock::current().setUnixTime(EVENING + 2 * HOUR);
     EXPECT_FALSE(pops.isTimeFor("offer"));
     setenv("TZ", "EAST-3", 1);
-    EXPECT_TRUE(pops.isTimeFor("offer")) << "it is tomorrow there";
+    EXPECT_TRUE(pops.isTimeFor("offer")) << "it is already the next day in this time zone";
     setenv("TZ", before.c_str(), 1);
     tzset();
 }
 
-TEST_F(AutoPopControllerTest, each_panel_waits_for_the_one_before_it)
+TEST_F(AutoPopControllerTest, panels_open_one_after_the_other)
 {
     win(12);
     AutoPopController& pops = AutoPopController::current();

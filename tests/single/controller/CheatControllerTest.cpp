@@ -7,7 +7,7 @@
 
 namespace {
 
-/// Five levels with an item each; the house behind level 3 opens with level 4.
+/// The player has won five levels with one item each, and a house belongs to the first three levels.
 struct CheatControllerTest : GameTest {
     void SetUp() override
     {
@@ -26,25 +26,25 @@ struct CheatControllerTest : GameTest {
     }
 };
 
-TEST_F(CheatControllerTest, fills_in_what_a_marked_account_lacks)
+TEST_F(CheatControllerTest, completes_accounts_with_the_test_score)
 {
     ItemsModel& items = ItemsModel::current();
-    EXPECT_FALSE(CheatController::current().checkCompletedLevels()) << "no mark";
+    EXPECT_FALSE(CheatController::current().checkCompletedLevels()) << "there is no test score";
     items.addItem("item2", 1, "2");
     run->play(1);
     const size_t before = server.calls().size();
     UserModel::current().user()->levels[5].highScore = 50'000;
     EXPECT_TRUE(CheatController::current().checkCompletedLevels());
-    EXPECT_FALSE(CheatController::current().checkCompletedLevels()) << "its items tell that it was done";
+    EXPECT_FALSE(CheatController::current().checkCompletedLevels()) << "the account has all items, so it is complete";
     run->play(1);
     for (int level = 1; level <= 5; ++level)
         EXPECT_EQ(items.getAmount("item" + std::to_string(level)), 1);
-    EXPECT_EQ(items.getAmount(ItemsModel::KEY), 1) << "of the won house";
+    EXPECT_EQ(items.getAmount(ItemsModel::KEY), 1) << "the key of the house";
     EXPECT_EQ(UserModel::current().getBestScore(30001), 50'000);
-    std::string heard;
+    std::string newCalls;
     for (size_t i = before; i < server.calls().size(); ++i)
-        heard += server.calls()[i].endpoint + " ";
-    EXPECT_EQ(heard, "storePoiData storePoiData addItem single/saveUserData ");
+        newCalls += server.calls()[i].endpoint + " ";
+    EXPECT_EQ(newCalls, "storePoiData storePoiData addItem single/saveUserData ");
 }
 
 } // namespace

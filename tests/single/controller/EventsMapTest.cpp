@@ -10,22 +10,23 @@ namespace {
 
 using EventsMapTest = GameTest;
 
-TEST_F(EventsMapTest, every_name_opens_something_that_is_heard_once_and_can_be_closed)
+TEST_F(EventsMapTest, every_panel_opens_with_one_sound_and_can_be_closed)
 {
     run->loadPanels();
-    ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3)); // some belong to a level
-    double opened = 0;
-    std::string heard;
+    // some panels need a running level
+    ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
+    double openTime = 0;
+    std::string sounds;
     SoundsManager::current().onPlay = [&](const std::string& id, const auto&) {
-        if (Clock::current().seconds() < opened + 0.1)
-            heard += id + " ";
+        if (Clock::current().seconds() < openTime + 0.1)
+            sounds += id + " ";
     };
     for (const std::string_view name : EventsMap::names()) {
-        opened = Clock::current().seconds();
-        heard.clear();
+        openTime = Clock::current().seconds();
+        sounds.clear();
         EXPECT_TRUE(EventsMap::current().open(name));
         run->play(0.5);
-        EXPECT_LE(std::ranges::count(heard, ' '), 1) << name << " makes several sounds at once: " << heard;
+        EXPECT_LE(std::ranges::count(sounds, ' '), 1) << name << " makes several sounds at once: " << sounds;
         EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << name;
         PopUpManager::current().closeAllPanels();
         run->play(0.5);

@@ -11,7 +11,7 @@
 namespace {
 
 struct SharingTest : GameTest {
-    /// Friends play, too.
+    /// The player signs in and has two friends who also play the game.
     void SetUp() override
     {
         for (const char* name : {"kim", "ada"})
@@ -21,28 +21,29 @@ struct SharingTest : GameTest {
         run->play(4);
         ASSERT_TRUE(Context::isFBConnected());
     }
-    size_t giftsOf(const std::string& name) const { return server.player(name)["server"]["gifts"].size(); }
+    size_t giftCount(const std::string& name) const { return server.player(name)["server"]["gifts"].size(); }
 };
 
-TEST_F(SharingTest, friends_get_a_life_and_then_have_to_wait)
+TEST_F(SharingTest, friends_can_get_a_life_only_after_a_cooldown)
 {
     FriendsModel& friends = FriendsModel::current();
     ASSERT_EQ(friends.gameFriends().size(), 2u);
     EXPECT_TRUE(friends.areFriendsForLives());
-    run->command("login cancel"); // in the network's window
+    run->command("login cancel"); // the player cancels the dialog of the social network
     friends.sendLife({"kim"});
     run->play(2);
-    EXPECT_EQ(giftsOf("kim"), 0u);
+    EXPECT_EQ(giftCount("kim"), 0u);
     run->command("login ok");
     for (int i = 0; i < 2; ++i) {
         friends.sendLife({"kim", "nobody"});
         run->play(2);
-        EXPECT_EQ(giftsOf("kim"), 1u);
+        EXPECT_EQ(giftCount("kim"), 1u);
     }
     EXPECT_FALSE(FriendsModel::canSendLife(*friends.getFriendById("kim")));
     EXPECT_TRUE(FriendsModel::canSendLife(*friends.getFriendById("ada")));
     start();
-    EXPECT_FALSE(FriendsModel::canSendLife(*FriendsModel::current().getFriendById("kim"))) << "the server knows";
+    EXPECT_FALSE(FriendsModel::canSendLife(*FriendsModel::current().getFriendById("kim")))
+        << "the server stores the cooldown";
 
     CallsMap::current().logoutUser();
     run->play(1);
@@ -60,24 +61,24 @@ TEST_F(SharingTest, friends_are_ranked_by_their_scores)
             .value());
     UserModel::current().user()->levels[1].highScore = 50;
     std::string ranking;
-    for (const FriendVO* one : friends.getTopScoresProvider(1))
-        ranking += one->username + " ";
+    for (const FriendVO* player : friends.getTopScoresProvider(1))
+        ranking += player->username + " ";
     EXPECT_EQ(ranking, "Cy Al Bo Anonymous ");
     EXPECT_EQ(friends.getLevelOpponent(1)->username, "Cy");
     EXPECT_FALSE(friends.getLevelOpponent(5));
-    EXPECT_EQ(friends.getLevelFriends(1).size(), 2u) << "points of interest don't count";
+    EXPECT_EQ(friends.getLevelFriends(1).size(), 2u) << "scores in houses don't count";
     EXPECT_EQ(friends.getLevelFriends(0).front()->username, "Di");
     EXPECT_EQ(friends.getBestScore("2", 2), 70);
 }
 
-TEST_F(SharingTest, a_post_goes_to_its_own_place)
+TEST_F(SharingTest, each_post_is_sent_to_its_address)
 {
-    std::set<std::string> heard; // posts that are under way together arrive in any order
+    std::set<std::string> posts; // a set, because parallel requests can arrive in any order
     httplib::Server network;
-    network.new_task_queue = [] { return new httplib::ThreadPool(1); }; // one post after the other
-    network.set_keep_alive_max_count(1);                                // and none is waited for at the end
-    network.Post("/service_og_post.php/.*", [&heard](const httplib::Request& request, httplib::Response& response) {
-        heard.insert(request.path.substr(request.path.rfind('/') + 1) + " " + request.get_param_value("data"));
+    network.new_task_queue = [] { return new httplib::ThreadPool(1); }; // handles one request after the other
+    network.set_keep_alive_max_count(1);                                // otherwise `stop` waits for open connections
+    network.Post("/service_og_post.php/.*", [&posts](const httplib::Request& request, httplib::Response& response) {
+        posts.insert(request.path.substr(request.path.rfind('/') + 1) + " " + request.get_param_value("data"));
         response.set_content("true", "application/json");
     });
     const int port = network.bind_to_any_port("127.0.0.1");
@@ -93,13 +94,13 @@ TEST_F(SharingTest, a_post_goes_to_its_own_place)
     calls.requestPublishPermissions("publish_actions");
     run->play(1);
     calls.shareOpenGate(1);
-    calls.shareOpenGate(2); // takes its place
+    calls.shareOpenGate(2); // replaces the first post about a gate
     run->play(1);
-    EXPECT_EQ(heard.size(), 4u) << "no gate yet";
+    EXPECT_EQ(posts.size(), 4u) << "posts about gates wait for the permission";
     run->command("login ok");
     calls.requestPublishPermissions("publish_actions");
     run->play(1);
-    EXPECT_EQ(heard,
+    EXPECT_EQ(posts,
               (std::set<std::string>{R"(complete_level {"type":"level","id":7})", //
                                      R"(unlock_landmark {"type":"landmark","id":2})",
                                      R"(passFriend {"type":"passFriend","id":"kim","user_name":"Kim","level":9})",

@@ -17,11 +17,11 @@
 
 namespace {
 
-constexpr const char* MARA = "100200300";
+constexpr const char* MEMBER_ID = "100200300";
 
 struct SignInTest : NewPhoneTest, Owner {
-    std::string heard;
-    std::vector<std::string> screens; // that have come
+    std::string loginEvents;
+    std::vector<std::string> screens; // names of the screens that were opened since `watchScreens`
 
     SignInTest() : NewPhoneTest(withNames()) {}
     static GameServer::Options withNames()
@@ -35,7 +35,7 @@ struct SignInTest : NewPhoneTest, Owner {
         GameTest::SetUp();
         for (const auto type : {UserEvent::USER_LOGIN, UserEvent::USER_LOGIN_FAILED, UserEvent::USER_LOGOUT})
             Context::dispatcher().addListener<UserEvent>(
-                type, *this, [this, type](const UserEvent&) { heard += std::string(type.name) + " "; });
+                type, *this, [this, type](const UserEvent&) { loginEvents += std::string(type.name) + " "; });
     }
     void TearDown() override { endOwnership(); }
     void watchScreens()
@@ -45,10 +45,11 @@ struct SignInTest : NewPhoneTest, Owner {
             ScreenEvent::CHANGE_SCREEN, *this,
             [this](const ScreenEvent& event) { screens.push_back(event.screenName); });
     }
-    /// A guest who knows the first level.
-    void toMap()
+    /// Opens the map for a guest who has won the first level.
+    void openMap()
     {
-        UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3}); // or a story comes
+        UserModel::current().saveUserScore("endSuccess",
+                                           {.levelNo = 1, .score = 900, .stars = 3}); // otherwise the story opens
         SetupMap::FIRST_RUN = false;
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
         run->play(8);
@@ -56,7 +57,7 @@ struct SignInTest : NewPhoneTest, Owner {
         PopUpManager::current().closeAllPanels();
         watchScreens();
     }
-    /// His subscription's, which falls onto the map once he looks at it.
+    /// The player gets the daily gift of a subscription. A panel is open, so the animation of the gift has to wait.
     void receiveGift()
     {
         Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {30001}});
@@ -71,10 +72,10 @@ struct SignInTest : NewPhoneTest, Owner {
         EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
         EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
     }
-    /// Whatever greets him first.
+    /// Closes the panels that open by themselves, then opens the worlds screen.
     void openWorlds()
     {
-        for (int greetings = 0; greetings < 4; ++greetings) {
+        for (int panels = 0; panels < 4; ++panels) {
             run->play(1);
             PopUpManager::current().closeAllPanels();
         }
@@ -84,39 +85,39 @@ struct SignInTest : NewPhoneTest, Owner {
     }
 };
 
-TEST_F(SignInTest, a_guest_takes_the_progress_along)
+TEST_F(SignInTest, a_guest_keeps_his_coins_when_he_signs_in)
 {
     const std::string guest = run->user();
     UserModel::current().addCoins(40);
     run->play(1);
     CallsMap::current().loginUser();
     run->play(4);
-    EXPECT_EQ(heard, "userLogin ");
+    EXPECT_EQ(loginEvents, "userLogin ");
     EXPECT_EQ(run->user(), "100200300");
     EXPECT_TRUE(Context::isFBConnected());
-    EXPECT_EQ(UserModel::current().coins(), 740) << "the guest's, and a bonus for the account";
+    EXPECT_EQ(UserModel::current().coins(), 740) << "the coins of the guest and the bonus for signing in";
     EXPECT_TRUE(server.player(guest).isNone());
 
     CallsMap::current().logoutUser();
     run->play(2);
-    EXPECT_EQ(heard, "userLogin userLogout ");
+    EXPECT_EQ(loginEvents, "userLogin userLogout ");
     EXPECT_FALSE(Context::isFBConnected());
     EXPECT_EQ(run->user(), "100200300");
 }
 
-TEST_F(SignInTest, a_guest_on_the_map_hears_of_his_bonus_once)
+TEST_F(SignInTest, the_alert_about_the_bonus_opens_once)
 {
     UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3});
     SetupMap::FIRST_RUN = false;
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     run->play(8);
     PopUpManager::current().closeAllPanels();
-    const auto isTold = [] { return PopUpManager::current().getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name); };
+    const auto isBonusShown = [] { return PopUpManager::current().getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name); };
     CallsMap::current().loginUser();
     int times = 0;
     for (int moment = 0; moment < 100; ++moment) {
         run->play(0.2);
-        if (!isTold())
+        if (!isBonusShown())
             continue;
         ++times;
         run->play(2.5);
@@ -126,16 +127,17 @@ TEST_F(SignInTest, a_guest_on_the_map_hears_of_his_bonus_once)
     EXPECT_EQ(times, 1);
 }
 
-/// To an account that has come as far: it brings no coins and no other map, with which all would land.
-TEST_F(SignInTest, the_gift_of_a_subscription_falls_also_for_somebody_who_signs_in_first)
+/// The account has won as many levels as the guest, so neither new coins nor another map show the gift as a side
+/// effect.
+TEST_F(SignInTest, the_daily_gift_is_shown_even_if_the_player_signs_in_first)
 {
     playElsewhere(1);
     takeNewPhone();
-    toMap();
+    openMap();
     receiveGift();
     CallsMap::current().loginUser();
     run->play(8);
-    ASSERT_EQ(run->user(), MARA);
+    ASSERT_EQ(run->user(), MEMBER_ID);
     for (int moment = 0; moment < 10; ++moment) {
         PopUpManager::current().closeAllPanels();
         run->play(2);
@@ -144,41 +146,42 @@ TEST_F(SignInTest, the_gift_of_a_subscription_falls_also_for_somebody_who_signs_
     expectAllLanded();
 }
 
-/// Before he can read of his bonus.
-struct BusyPlayerTest : SignInTest {
-    static bool isTold() { return PopUpManager::current().getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name); }
-    /// He looks at something else as soon as he can.
+/// The player signs in and gets a bonus, but opens another panel before the alert about the bonus.
+struct DelayedBonusTest : SignInTest {
+    static bool isBonusShown() { return PopUpManager::current().getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name); }
+    /// Opens a panel as soon as the player is signed in.
     void SetUp() override
     {
         SignInTest::SetUp();
-        toMap();
+        openMap();
         const PopUpManager& panels = PopUpManager::current();
         CallsMap::current().loginUser();
         for (int moment = 0; moment < 400 && (panels.panelsNo() > 0 || !Context::isFBConnected()); ++moment)
             run->play(0.01);
-        ASSERT_FALSE(isTold());
+        ASSERT_FALSE(isBonusShown());
         Context::dispatcher().send(OpenPanelEvent::POI_UNLOCK_PANEL, {.initObj = {30001}});
         run->play(8);
-        ASSERT_FALSE(isTold());
+        ASSERT_FALSE(isBonusShown());
     }
 };
 
-TEST_F(BusyPlayerTest, hears_of_the_bonus_when_nothing_else_is_open_and_sees_it_arrive_then)
+TEST_F(DelayedBonusTest, the_alert_opens_when_no_other_panel_is_open_and_then_the_coins_appear)
 {
     const UserModel& user = UserModel::current();
     const int before = user.coins() - 200;
-    Context::dispatcher().send(OpenPanelEvent::DAILY_BONUS_PANEL); // where all that it gave lands as it closes
+    // when this panel closes, it shows all pending coins, but must not show the bonus
+    Context::dispatcher().send(OpenPanelEvent::DAILY_BONUS_PANEL);
     run->play(2);
     PopUpManager::current().closeAllPanels();
     run->play(3);
-    ASSERT_TRUE(isTold());
+    ASSERT_TRUE(isBonusShown());
     EXPECT_EQ(user.shownCoins(), before);
     EXPECT_TRUE(run->tap("OK"));
     run->play(5);
     expectAllLanded();
 }
 
-TEST_F(BusyPlayerTest, leaves_the_bonus_to_nobody_else)
+TEST_F(DelayedBonusTest, the_alert_does_not_open_for_another_player)
 {
     CallsMap::current().logoutUser();
     run->play(1);
@@ -189,12 +192,12 @@ TEST_F(BusyPlayerTest, leaves_the_bonus_to_nobody_else)
     for (int moment = 0; moment < 10; ++moment) {
         PopUpManager::current().closeAllPanels();
         run->play(2);
-        EXPECT_FALSE(isTold());
+        EXPECT_FALSE(isBonusShown());
     }
 }
 
-/// New on this device or known to it.
-TEST_F(BusyPlayerTest, leaves_the_gift_of_his_subscription_to_nobody_else)
+/// The next player can be new on this device or not.
+TEST_F(DelayedBonusTest, the_daily_gift_is_not_shown_to_another_player)
 {
     for (const char* next : {"ada", "100200300", "ada"}) {
         receiveGift();
@@ -209,23 +212,23 @@ TEST_F(BusyPlayerTest, leaves_the_gift_of_his_subscription_to_nobody_else)
     }
 }
 
-TEST_F(SignInTest, whoever_turns_back_stays_who_it_was)
+TEST_F(SignInTest, a_guest_stays_a_guest_if_the_login_is_cancelled_or_fails)
 {
     const std::string guest = run->user();
     for (const char* outcome : {"cancel", "fail"}) {
-        heard.clear();
+        loginEvents.clear();
         run->command(std::string("login ") + outcome);
         CallsMap::current().loginUser();
         run->play(2);
-        EXPECT_EQ(heard, "userLoginFailed userLogout ") << outcome;
+        EXPECT_EQ(loginEvents, "userLoginFailed userLogout ") << outcome;
         EXPECT_EQ(run->user(), guest);
-        const bool isTold = PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name);
-        EXPECT_EQ(isTold, outcome == std::string("fail")) << "who turned back himself knows it";
+        const bool isPanelOpen = PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name);
+        EXPECT_EQ(isPanelOpen, outcome == std::string("fail")) << "a player who has cancelled needs no message";
     }
 }
 
-/// The game hears of the guest while the network's own window is open.
-TEST_F(SignInTest, a_guest_s_record_that_comes_meanwhile_is_not_the_end_of_the_wait)
+/// The record of the guest arrives while the login dialog of the social network is open.
+TEST_F(SignInTest, a_player_record_that_arrives_during_the_login_does_not_close_the_waiting_panel)
 {
     const auto isWaiting = [] { return PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name); };
     LoadController::current().loadInitEndpoint();
@@ -239,10 +242,11 @@ TEST_F(SignInTest, a_guest_s_record_that_comes_meanwhile_is_not_the_end_of_the_w
     EXPECT_EQ(run->user(), "100200300");
 }
 
-/// Two members share a device, and the server says nothing to the second one.
-TEST_F(SignInTest, a_newcomer_waits_for_the_server)
+/// Two members share a device. The second one has never played on it, so signing in needs an answer from the server.
+TEST_F(SignInTest, a_player_who_is_new_on_the_device_waits_for_the_server)
 {
-    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3}); // or a story comes
+    UserModel::current().saveUserScore("endSuccess",
+                                       {.levelNo = 1, .score = 900, .stars = 3}); // otherwise the story opens
     CallsMap::current().loginUser();
     run->play(4);
     ASSERT_EQ(run->user(), "100200300");
@@ -253,31 +257,31 @@ TEST_F(SignInTest, a_newcomer_waits_for_the_server)
 
     run->command("login as ada");
     run->command("network deaf");
-    heard.clear();
+    loginEvents.clear();
     CallsMap::current().loginUser();
     run->play(4);
-    EXPECT_EQ(heard, "userLoginFailed userLogout ") << "which a panel tells";
+    EXPECT_EQ(loginEvents, "userLoginFailed userLogout ") << "the waiting panel shows the failure";
     EXPECT_EQ(run->user(), "100200300");
     EXPECT_EQ(UserModel::current().coins(), coins);
 
     EXPECT_TRUE(run->tap("OK"));
     run->play(1);
     run->command("network on");
-    heard.clear();
+    loginEvents.clear();
     run->command("network silent");
     CallsMap::current().loginUser();
     run->play(7);
-    EXPECT_EQ(heard, "");
-    EXPECT_FALSE(run->sees("OK")) << "whoever agrees to wait would leave";
-    EXPECT_TRUE(run->tap("closeButton")) << "nobody has to wait for long";
+    EXPECT_EQ(loginEvents, "");
+    EXPECT_FALSE(run->sees("OK")) << "an OK button would be misunderstood: it would cancel the login";
+    EXPECT_TRUE(run->tap("closeButton")) << "after some seconds, the player can cancel";
     run->command("network on");
     run->play(2);
-    EXPECT_EQ(heard, "userLogout ");
+    EXPECT_EQ(loginEvents, "userLogout ");
     EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name));
     EXPECT_EQ(run->user(), "100200300");
     kill();
     start();
-    EXPECT_EQ(run->user(), "100200300") << "what was left does not happen later";
+    EXPECT_EQ(run->user(), "100200300") << "a cancelled login doesn't continue after a restart";
     EXPECT_EQ(UserModel::current().coins(), coins);
 
     run->command("login as ada");
@@ -287,7 +291,7 @@ TEST_F(SignInTest, a_newcomer_waits_for_the_server)
     EXPECT_EQ(UserModel::current().coins(), 500);
     EXPECT_EQ(CustomDataModel::current().getPoiTime(2).time, 0);
 
-    run->command("network off"); // both are known by now
+    run->command("network off"); // the device has the records of both players now
     run->command("login as 100200300");
     CallsMap::current().logoutUser();
     run->play(1);
@@ -298,8 +302,8 @@ TEST_F(SignInTest, a_newcomer_waits_for_the_server)
     EXPECT_EQ(CustomDataModel::current().getPoiTime(2).time, 33);
 }
 
-/// Failed or left, before the game has ended or after it.
-TEST_F(SignInTest, a_sign_in_that_came_to_nothing_is_over)
+/// The login fails in one case and is cancelled in the other.
+TEST_F(SignInTest, a_failed_or_cancelled_login_does_not_continue_after_a_restart)
 {
     CallsMap::current().loginUser();
     run->play(4);
@@ -319,8 +323,8 @@ TEST_F(SignInTest, a_sign_in_that_came_to_nothing_is_over)
     }
 }
 
-/// The network's own window is slow, and the player has gone on meanwhile.
-TEST_F(SignInTest, a_login_that_comes_after_the_player_has_left_is_none)
+/// The dialog of the social network reports a login after the player has cancelled the waiting panel.
+TEST_F(SignInTest, a_login_is_ignored_if_the_player_has_cancelled_it)
 {
     CallsMap::current().loginUser();
     run->play(0.1);
@@ -328,13 +332,13 @@ TEST_F(SignInTest, a_login_that_comes_after_the_player_has_left_is_none)
     run->play(4);
     EXPECT_TRUE(run->user().starts_with("GUEST"));
     EXPECT_FALSE(CallsMap::isFacebookAuthenticated());
-    EXPECT_EQ(heard, "userLogout ");
+    EXPECT_EQ(loginEvents, "userLogout ");
     CallsMap::current().loginUser();
     run->play(4);
-    EXPECT_EQ(run->user(), "100200300") << "who wants it again";
+    EXPECT_EQ(run->user(), "100200300") << "the player can sign in again";
 }
 
-TEST_F(SignInTest, whoever_signs_in_again_is_not_signed_out_by_the_first_window)
+TEST_F(SignInTest, a_cancelled_login_does_not_end_the_next_one)
 {
     CallsMap::current().loginUser();
     run->play(0.1);
@@ -345,8 +349,9 @@ TEST_F(SignInTest, whoever_signs_in_again_is_not_signed_out_by_the_first_window)
     EXPECT_TRUE(Context::isFBConnected());
 }
 
-/// The network has one from before, or asks him, and may tell of it twice.
-TEST_F(SignInTest, a_limited_login_is_as_good_as_any)
+/// A limited login has no access token. The social network either remembers the login or asks the player, and can
+/// report the same login twice.
+TEST_F(SignInTest, a_limited_login_is_accepted)
 {
     for (const char* before : {"login known", "login ok"}) {
         takeNewPhone();
@@ -354,7 +359,7 @@ TEST_F(SignInTest, a_limited_login_is_as_good_as_any)
         run->command(before);
         CallsMap::current().loginUser();
         run->play(4);
-        EXPECT_EQ(run->user(), MARA) << before;
+        EXPECT_EQ(run->user(), MEMBER_ID) << before;
         SocialLogin::current().send(SocialLogin::Event::LOGIN, {.profile = SocialLogin::current().profile()});
         run->play(4);
         EXPECT_TRUE(Context::isFBConnected()) << before;
@@ -362,8 +367,8 @@ TEST_F(SignInTest, a_limited_login_is_as_good_as_any)
     }
 }
 
-/// The server has taken the guest over with a bonus, when he had given up waiting.
-TEST_F(SignInTest, a_bonus_is_told_of_whenever_it_comes)
+/// The server merged the guest into the account and gave the bonus, but the player had already cancelled.
+TEST_F(SignInTest, the_bonus_is_shown_even_if_the_first_login_was_cancelled)
 {
     UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3});
     SetupMap::FIRST_RUN = false;
@@ -380,23 +385,24 @@ TEST_F(SignInTest, a_bonus_is_told_of_whenever_it_comes)
     PopUpManager::current().closeAllPanels();
     const int coins = UserModel::current().coins();
     CallsMap::current().loginUser();
-    bool isTold = false;
+    bool isBonusShown = false;
     for (int moment = 0; moment < 50; ++moment) {
         run->play(0.2);
-        isTold = isTold || PopUpManager::current().getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name);
+        isBonusShown = isBonusShown || PopUpManager::current().getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name);
     }
     EXPECT_EQ(UserModel::current().coins(), coins + 200);
-    EXPECT_TRUE(isTold);
+    EXPECT_TRUE(isBonusShown);
 }
 
-/// Before the server has heard of it, and after it has taken the guest over.
-TEST_F(SignInTest, a_guest_who_leaves_the_sign_in_stays_one)
+/// The player cancels before the server gets the request (`silent`), or after the server has merged the guest into the
+/// account (`slow 8`).
+TEST_F(SignInTest, a_guest_who_cancels_the_login_stays_a_guest_with_all_coins)
 {
     UserModel::current().addCoins(40);
     run->play(1);
     for (const char* network : {"silent", "slow 8"}) {
         run->command(std::string("network ") + network);
-        UserModel::current().addCoins(5); // and this it has to hear first
+        UserModel::current().addCoins(5); // the game has to send this before it can sign in
         const int coins = UserModel::current().coins();
         CallsMap::current().loginUser();
         run->play(network == std::string("silent") ? 7 : 15);
@@ -414,8 +420,9 @@ TEST_F(SignInTest, a_guest_who_leaves_the_sign_in_stays_one)
     }
 }
 
-/// The server had taken the guest over when he left, and gives him another name while he signs in again.
-TEST_F(SignInTest, nothing_is_lost_when_a_guest_signs_in_again_at_once)
+/// The server had already merged the guest into the account when the player cancelled. It gives the guest a new id
+/// while the player signs in again.
+TEST_F(SignInTest, no_coins_are_lost_if_a_guest_cancels_and_signs_in_again)
 {
     const int coins = UserModel::current().coins();
     const std::string guest = run->user();
@@ -430,16 +437,16 @@ TEST_F(SignInTest, nothing_is_lost_when_a_guest_signs_in_again_at_once)
     run->play(20);
     EXPECT_NE(run->user(), guest);
     EXPECT_TRUE(Context::isRegisteredGuest());
-    run->play(150); // four answers
-    EXPECT_EQ(run->user(), MARA);
+    run->play(150); // enough time for four slow answers
+    EXPECT_EQ(run->user(), MEMBER_ID);
     EXPECT_EQ(UserModel::current().coins(), coins + 200 + 7);
     EXPECT_EQ(stored()["userData"]["coins"].whole(), coins + 200 + 7);
 }
 
-/// The server has done it already, so that it no longer knows the guest.
-TEST_F(SignInTest, a_merge_whose_answer_was_lost_is_asked_about_on_the_map)
+/// The server has already merged the guest into the account, so it doesn't know the guest's id any more.
+TEST_F(SignInTest, if_the_answer_to_a_merge_is_lost_the_game_asks_again_on_the_map)
 {
-    run->command("network off"); // a start on the map
+    run->command("network off"); // the next start leads to the map
     UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3});
     run->command("network on");
     start();
@@ -462,8 +469,8 @@ TEST_F(SignInTest, a_merge_whose_answer_was_lost_is_asked_about_on_the_map)
     EXPECT_EQ(stored()["userData"]["coins"].whole(), coins + 200);
 }
 
-/// What is won while the server thinks about the merge, and whoever has to wait for its answer.
-TEST_F(SignInTest, nothing_is_lost_while_a_guest_signs_in)
+/// The player wins coins while the server merges the guest into the account.
+TEST_F(SignInTest, no_coins_are_lost_while_a_guest_signs_in)
 {
     const std::string guest = run->user();
     UserModel::current().addCoins(1);
@@ -478,7 +485,7 @@ TEST_F(SignInTest, nothing_is_lost_while_a_guest_signs_in)
     EXPECT_EQ(UserModel::current().coins(), 761);
 }
 
-TEST_F(SignInTest, a_merge_whose_answer_was_lost_is_asked_about_at_the_next_start)
+TEST_F(SignInTest, if_the_answer_to_a_merge_is_lost_the_game_asks_again_at_the_next_start)
 {
     const std::string guest = run->user();
     UserModel::current().addCoins(40);
@@ -487,8 +494,8 @@ TEST_F(SignInTest, a_merge_whose_answer_was_lost_is_asked_about_at_the_next_star
     run->play(0.4);
     run->command("network deaf");
     run->play(3);
-    EXPECT_TRUE(server.player(guest).isNone()) << "the server has done it";
-    EXPECT_EQ(run->user(), guest) << "and the game does not know";
+    EXPECT_TRUE(server.player(guest).isNone()) << "the server has merged the guest into the account";
+    EXPECT_EQ(run->user(), guest) << "the game doesn't know it yet";
     run->command("network on");
     UserModel::current().addCoins(30);
     run->play(3);
@@ -500,7 +507,7 @@ TEST_F(SignInTest, a_merge_whose_answer_was_lost_is_asked_about_at_the_next_star
     EXPECT_EQ(UserModel::current().coins(), 770);
 }
 
-TEST_F(SignInTest, a_guest_who_is_killed_while_signing_in_comes_back_with_everything)
+TEST_F(SignInTest, no_coins_are_lost_if_the_game_is_killed_during_the_login)
 {
     for (const double moment : {0.51, 0.53, 0.6, 2.}) {
         UserModel::current().addCoins(10);
@@ -514,7 +521,7 @@ TEST_F(SignInTest, a_guest_who_is_killed_while_signing_in_comes_back_with_everyt
     EXPECT_EQ(UserModel::current().coins(), 740);
 }
 
-TEST_F(SignInTest, without_the_network_a_merge_fails_and_nothing_is_lost)
+TEST_F(SignInTest, signing_in_without_a_network_changes_nothing)
 {
     const std::string guest = run->user();
     run->command("network off");
@@ -525,8 +532,8 @@ TEST_F(SignInTest, without_the_network_a_merge_fails_and_nothing_is_lost)
     EXPECT_FALSE(server.player(guest).isNone());
 }
 
-/// The record of somebody who has played before comes just when the story begins.
-TEST_F(SignInTest, nothing_stays_dark_when_a_login_ends_the_first_run)
+/// The player record of somebody who isn't new arrives just when the story opens, so the story must not open.
+TEST_F(SignInTest, the_screen_is_not_locked_if_a_login_ends_the_first_run)
 {
     ASSERT_TRUE(SetupMap::FIRST_RUN);
     Context::dispatcher().send(OpenPanelEvent::STORY_PANEL);
@@ -538,14 +545,15 @@ TEST_F(SignInTest, nothing_stays_dark_when_a_login_ends_the_first_run)
     EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0);
 }
 
-/// On another device he has come to the second world.
-TEST_F(SignInTest, whoever_signs_in_while_the_map_opens_sees_the_ground_of_his_own_world)
+/// The player has already reached the second world on another device.
+TEST_F(SignInTest, the_map_has_its_background_if_the_player_signs_in_while_it_opens)
 {
     playElsewhere(130);
     ASSERT_EQ(UserModel::current().maxMap(), 2);
     for (const double seconds : {0., 0.1, 0.2, 0.3, 0.4}) {
         takeNewPhone();
-        UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 900, .stars = 3}); // or a story comes
+        UserModel::current().saveUserScore("endSuccess",
+                                           {.levelNo = 1, .score = 900, .stars = 3}); // otherwise the story opens
         run->play(1);
         ASSERT_TRUE(run->tap("Just play"));
         run->play(seconds);
@@ -558,11 +566,11 @@ TEST_F(SignInTest, whoever_signs_in_while_the_map_opens_sees_the_ground_of_his_o
     }
 }
 
-/// He taps on as soon as he can.
-TEST_F(SignInTest, whoever_has_played_elsewhere_goes_on_there_however_slow_the_network_is)
+/// The player taps the start button as soon as possible.
+TEST_F(SignInTest, the_game_continues_with_the_progress_from_another_device_even_if_the_network_is_slow)
 {
-    constexpr int WON = 46;
-    playElsewhere(WON);
+    constexpr int LEVELS_WON = 46;
+    playElsewhere(LEVELS_WON);
     for (const char* network : {"on", "slow 2", "slow 5", "slow 8"}) {
         SCOPED_TRACE(network);
         takeNewPhone();
@@ -575,14 +583,14 @@ TEST_F(SignInTest, whoever_has_played_elsewhere_goes_on_there_however_slow_the_n
                 run->tapAtOnce("startGameButton");
         }
         run->play(3);
-        EXPECT_EQ(run->user(), MARA);
-        EXPECT_EQ(UserModel::current().maxCompletedLevel(), WON);
+        EXPECT_EQ(run->user(), MEMBER_ID);
+        EXPECT_EQ(UserModel::current().maxCompletedLevel(), LEVELS_WON);
         EXPECT_EQ(screens, std::vector<std::string>{ScreensMap::MAP_SCREEN});
         EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::STORY_PANEL.name));
     }
 }
 
-TEST_F(SignInTest, a_game_that_ends_as_soon_as_he_is_signed_in_knows_how_far_he_has_come)
+TEST_F(SignInTest, the_progress_is_stored_as_soon_as_the_player_is_signed_in)
 {
     constexpr double FRAME = 0.01;
     playElsewhere(46);
@@ -590,33 +598,35 @@ TEST_F(SignInTest, a_game_that_ends_as_soon_as_he_is_signed_in_knows_how_far_he_
         SCOPED_TRACE(frames);
         takeNewPhone();
         CallsMap::current().loginUser();
-        while (run->user() != MARA)
+        while (run->user() != MEMBER_ID)
             run->play(FRAME);
         run->play(frames * FRAME);
         kill();
         run = std::make_unique<GameRun>(server.address(), folder);
         run->command("network silent");
         run->play(8);
-        EXPECT_EQ(run->user(), MARA);
+        EXPECT_EQ(run->user(), MEMBER_ID);
         EXPECT_EQ(UserModel::current().maxCompletedLevel(), 46);
     }
 }
 
-TEST_F(SignInTest, the_map_stays_as_it_is_and_the_coins_are_there_when_they_are_told_of)
+TEST_F(SignInTest, signing_in_does_not_replace_the_map_and_the_coins_are_there_before_the_alert)
 {
     const std::pair<const char*, const char*> members[] = {{"jonas", "on"}, {"sofia", "slow 2"}, {"anna", "slow 6"}};
     for (const auto& [member, network] : members) {
         SCOPED_TRACE(network);
         takeNewPhone();
-        toMap();
+        openMap();
         const int coins = UserModel::current().coins();
         run->command(std::string("network ") + network);
         run->command(std::string("login as ") + member);
         CallsMap::current().loginUser();
-        const auto isTold = [] { return PopUpManager::current().getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name); };
-        for (int moment = 0; moment < 500 && !isTold(); ++moment)
+        const auto isBonusShown = [] {
+            return PopUpManager::current().getPanel(OpenAlertEvent::AWARD_COIN_ALERT.name);
+        };
+        for (int moment = 0; moment < 500 && !isBonusShown(); ++moment)
             run->play(0.1);
-        ASSERT_TRUE(isTold());
+        ASSERT_TRUE(isBonusShown());
         EXPECT_EQ(UserModel::current().coins(), coins + 200);
         run->play(2.5);
         EXPECT_TRUE(run->tap("OK"));
@@ -625,31 +635,32 @@ TEST_F(SignInTest, the_map_stays_as_it_is_and_the_coins_are_there_when_they_are_
     }
 }
 
-/// The server has told of him before it heard what he won meanwhile, and is asked again.
-TEST_F(SignInTest, whoever_wins_something_meanwhile_sees_how_far_he_has_come_and_has_it_soon)
+/// The server has sent the player record before it got the coins that the player won meanwhile, so the game requests it
+/// again.
+TEST_F(SignInTest, coins_won_during_the_login_are_added_to_the_account)
 {
     playElsewhere(130);
     const auto coins = static_cast<int>(stored()["userData"]["coins"].whole());
     takeNewPhone();
-    toMap();
-    const int won = UserModel::current().coins() - 500 + 5; // without what everybody begins with
+    openMap();
+    const int coinsWon = UserModel::current().coins() - 500 + 5; // without the coins that every new player has
     run->command("network slow 6");
     CallsMap::current().loginUser();
     run->play(8);
     UserModel::current().addCoins(5);
     for (int moment = 0; moment < 200 && PopUpManager::current().panelsNo() > 0; ++moment)
         run->play(0.1);
-    EXPECT_EQ(run->user(), MARA);
+    EXPECT_EQ(run->user(), MEMBER_ID);
     run->play(0.5);
     EXPECT_EQ(UserModel::current().maxMap(), 2);
     openWorlds();
     run->play(30);
     EXPECT_EQ(screens, (std::vector<std::string>{ScreensMap::MAP_SCREEN, ScreensMap::WORLDS_SCREEN}));
-    EXPECT_EQ(UserModel::current().coins(), coins + won);
+    EXPECT_EQ(UserModel::current().coins(), coins + coinsWon);
 }
 
-/// On another device he has come to the second one since.
-TEST_F(SignInTest, a_world_opens_before_the_eyes_of_whoever_looks_at_them)
+/// Meanwhile the player has reached the second world on another device.
+TEST_F(SignInTest, the_worlds_screen_shows_a_new_world_without_opening_again)
 {
     playElsewhere(12);
     const TestFolder phone;
@@ -661,19 +672,21 @@ TEST_F(SignInTest, a_world_opens_before_the_eyes_of_whoever_looks_at_them)
     run->play(6);
     openWorlds();
     watchScreens();
-    const auto present = [] { return WorldsScreen::getCurrentMapAsTutorialBubble().front().place.center(); };
-    const Point first = present();
+    const auto currentWorldPosition = [] {
+        return WorldsScreen::getCurrentMapAsTutorialBubble().front().place.center();
+    };
+    const Point first = currentWorldPosition();
     run->play(30);
-    EXPECT_NE(present(), first);
+    EXPECT_NE(currentWorldPosition(), first);
     EXPECT_EQ(screens, std::vector<std::string>());
     Map::openWorld(1);
     run->play(10);
-    EXPECT_EQ(LevelsModel::SELECTED_MAP, 1) << "he has chosen it";
+    EXPECT_EQ(LevelsModel::SELECTED_MAP, 1) << "the world that the player has chosen";
     EXPECT_EQ(screens, (std::vector<std::string>{ScreensMap::MAP_SCREEN}));
 }
 
-/// He was away for two months, or has a new password.
-TEST_F(SignInTest, a_login_that_has_ended_costs_a_tap_and_nothing_else)
+/// The login expires after two months, or when the player changes his password.
+TEST_F(SignInTest, an_expired_login_only_requires_signing_in_again)
 {
     playElsewhere(12);
     for (const bool isRevoked : {false, true}) {
@@ -685,19 +698,19 @@ TEST_F(SignInTest, a_login_that_has_ended_costs_a_tap_and_nothing_else)
             serverTime = serverTime + 61 * 86'400;
         start();
         EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
-        EXPECT_EQ(run->user(), MARA);
+        EXPECT_EQ(run->user(), MEMBER_ID);
         EXPECT_EQ(UserModel::current().maxCompletedLevel(), 12);
-        EXPECT_FALSE(Context::isFBConnected()) << "or nobody offers to sign in";
+        EXPECT_FALSE(Context::isFBConnected()) << "otherwise the game wouldn't offer to sign in";
         CallsMap::current().loginUser();
         run->play(4);
         EXPECT_TRUE(Context::isFBConnected());
         start();
-        EXPECT_TRUE(Context::isFBConnected()) << "this one goes on";
+        EXPECT_TRUE(Context::isFBConnected()) << "the new login is stored";
     }
 }
 
-/// The server refuses the old login while he signs in, or after it.
-TEST_F(SignInTest, a_login_that_has_ended_takes_no_new_one_along)
+/// The server rejects the old login while the player signs in again, or after that.
+TEST_F(SignInTest, an_expired_login_does_not_end_the_new_one)
 {
     playElsewhere(12);
     for (const double moment : {5., 7.1, 7.4}) {
@@ -715,8 +728,8 @@ TEST_F(SignInTest, a_login_that_has_ended_takes_no_new_one_along)
     }
 }
 
-/// Answers take three seconds, and the device knows less.
-TEST_F(SignInTest, a_member_begins_where_he_has_come_on_his_tablet)
+/// Answers take three seconds, and the level that was won on the tablet is missing on this device.
+TEST_F(SignInTest, the_map_opens_with_the_progress_from_another_device)
 {
     playElsewhere(12);
     OtherDevice{server}.win(13);
@@ -729,7 +742,7 @@ TEST_F(SignInTest, a_member_begins_where_he_has_come_on_his_tablet)
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), 13);
 }
 
-TEST_F(SignInTest, steps_are_reported_once)
+TEST_F(SignInTest, funnel_steps_are_reported_once)
 {
     StatsController::current().initStats(server.statisticsAddress() + "/getToken/a",
                                          server.statisticsAddress() + "/postStat/a");
@@ -742,7 +755,7 @@ TEST_F(SignInTest, steps_are_reported_once)
     ASSERT_EQ(server.reports().size(), 1u);
     FunnelController::funnel("level7Won");
     run->play(1);
-    ASSERT_EQ(server.reports().size(), 2u) << "what waited goes along";
+    ASSERT_EQ(server.reports().size(), 2u) << "the stored report is sent with the new one";
     EXPECT_NE(server.reports()[1].find("level6Won"), std::string::npos);
 }
 

@@ -24,7 +24,7 @@
 namespace {
 
 struct SoundsMapTest : GameTest {
-    static std::string playing()
+    static std::string playingMusic()
     {
         std::string all;
         for (const char* id : {"mapMusic1", "gameMusic1", "storyMusic1", "poiMusic"})
@@ -34,12 +34,12 @@ struct SoundsMapTest : GameTest {
     }
 };
 
-TEST_F(SoundsMapTest, every_place_has_its_music)
+TEST_F(SoundsMapTest, map_levels_and_story_have_their_own_music)
 {
     GameModel& game = GameModel::current();
     game.setMapStarted(true);
     run->play(1);
-    EXPECT_EQ(playing(), "mapMusic1 ");
+    EXPECT_EQ(playingMusic(), "mapMusic1 ");
     for (const auto& [mode, music] : {std::pair(GameModel::NORMAL_MODE, "gameMusic1 "),
                                       {GameModel::POI_MODE, "poiMusic "},
                                       {GameModel::EGL_MODE, "poiMusic "},
@@ -47,94 +47,94 @@ TEST_F(SoundsMapTest, every_place_has_its_music)
         game.mode = mode;
         game.setGameStarted(true);
         run->play(4);
-        EXPECT_EQ(playing(), music) << mode;
+        EXPECT_EQ(playingMusic(), music) << mode;
     }
     game.setStoryStarted(true);
     run->play(0.5);
-    game.setMapStarted(true); // a story closed at once
+    game.setMapStarted(true); // as if the player closed the story immediately
     run->play(0.5);
     game.setStoryStarted(true);
     run->play(4);
-    EXPECT_EQ(playing(), "storyMusic1 ");
+    EXPECT_EQ(playingMusic(), "storyMusic1 ");
 }
 
-/// Whoever taps on quickly comes to the next place while the music of the last one still fades.
-TEST_F(SoundsMapTest, however_hastily_one_comes_somewhere_its_music_is_heard)
+/// The player can reach the next screen while the music of the last one is still fading out.
+TEST_F(SoundsMapTest, the_right_music_plays_after_quick_changes_of_screens)
 {
     GameModel& game = GameModel::current();
-    const auto go = [&game](const std::string& mode) {
+    const auto changeScreen = [&game](const std::string& mode) {
         game.mode = mode;
         mode.empty() ? game.setMapStarted(true) : game.setGameStarted(true);
     };
     for (const double pause : {0.02, 0.35, 0.9, 1.0, 1.02, 2.5, 3.1})
         for (const auto& [mode, music, volume] : {std::tuple("normal", "gameMusic1", 1.0), {"poi", "poiMusic", 1.0}}) {
-            go(mode);
+            changeScreen(mode);
             run->play(pause);
-            go("");
+            changeScreen("");
             run->play(pause);
-            go(mode);
+            changeScreen(mode);
             run->play(pause);
             GameModel::current().setGameStarted(false); // between two levels
             run->play(pause);
-            go(mode);
+            changeScreen(mode);
             run->play(1.2);
             EXPECT_EQ(SoundsManager::current().getVolume(music), volume) << music << " after " << pause;
             run->play(4);
-            EXPECT_EQ(playing(), std::string(music) + " ") << "after " << pause;
+            EXPECT_EQ(playingMusic(), std::string(music) + " ") << "after " << pause;
             EXPECT_EQ(SoundsManager::current().getVolume(music), volume) << music << " after " << pause;
         }
 }
 
-TEST_F(SoundsMapTest, a_tune_goes_on_where_it_stopped)
+TEST_F(SoundsMapTest, music_continues_where_it_stopped)
 {
     GameModel& game = GameModel::current();
-    const auto place = [] { return SoundsManager::current().getPosition("mapMusic1") / 1000; };
+    const auto position = [] { return SoundsManager::current().getPosition("mapMusic1") / 1000; };
     game.setMapStarted(true);
     run->play(20);
-    const double left = place();
-    EXPECT_GT(left, 19);
+    const double stoppedAt = position();
+    EXPECT_GT(stoppedAt, 19);
     game.mode = "normal";
     game.setGameStarted(true);
     run->play(30);
     game.setMapStarted(true);
     run->play(2);
-    EXPECT_NEAR(place(), left + 2, 0.2);
+    EXPECT_NEAR(position(), stoppedAt + 2, 0.2);
 }
 
-TEST_F(SoundsMapTest, the_tune_of_the_levels_changes_every_few_levels)
+TEST_F(SoundsMapTest, the_music_changes_every_few_levels)
 {
-    std::string heard;
+    std::string playedMusic;
     for (int level = 1; level <= 25; ++level) {
         GameModel::current().startGame(level);
         run->play(0.5);
         for (int tune = 1; tune <= 8; ++tune)
             if (const std::string id = "gameMusic" + std::to_string(tune);
                 SoundsManager::current().isPlaying(id) && !SoundsManager::current().isFading(id))
-                heard += std::to_string(tune);
+                playedMusic += std::to_string(tune);
         GameModel::current().setGameStarted(false);
         run->play(5);
     }
-    EXPECT_EQ(heard, "1112223334445556667778881");
+    EXPECT_EQ(playedMusic, "1112223334445556667778881");
 }
 
-TEST_F(SoundsMapTest, only_one_world_keeps_its_music)
+TEST_F(SoundsMapTest, only_the_music_of_one_world_stays_loaded)
 {
-    const auto has = [](const char* id) { return SoundsManager::current().hasSound(id); };
+    const auto hasSound = [](const char* id) { return SoundsManager::current().hasSound(id); };
     GameModel::current().setMapStarted(true);
     SoundsMap::current().loadMusicByMap(2);
     run->play(1);
-    EXPECT_TRUE(has("mapMusic1") && has("mapMusic2"));
+    EXPECT_TRUE(hasSound("mapMusic1") && hasSound("mapMusic2"));
     LevelsModel::SELECTED_MAP = 2;
     GameModel::current().setMapStarted(true);
     run->play(6);
     EXPECT_TRUE(SoundsManager::current().isPlaying("mapMusic2"));
-    EXPECT_FALSE(has("mapMusic1"));
-    EXPECT_TRUE(has("poiMusic"));
-    SoundsMap::current().loadMusicByMap(1); // on the way back
-    EXPECT_TRUE(has("mapMusic1"));
+    EXPECT_FALSE(hasSound("mapMusic1"));
+    EXPECT_TRUE(hasSound("poiMusic"));
+    SoundsMap::current().loadMusicByMap(1); // the player returns to the first world
+    EXPECT_TRUE(hasSound("mapMusic1"));
 }
 
-TEST_F(SoundsMapTest, what_the_player_switches_off_stays_off)
+TEST_F(SoundsMapTest, sounds_and_music_stay_off_after_a_restart)
 {
     GameModel::current().setMapStarted(true);
     Context::dispatcher().send(SoundEvent::TOGGLE_MUSIC);
@@ -145,33 +145,33 @@ TEST_F(SoundsMapTest, what_the_player_switches_off_stays_off)
     EXPECT_FALSE(SoundsMap::soundsActive());
     GameModel::current().setMapStarted(true);
     run->play(1);
-    EXPECT_EQ(playing(), "");
+    EXPECT_EQ(playingMusic(), "");
     EXPECT_FALSE(SoundsManager::current().playSound("openPanel"));
-    EXPECT_FALSE(SoundsManager::current().hasSound("mapMusic1")) << "nobody would hear it";
+    EXPECT_FALSE(SoundsManager::current().hasSound("mapMusic1")) << "music that is switched off isn't loaded";
     Context::dispatcher().send(SoundEvent::TOGGLE_MUSIC);
     run->play(0.2);
-    EXPECT_EQ(playing(), "mapMusic1 ");
+    EXPECT_EQ(playingMusic(), "mapMusic1 ");
 }
 
-/// The longest that nothing is heard, in seconds.
-double longestSilence(const std::vector<float>& heard)
+/// Returns the duration of the longest silence in seconds.
+double longestSilence(const std::vector<float>& samples)
 {
-    constexpr size_t MOMENT = 2 * 2205; // samples: 50 ms
-    constexpr double SILENCE = -55;     // decibels
-    size_t moments = 0, longest = 0;
-    for (size_t at = 0; at + MOMENT <= heard.size(); at += MOMENT) {
-        const auto begin = heard.begin() + static_cast<ptrdiff_t>(at);
-        const double power = std::inner_product(begin, begin + MOMENT, begin, 0.0) / MOMENT;
-        moments = 10 * std::log10(power + 1e-9) < SILENCE ? moments + 1 : 0;
-        longest = std::max(longest, moments);
+    constexpr size_t BLOCK = 2 * 2205;        // samples: 50 ms
+    constexpr double MAX_SILENCE_LEVEL = -55; // decibels
+    size_t silentBlocks = 0, longestBlocks = 0;
+    for (size_t offset = 0; offset + BLOCK <= samples.size(); offset += BLOCK) {
+        const auto begin = samples.begin() + static_cast<ptrdiff_t>(offset);
+        const double power = std::inner_product(begin, begin + BLOCK, begin, 0.0) / BLOCK;
+        silentBlocks = 10 * std::log10(power + 1e-9) < MAX_SILENCE_LEVEL ? silentBlocks + 1 : 0;
+        longestBlocks = std::max(longestBlocks, silentBlocks);
     }
-    return static_cast<double>(longest) / 20;
+    return static_cast<double>(longestBlocks) / 20;
 }
 
-constexpr double A_BREATH = 0.35; // seconds, as tunes have them
+constexpr double MAX_SILENCE = 0.35; // seconds; music contains such short pauses
 
-/// Meanwhile the player is back from another app, and the next screen has come.
-TEST_F(SoundsMapTest, on_an_iphone_an_advert_is_heard_alone)
+/// Neither returning from another app nor a change of screens may start the music during an ad.
+TEST_F(SoundsMapTest, the_game_is_silent_during_an_ad_on_iOS)
 {
     std::ofstream(folder.path() + "/device.json") << R"({"systemText": "iPhone OS 14.4 iPhone12,1"})";
     start();
@@ -191,13 +191,12 @@ TEST_F(SoundsMapTest, on_an_iphone_an_advert_is_heard_alone)
     GameModel::current().setMapStarted(true);
     EXPECT_NEAR(silence(5), 5, 0.1);
     dispatcher.send(SoundEvent::UN_PAUSE_SOUNDS);
-    EXPECT_LT(silence(2), A_BREATH);
-    EXPECT_EQ(playing(), "mapMusic1 ");
+    EXPECT_LT(silence(2), MAX_SILENCE);
+    EXPECT_EQ(playingMusic(), "mapMusic1 ");
 }
 
-/// A level that is won, a house, a level that is lost, one whose tune the network would have to bring, and the map
-/// between them, as the ears have it.
-TEST_F(SoundsMapTest, an_evening_has_no_silence)
+/// Records the sound of several levels: a won level, a house, a lost level, and one whose music can't be downloaded.
+TEST_F(SoundsMapTest, there_is_no_silence_between_levels_and_the_map)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(1));
@@ -214,40 +213,40 @@ TEST_F(SoundsMapTest, an_evening_has_no_silence)
     GameRun::command("network off");
     ASSERT_TRUE(player.openLevel(4));
     run->play(5);
-    const std::vector<float> heard = Mixer::current().takeRecord();
-    EXPECT_GT(heard.size(), 50 * 2 * 44'100u);
-    EXPECT_LT(longestSilence(heard), A_BREATH);
+    const std::vector<float> samples = Mixer::current().takeRecord();
+    EXPECT_GT(samples.size(), 50 * 2 * 44'100u);
+    EXPECT_LT(longestSilence(samples), MAX_SILENCE);
 }
 
-TEST_F(SoundsMapTest, tiles_clatter_until_they_lie_still)
+TEST_F(SoundsMapTest, the_sound_of_moving_tiles_ends_when_they_stand_still)
 {
-    constexpr double STEP = 0.02, MOVE = 3; // units in a step
+    constexpr double STEP = 0.02, MOVE = 3; // `MOVE`: units per step that count as a movement
     Progress::reach(80);
     for (const int level : {3, 80}) {
-        double time = 0, still = 0, silent = 0;
+        double time = 0, stillSince = 0, silentSince = 0;
         std::map<const Tile*, Point> places;
         const auto watch = [&](double seconds) {
             for (; seconds > 1e-9; seconds -= STEP) {
                 run->play(STEP);
                 time += STEP;
                 if (SoundsManager::current().isPlaying("reshuffle"))
-                    silent = time;
+                    silentSince = time;
                 if (const Board* board = LevelPlayer::board())
                     for (const Ref<Tile>& tile : board->allTiles())
                         if (const Point before = std::exchange(places[tile.get()], tile->position());
                             (before - tile->position()).length() > MOVE)
-                            still = time;
+                            stillSince = time;
             }
         };
         ASSERT_TRUE(LevelPlayer(watch).openLevel(level));
         watch(3);
-        EXPECT_GT(silent, 0);
-        EXPECT_NEAR(silent, still, 0.25) << level;
+        EXPECT_GT(silentSince, 0);
+        EXPECT_NEAR(silentSince, stillSince, 0.25) << level;
     }
 }
 
-/// An old phone needs a while for that.
-TEST_F(SoundsMapTest, a_level_is_heard_until_the_map_is_there)
+/// Loading the map takes some time on an old phone.
+TEST_F(SoundsMapTest, the_music_of_a_level_plays_until_the_map_is_visible)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(2));
@@ -261,8 +260,8 @@ TEST_F(SoundsMapTest, a_level_is_heard_until_the_map_is_there)
     EXPECT_EQ(volume, 1);
 }
 
-/// From one map over the story to the next, whose tunes come late on a slow device.
-TEST_F(SoundsMapTest, a_new_world_opens_with_one_tune_at_a_time)
+/// The player sees the story between the two maps. On a slow device, the music is loaded late.
+TEST_F(SoundsMapTest, only_one_piece_of_music_plays_while_a_new_world_opens)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     Progress::reach(WorldPlan::levelsBefore(2));
@@ -270,42 +269,42 @@ TEST_F(SoundsMapTest, a_new_world_opens_with_one_tune_at_a_time)
     run->play(6);
     PopUpManager::current().closeAllPanels();
     Map::openWorld(2);
-    const auto isThere = [] { return MapScreen::shownMap() && MapScreen::shownMap()->mapNo() == 2; };
-    std::string last, order;
-    for (int moment = 0; moment < 400 && !isThere(); ++moment) {
+    const auto isMapShown = [] { return MapScreen::shownMap() && MapScreen::shownMap()->mapNo() == 2; };
+    std::string previousMusic, order;
+    for (int moment = 0; moment < 400 && !isMapShown(); ++moment) {
         run->play(0.05);
-        std::string now;
+        std::string currentMusic;
         for (const char* id : {"mapMusic1", "mapMusic2", "storyMusic2"})
             if (SoundsManager::current().isPlaying(id) && !SoundsManager::current().isFading(id))
-                now += std::string(id) + " ";
-        if (std::exchange(last, now) != now)
-            order += "/ " + now;
+                currentMusic += std::string(id) + " ";
+        if (std::exchange(previousMusic, currentMusic) != currentMusic)
+            order += "/ " + currentMusic;
         if (moment == 100)
             EXPECT_TRUE(run->tap("closeButton"));
     }
-    EXPECT_TRUE(isThere());
+    EXPECT_TRUE(isMapShown());
     EXPECT_EQ(order, "/ mapMusic1 / storyMusic2 / mapMusic2 ");
 }
 
-TEST_F(SoundsMapTest, nothing_of_a_story_is_heard_before_its_curtain_is_up)
+TEST_F(SoundsMapTest, the_music_of_a_story_starts_after_the_loading_curtain_has_opened)
 {
     Progress::reach(20);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
     run->play(6);
     PopUpManager::current().closeAllPanels();
     run->play(1);
-    std::string heard;
-    SoundsManager::current().onPlay = [&heard](const std::string& id, const auto&) { heard += id + " "; };
+    std::string events;
+    SoundsManager::current().onPlay = [&events](const std::string& id, const auto&) { events += id + " "; };
     Context::dispatcher().addListener<ScreenEvent>(ScreenEvent::LOADING_HIDED, run->game,
-                                                   [&heard](const ScreenEvent&) { heard += "/ "; });
+                                                   [&events](const ScreenEvent&) { events += "/ "; });
     Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.fromButton = true}});
     run->play(6);
-    EXPECT_EQ(heard, "/ storyMusic1 ");
+    EXPECT_EQ(events, "/ storyMusic1 ");
     SoundsManager::current().onPlay = {};
 }
 
-/// Each world has a fanfare of its own, and some people want none.
-TEST_F(SoundsMapTest, a_victory_leaves_no_silence_behind)
+/// Each world has its own sound for victories. In some worlds, the test switches the sounds off.
+TEST_F(SoundsMapTest, there_is_no_silence_after_a_victory)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     Mixer::current().record();
@@ -320,9 +319,9 @@ TEST_F(SoundsMapTest, a_victory_leaves_no_silence_behind)
         GameModel::current().endGame(GameModel::END_SUCCESS);
         run->play(8);
         EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
-        const std::vector<float> heard = Mixer::current().takeRecord();
-        EXPECT_LT(longestSilence(heard), A_BREATH) << "in world " << world;
-        EXPECT_LT(std::ranges::max(heard), 0.95) << "it is too loud in world " << world;
+        const std::vector<float> samples = Mixer::current().takeRecord();
+        EXPECT_LT(longestSilence(samples), MAX_SILENCE) << "in world " << world;
+        EXPECT_LT(std::ranges::max(samples), 0.95) << "too loud in world " << world;
     }
 }
 

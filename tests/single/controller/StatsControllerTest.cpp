@@ -13,20 +13,20 @@
 
 namespace {
 
-/// The statistics service: keeps what is posted to it.
-class Relay : public OwnServer {
+/// A statistics server that stores the requests it receives.
+class StatisticsServer : public OwnServer {
 public:
-    Relay()
+    StatisticsServer()
     {
         http.Post("/postStat", [this](const httplib::Request& request, httplib::Response& answer) {
             const std::lock_guard lock(_mutex);
             _posts.push_back(request.params);
             answer.status = status;
         });
-        http.set_keep_alive_max_count(1); // or it would wait for more requests before it stops
+        http.set_keep_alive_max_count(1); // otherwise `stop` waits for open connections
         open();
     }
-    ~Relay() { close(); }
+    ~StatisticsServer() { close(); }
     std::vector<httplib::Params> takePosts()
     {
         const std::lock_guard lock(_mutex);
@@ -41,39 +41,39 @@ private:
 };
 
 struct StatsControllerTest : GameTest {
-    Relay relay;
-    PlayState play;
+    StatisticsServer statisticsServer;
+    PlayState playState;
     std::unique_ptr<StatsController> stats;
 
     void SetUp() override
     {
         GameTest::SetUp();
-        stats = std::make_unique<StatsController>("test", [this] { return play; });
+        stats = std::make_unique<StatsController>("test", [this] { return playState; });
         connect(*stats);
     }
     void connect(StatsController& controller)
     {
-        controller.initStats(relay.address() + "/getToken", relay.address() + "/postStat");
+        controller.initStats(statisticsServer.address() + "/getToken", statisticsServer.address() + "/postStat");
     }
-    /// All reports that have come since the last time.
+    /// Returns all reports that have arrived since the last call.
     std::vector<Value> reports()
     {
         run->play(1);
         std::vector<Value> all;
-        for (const auto& post : relay.takePosts()) {
+        for (const auto& post : statisticsServer.takePosts()) {
             const Value batch = Json::read(post.find("data")->second).value_or(Value());
             all.insert(all.end(), batch.items().begin(), batch.items().end());
         }
         return all;
     }
-    /// The only one.
+    /// Returns the report that has arrived since the last call, and checks that there is only one.
     Value report()
     {
         const auto all = reports();
         EXPECT_EQ(all.size(), 1u);
         return all.empty() ? Value() : all[0];
     }
-    static Value waiting() { return StorageManager::current().getUserData()["awsStats"]; }
+    static Value storedReports() { return StorageManager::current().getUserData()["awsStats"]; }
 };
 
 void expectFields(const Value& record, const char* json)
@@ -85,11 +85,11 @@ void expectFields(const Value& record, const char* json)
     }
 }
 
-TEST_F(StatsControllerTest, a_guest_signs_with_the_word_null)
+TEST_F(StatsControllerTest, guests_sign_with_the_token_null)
 {
     stats->ratingStat(true);
     run->play(1);
-    const auto posts = relay.takePosts();
+    const auto posts = statisticsServer.takePosts();
     ASSERT_EQ(posts.size(), 1u);
     const auto field = [&](const char* name) { return posts[0].find(name)->second; };
     EXPECT_EQ(field("userId"), run->user());
@@ -97,17 +97,17 @@ TEST_F(StatsControllerTest, a_guest_signs_with_the_word_null)
     EXPECT_EQ(field("hash"), Hash::hex(Hash::md5("null" + run->user())));
 }
 
-TEST_F(StatsControllerTest, reports_wait_for_the_network_and_go_once)
+TEST_F(StatsControllerTest, reports_wait_for_the_network_and_are_sent_once)
 {
     run->command("network off");
     stats->ratingStat(true);
     EXPECT_TRUE(reports().empty());
-    EXPECT_EQ(waiting().size(), 1u);
+    EXPECT_EQ(storedReports().size(), 1u);
 
     run->command("network on");
-    relay.status = 500;
+    statisticsServer.status = 500;
     stats->clickStat(3, "empty_clicks", 7);
-    EXPECT_TRUE(reports().empty()) << "clicks wait for another report";
+    EXPECT_TRUE(reports().empty()) << "reports about clicks are only sent together with others";
     stats->ratingStat(false);
     const auto sent = reports();
     ASSERT_EQ(sent.size(), 3u);
@@ -118,7 +118,7 @@ TEST_F(StatsControllerTest, reports_wait_for_the_network_and_go_once)
     EXPECT_TRUE(reports().empty()) << "a refused batch is not repeated";
 }
 
-TEST_F(StatsControllerTest, the_two_services_share_what_waits)
+TEST_F(StatsControllerTest, both_statistics_services_share_the_stored_reports)
 {
     stats.reset();
     StatsController &main = StatsController::current(), &promotion = Context::xPromoStatsController();
@@ -127,7 +127,7 @@ TEST_F(StatsControllerTest, the_two_services_share_what_waits)
     connect(main);
     main.clickStat(1, "empty_clicks", 1);
     StatsController::xPromoStat("other", "in_game");
-    EXPECT_TRUE(reports().empty()) << "without an address nothing is promoted";
+    EXPECT_TRUE(reports().empty()) << "without an address, cross-promotion isn't reported";
     connect(promotion);
     StatsController::xPromoStat("other", "in_game");
     const auto sent = reports();
@@ -137,7 +137,7 @@ TEST_F(StatsControllerTest, the_two_services_share_what_waits)
     EXPECT_FALSE(sent[0]["session_id"] == sent[1]["session_hash"]);
 }
 
-TEST_F(StatsControllerTest, one_ping_however_often_it_is_begun)
+TEST_F(StatsControllerTest, there_is_only_one_ping_timer)
 {
     const auto pingEvery = [](const Value& seconds) {
         Context::registerConfig(Value::record({{"ONLINE_USER_PING", seconds}}));
@@ -158,7 +158,7 @@ TEST_F(StatsControllerTest, one_ping_however_often_it_is_begun)
     expectFields(sent[1], R"({"initialLogin": false})");
 }
 
-TEST_F(StatsControllerTest, notes_are_kept_by_name)
+TEST_F(StatsControllerTest, statistics_data_is_stored_by_name)
 {
     stats->setStatsData("levelNo", 4);
     stats->setStatsData("movesAdded", Value());
@@ -172,9 +172,9 @@ TEST_F(StatsControllerTest, notes_are_kept_by_name)
     expectFields(report(), R"({"session_id": ""})");
 }
 
-TEST_F(StatsControllerTest, an_attempt_is_told_from_start_to_end)
+TEST_F(StatsControllerTest, an_attempt_is_reported_at_its_start_and_end)
 {
-    play = {.attempts = 3, .tasks = "Easy - Green Gems", .timeLeft = 12, .isRigged = true, .hasNeededItem = true};
+    playState = {.attempts = 3, .tasks = "Easy - Green Gems", .timeLeft = 12, .isRigged = true, .hasNeededItem = true};
     stats->setStatsData("movesAdded", 2);
     stats->setRoundHash();
     stats->levelStartStat(5);
@@ -191,52 +191,52 @@ TEST_F(StatsControllerTest, an_attempt_is_told_from_start_to_end)
         "time_left": 12, "num_bubbles": 8, "mode": "normal", "movesAdded": 2})");
     EXPECT_EQ(end["round_hash"].text(), start["round_hash"].text());
 
-    play.timeLeft.reset();
+    playState.timeLeft.reset();
     stats->clearRoundHash();
     stats->levelCompleteStat({.levelNo = 5, .score = 900, .stars = 2});
     expectFields(report(), R"({"type": "moves_left", "attempt_number": 4, "time_left": -1, "score": 900,
         "stars_ach": 2, "movesAdded": 0, "round_hash": null})");
 }
 
-TEST_F(StatsControllerTest, a_level_belongs_to_the_first_event_that_it_is_played_for)
+TEST_F(StatsControllerTest, a_level_is_reported_for_only_one_event)
 {
-    play.merchant = {.type = "merchant", .id = "9", .step = 2, .isPlayed = true, .secondsLeft = 50};
+    playState.merchant = {.type = "merchant", .id = "9", .step = 2, .isPlayed = true, .secondsLeft = 50};
     stats->levelStartStat(5);
     expectFields(report(), R"({"event_type": "merchant", "event_id": "9", "event_step": "2", "attempt_number": 1,
         "additional_data": {"zone_items_completed": false, "has_needed_item": false,
         "event_expires_in_x_seconds": 50}})");
 
-    play.liveOp = {.type = "regatta", .id = "7", .step = 3, .tasks = "regatta - All Tiles", .attempts = 6};
+    playState.liveOp = {.type = "regatta", .id = "7", .step = 3, .tasks = "regatta - All Tiles", .attempts = 6};
     stats->levelStartStat(5);
     expectFields(report(), R"({"event_type": "regatta", "attempt_number": 6, "mode_task": "regatta - All Tiles"})");
     stats->helperStat({.helper = "lifeRefill", .cost = 10, .isForLives = true});
     expectFields(report(), R"({"event_type": "regatta", "attempt_number": 0,
         "additional_data": {"tiles_left": 0, "time_left": 0}})");
 
-    play.endGame = {.type = "endgame", .id = "2", .step = 1, .isPlayed = true, .attempts = 4};
+    playState.endGame = {.type = "endgame", .id = "2", .step = 1, .isPlayed = true, .attempts = 4};
     stats->levelStartStat(5);
     expectFields(report(), R"({"event_type": "endgame", "attempt_number": 4, "additional_data": null})");
 }
 
-TEST_F(StatsControllerTest, boosters_are_told_with_the_level_that_was_noted)
+TEST_F(StatsControllerTest, boosters_are_reported_with_the_level_in_the_statistics_data)
 {
-    play.tilesLeft = 30;
+    playState.tilesLeft = 30;
     stats->helperStat({.helper = "bomb1", .cost = 15, .amount = 0, .isOutOfMoves = true, .hasMatched = false});
     expectFields(report(), R"({"type": "helper", "quantity": 1, "level_id": 0, "oom": true, "afterPurchase": true,
         "additional_data": {"tiles_left": 30, "time_left": -1, "matched": false}})");
     stats->setStatsData("levelNo", 8);
     stats->setStatsData("buyAfterCoinsPurchase", false);
-    for (const char* bare : {"infinityTime", "extra_chest2"}) {
-        stats->helperStat({.helper = bare, .cost = 15, .amount = 3});
+    for (const char* helper : {"infinityTime", "extra_chest2"}) {
+        stats->helperStat({.helper = helper, .cost = 15, .amount = 3});
         expectFields(report(), R"({"quantity": 3, "level_id": 8, "afterPurchase": false, "additional_data": {}})");
     }
     stats->itemTransactionStat("item7", 20, -1);
     expectFields(report(), R"({"helper_id": "POI_buy_item", "additional_data": {"item_name": "item7", "amount": 1}})");
 }
 
-TEST_F(StatsControllerTest, awards_name_their_class)
+TEST_F(StatsControllerTest, rewards_are_reported_with_their_type_of_currency)
 {
-    play.liveOp = {.type = "regatta", .id = "7"};
+    playState.liveOp = {.type = "regatta", .id = "7"};
     const auto liveOp = [this](const char* reward) { stats->awardLiveOpStat(Json::read(reward).value(), 3); };
     const struct {
         std::function<void()> award;
@@ -274,19 +274,19 @@ TEST_F(StatsControllerTest, awards_name_their_class)
     EXPECT_TRUE(reports().empty());
 }
 
-TEST_F(StatsControllerTest, events_tell_when_they_begin_and_end)
+TEST_F(StatsControllerTest, the_start_and_the_end_of_events_are_reported)
 {
-    play.endGame = {.type = "endgame", .id = "4", .levels = 5, .levelsLeft = 5, .setNo = 4};
+    playState.endGame = {.type = "endgame", .id = "4", .levels = 5, .levelsLeft = 5, .setNo = 4};
     stats->specialEventsStat("start", {});
     expectFields(report(), R"({"type": "special_events", "event_id": "4", "completed": null, "expiry_timestamp": null,
         "total_levels": 5, "num_levels_left": 5, "set_num": 4, "server": false, "reason": ""})");
     stats->liveOpsSpecialEventsStat("end", true, {});
-    EXPECT_TRUE(reports().empty()) << "there is no such event";
+    EXPECT_TRUE(reports().empty()) << "without an event there is no report";
     stats->liveOpsSpecialEventsStat("end", true, {.type = "regatta", .id = "7", .expiry = 1900000000});
     expectFields(report(), R"({"event_type": "regatta", "completed": true, "expiry_timestamp": 1900000000})");
 }
 
-TEST_F(StatsControllerTest, the_configuration_tells_which_steps_are_wanted)
+TEST_F(StatsControllerTest, the_configuration_decides_which_funnel_steps_are_reported)
 {
     const struct {
         Value verbosity;

@@ -17,7 +17,7 @@ Value json(const std::string& text)
     return Json::read(text).value();
 }
 
-TEST(ScoreRulesTest, points_grow_with_victories_and_with_the_multiplier)
+TEST(ScoreRulesTest, points_depend_on_victories_and_on_the_multiplier)
 {
     const ProgramRun run;
     ScoreRules::readTuning(json(R"({"SCORING": {"makePair": 15, "multipliers": [1, 1, 2, 0, 5]},
@@ -26,11 +26,11 @@ TEST(ScoreRulesTest, points_grow_with_victories_and_with_the_multiplier)
     for (const auto& [wins, points] : byWins)
         EXPECT_EQ(ScoreRules::points(wins), points) << wins;
     const std::pair<int, int> byMeter[] = {{1, 1}, {2, 2}, {3, 5}, {7, 5}};
-    for (const auto& [wanted, multiplier] : byMeter)
-        EXPECT_EQ(ScoreRules::multiplier(wanted), multiplier) << wanted;
+    for (const auto& [requested, multiplier] : byMeter)
+        EXPECT_EQ(ScoreRules::multiplier(requested), multiplier) << requested;
 }
 
-TEST(ScoreRulesTest, the_meters_parts_follow_each_other)
+TEST(ScoreRulesTest, getMultiplier_finds_the_range_of_a_value)
 {
     const ProgramRun run;
     EXPECT_EQ(ScoreRules::getMultiplier(3), nullptr);
@@ -40,24 +40,25 @@ TEST(ScoreRulesTest, the_meters_parts_follow_each_other)
         EXPECT_EQ(ScoreRules::getMultiplier(time)->multiplier, multiplier) << time;
 }
 
-TEST(MatchTimesTest, the_pace_so_far_tells_how_long_the_board_takes)
+TEST(MatchTimesTest, the_remaining_time_is_estimated_from_the_matches_so_far)
 {
     MatchTimes times;
     EXPECT_EQ(times.timeToFinish(40), 0);
     for (int64_t match = 0; match <= 10; ++match)
         times.add(1000 + match * 5000, 2, 30);
     EXPECT_DOUBLE_EQ(times.timeToFinish(40), 150);
-    times.add(1000 + 50'000 + 100'000, 2, 30); // somebody came to the door
+    // a long pause counts only in part, since the player was probably interrupted
+    times.add(1000 + 50'000 + 100'000, 2, 30);
     EXPECT_DOUBLE_EQ(times.timeToFinish(0), 80);
 }
 
-/// What the game knows of a player decides about his next attempt.
+/// The results of earlier attempts decide about the time limit and the difficulty of the next one.
 struct AttemptRules : GameTest {
     static UserVO& player() { return *UserModel::current().user(); }
     static LevelVO level(int number = 3) { return *LevelsModel::current().getLevel(number); }
 };
 
-TEST_F(AttemptRules, a_chests_time_is_learnt_from_the_ones_before)
+TEST_F(AttemptRules, the_time_limit_of_a_chest_depends_on_the_previous_chests)
 {
     TimeLimits::readTuning(json(R"({"SECOND_CHEST_TIME_TILE_MULTIPLIER": 3, "THIRD_CHEST_TIME_TILE_MULTIPLIER": 2,
         "TTF_UNRIGGED_TIME_MULTIPLIER": 1, "TTF_RIGGED_TIME_MULTIPLIER": 2, "TTF_EASY_TIME_MULTIPLIER": 3,
@@ -68,50 +69,51 @@ TEST_F(AttemptRules, a_chests_time_is_learnt_from_the_ones_before)
         player().attempt(3, 1) = second;
         return TimeLimits::getStageTime(level(), stage);
     };
-    const auto took = [](int seconds, int rigMode = 0) {
+    const auto finishedIn = [](int seconds, int rigMode = 0) {
         return AttemptVO{.rigMode = rigMode, .timeToFinish = seconds};
     };
-    EXPECT_EQ(limit(1, took(97), {}), 90);
-    EXPECT_EQ(limit(1, took(98), {}), 105);
-    EXPECT_EQ(limit(1, took(98, 1), {}), 195);
-    EXPECT_EQ(limit(1, took(10), {}), 45) << "at least 40, in steps of a quarter minute";
-    EXPECT_EQ(limit(1, took(10, 2), {}), 405) << "400 after an easy board";
-    EXPECT_NEAR(limit(1, took(2), {}), tiles * 3, 8) << "two seconds tell nothing";
-    EXPECT_EQ(limit(2, took(100), took(500)), 150);
-    EXPECT_EQ(limit(2, took(0), took(200)), 300);
-    EXPECT_NEAR(limit(2, took(0), took(0)), std::max(tiles * 2, 40), 8);
+    EXPECT_EQ(limit(1, finishedIn(97), {}), 90);
+    EXPECT_EQ(limit(1, finishedIn(98), {}), 105);
+    EXPECT_EQ(limit(1, finishedIn(98, 1), {}), 195);
+    EXPECT_EQ(limit(1, finishedIn(10), {}), 45) << "at least 40 seconds, rounded to 15 seconds";
+    EXPECT_EQ(limit(1, finishedIn(10, 2), {}), 405) << "at least 400 seconds after an easy board";
+    EXPECT_NEAR(limit(1, finishedIn(2), {}), tiles * 3, 8) << "two seconds are too short to count";
+    EXPECT_EQ(limit(2, finishedIn(100), finishedIn(500)), 150);
+    EXPECT_EQ(limit(2, finishedIn(0), finishedIn(200)), 300);
+    EXPECT_NEAR(limit(2, finishedIn(0), finishedIn(0)), std::max(tiles * 2, 40), 8);
     const auto limitWithout = [](int stage, decltype(LevelResultVO::stages) stages) {
         player().levels[3].stages = stages;
         return TimeLimits::getStageTime(level(), stage);
     };
-    EXPECT_EQ(limitWithout(2, {took(100)}), 150) << "the chest between was opened for coins";
+    EXPECT_EQ(limitWithout(2, {finishedIn(100)}), 150) << "the second chest was bought, so only the first one counts";
     EXPECT_NEAR(limitWithout(1, {}), tiles * 3, 8) << "nothing is known";
     EXPECT_NEAR(limitWithout(2, {}), std::max(tiles * 2, 40), 8);
 }
 
-/// Somebody may have hurried through Easy, and play slowly now.
-TEST_F(AttemptRules, each_loss_brings_more_time_on_the_same_level)
+/// Also if the player has won the first chest quickly and needs more time now.
+TEST_F(AttemptRules, each_defeat_extends_the_time_limit_of_the_same_level)
 {
     LevelResultVO& result = player().levels[3];
     for (const int stage : {1, 2})
-        for (const int easyTook : {0, 5, 100}) { // unknown, in no time, slowly
-            result.stages = {AttemptVO{.timeToFinish = easyTook}};
+        for (const int easySeconds : {0, 5, 100}) { // unknown, too short to count, slow
+            result.stages = {AttemptVO{.timeToFinish = easySeconds}};
             const int before = TimeLimits::getStageTime(level(), stage);
             const auto limit = [&](int fails) {
                 result.stages[static_cast<size_t>(stage)] = AttemptVO{.fails = fails};
                 return TimeLimits::getStageTime(level(), stage);
             };
             EXPECT_EQ(limit(0), before);
-            EXPECT_GT(limit(2), before) << stage << ", " << easyTook;
-            EXPECT_NEAR(limit(10), 2 * before, 22.5) << stage << ", " << easyTook;
+            EXPECT_GT(limit(2), before) << stage << ", " << easySeconds;
+            EXPECT_NEAR(limit(10), 2 * before, 22.5) << stage << ", " << easySeconds;
         }
     result.stages = {AttemptVO{.timeToFinish = 100}, AttemptVO{.fails = 10}};
     const int afterLosses = TimeLimits::getStageTime(level(), 2);
     result.stages[1]->fails = 0;
-    EXPECT_NEAR(afterLosses, 2 * TimeLimits::getStageTime(level(), 2), 22.5) << "Medium's count for Hard";
+    EXPECT_NEAR(afterLosses, 2 * TimeLimits::getStageTime(level(), 2), 22.5)
+        << "defeats at the second chest also count for the third one";
 }
 
-TEST_F(AttemptRules, a_houses_time_is_learnt_from_the_houses_before)
+TEST_F(AttemptRules, the_time_limit_of_a_house_depends_on_the_previous_houses)
 {
     TimeLimits::readTuning(json(R"({"POI_START_TIME": 6, "POI_MINIMUM_TIME_GIVEN": 60,
                                     "POI_IGNORE_SLOWEST_PERCENT": 25, "INCREASE_MULTIPLIER_PER_FAIL": 0.5})"));
@@ -128,14 +130,14 @@ TEST_F(AttemptRules, a_houses_time_is_learnt_from_the_houses_before)
     finish(1, {.timeToFinish = 200});
     finish(2, {.timeToFinish = 100});
     EXPECT_EQ(TimeLimits::getPoiTime(early), 150);
-    EXPECT_EQ(TimeLimits::getPoiTime(late), 360) << "later houses ask for others";
+    EXPECT_EQ(TimeLimits::getPoiTime(late), 360) << "results of the first houses don't count for later ones";
 
     finish(6, {.timeToFinish = 900});
     finish(7, {.timeToFinish = 300});
     finish(8, {.rigMode = 2, .timeToFinish = 30});
-    EXPECT_EQ(TimeLimits::getPoiTime(late), 300) << "the slowest and the easy one don't count";
+    EXPECT_EQ(TimeLimits::getPoiTime(late), 300) << "neither the slowest house nor the one with an easy board counts";
     finish(8, {.fails = 1, .timeToFinish = 0});
-    EXPECT_EQ(TimeLimits::getPoiTime(late), 450) << "more time after a loss";
+    EXPECT_EQ(TimeLimits::getPoiTime(late), 450) << "more time after a defeat";
 }
 
 struct Difficulty : AttemptRules {
@@ -150,7 +152,7 @@ struct Difficulty : AttemptRules {
     {
         RigTables::parseData(json(R"({"RIG_SYSTEM_SEGMENTS_GOLD_TASK": {"RELIEF": )" + segment + "}}"));
     }
-    static Mode choose(AttemptVO attempt = {})
+    static Mode chooseRigMode(AttemptVO attempt = {})
     {
         GameModel::current().startGame(3);
         GameModel::current().setMapStarted(true);
@@ -163,7 +165,7 @@ struct Difficulty : AttemptRules {
     }
 };
 
-TEST_F(Difficulty, who_loses_again_and_again_gets_an_easy_board)
+TEST_F(Difficulty, several_defeats_lead_to_an_easy_board)
 {
     setSegment(R"({"easyMode": {"failedAttempts": 3, "failedAttempts2": 1, "closeAttempts": 1,
                                 "hoursAfterFirstAttempt": 4, "hoursAfterLastAttempt": 2,
@@ -171,44 +173,46 @@ TEST_F(Difficulty, who_loses_again_and_again_gets_an_easy_board)
                    "attempts": [{"range": [1, 1], "closeChance": [0, 1], "rigChance": 1}]})");
     const int64_t now = ServerClock::current().now(), hour = 3600;
     const struct {
-        const char* who;
+        const char* description;
         AttemptVO attempt;
         Mode mode;
     } players[] = {
         {"new", {}, Mode::RIGGED},
         {"lost twice", {.fails = 2}, Mode::UNRIGGED},
         {"lost three times", {.fails = 3}, Mode::EASY},
-        {"comes back", {.fails = 1, .firstTime = now - 5 * hour, .lastTime = now - 3 * hour}, Mode::EASY},
-        {"comes back too soon", {.fails = 1, .firstTime = now - 5 * hour, .lastTime = now - hour}, Mode::UNRIGGED},
-        {"so near", {.fails = 1, .closeFails = 1, .firstTime = now - 2 * hour}, Mode::EASY},
-        {"until the level is won", {.fails = 0, .rigMode = 2}, Mode::EASY},
+        {"returns after three hours",
+         {.fails = 1, .firstTime = now - 5 * hour, .lastTime = now - 3 * hour},
+         Mode::EASY},
+        {"returns after one hour", {.fails = 1, .firstTime = now - 5 * hour, .lastTime = now - hour}, Mode::UNRIGGED},
+        {"has almost won", {.fails = 1, .closeFails = 1, .firstTime = now - 2 * hour}, Mode::EASY},
+        {"the board stays easy until the level is won", {.fails = 0, .rigMode = 2}, Mode::EASY},
     };
-    for (const auto& [who, attempt, mode] : players) {
-        EXPECT_EQ(choose(attempt), mode) << who;
-        EXPECT_EQ(PredictionLevelSystem::isEasyModeCandidate, mode == Mode::EASY) << who;
+    for (const auto& [description, attempt, mode] : players) {
+        EXPECT_EQ(chooseRigMode(attempt), mode) << description;
+        EXPECT_EQ(PredictionLevelSystem::isEasyModeCandidate, mode == Mode::EASY) << description;
     }
 }
 
-/// Otherwise each of their players would always meet the same kind of board.
-TEST_F(Difficulty, tables_with_holes_leave_the_deal_to_chance)
+/// If a missing value counted as 0 or 1, all players of a segment would always get the same kind of board.
+TEST_F(Difficulty, incomplete_tables_leave_the_deal_to_chance)
 {
     for (const char* segment : {"{}", R"({"attempts": [{}]})", R"({"attempts": [{"range": [1, 9], "rigChance": 1}]})",
                                 R"({"easyMode": {"attempts": [{"easyModeChance": 1}]}})"}) {
         setSegment(segment);
-        EXPECT_EQ(choose(), Mode::UNRIGGED) << segment;
+        EXPECT_EQ(chooseRigMode(), Mode::UNRIGGED) << segment;
     }
     RigTables::parseData(json("{}"));
-    EXPECT_EQ(choose(), Mode::UNRIGGED);
+    EXPECT_EQ(chooseRigMode(), Mode::UNRIGGED);
 }
 
-TEST_F(Difficulty, a_level_with_all_its_items_has_odds_of_its_own)
+TEST_F(Difficulty, a_level_with_all_its_items_has_a_table_of_its_own)
 {
     for (const auto& item : level().items)
         ItemsModel::current().addItem(item.front().text(), 1, "3");
     RigTables::parseData(json(R"({"RIG_PROBABILITY_FOR_PASSED_LEVEL": [
         {"level_range": [10, 20], "rig_mode_chance": {"disabled": 1, "regular": 0}},
         {"level_range": [21, 30], "rig_mode_chance": {"disabled": -1, "regular": 0}}]})"));
-    EXPECT_EQ(choose({.fails = 9}), Mode::EASY) << "the last row serves all that no row names";
+    EXPECT_EQ(chooseRigMode({.fails = 9}), Mode::EASY) << "levels that are in no row use the last one";
 }
 
 } // namespace

@@ -10,13 +10,13 @@
 
 namespace {
 
-/// What the game asks of the player on a level's board.
+/// Tasks that a player has to do on a board, such as collecting gems.
 struct LevelTasks : LevelTable {
     ProgramRun run;
     Random random{1};
 };
 
-TEST_F(LevelTasks, a_board_keeps_its_own_when_others_are_chosen)
+TEST_F(LevelTasks, a_board_keeps_its_tasks_when_the_model_chooses_others)
 {
     EventSender dispatcher;
     GameModel game(dispatcher);
@@ -28,8 +28,8 @@ TEST_F(LevelTasks, a_board_keeps_its_own_when_others_are_chosen)
     EXPECT_EQ(std::ranges::count(board.grid().getAllTilesByArray(), ITile::Task::GOLD, &ITile::task), 2);
 }
 
-/// What is asked of the player, and how the symbols are dealt for it.
-TEST_F(LevelTasks, each_chest_of_a_level_has_its_own)
+/// Each chest also has its own numbers of tiles with the same symbol.
+TEST_F(LevelTasks, each_chest_of_a_level_has_its_own_task)
 {
     EventSender dispatcher;
     const ItemsModel items(dispatcher);
@@ -53,7 +53,8 @@ TEST_F(LevelTasks, each_chest_of_a_level_has_its_own)
         PredictionLevelSystem::rigMode = PredictionLevelSystem::RigMode::EASY;
         EXPECT_EQ(&game.getDuplicate(level), &easy);
     }
-    EXPECT_EQ(game.setTasksForLevel(50, std::numeric_limits<int>::min()), 0); // as a damaged record has it
+    // a value that a damaged player record can contain
+    EXPECT_EQ(game.setTasksForLevel(50, std::numeric_limits<int>::min()), 0);
     EXPECT_EQ(game.setTasksForLevel(-1), -1);
     EXPECT_TRUE(game.tasks.empty());
 }

@@ -17,7 +17,7 @@ struct ScoreMultiplierTest : testing::Test {
         ScoreRules::readTuning(Json::read(R"({"MULTIPLIERS": {"data": [[1, 5, 2], [2, 5, 1.5]]}})").value());
         meter = {};
     }
-    void play(double seconds)
+    void advance(double seconds)
     {
         for (int frames = static_cast<int>(std::lround(60 * seconds)); frames > 0; --frames)
             meter.pass(1 / 60.0);
@@ -26,48 +26,48 @@ struct ScoreMultiplierTest : testing::Test {
     {
         for (int i = 0; i < pairs; ++i) {
             meter.addMatch();
-            play(0.25);
+            advance(0.25);
         }
     }
 };
 
-TEST_F(ScoreMultiplierTest, quick_matches_are_worth_more_until_they_cease)
+TEST_F(ScoreMultiplierTest, quick_matches_raise_the_multiplier_and_a_pause_lowers_it)
 {
     match(2);
     EXPECT_EQ(meter.value(), 1);
     match(1);
     EXPECT_EQ(meter.value(), 2);
-    play(1);
+    advance(1);
     EXPECT_EQ(meter.value(), 2);
-    play(2);
+    advance(2);
     EXPECT_EQ(meter.value(), 1);
-    match(1); // it fell to the upper end of the lower part, so one match is enough
+    match(1); // the value fell only to the upper end of the lower range, so a single match is enough
     EXPECT_EQ(meter.value(), 2);
-    play(60);
+    advance(60);
     EXPECT_EQ(meter.value(), 1);
 }
 
-TEST_F(ScoreMultiplierTest, no_match_counts_beyond_the_last_part)
+TEST_F(ScoreMultiplierTest, matches_do_not_count_beyond_the_last_range)
 {
     match(50);
     EXPECT_EQ(meter.value(), 2);
-    play(7); // from its end, at 10 seconds, to a little below its beginning
+    advance(7); // the value falls from 10, the end of the last range, to slightly below its beginning
     EXPECT_EQ(meter.value(), 1);
 }
 
-TEST_F(ScoreMultiplierTest, matches_lift_it_at_once_however_quick_and_after_a_fall_it_sinks_faster)
+TEST_F(ScoreMultiplierTest, very_quick_matches_count_and_the_value_falls_faster_after_the_first_fall)
 {
     for (int pair = 0; pair < 6; ++pair) {
         meter.addMatch();
-        play(0.15);
+        advance(0.15);
     }
     EXPECT_EQ(meter.value(), 2);
     meter = {};
     for (int pair = 0; pair < 3; ++pair)
         meter.addMatch();
-    play(0.22);
+    advance(0.22);
     EXPECT_EQ(meter.value(), 2);
-    play(4); // the last 1.8 of them in the lower part
+    advance(4); // for the last 1.8 of these seconds, the value is in the lower range
     match(1);
     EXPECT_EQ(meter.value(), 1);
 }
