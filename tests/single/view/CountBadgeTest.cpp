@@ -7,32 +7,32 @@
 namespace {
 
 struct CountBadgeTest : GameTest {
-    static void expectToHold(const CountBadge& badge, int count)
+    static void expectToFit(const CountBadge& badge, int count)
     {
         const DisplayObject* circle = GameRun::find(badge, "circle");
         const auto* number = dynamic_cast<const TextField*>(GameRun::find(badge, "number"));
         ASSERT_TRUE(circle && number);
         EXPECT_EQ(number->text(), std::to_string(count));
-        constexpr double RIM = 10, TOLERANCE = 1; // with the shadow, on each side
-        const Rect letters = number->textBounds(), whole = circle->bounds();
-        EXPECT_LE(letters.width, whole.width - 2 * RIM + TOLERANCE) << count;
-        EXPECT_NEAR(number->x() + letters.center().x, whole.center().x, 2) << count;
+        constexpr double RIM = 10, TOLERANCE = 1; // `RIM`: width of the border and the shadow on each side
+        const Rect textBounds = number->textBounds(), badgeBounds = circle->bounds();
+        EXPECT_LE(textBounds.width, badgeBounds.width - 2 * RIM + TOLERANCE) << count;
+        EXPECT_NEAR(number->x() + textBounds.center().x, badgeBounds.center().x, 2) << count;
         EXPECT_EQ(number->fittedSize(), number->size()) << count;
     }
 };
 
-/// It may shrink again.
-TEST_F(CountBadgeTest, holds_any_number)
+/// The badge grows with the number, and shrinks again if the number gets smaller.
+TEST_F(CountBadgeTest, is_wide_enough_for_any_number)
 {
     run->loadPanels();
     const Ref<CountBadge> boosters = make<CountBadge>("bars/amountSupport");
     boosters->place({82, 83}, LayoutManager::askStyle("HelpersBar.helper1AmountTxt"));
     const Ref<GiftsNotification> gifts = make<GiftsNotification>(false);
-    for (const int count : {8, 40, 400, 4000, 17}) { // of the widest digits
+    for (const int count : {8, 40, 400, 4000, 17}) { // most of these digits are wide
         boosters->setNumber(count);
-        expectToHold(*boosters, count);
+        expectToFit(*boosters, count);
         gifts->setValue(count);
-        expectToHold(*gifts, count);
+        expectToFit(*gifts, count);
     }
 }
 

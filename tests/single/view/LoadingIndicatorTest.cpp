@@ -10,7 +10,7 @@
 namespace {
 
 struct LoadingIndicatorTest : GameTest, Owner {
-    int gone = 0;
+    int openedEvents = 0;
     Ref<LoadingIndicator> curtain;
 
     void SetUp() override
@@ -18,72 +18,72 @@ struct LoadingIndicatorTest : GameTest, Owner {
         GameTest::SetUp();
         curtain = make<LoadingIndicator>();
         Context::dispatcher().addListener<ScreenEvent>(ScreenEvent::LOADING_HIDED, *this,
-                                                       [this](const ScreenEvent&) { ++gone; });
+                                                       [this](const ScreenEvent&) { ++openedEvents; });
     }
     void TearDown() override { endOwnership(); }
-    bool isUp() const { return curtain->parent() != nullptr; }
+    bool isClosed() const { return curtain->parent() != nullptr; }
 };
 
-TEST_F(LoadingIndicatorTest, stands_until_the_last_one_is_done)
+TEST_F(LoadingIndicatorTest, stays_closed_until_every_call_of_show_has_its_hide)
 {
     curtain->show();
     curtain->show();
     run->play(3);
     curtain->hide();
     run->play(3);
-    EXPECT_TRUE(isUp());
+    EXPECT_TRUE(isClosed());
     curtain->hide();
     run->play(3);
-    EXPECT_FALSE(isUp());
-    EXPECT_EQ(gone, 1);
+    EXPECT_FALSE(isClosed());
+    EXPECT_EQ(openedEvents, 1);
     curtain->hide();
     run->play(3);
-    EXPECT_EQ(gone, 1) << "what is down can't go";
+    EXPECT_EQ(openedEvents, 1) << "hiding an open curtain has no effect";
 }
 
-TEST_F(LoadingIndicatorTest, a_quick_load_still_shows_the_tip)
+TEST_F(LoadingIndicatorTest, stays_closed_long_enough_to_read_the_tip)
 {
     curtain->show();
     curtain->hide();
     run->play(1.2);
-    EXPECT_TRUE(isUp());
-    EXPECT_EQ(gone, 0);
+    EXPECT_TRUE(isClosed());
+    EXPECT_EQ(openedEvents, 0);
     const auto tips = [] { return AssetsManager::current().getTextures("tip").size(); };
     EXPECT_EQ(tips(), 1u);
     run->play(3);
-    EXPECT_EQ(gone, 1);
-    EXPECT_EQ(tips(), 0u) << "it takes room only while it is seen";
+    EXPECT_EQ(openedEvents, 1);
+    EXPECT_EQ(tips(), 0u) << "the picture of the tip is unloaded when the curtain has opened";
 }
 
-TEST_F(LoadingIndicatorTest, opens_for_the_last_of_two_quick_wishes)
+TEST_F(LoadingIndicatorTest, opens_once_after_two_quick_changes_of_screens)
 {
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
     run->play(0.3);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::START_SCREEN});
     run->play(6);
-    EXPECT_EQ(gone, 1);
+    EXPECT_EQ(openedEvents, 1);
 }
 
-/// He would tap his way behind the curtain again and again.
-TEST_F(LoadingIndicatorTest, gives_time_to_see_what_it_has_hidden)
+/// A player who taps quickly must not press buttons that he can't have seen yet.
+TEST_F(LoadingIndicatorTest, buttons_cannot_be_pressed_before_the_curtain_has_opened)
 {
     const DisplayObject* button = GameRun::find(Context::stage(), "startGameButton");
     ASSERT_TRUE(button);
-    const auto takesTap = [button] {
+    const auto isPressable = [button] {
         const DisplayObject* hit = Context::stage().hitTest(button->bounds(Context::stage()).center());
         return hit->isInside(*button) && Clock::current().seconds() >= Button::seenFrom(*hit);
     };
-    ASSERT_TRUE(takesTap());
+    ASSERT_TRUE(isPressable());
     curtain->show();
     run->play(2);
     curtain->hide();
-    for (; isUp(); run->play(0.02))
-        ASSERT_FALSE(takesTap());
+    for (; isClosed(); run->play(0.02))
+        ASSERT_FALSE(isPressable());
     run->play(0.1);
-    EXPECT_TRUE(takesTap());
+    EXPECT_TRUE(isPressable());
 }
 
-TEST_F(LoadingIndicatorTest, takes_the_back_key_as_well)
+TEST_F(LoadingIndicatorTest, ignores_the_back_key_while_it_is_closed)
 {
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
     for (double seconds = 0; seconds < 2; seconds += 0.25) {
@@ -94,7 +94,7 @@ TEST_F(LoadingIndicatorTest, takes_the_back_key_as_well)
     EXPECT_EQ(GameRun::screen(), ScreensMap::WORLDS_SCREEN);
 }
 
-TEST_F(LoadingIndicatorTest, covers_a_stage_that_is_turned)
+TEST_F(LoadingIndicatorTest, covers_the_screen_after_a_rotation)
 {
     curtain->show();
     run->play(2);
@@ -105,58 +105,61 @@ TEST_F(LoadingIndicatorTest, covers_a_stage_that_is_turned)
     EXPECT_GE(cover.right(), Context::stage().stageWidth());
 }
 
-/// Whoever asks while it goes has it back, at whatever moment, and is told in the end.
-TEST_F(LoadingIndicatorTest, comes_back_when_it_is_wanted_again)
+/// If `show` is called at any moment while the curtain opens, it closes again and sends a single event when it has
+/// opened in the end.
+TEST_F(LoadingIndicatorTest, can_close_again_while_it_opens)
 {
     for (double moment = 0; moment < 3; moment += 0.25) {
-        gone = 0;
+        openedEvents = 0;
         curtain->show();
         run->play(2);
         curtain->hide();
         run->play(moment);
-        const int before = gone;
+        const int before = openedEvents;
         curtain->show();
         run->play(4);
-        EXPECT_TRUE(isUp()) << moment;
-        EXPECT_EQ(gone, before) << moment;
+        EXPECT_TRUE(isClosed()) << moment;
+        EXPECT_EQ(openedEvents, before) << moment;
         curtain->hide();
         run->play(4);
-        EXPECT_FALSE(isUp()) << moment;
-        EXPECT_EQ(gone, before + 1) << moment;
+        EXPECT_FALSE(isClosed()) << moment;
+        EXPECT_EQ(openedEvents, before + 1) << moment;
     }
 }
 
-/// At the start of the game the curtain is loaded below a stand-in that shows nothing.
-TEST_F(LoadingIndicatorTest, closes_the_curtain_as_soon_as_there_is_one)
+/// At the start of the game, the pictures of the curtain aren't loaded yet. Until then, an invisible view blocks
+/// touches.
+TEST_F(LoadingIndicatorTest, closes_as_soon_as_its_pictures_are_loaded)
 {
-    const AssetsMap::Paths curtains = AssetsMap::getStartAssets();
+    const AssetsMap::Paths curtainFiles = AssetsMap::getStartAssets();
     for (const double moment : {0.0, 0.1, 0.2, 0.4}) {
-        AssetsManager::current().removeAssets(curtains);
-        AssetsManager::current().removeAssets(AssetsMap::getGameBackground("back1")); // it would be shown instead
-        gone = 0;
+        AssetsManager::current().removeAssets(curtainFiles);
+        // otherwise this picture would replace the curtain
+        AssetsManager::current().removeAssets(AssetsMap::getGameBackground("back1"));
+        openedEvents = 0;
         curtain->show();
-        AssetsManager::current().loadAssets(*this, curtains);
+        AssetsManager::current().loadAssets(*this, curtainFiles);
         run->play(2);
-        EXPECT_EQ(curtain->childCount(), 1u) << "that takes the touches";
+        EXPECT_EQ(curtain->childCount(), 1u) << "only the view that blocks touches";
         curtain->hide();
         run->play(moment);
-        const int before = gone;
+        const int before = openedEvents;
         curtain->show();
         run->play(2);
         EXPECT_GT(curtain->childCount(), 1u) << moment;
         curtain->hide();
         run->play(4);
-        EXPECT_FALSE(isUp()) << moment;
-        EXPECT_EQ(gone, before + 1) << moment;
+        EXPECT_FALSE(isClosed()) << moment;
+        EXPECT_EQ(openedEvents, before + 1) << moment;
     }
 }
 
-TEST_F(LoadingIndicatorTest, speaks_the_players_language)
+TEST_F(LoadingIndicatorTest, uses_the_language_of_the_player)
 {
     LangManager::current().setLocale("de");
     curtain->show();
     run->play(2);
-    const auto reads = [](const auto& self, const DisplayObject& view) -> bool {
+    const auto hasTranslatedText = [](const auto& self, const DisplayObject& view) -> bool {
         const auto* text = dynamic_cast<const TextField*>(&view);
         const auto* container = dynamic_cast<const Container*>(&view);
         return (text && text->text() == "Lädt") ||
@@ -164,7 +167,7 @@ TEST_F(LoadingIndicatorTest, speaks_the_players_language)
                     return self(self, *child);
                 }));
     };
-    EXPECT_TRUE(reads(reads, *curtain));
+    EXPECT_TRUE(hasTranslatedText(hasTranslatedText, *curtain));
 }
 
 } // namespace

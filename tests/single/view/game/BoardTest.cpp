@@ -24,7 +24,7 @@
 
 namespace {
 
-/// A stage with the pictures and clips of the level screen.
+/// A display stage with the pictures and clips that a board needs.
 struct BoardTest : testing::Test, Owner, IGameScreen {
     TestFolder folder;
     Application application{{.width = 768,
@@ -44,7 +44,7 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
     GameModel game{dispatcher};
     CometTail stars;
     std::optional<TileClips> clips;
-    std::set<std::string> missing; // what a test asks for in vain
+    std::set<std::string> missing; // pictures and clips that the test requests although they don't exist
 
     void SetUp() override
     {
@@ -71,7 +71,7 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
 
     Container& playground() override { return *root; }
     void play(double seconds) { application.play(seconds); }
-    Ref<Board> board(const std::string& layout)
+    Ref<Board> createBoard(const std::string& layout)
     {
         LevelVO level;
         level.layout = Serializer::deserializeLayout(layout);
@@ -80,7 +80,7 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
             tile->setVisible(true);
         return board;
     }
-    Ref<Tile> tile(const std::string& symbol = "11", ITile::Task task = ITile::Task::NONE)
+    Ref<Tile> createTile(const std::string& symbol = "11", ITile::Task task = ITile::Task::NONE)
     {
         const Ref<Tile> tile = root->addChild(make<Tile>(TilePlace{}));
         tile->setSymbol(symbol);
@@ -88,7 +88,7 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
         tile->updateDisplay();
         return tile;
     }
-    /// What is seen at a place of the stage.
+    /// Returns the color of a pixel.
     Color colorAt(Point place) const
     {
         const Pixels picture = Application::current().picture();
@@ -99,12 +99,12 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
     static bool isShown(const Ref<Clip>& clip, const Tile& tile) { return clip->parent() && clip->isInside(tile); }
 };
 
-TEST_F(BoardTest, each_tile_hides_the_edge_of_those_left_of_it_and_above_it)
+TEST_F(BoardTest, tiles_are_drawn_from_left_to_right_and_from_top_to_bottom)
 {
-    // Also half a step off, in whatever order the level lists them.
+    // Some tiles are shifted by half a tile. The order in the layout must not matter.
     for (const char* layout :
          {"0.0,2.0,0.2,2.2", "2.2,0.2,2.0,0.0", "2.1,0.0,0.2,4.0,2.3,4.2", "1.2,0.0,2.0,3.2,0.4"}) {
-        const Ref<Board> board = this->board(layout);
+        const Ref<Board> board = createBoard(layout);
         const auto& tiles = board->allTiles();
         for (size_t upper = 0; upper < tiles.size(); ++upper)
             for (size_t lower = 0; lower < upper; ++lower) {
@@ -117,30 +117,30 @@ TEST_F(BoardTest, each_tile_hides_the_edge_of_those_left_of_it_and_above_it)
     }
 }
 
-TEST_F(BoardTest, a_board_fills_its_space_but_never_grows_beyond_its_largest_size)
+TEST_F(BoardTest, a_board_fits_into_its_area_and_has_a_maximum_size)
 {
-    const Rect space{20, 200, 728, 1000};
+    const Rect area{20, 200, 728, 1000};
     const struct {
         const char* layout;
         double scale;
     } cases[] = {
         {"0.0,2.0", 1.5},
-        {"0.0,20.0", 728.0 / 758},              // as wide as the space
-        {"4.0,4.22|4.0", 1000.0 / (1042 + 10)}, // as high, with what the upper layer sticks out
+        {"0.0,20.0", 728.0 / 758},              // limited by the width of the area
+        {"4.0,4.22|4.0", 1000.0 / (1042 + 10)}, // limited by the height, which includes the offset of the upper layer
     };
     for (const auto& [layout, scale] : cases) {
-        const Ref<Board> board = this->board(layout);
-        board->fitInto(space);
+        const Ref<Board> board = createBoard(layout);
+        board->fitInto(area);
         EXPECT_NEAR(board->scaleX(), scale, 1e-9) << layout;
         const Point middle = board->matrix() * board->tilesArea().center();
-        EXPECT_NEAR(middle.x, space.center().x, 1e-9) << layout;
-        EXPECT_NEAR(middle.y, space.center().y, 1e-9) << layout;
+        EXPECT_NEAR(middle.x, area.center().x, 1e-9) << layout;
+        EXPECT_NEAR(middle.y, area.center().y, 1e-9) << layout;
     }
 }
 
-TEST_F(BoardTest, tiles_fly_in_when_the_game_starts_and_then_play_begins)
+TEST_F(BoardTest, tiles_fly_in_and_then_the_game_begins)
 {
-    for (const int number : {1, 5}) { // the first board is given more time
+    for (const int number : {1, 5}) { // the tiles of the first level fly in more slowly
         LevelVO level;
         level.number = number;
         level.layout =
@@ -148,23 +148,23 @@ TEST_F(BoardTest, tiles_fly_in_when_the_game_starts_and_then_play_begins)
                                           "4.0,6.0,8.0,10.0,12.0,14.0,0.2,2.2,4.2,6.2,8.2,10.2");
         const Ref<Board> board = root->addChild(make<Board>(level, dispatcher, *this));
         board->fitInto({0, 300, 768, 700});
-        std::vector<std::string> told;
-        const auto tell = [&told](const TutorialEvent& event) { told.push_back(event.triggerValue.text()); };
-        dispatcher.addListener<TutorialEvent>(TutorialEvent::TRIGGER_TUTORIAL, *board, tell);
+        std::vector<std::string> events;
+        const auto addTrigger = [&events](const TutorialEvent& event) { events.push_back(event.triggerValue.text()); };
+        dispatcher.addListener<TutorialEvent>(TutorialEvent::TRIGGER_TUTORIAL, *board, addTrigger);
         dispatcher.addListener<BoardEvent>(BoardEvent::BOARD_START, *board,
-                                           [&told](const BoardEvent&) { told.push_back("start"); });
+                                           [&events](const BoardEvent&) { events.push_back("start"); });
 
         play(0.2);
         for (const Ref<Tile>& tile : board->allTiles())
             ASSERT_FALSE(tile->isVisible());
         dispatcher.send(GameEvent::GAME_STARTED);
-        dispatcher.send(GameEvent::GAME_STARTED); // flies once
+        dispatcher.send(GameEvent::GAME_STARTED); // a second event must not start the animation again
         double seconds = 0;
-        for (; seconds < 3 && told.empty(); seconds += 0.05)
+        for (; seconds < 3 && events.empty(); seconds += 0.05)
             play(0.05);
-        EXPECT_GT(seconds, 0.2) << "they are seen to fly";
+        EXPECT_GT(seconds, 0.2) << "the animation takes some time";
         play(0.05);
-        EXPECT_EQ(told, (std::vector<std::string>{"start", std::to_string(number), std::to_string(number)}));
+        EXPECT_EQ(events, (std::vector<std::string>{"start", std::to_string(number), std::to_string(number)}));
         play(0.3);
         for (const Ref<Tile>& tile : board->allTiles()) {
             EXPECT_TRUE(tile->isVisible());
@@ -174,13 +174,13 @@ TEST_F(BoardTest, tiles_fly_in_when_the_game_starts_and_then_play_begins)
         play(0.7);
         for (const Ref<Tile>& tile : board->allTiles()) {
             const Point place = tile->toGlobal({});
-            EXPECT_GT(std::hypot(place.x - 384, place.y - 683), 1366); // beyond the screen
+            EXPECT_GT(std::hypot(place.x - 384, place.y - 683), 1366); // outside the screen
         }
         board->dispose();
     }
 }
 
-TEST_F(BoardTest, a_point_of_interest_shows_its_tiles_at_once)
+TEST_F(BoardTest, tiles_of_a_house_do_not_fly_in)
 {
     LevelVO level;
     level.mode = LevelVO::POI;
@@ -192,24 +192,24 @@ TEST_F(BoardTest, a_point_of_interest_shows_its_tiles_at_once)
     EXPECT_EQ(board->allTiles()[0]->position(), Point());
 }
 
-TEST_F(BoardTest, tiles_become_free_as_others_leave)
+TEST_F(BoardTest, removing_tiles_frees_others)
 {
-    const Ref<Board> board = this->board("0.0,2.0,4.0|2.0");
+    const Ref<Board> board = createBoard("0.0,2.0,4.0|2.0");
     board->updateSelectableTiles();
     const Ref<Tile> middle = board->allTiles()[1], top = board->allTiles()[3], left = board->allTiles()[0];
     EXPECT_FALSE(middle->selectable());
     EXPECT_TRUE(top->selectable());
-    const Point seen = top->toGlobal({});
+    const Point position = top->toGlobal({});
     board->destroyPair({top.get(), left.get()});
-    board->destroyPair({top.get()}); // a second finger
+    board->destroyPair({top.get()}); // as if a second finger had tapped the same tile
     EXPECT_TRUE(middle->selectable());
-    EXPECT_EQ(top->toGlobal({}), seen); // it leaves from where it lay
+    EXPECT_EQ(top->toGlobal({}), position); // the animation of a removed tile starts at its position on the board
     EXPECT_EQ(board->allTiles().size(), 2u);
     top->select();
-    EXPECT_FALSE(top->isSelected()); // it is out of play
+    EXPECT_FALSE(top->isSelected()); // removed tiles can't be selected
 }
 
-TEST_F(BoardTest, the_way_of_a_board_leads_to_its_end_while_its_tiles_go)
+TEST_F(BoardTest, the_solution_of_a_board_removes_all_tiles)
 {
     LevelVO level;
     level.rigEnabled = true;
@@ -228,84 +228,87 @@ TEST_F(BoardTest, the_way_of_a_board_leads_to_its_end_while_its_tiles_go)
     EXPECT_TRUE(board->allTiles().empty());
 }
 
-TEST_F(BoardTest, a_board_takes_along_what_has_left_it)
+TEST_F(BoardTest, disposing_a_board_also_disposes_removed_tiles)
 {
-    const Ref<Board> board = this->board("0.0,3.0");
+    const Ref<Board> board = createBoard("0.0,3.0");
     board->destroyPair({board->allTiles()[0].get()});
     play(0.5);
     board->dispose();
-    EXPECT_EQ(root->childCount(), 0u); // nor are there stars
+    EXPECT_EQ(root->childCount(), 0u); // the stars are also gone
     play(1);
 }
 
-/// Also for who can't tell red from green.
-TEST_F(BoardTest, gems_and_hints_stand_out_on_every_face)
+/// Players who can't distinguish red and green must also see gems and hints.
+TEST_F(BoardTest, gems_and_hints_are_visible_on_every_symbol)
 {
     struct Light {
-        double grey, blue; // without colours; how much more of it than of what red and green look like
+        // `grey`: brightness; `blue`: blue compared to the average of red and green, which look alike to these players
+        double grey, blue;
     };
-    const auto look = [this](int width, int height) {
-        const Pixels seen = application.picture();
+    const auto captureLights = [this](int width, int height) {
+        const Pixels picture = application.picture();
         std::vector<Light> lights;
         for (int at = 0; at < width * height; ++at) {
-            const uint8_t* color = &seen.rgba[4 * static_cast<size_t>(at / width * seen.width + at % width)];
+            const uint8_t* color = &picture.rgba[4 * static_cast<size_t>(at / width * picture.width + at % width)];
             const double yellow = 0.3 * color[0] + 0.7 * color[1];
             lights.push_back({0.9 * yellow + 0.1 * color[2], color[2] - yellow});
         }
         return lights;
     };
-    /// The part that clearly differs.
-    const auto change = [](const std::vector<Light>& from, const std::vector<Light>& to, double Light::*light) {
-        constexpr double CLEARLY = 60;
+    /// Returns how much of the tile (0 to 1) has clearly changed.
+    const auto changedPart = [](const std::vector<Light>& from, const std::vector<Light>& to, double Light::*light) {
+        constexpr double MIN_DIFFERENCE = 60;
         double count = 0;
         for (size_t i = 0; i < from.size(); ++i)
-            count += std::abs(from[i].*light - to[i].*light) > CLEARLY;
+            count += std::abs(from[i].*light - to[i].*light) > MIN_DIFFERENCE;
         return count / static_cast<double>(from.size());
     };
     constexpr int WIDTH = 78, HEIGHT = 96, CORNER = 30;
-    constexpr double ENOUGH = 0.15;
-    for (const char* face :
+    constexpr double MIN_CHANGED_PART = 0.15;
+    for (const char* symbol :
          {"01", "09", "11", "16", "19", "28", "31", "32", "33", "41", "43", "44", "51", "54", "61", "64"}) {
-        const Ref<Tile> tile = this->tile(face);
-        const auto whole = look(WIDTH, HEIGHT), corner = look(CORNER, CORNER);
+        const Ref<Tile> tile = createTile(symbol);
+        const auto whole = captureLights(WIDTH, HEIGHT), corner = captureLights(CORNER, CORNER);
         tile->hint();
         play(0.3);
-        EXPECT_GT(change(whole, look(WIDTH, HEIGHT), &Light::blue), ENOUGH) << "hint on " << face;
+        EXPECT_GT(changedPart(whole, captureLights(WIDTH, HEIGHT), &Light::blue), MIN_CHANGED_PART)
+            << "hint on " << symbol;
         tile->unhint();
         tile->setTask(ITile::Task::GEM);
         tile->updateDisplay();
-        EXPECT_GT(change(corner, look(CORNER, CORNER), &Light::grey), ENOUGH) << "gem on " << face;
+        EXPECT_GT(changedPart(corner, captureLights(CORNER, CORNER), &Light::grey), MIN_CHANGED_PART)
+            << "gem on " << symbol;
         tile->dispose();
     }
 }
 
-TEST_F(BoardTest, a_shadow_belongs_to_a_tile_and_goes_with_it)
+TEST_F(BoardTest, the_shadow_of_a_tile_disappears_with_the_tile)
 {
     root->addChild(make<Quad>(768, 1366));
-    const Ref<Board> board = this->board("0.0,6.0");
+    const Ref<Board> board = createBoard("0.0,6.0");
     board->setPosition(200, 200);
     Tile& tile = *board->allTiles()[0];
-    const Rect place = tile.bounds(*root), other = board->allTiles()[1]->bounds(*root);
-    const auto lightBeside = [this](const Rect& face) {
-        const Pixels seen = application.picture();
-        const Point beside{face.right() + 4, face.center().y};
-        return seen.rgba[4 * (static_cast<size_t>(beside.y) * static_cast<size_t>(seen.width) +
-                              static_cast<size_t>(beside.x))];
+    const Rect tileBounds = tile.bounds(*root), otherBounds = board->allTiles()[1]->bounds(*root);
+    const auto brightnessBeside = [this](const Rect& bounds) {
+        const Pixels picture = application.picture();
+        const Point beside{bounds.right() + 4, bounds.center().y};
+        return picture.rgba[4 * (static_cast<size_t>(beside.y) * static_cast<size_t>(picture.width) +
+                                 static_cast<size_t>(beside.x))];
     };
     play(0.05);
-    const int shaded = lightBeside(place);
+    const int shaded = brightnessBeside(tileBounds);
     EXPECT_LT(shaded, 250);
-    tile.parent()->addChild(make<Container>()); // a star, or a clip
+    tile.parent()->addChild(make<Container>()); // another view above the tile, such as a star
     tile.playDestroyAnimation(true);
     play(1);
-    EXPECT_EQ(lightBeside(place), 255);
-    EXPECT_EQ(lightBeside(other), shaded);
+    EXPECT_EQ(brightnessBeside(tileBounds), 255);
+    EXPECT_EQ(brightnessBeside(otherBounds), shaded);
 }
 
-TEST_F(BoardTest, a_tile_leaves_as_it_should_whatever_it_did_before)
+TEST_F(BoardTest, a_match_animation_replaces_other_animations)
 {
-    const Ref<Tile> tile = this->tile("11", ITile::Task::GEM);
-    const Point home = tile->bounds(*root).center();
+    const Ref<Tile> tile = createTile("11", ITile::Task::GEM);
+    const Point startPosition = tile->bounds(*root).center();
     tile->errorShake(0, 0.1, 7);
     tile->showRedHint();
     tile->select();
@@ -313,33 +316,33 @@ TEST_F(BoardTest, a_tile_leaves_as_it_should_whatever_it_did_before)
     tile->deactivate();
     tile->playMatchAnimation(1);
     for (int moment = 0; moment < 3; ++moment) {
-        const Point seen = tile->bounds(*root).center(); // it turns about its middle
-        EXPECT_NEAR(seen.x, home.x, 8);
-        EXPECT_NEAR(seen.y, home.y, 8);
+        const Point center = tile->bounds(*root).center(); // the tile rotates around its center
+        EXPECT_NEAR(center.x, startPosition.x, 8);
+        EXPECT_NEAR(center.y, startPosition.y, 8);
         play(0.13);
     }
 }
 
-/// A level may hide what is under other tiles.
-TEST_F(BoardTest, a_covered_bomb_looks_like_any_covered_tile)
+/// Some levels hide the symbols of covered tiles. A covered bomb must not be recognisable.
+TEST_F(BoardTest, a_covered_bomb_looks_like_other_covered_tiles)
 {
-    const Ref<Tile> bomb = this->tile();
-    const Point face{30, 60};
+    const Ref<Tile> bomb = createTile();
+    const Point pixel{30, 60};
     bomb->hideSymbol(true);
     play(0.1);
-    const Color blank = colorAt(face);
+    const Color blank = colorAt(pixel);
     bomb->setHelper(ITile::INCIDENTAL_BOMB);
     bomb->updateDisplay();
     play(0.1);
-    EXPECT_EQ(colorAt(face), blank);
+    EXPECT_EQ(colorAt(pixel), blank);
     bomb->hideSymbol(false);
     play(0.1);
-    EXPECT_NE(colorAt(face), blank);
+    EXPECT_NE(colorAt(pixel), blank);
 }
 
-TEST_F(BoardTest, a_bomb_takes_all_that_match)
+TEST_F(BoardTest, a_bomb_affects_all_matching_tiles)
 {
-    const Ref<Board> board = this->board("0.0,4.0,8.0,12.0,16.0");
+    const Ref<Board> board = createBoard("0.0,4.0,8.0,12.0,16.0");
     const auto& tiles = board->allTiles();
     const char* symbols[] = {"51", "11", "53", "61", ""};
     for (size_t i = 0; i < tiles.size(); ++i)
@@ -347,102 +350,102 @@ TEST_F(BoardTest, a_bomb_takes_all_that_match)
     tiles[4]->setTask(ITile::Task::GOLD);
     EXPECT_TRUE(board->doBombClick(*tiles[4]).empty());
     EXPECT_EQ(board->doBombClick(*tiles[0]), (std::vector<Tile*>{tiles[0].get(), tiles[2].get()}));
-    EXPECT_TRUE(board->doBombClick(*tiles[2]).empty()); // it is one already
+    EXPECT_TRUE(board->doBombClick(*tiles[2]).empty()); // this tile is a bomb already
     EXPECT_EQ(tiles[2]->symbol(), "h");
     EXPECT_FALSE(tiles[1]->isHelper());
     play(1.1);
 }
 
-TEST_F(BoardTest, every_tile_has_its_pictures)
+TEST_F(BoardTest, all_pictures_of_tiles_exist)
 {
     for (const char* symbol : BoardConfig::TILE_SET_FULL)
-        tile(symbol);
+        createTile(symbol);
     for (const ITile::Task task : {ITile::Task::GOLD, ITile::Task::GEM})
         for (const char* helper : {"", ITile::INCIDENTAL_BOMB, ITile::INCIDENTAL_HINT}) {
-            const Ref<Tile> one = tile("11", task);
+            const Ref<Tile> one = createTile("11", task);
             if (*helper)
                 one->setHelper(helper);
             one->updateDisplay();
             one->hint();
             one->playBestMatch();
         }
-    tile()->setExtraTime();
-    play(3); // the hints go round
+    createTile()->setExtraTime();
+    play(3); // long enough for all animations of the hints
 }
 
-TEST_F(BoardTest, the_veil_of_blocked_tiles_follows_the_lamp)
+TEST_F(BoardTest, the_lamp_darkens_blocked_tiles)
 {
-    const Ref<Tile> tile = this->tile("");
-    const Point face{30, 60};
+    const Ref<Tile> tile = createTile("");
+    const Point pixel{30, 60};
     play(0.1);
-    const Color bright = colorAt(face);
+    const Color bright = colorAt(pixel);
     tile->setSelectable(false);
     play(0.1);
-    const Color usual = colorAt(face);
-    EXPECT_NE(usual, bright);
+    const Color darkened = colorAt(pixel);
+    EXPECT_NE(darkened, bright);
     tile->lamp(true);
     play(0.3);
-    EXPECT_LT(colorAt(face) >> 16, (usual >> 16) * 3 / 4);
-    tile->setSelectable(true); // a neighbour went
+    EXPECT_LT(colorAt(pixel) >> 16, (darkened >> 16) * 3 / 4);
+    tile->setSelectable(true); // as if a neighbour had been removed
     play(0.3);
-    EXPECT_EQ(colorAt(face), bright);
+    EXPECT_EQ(colorAt(pixel), bright);
     tile->lamp(false);
     tile->setSelectable(false);
     play(0.3);
-    EXPECT_EQ(colorAt(face), usual);
+    EXPECT_EQ(colorAt(pixel), darkened);
     TileView::CLICKABLE_TILES_REVEAL = true;
     tile->setSelectable(true);
     tile->setSelectable(false);
     play(0.1);
-    EXPECT_LT(colorAt(face) >> 16, (usual >> 16) * 3 / 4);
+    EXPECT_LT(colorAt(pixel) >> 16, (darkened >> 16) * 3 / 4);
 }
 
-TEST_F(BoardTest, two_clicks_are_shared_by_all_tiles)
+TEST_F(BoardTest, all_tiles_share_two_selection_clips)
 {
-    const Ref<Tile> one = tile(), two = tile(), three = tile();
+    const Ref<Tile> one = createTile(), two = createTile(), three = createTile();
     one->select();
-    const Ref<Clip> second = clips->click(false);
+    const Ref<Clip> secondClip = clips->click(false);
     two->select();
-    EXPECT_TRUE(isShown(second, *two));
+    EXPECT_TRUE(isShown(secondClip, *two));
     three->select();
-    EXPECT_TRUE(isShown(second, *three)); // taken away from the second tile
+    EXPECT_TRUE(isShown(secondClip, *three)); // moved there from the second tile
     three->dispose();
-    EXPECT_FALSE(second->isDisposed());
+    EXPECT_FALSE(secondClip->isDisposed());
     play(0.5);
     one->deselect();
     one->select();
     EXPECT_TRUE(one->isSelected());
     play(0.5);
-    EXPECT_FALSE(second->parent());
+    EXPECT_FALSE(secondClip->parent());
 }
 
-TEST_F(BoardTest, a_matched_tile_goes_with_stars_and_leaves_nothing_behind)
+TEST_F(BoardTest, a_matched_tile_disappears_with_stars_and_leaves_no_views)
 {
     for (const bool hasGem : {false, true}) {
-        const Ref<Tile> tile = this->tile("11", hasGem ? ITile::Task::GEM : ITile::Task::NONE);
+        const Ref<Tile> tile = createTile("11", hasGem ? ITile::Task::GEM : ITile::Task::NONE);
         tile->hint();
         tile->deactivate();
         tile->playMatchAnimation(0.8);
         play(0.5);
-        EXPECT_EQ(root->childCount() > 1, !hasGem) << "a trail behind tiles without a gem";
-        int ends = 0;
-        tile->whenDestroyed(*this, [&] { ends += tile->isDisposed(); });
+        EXPECT_EQ(root->childCount() > 1, !hasGem) << "only tiles without a gem have a trail of stars";
+        int endCount = 0;
+        tile->whenDestroyed(*this, [&] { endCount += tile->isDisposed(); });
         tile->playDestroyAnimation(true);
         EXPECT_GE(root->childCount(), 6u);
         play(0.5);
-        EXPECT_EQ(ends, 1);
+        EXPECT_EQ(endCount, 1);
         tile->dispose();
-        EXPECT_EQ(ends, 1);
+        EXPECT_EQ(endCount, 1);
         play(3);
         EXPECT_EQ(root->childCount(), 0u);
     }
 }
 
-TEST_F(BoardTest, a_tile_in_flight_calls_no_board_that_is_gone)
+TEST_F(BoardTest, the_callback_of_a_removed_tile_is_not_called_after_its_board_was_disposed)
 {
-    const Ref<Tile> tile = this->tile();
+    const Ref<Tile> tile = createTile();
     {
-        const Ref<Board> board = this->board("0.0");
+        const Ref<Board> board = createBoard("0.0");
         tile->whenDestroyed(*board, [] { ADD_FAILURE(); });
         tile->playDestroyAnimation(false);
         board->dispose();
@@ -451,72 +454,72 @@ TEST_F(BoardTest, a_tile_in_flight_calls_no_board_that_is_gone)
     EXPECT_TRUE(tile->isDisposed());
 }
 
-TEST_F(BoardTest, a_golden_tile_gives_its_diamond_to_the_screen)
+TEST_F(BoardTest, the_diamond_of_a_golden_tile_moves_to_the_screen)
 {
-    const Ref<Tile> tile = this->tile("", ITile::Task::GOLD);
-    int ends = 0;
-    tile->showDiamond(*this, [&ends] { ++ends; });
+    const Ref<Tile> tile = createTile("", ITile::Task::GOLD);
+    int endCount = 0;
+    tile->showDiamond(*this, [&endCount] { ++endCount; });
     const Ref<Clip> diamond = tile->goldAnimation();
     tile->deactivate();
     tile->playMatchAnimation(1);
     tile->playGoldenAnimation(4);
     EXPECT_EQ(diamond->parent(), root.get());
-    EXPECT_EQ(ends, 0);
+    EXPECT_EQ(endCount, 0);
     play(1.2);
-    EXPECT_EQ(ends, 1);
-    EXPECT_FALSE(tile->isDisposed()); // whoever counts the pair takes it
+    EXPECT_EQ(endCount, 1);
+    EXPECT_FALSE(tile->isDisposed()); // the golden pair is removed when its diamonds are counted
 }
 
-TEST_F(BoardTest, a_blocked_tile_shakes_and_comes_home_also_when_it_is_tapped_again)
+TEST_F(BoardTest, a_shaken_tile_returns_to_its_position_even_if_it_is_tapped_again)
 {
-    const Ref<Tile> tile = this->tile();
-    const double home = tile->bounds(*root).x;
+    const Ref<Tile> tile = createTile();
+    const double startPosition = tile->bounds(*root).x;
     tile->errorShake(0, 0.1, 7);
     play(0.03);
-    EXPECT_LT(tile->bounds(*root).x, home);
+    EXPECT_LT(tile->bounds(*root).x, startPosition);
     tile->errorShake(0, 0.1, 7);
     play(0.5);
-    EXPECT_EQ(tile->bounds(*root).x, home);
+    EXPECT_EQ(tile->bounds(*root).x, startPosition);
 }
 
-TEST_F(BoardTest, the_marks_of_a_tutorial_go_with_it)
+TEST_F(BoardTest, the_marks_of_a_tutorial_disappear_with_it)
 {
-    const Ref<Board> board = this->board("0.0");
-    const auto seen = [this] { return application.picture().rgba; };
+    const Ref<Board> board = createBoard("0.0");
+    const auto screenshot = [this] { return application.picture().rgba; };
     play(0.5);
-    const auto plain = seen();
+    const auto initial = screenshot();
     board->allTiles()[0]->showRedHint();
-    const auto hinted = seen();
-    EXPECT_NE(hinted, plain);
+    const auto hinted = screenshot();
+    EXPECT_NE(hinted, initial);
     board->allTiles()[0]->showTutorialDisabler();
-    EXPECT_EQ(seen(), hinted) << "it darkens softly";
+    EXPECT_EQ(screenshot(), hinted) << "the tile becomes dark gradually";
     play(0.4);
-    const auto dark = seen();
+    const auto dark = screenshot();
     EXPECT_NE(dark, hinted);
     dispatcher.send(TutorialEvent::TUTORIAL_OVER);
     board->allTiles()[0]->showRedHint();
-    board->allTiles()[0]->showTutorialDisabler(); // by the next step, for which it stays as dark
+    board->allTiles()[0]->showTutorialDisabler(); // as the next tutorial step does; the tile must not flicker
     for (int i = 0; i < 20; ++i, play(0.02))
-        EXPECT_EQ(seen(), dark) << i;
+        EXPECT_EQ(screenshot(), dark) << i;
     dispatcher.send(TutorialEvent::TUTORIAL_OVER);
     play(0.4);
-    EXPECT_EQ(seen(), plain);
+    EXPECT_EQ(screenshot(), initial);
 }
 
-TEST_F(BoardTest, an_empty_clip_stands_in_for_a_missing_one)
+TEST_F(BoardTest, a_missing_clip_is_replaced_by_an_empty_one)
 {
     const Ref<Clip> clip = root->addChild(assets.createClip("Nowhere", "GameAll"));
     clip->setLooping(false);
-    int ends = 0;
+    int endCount = 0;
     clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [&](const ClipEvent&) {
-        ++ends;
-        clip->playFrom(5); // as a hint does
+        ++endCount;
+        clip->playFrom(5); // hints start their clips again in the same way
     });
     clip->playFrom(1);
-    EXPECT_EQ(ends, 0);
+    EXPECT_EQ(endCount, 0);
     play(0.1);
-    EXPECT_GE(ends, 2);
-    EXPECT_LE(ends, 8); // once a frame
+    EXPECT_GE(endCount, 2);
+    EXPECT_LE(endCount, 8); // at most once in each frame
     clip->dispose();
     missing = {"clip GameAll/Nowhere"};
 }

@@ -1,4 +1,5 @@
-// Moments that no picture of a panel or a screen shows.
+// Checks in some situations that no view covers texts and buttons. `Shots.cpp` makes pictures of all panels and
+// screens, but not of these situations.
 #include "CoverFaults.h"
 #include "LevelPlayer.h"
 #include "Progress.h"
@@ -18,7 +19,7 @@
 
 namespace {
 
-struct CoversTest : testing::TestWithParam<Device> {
+struct CoveredViewsTest : testing::TestWithParam<Device> {
     const TestFolder folder;
     GameServer server{SERVER};
     GameRun run{server.address(), folder, GetParam()};
@@ -31,44 +32,44 @@ struct CoversTest : testing::TestWithParam<Device> {
         Progress::reach(40);
         SetupMap::FIRST_RUN = false;
     }
-    static void expectNone(const std::string& moment)
+    static void expectNothingCovered(const std::string& moment)
     {
         for (const std::string& fault : CoverFaults::find())
             ADD_FAILURE() << moment << ": " << fault;
     }
-    void lookAtLittleTime(int level)
+    void checkLevelWithLittleTime(int level)
     {
-        constexpr int LITTLE_TIME = 28;
+        constexpr int SECONDS_LEFT = 28;
         ASSERT_TRUE(player.openLevel(level));
         Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME,
-                                   {.seconds = LITTLE_TIME - GameModel::current().timeLeft()});
+                                   {.seconds = SECONDS_LEFT - GameModel::current().timeLeft()});
         run.play(2);
         ASSERT_TRUE(run.sees("userBalance") && run.sees("+120 s"));
-        expectNone("level " + std::to_string(level));
+        expectNothingCovered("level " + std::to_string(level));
     }
-    /// What it has brought, then what is offered next.
-    void lookAtGain(const char* tab, const char* button)
+    /// Checks the panel with the reward, and the purchase panel after it has closed.
+    void checkPurchase(const char* tab, const char* button)
     {
         EventsMap::current().open(OpenPanelEvent::PURCHASE_PANEL.name, tab);
         run.play(2);
         ASSERT_TRUE(run.tap(button));
         ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("gainPanel"); }));
         run.play(0.4);
-        expectNone(button);
+        expectNothingCovered(button);
         run.play(1.5);
-        expectNone(std::string("after ") + button);
+        expectNothingCovered(std::string("after ") + button);
         PopUpManager::current().closeAllPanels();
         run.play(1);
     }
 };
 
-TEST_P(CoversTest, nothing_lies_over_what_one_reads_or_taps)
+TEST_P(CoveredViewsTest, texts_and_buttons_are_not_covered)
 {
     constexpr int LEVEL = 41, HOUSE = 30016;
     for (const int level : {LEVEL, HOUSE})
-        lookAtLittleTime(level);
-    lookAtGain("coins", "buy1001");
-    lookAtGain("lives", "ads1Btn");
+        checkLevelWithLittleTime(level);
+    checkPurchase("coins", "buy1001");
+    checkPurchase("lives", "ads1Btn");
     EventsMap::current().open(OpenPanelEvent::STORY_PANEL.name, "again");
     run.play(3);
     for (int page = 3; page > 1; --page) {
@@ -76,10 +77,10 @@ TEST_P(CoversTest, nothing_lies_over_what_one_reads_or_taps)
         run.play(1);
     }
     ASSERT_TRUE(run.sees("nextButton"));
-    expectNone("the story");
+    expectNothingCovered("the story");
 }
 
-TEST_P(CoversTest, the_settings_can_be_read_in_a_level_and_on_a_map)
+TEST_P(CoveredViewsTest, the_settings_are_not_covered_in_a_level_and_on_a_map)
 {
     ASSERT_TRUE(player.openLevel(3));
     for (const char* place : {"level", "map"}) {
@@ -96,8 +97,8 @@ TEST_P(CoversTest, the_settings_can_be_read_in_a_level_and_on_a_map)
     }
 }
 
-/// To a subscriber, who also has a sale, and is asked to sign in.
-TEST_P(CoversTest, the_sign_behind_the_last_level_can_be_read_beside_the_guide)
+/// The screen is as full as possible: the buttons for the subscription, a sale and the login are visible.
+TEST_P(CoveredViewsTest, the_sign_after_the_last_level_and_the_guide_do_not_cover_each_other)
 {
     Progress::release();
     Progress::reach(UserModel::releasedLevels());
@@ -109,17 +110,18 @@ TEST_P(CoversTest, the_sign_behind_the_last_level_can_be_read_beside_the_guide)
     ASSERT_TRUE(player.playUntil([] {
         PopUpManager::current().closeAllPanels();
         return MapScreen::shownMap()->isTouchable() &&
-               !AutoPopController::current().hasEvents(); // the gift of the day has landed
+               !AutoPopController::current().hasEvents(); // then the daily gift has also appeared
     }));
     run.play(2);
     for (const char* button : {"fbEarnButton", "subscriptionButton", "saleButton"})
         EXPECT_TRUE(run.sees(button)) << button;
-    expectNone("the last map");
+    expectNothingCovered("the last map");
     const Map& map = *MapScreen::shownMap();
     ASSERT_TRUE(map.moreLevels());
     const Rect window = map.sheet().viewport();
     EXPECT_EQ(unite(window, map.moreLevels()->bounds(Context::stage())), window);
-    EXPECT_EQ(unite(window, map.character().view()->bounds(Context::stage())), window) << "the guide is cut in half";
+    EXPECT_EQ(unite(window, map.character().view()->bounds(Context::stage())), window)
+        << "the guide is partly outside the window";
     player.tap(map.character().view()->toGlobal({0, -50}));
     run.play(0.5);
     EXPECT_TRUE(run.sees("dialogue"));
@@ -127,7 +129,8 @@ TEST_P(CoversTest, the_sign_behind_the_last_level_can_be_read_beside_the_guide)
         ADD_FAILURE() << fault;
 }
 
-INSTANTIATE_TEST_SUITE_P(devices, CoversTest, testing::Values(Device{540, 1170}, Device{1170, 540}, Device{1024, 768}),
+INSTANTIATE_TEST_SUITE_P(devices, CoveredViewsTest,
+                         testing::Values(Device{540, 1170}, Device{1170, 540}, Device{1024, 768}),
                          [](const auto& device) {
                              return "on_" + std::to_string(device.param.width) + "x" +
                                     std::to_string(device.param.height);
