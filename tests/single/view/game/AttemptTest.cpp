@@ -1,4 +1,4 @@
-// Whole attempts, from the first tap until the screen of the level has gone.
+// Tests whole attempts, from the first tap until the screen of the level has closed.
 #include "CurtainFaults.h"
 #include "LevelPlayer.h"
 #include "codec/Json.h"
@@ -38,22 +38,22 @@
 
 namespace {
 
-constexpr int HOUSE = 30016; // of two stages
+constexpr int HOUSE = 30016; // a house with two stages
 
 struct AttemptTest : GameTest, Owner {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    std::string ending; // of an attempt, which must end once
-    bool isOver = false;
-    std::vector<std::string> used;
+    std::string ending; // kind of the attempt's end; contains several kinds if it ends more than once
+    bool wasMapOpened = false;
+    std::vector<std::string> usedBoosters;
 
     void SetUp() override
     {
         GameTest::SetUp();
         Random::current().seed(1);
         UserModel::current().addCoins(5000);
-        watch();
+        listenToGame();
     }
-    void watch()
+    void listenToGame()
     {
         listen(Context::dispatcher(), GameEvent::END_GAME_CALLED, &AttemptTest::onEnd);
         listen(Context::dispatcher(), HelperEvent::HELPER_USED, &AttemptTest::onHelperUsed);
@@ -61,11 +61,14 @@ struct AttemptTest : GameTest, Owner {
     }
     void TearDown() override { endOwnership(); }
     void onEnd(const GameEvent::End& end) { ending += end.endType; }
-    void onScreen(const ScreenEvent& event) { isOver = isOver || event.screenName == ScreensMap::MAP_SCREEN; }
-    void onHelperUsed(const HelperEvent& event) { used.push_back(event.helper); }
+    void onScreen(const ScreenEvent& event)
+    {
+        wasMapOpened = wasMapOpened || event.screenName == ScreensMap::MAP_SCREEN;
+    }
+    void onHelperUsed(const HelperEvent& event) { usedBoosters.push_back(event.helper); }
 
-    /// For the next chest, by a player who has come so far.
-    void begin(int levelNo, int chests = 0)
+    /// Starts an attempt. The player has won all previous levels and the first `chests` chests of this one.
+    void startAttempt(int levelNo, int chests = 0)
     {
         const int before = LevelsModel::isPoi(levelNo) ? 12 : levelNo;
         for (int level = 1; level < before; ++level)
@@ -79,20 +82,20 @@ struct AttemptTest : GameTest, Owner {
         SetupMap::FIRST_RUN = false;
         ASSERT_TRUE(player.openLevel(levelNo));
         ending.clear();
-        isOver = false;
+        wasMapOpened = false;
     }
-    bool leaves()
+    bool playToMap()
     {
-        return player.playUntil([this] { return isOver; });
+        return player.playUntil([this] { return wasMapOpened; });
     }
-    /// The offer, and is sure of it.
-    bool declines()
+    /// Declines the offer to continue, and confirms it.
+    bool declineOffer()
     {
-        const bool isAsked = run->tap("closeButton");
+        const bool wasOpen = run->tap("closeButton");
         run->play(1);
-        return isAsked && run->tap("exitButton");
+        return wasOpen && run->tap("exitButton");
     }
-    static bool isOffered() { return PopUpManager::current().getPanel<BuyHelperAlert>(); }
+    static bool isOfferOpen() { return PopUpManager::current().getPanel<BuyHelperAlert>(); }
     static int lives() { return LivesModel::current().fullLives(); }
     static int coins() { return UserModel::current().coins(); }
 
@@ -100,8 +103,8 @@ struct AttemptTest : GameTest, Owner {
     {
         player.tap(LevelPlayer::screen().helpersBar()->getHelperAsTutorialBubble(name).center());
     }
-    /// The next day nothing is missing, here or there.
-    void expectAgreement()
+    /// Restarts the game and checks that nothing was lost on the device or on the server.
+    void expectSameAfterRestart()
     {
         run->play(3);
         const Value reported = stored();
@@ -111,106 +114,106 @@ struct AttemptTest : GameTest, Owner {
     }
 };
 
-TEST_F(AttemptTest, a_level_is_won_for_each_of_its_three_chests)
+TEST_F(AttemptTest, a_level_can_be_won_for_each_of_its_three_chests)
 {
     constexpr int LEVEL = 12;
     for (int chest = 0; chest < 3; ++chest) {
         SCOPED_TRACE(chest);
-        begin(LEVEL);
+        startAttempt(LEVEL);
         EXPECT_EQ(GameModel::current().tasks.begin()->first, TasksSystem::ORDER_BY_CHESTS[static_cast<size_t>(chest)]);
         const int before = lives();
         ASSERT_TRUE(player.winLevel());
         EXPECT_EQ(ending, GameModel::END_SUCCESS);
-        EXPECT_EQ(lives(), before + 1) << "the life comes back";
+        EXPECT_EQ(lives(), before + 1) << "a victory returns the life that the attempt has cost";
         EXPECT_GT(GameModel::current().lastEnd.totalAwardCoinsNo, 0);
         EXPECT_EQ(ItemsModel::current().collectedAmountForLevel(LEVEL), chest + 1);
     }
-    expectAgreement();
+    expectSameAfterRestart();
 }
 
-TEST_F(AttemptTest, a_house_is_won_over_all_its_stages)
+TEST_F(AttemptTest, a_house_is_won_after_all_its_stages)
 {
-    begin(HOUSE);
+    startAttempt(HOUSE);
     ASSERT_TRUE(player.winLevel());
     EXPECT_EQ(ending, GameModel::END_SUCCESS);
     EXPECT_EQ(GameModel::current().poiStage, 1);
     EXPECT_EQ(GameModel::current().tilesLeft(), 0);
-    expectAgreement();
+    expectSameAfterRestart();
 }
 
-TEST_F(AttemptTest, who_runs_out_of_time_may_buy_more_and_loses_a_life_in_the_end)
+TEST_F(AttemptTest, after_a_timeout_the_player_can_buy_time_or_lose_a_life)
 {
     const int before = lives();
-    begin(12, 1);
+    startAttempt(12, 1);
     EXPECT_FALSE(GameModel::current().isInfinityTime());
-    const int money = coins(), price = HelpersModel::current().getHelper(HelpersModel::EXTRA_TIME)->cost;
-    ASSERT_TRUE(player.playUntil(isOffered, 1200));
+    const int coinsBefore = coins(), price = HelpersModel::current().getHelper(HelpersModel::EXTRA_TIME)->cost;
+    ASSERT_TRUE(player.playUntil(isOfferOpen, 1200));
     EXPECT_EQ(GameModel::current().timeLeft(), 0);
     run->play(1);
     ASSERT_TRUE(run->tap("helperButton"));
     run->play(5);
-    EXPECT_EQ(coins(), money - price);
+    EXPECT_EQ(coins(), coinsBefore - price);
     EXPECT_GT(GameModel::current().timeLeft(), 100);
-    EXPECT_TRUE(player.followWay()) << "the level goes on";
+    EXPECT_TRUE(player.followWay()) << "the level continues";
     EXPECT_EQ(ending, "");
 
-    ASSERT_TRUE(player.playUntil(isOffered, 300));
+    ASSERT_TRUE(player.playUntil(isOfferOpen, 300));
     run->play(1);
-    ASSERT_TRUE(declines());
-    ASSERT_TRUE(leaves());
+    ASSERT_TRUE(declineOffer());
+    ASSERT_TRUE(playToMap());
     EXPECT_EQ(ending, GameModel::END_TIMEOUT);
     EXPECT_EQ(lives(), before - 1);
-    EXPECT_EQ(coins(), money - price);
-    expectAgreement();
+    EXPECT_EQ(coins(), coinsBefore - price);
+    expectSameAfterRestart();
 }
 
-TEST_F(AttemptTest, who_has_bought_more_time_is_helped_again)
+TEST_F(AttemptTest, hints_return_after_the_player_has_bought_time)
 {
-    const auto isPairLit = [] { return std::ranges::any_of(LevelPlayer::board()->allTiles(), &Tile::isHinted); };
-    begin(4, 1);
-    ASSERT_TRUE(player.playUntil(isPairLit)) << "a newcomer needs no booster for it";
-    ASSERT_TRUE(player.playUntil(isOffered, 1200));
+    const auto isPairHinted = [] { return std::ranges::any_of(LevelPlayer::board()->allTiles(), &Tile::isHinted); };
+    startAttempt(4, 1);
+    ASSERT_TRUE(player.playUntil(isPairHinted)) << "new players get hints without a booster";
+    ASSERT_TRUE(player.playUntil(isOfferOpen, 1200));
     run->play(1);
     ASSERT_TRUE(run->tap("helperButton"));
     run->play(5);
     ASSERT_TRUE(player.followWay());
     run->play(1);
-    EXPECT_FALSE(isPairLit());
-    EXPECT_TRUE(player.playUntil(isPairLit));
+    EXPECT_FALSE(isPairHinted());
+    EXPECT_TRUE(player.playUntil(isPairHinted));
 }
 
-/// Tiles that go alone bring no points.
-TEST_F(AttemptTest, a_house_that_was_won_with_bombs_is_won)
+/// Tiles that were removed by a bomb give no points, so the score can be below the first star.
+TEST_F(AttemptTest, a_victory_with_bombs_and_a_low_score_has_a_star)
 {
-    constexpr int BOMBED = 30004, BOMBS = 4;
-    begin(30); // by then he has all boosters
+    constexpr int HOUSE_NUMBER = 30004, BOMBS = 4;
+    startAttempt(30); // at this level, the player has all boosters
     HelpersModel::current().addHelpers(HelpersModel::BOMB, BOMBS);
-    begin(BOMBED);
+    startAttempt(HOUSE_NUMBER);
     for (int i = 0; i < BOMBS; ++i) {
-        const auto hit = [](const Ref<Tile>& tile) {
-            const bool isSeen = tile->selectable() && BoardUtils::takesBomb(*tile);
-            return isSeen ? BoardUtils::current().getBombTiles(*tile).size() : 0;
+        const auto affectedTiles = [](const Ref<Tile>& tile) {
+            const bool canBeHit = tile->selectable() && BoardUtils::takesBomb(*tile);
+            return canBeHit ? BoardUtils::current().getBombTiles(*tile).size() : 0;
         };
         useBooster(HelpersModel::BOMB);
         run->play(2);
-        const Ref<Tile> tile = *std::ranges::max_element(LevelPlayer::board()->allTiles(), {}, hit);
+        const Ref<Tile> tile = *std::ranges::max_element(LevelPlayer::board()->allTiles(), {}, affectedTiles);
         player.tap(*tile);
         run->play(2);
     }
     ASSERT_TRUE(player.winLevel());
     EXPECT_EQ(ending, GameModel::END_SUCCESS);
-    EXPECT_LT(GameModel::current().score, LevelsModel::current().getLevelThreshold(1, BOMBED));
-    EXPECT_EQ(UserModel::current().getLevelStars(BOMBED), 1);
-    expectAgreement();
+    EXPECT_LT(GameModel::current().score, LevelsModel::current().getLevelThreshold(1, HOUSE_NUMBER));
+    EXPECT_EQ(UserModel::current().getLevelStars(HOUSE_NUMBER), 1);
+    expectSameAfterRestart();
 }
 
-/// Earlier versions reported some without.
-TEST_F(AttemptTest, what_was_won_without_a_star_gets_one_at_the_next_start)
+/// Earlier versions of the game reported some victories without a star.
+TEST_F(AttemptTest, victories_without_a_star_get_one_at_the_next_start)
 {
-    constexpr int WON = 5, HOUSE_WON = 30001;
-    begin(WON);
+    constexpr int LEVEL = 5, HOUSE_LEVEL = 30001;
+    startAttempt(LEVEL);
     UserModel& user = UserModel::current();
-    for (const int level : {WON, HOUSE_WON}) {
+    for (const int level : {LEVEL, HOUSE_LEVEL}) {
         LevelResultVO& result = user.user()->levels[level];
         result.isPlayed = true;
         result.wins = 1;
@@ -218,104 +221,105 @@ TEST_F(AttemptTest, what_was_won_without_a_star_gets_one_at_the_next_start)
         CallsMap::current().saveUserData({.levelNo = level, .score = 40});
     }
     user.updateSO();
-    EXPECT_EQ(user.nextLevel(), WON);
+    EXPECT_EQ(user.nextLevel(), LEVEL);
     run->play(3);
     GameTest::start();
-    EXPECT_EQ(UserModel::current().nextLevel(), WON + 1);
-    EXPECT_TRUE(UserModel::current().isLevelFinished(HOUSE_WON));
+    EXPECT_EQ(UserModel::current().nextLevel(), LEVEL + 1);
+    EXPECT_TRUE(UserModel::current().isLevelFinished(HOUSE_LEVEL));
     run->play(3);
-    const Value told = stored()["userData"];
-    for (size_t i = 0; i < told["levelNums"].size(); ++i)
-        EXPECT_GT(told["levelStars"][i].whole(), 0) << told["levelNums"][i].text();
-    expectAgreement();
+    const Value serverData = stored()["userData"];
+    for (size_t i = 0; i < serverData["levelNums"].size(); ++i)
+        EXPECT_GT(serverData["levelStars"][i].whole(), 0) << serverData["levelNums"][i].text();
+    expectSameAfterRestart();
 }
 
-/// Whoever takes any pair that is there gets stuck sooner or later.
-TEST_F(AttemptTest, a_board_without_a_pair_is_shuffled_and_can_be_won)
+/// `takePair` takes any pair, so that there are no more pairs sooner or later.
+TEST_F(AttemptTest, a_board_without_a_free_pair_can_be_shuffled_and_won)
 {
-    for (int level = 30; !isOffered(); ++level) {
+    for (int level = 30; !isOfferOpen(); ++level) {
         ASSERT_LT(level, 60);
-        begin(level, 2);
+        startAttempt(level, 2);
         while (player.takePair())
             ;
-        player.playUntil([this] { return isOver || isOffered(); });
+        player.playUntil([this] { return wasMapOpened || isOfferOpen(); });
     }
     run->play(1);
-    const int money = coins();
+    const int coinsBefore = coins();
     ASSERT_TRUE(run->tap("helperButton"));
-    EXPECT_LT(coins(), money);
+    EXPECT_LT(coins(), coinsBefore);
     ASSERT_TRUE(player.winLevel());
     EXPECT_EQ(ending, GameModel::END_SUCCESS);
-    expectAgreement();
+    expectSameAfterRestart();
 }
 
-/// He still has time, and a shuffle.
-TEST_F(AttemptTest, nobody_is_sold_the_shuffle_that_he_has)
+/// No pair is left, but there is time left, and the player owns a shuffle.
+TEST_F(AttemptTest, the_game_offers_the_players_own_shuffle_before_it_sells_one)
 {
     for (const int level : {12, HOUSE}) {
         SCOPED_TRACE(level);
         HelpersModel::current().addHelpers(HelpersModel::SHUFFLE, 1);
-        begin(level, LevelsModel::isPoi(level) ? 0 : 1);
+        startAttempt(level, LevelsModel::isPoi(level) ? 0 : 1);
         ASSERT_FALSE(GameModel::current().isInfinityTime());
-        const int money = coins();
-        for (const char* button : {"useButton", "helperButton"}) { // then he has none
+        const int coinsBefore = coins();
+        // `helperButton` buys a shuffle after the player has used his own
+        for (const char* button : {"useButton", "helperButton"}) {
             player.followWay();
             run->play(2);
             LevelPlayer::endPairs();
             Context::dispatcher().send(BoardEvent::BOARD_STABLE);
-            ASSERT_TRUE(player.playUntil(isOffered));
+            ASSERT_TRUE(player.playUntil(isOfferOpen));
             run->play(1);
-            EXPECT_EQ(coins(), money);
+            EXPECT_EQ(coins(), coinsBefore);
             ASSERT_TRUE(run->tap(button));
             run->play(5);
             EXPECT_TRUE(BoardUtils::current().hasNextMatch());
         }
-        EXPECT_LT(coins(), money);
+        EXPECT_LT(coins(), coinsBefore);
         EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::SHUFFLE), 0);
         ending.clear();
     }
 }
 
-/// "Cancel" leads back to the offer, which then ends the level as ever.
-TEST_F(AttemptTest, whoever_has_no_coins_to_go_on_loses_one_life_once)
+/// If the player can't pay and cancels the purchase panel, the offer to continue opens again.
+TEST_F(AttemptTest, a_player_without_coins_loses_only_one_life)
 {
-    for (const bool isLate : {false, true})
+    for (const bool isTimeout : {false, true})
         for (const bool waits : {false, true}) {
-            SCOPED_TRACE(std::string(isLate ? "late" : "stuck") + (waits ? ", waits" : ", leaves"));
+            SCOPED_TRACE(std::string(isTimeout ? "timeout" : "no free pair") + (waits ? ", waits" : ", leaves"));
             LivesModel::current().refillLives();
             const int before = lives();
-            begin(30, 2);
+            startAttempt(30, 2);
             run->play(2);
             GameRun::setCoins(0);
-            if (!isLate) {
+            if (!isTimeout) {
                 LevelPlayer::endPairs();
                 Context::dispatcher().send(BoardEvent::BOARD_STABLE);
             }
-            ASSERT_TRUE(player.playUntil(isOffered, 1200));
+            ASSERT_TRUE(player.playUntil(isOfferOpen, 1200));
             run->play(1);
-            for (int tries = 0; tries < 2; ++tries) {
+            for (int attempts = 0; attempts < 2; ++attempts) {
                 ASSERT_TRUE(run->tap("helperButton"));
                 run->play(30);
                 ASSERT_TRUE(run->tap("cancelButton"));
                 run->play(1);
-                ASSERT_TRUE(isOffered());
+                ASSERT_TRUE(isOfferOpen());
                 EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
                 EXPECT_EQ(ending, "");
             }
-            EXPECT_TRUE(waits || declines());
-            ASSERT_TRUE(player.playUntil([this] { return isOver; }, 60));
+            EXPECT_TRUE(waits || declineOffer());
+            ASSERT_TRUE(player.playUntil([this] { return wasMapOpened; }, 60));
             run->play(10);
-            EXPECT_EQ(ending, isLate ? GameModel::END_TIMEOUT : GameModel::END_MOVESOUT);
+            EXPECT_EQ(ending, isTimeout ? GameModel::END_TIMEOUT : GameModel::END_MOVESOUT);
             EXPECT_EQ(lives(), before - 1);
             EXPECT_EQ(coins(), 0);
         }
-    expectAgreement();
+    expectSameAfterRestart();
 }
 
-/// A shuffle and an undo change what is free.
-TEST_F(AttemptTest, whatever_happens_a_magnifier_shows_what_can_be_taken)
+/// Shuffle and undo change which tiles are free, so the hints of the magnifying glass must change.
+TEST_F(AttemptTest, the_magnifying_glass_shows_free_pairs_after_an_undo_or_a_shuffle)
 {
-    const auto shown = [] {
+    const auto hintedTiles = [] {
         TileGrid::Tiles tiles;
         for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles())
             if (tile->isHinted())
@@ -327,7 +331,7 @@ TEST_F(AttemptTest, whatever_happens_a_magnifier_shows_what_can_be_taken)
             SCOPED_TRACE(other + std::to_string(game));
             for (const char* name : {other, HelpersModel::MAG_GLASS})
                 HelpersModel::current().addHelpers(name, 1);
-            begin(41, 2);
+            startAttempt(41, 2);
             run->play(2);
             for (int pairs = 0; pairs < 3 + game; ++pairs)
                 player.followWay();
@@ -337,7 +341,7 @@ TEST_F(AttemptTest, whatever_happens_a_magnifier_shows_what_can_be_taken)
             useBooster(other);
             run->play(6);
             for (int matches = 0; matches < 2; ++matches) {
-                const TileGrid::Tiles tiles = shown();
+                const TileGrid::Tiles tiles = hintedTiles();
                 ASSERT_GE(tiles.size(), 2u) << matches;
                 for (const ITile* tile : tiles)
                     EXPECT_TRUE(BoardUtils::current().grid().isSelectableTile(*tile) && tile->matches(*tiles.front()));
@@ -345,19 +349,19 @@ TEST_F(AttemptTest, whatever_happens_a_magnifier_shows_what_can_be_taken)
                     player.tap(static_cast<const Tile&>(*tiles[tile]));
                 run->play(1);
             }
-            EXPECT_TRUE(shown().empty());
+            EXPECT_TRUE(hintedTiles().empty());
         }
 }
 
-/// It was the last one, and would cost coins if there were another.
-TEST_F(AttemptTest, a_bomb_in_hand_has_no_price)
+/// The player is using his last bomb. The price of the next one must only appear after that.
+TEST_F(AttemptTest, an_armed_bomb_shows_no_price)
 {
     HelpersModel::current().addHelpers(HelpersModel::BOMB, 1);
-    begin(30);
+    startAttempt(30);
     run->play(2);
     GameRun::command("ad none");
     AdMediationModel::current().init();
-    const auto price = [] {
+    const auto hasPrice = [] {
         return std::ranges::any_of(LevelPlayer::screen().helpersBar()->children(), [](const Ref<DisplayObject>& view) {
             const auto* booster = dynamic_cast<const HelperView*>(view.get());
             return booster && booster->helper == HelpersModel::BOMB && booster->hasCost();
@@ -365,18 +369,18 @@ TEST_F(AttemptTest, a_bomb_in_hand_has_no_price)
     };
     useBooster(HelpersModel::BOMB);
     run->play(2);
-    EXPECT_FALSE(price());
+    EXPECT_FALSE(hasPrice());
     player.tap(*LevelPlayer::board()->allTiles().back());
     run->play(2);
-    EXPECT_TRUE(price()) << "the next one has";
+    EXPECT_TRUE(hasPrice()) << "the next bomb must be bought";
 }
 
-/// What flies off the board behind the victory was found by nobody.
-TEST_F(AttemptTest, time_is_learnt_from_the_players_own_pairs)
+/// The remaining tiles that fly away after a victory must not count as matches.
+TEST_F(AttemptTest, the_finish_time_is_estimated_from_the_players_own_matches)
 {
     constexpr int LEVEL = 12;
     constexpr double PAUSE = 5;
-    begin(LEVEL);
+    startAttempt(LEVEL);
     const int pairs = GameModel::current().levelTotalTiles() / 2;
     ASSERT_TRUE(player.playUntil(
         [this] {
@@ -384,40 +388,42 @@ TEST_F(AttemptTest, time_is_learnt_from_the_players_own_pairs)
             return !player.followWay() || GameModel::current().checkTaskDone(false);
         },
         600));
-    EXPECT_GE(GameModel::current().tilesLeft(), 6) << "they fly away";
-    ASSERT_TRUE(leaves());
+    EXPECT_GE(GameModel::current().tilesLeft(), 6) << "enough tiles remain after the task is completed";
+    ASSERT_TRUE(playToMap());
     EXPECT_NEAR(UserModel::current().user()->attempt(LEVEL, 0).timeToFinish, pairs * PAUSE, pairs);
 }
 
-/// Time for the next chests is learnt from him, and what is left of it pays.
-TEST_F(AttemptTest, nobody_earns_by_waiting)
+/// The time limit of the next chests depends on the player's speed, and time that is left gives coins. Playing slowly
+/// on purpose must not pay off.
+TEST_F(AttemptTest, playing_slowly_does_not_give_more_coins_per_minute)
 {
-    const auto earn = [this](int level, double pause) {
+    const auto playThreeChests = [this](int level, double pause) {
         int coins = 0;
         double seconds = 0;
         for (int chest = 0; chest < 3; ++chest) {
-            begin(level);
+            startAttempt(level);
             const double pace = chest == 0 ? pause : 5;
             while (player.followWay()) {
                 run->play(pace);
                 seconds += pace;
             }
-            EXPECT_TRUE(leaves());
+            EXPECT_TRUE(playToMap());
             coins += GameModel::current().lastEnd.totalAwardCoinsNo;
         }
         return std::pair(coins, seconds);
     };
-    const auto [usual, time] = earn(12, 5);
-    const auto [waiting, longer] = earn(13, 60);
-    EXPECT_LT((waiting - usual) / (longer - time), usual / time) << "playing on brings more";
+    const auto [usualCoins, usualSeconds] = playThreeChests(12, 5);
+    const auto [slowCoins, slowSeconds] = playThreeChests(13, 60);
+    EXPECT_LT((slowCoins - usualCoins) / (slowSeconds - usualSeconds), usualCoins / usualSeconds)
+        << "playing more levels must give more coins than waiting";
 }
 
-TEST_F(AttemptTest, a_bomb_waits_while_time_runs_out_and_more_is_bought)
+TEST_F(AttemptTest, an_armed_bomb_stays_armed_when_the_player_buys_time)
 {
     HelpersModel::current().addHelpers(HelpersModel::BOMB, 2);
-    begin(30, 1);
+    startAttempt(30, 1);
     useBooster(HelpersModel::BOMB);
-    ASSERT_TRUE(player.playUntil(isOffered, 1200));
+    ASSERT_TRUE(player.playUntil(isOfferOpen, 1200));
     run->play(1);
     ASSERT_TRUE(run->tap("helperButton"));
     run->play(6);
@@ -426,55 +432,55 @@ TEST_F(AttemptTest, a_bomb_waits_while_time_runs_out_and_more_is_bought)
     EXPECT_TRUE(tile->isHelper());
 
     useBooster(HelpersModel::BOMB);
-    ASSERT_TRUE(player.playUntil(isOffered, 1200));
+    ASSERT_TRUE(player.playUntil(isOfferOpen, 1200));
     run->play(1);
-    ASSERT_TRUE(declines());
-    ASSERT_TRUE(leaves());
-    EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::BOMB), 1) << "it was never thrown";
-    expectAgreement();
+    ASSERT_TRUE(declineOffer());
+    ASSERT_TRUE(playToMap());
+    EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::BOMB), 1) << "an unused bomb returns to the stock";
+    expectSameAfterRestart();
 }
 
-TEST_F(AttemptTest, every_booster_does_its_work_once)
+TEST_F(AttemptTest, every_booster_works_once_for_each_use)
 {
-    const std::vector<std::string> all{HelpersModel::UNDO, HelpersModel::MAG_GLASS, HelpersModel::LAMP,
-                                       HelpersModel::BOMB, HelpersModel::SHUFFLE};
-    for (const std::string& name : all)
+    const std::vector<std::string> boosters{HelpersModel::UNDO, HelpersModel::MAG_GLASS, HelpersModel::LAMP,
+                                            HelpersModel::BOMB, HelpersModel::SHUFFLE};
+    for (const std::string& name : boosters)
         HelpersModel::current().addHelpers(name, 2);
-    begin(41, 2);
+    startAttempt(41, 2);
     run->play(2);
     player.followWay();
     player.followWay();
     run->play(2);
-    const int tiles = GameModel::current().tilesLeft(), money = coins();
-    for (const std::string& name : all) {
+    const int tiles = GameModel::current().tilesLeft(), coinsBefore = coins();
+    for (const std::string& name : boosters) {
         SCOPED_TRACE(name);
-        used.clear();
+        usedBoosters.clear();
         useBooster(name.c_str());
         run->play(3);
-        if (name == HelpersModel::BOMB) // is thrown at a tile
+        if (name == HelpersModel::BOMB) // the bomb needs a tile
             player.tap(static_cast<const Tile&>(*LevelPlayer::board()->boardUtils().getSelectablePairs().at(0)[0]));
         run->play(10);
-        EXPECT_GE(std::ranges::count(used, name), 1);
+        EXPECT_GE(std::ranges::count(usedBoosters, name), 1);
         EXPECT_EQ(HelpersModel::current().getAmount(name), 1);
     }
-    EXPECT_EQ(GameModel::current().tilesLeft(), tiles + 2) << "the undone pair";
-    EXPECT_EQ(coins(), money);
+    EXPECT_EQ(GameModel::current().tilesLeft(), tiles + 2) << "undo has restored a pair";
+    EXPECT_EQ(coins(), coinsBefore);
     ASSERT_TRUE(player.winLevel());
     EXPECT_EQ(ending, GameModel::END_SUCCESS);
-    expectAgreement();
+    expectSameAfterRestart();
 }
 
 struct Pause {
-    double after; // seconds
+    double secondsBefore; // seconds between the last tap and the pause
     bool isCall;
 };
 
-/// Somebody who pauses, or takes a call, after this or that has come to an end on the board.
+/// The player opens the settings or gets a phone call shortly after an action has ended on the board.
 struct PauseTest : AttemptTest, testing::WithParamInterface<Pause> {
-    /// And goes away for a while.
+    /// Pauses the level for a minute and checks that nothing happens in it.
     void pause()
     {
-        run->play(GetParam().after);
+        run->play(GetParam().secondsBefore);
         if (GetParam().isCall) {
             GameRun::command("leave");
             run->play(200);
@@ -490,103 +496,103 @@ struct PauseTest : AttemptTest, testing::WithParamInterface<Pause> {
         EXPECT_EQ(GameModel::current().tilesLeft(), tiles);
         EXPECT_EQ(ending, "");
     }
-    void goOn()
+    void resume()
     {
         ASSERT_TRUE(run->tap("settingsButton"));
         run->play(1);
     }
-    static int tilesOfStage() { return BoardUtils::exists() ? BoardUtils::current().tilesLeft() : 0; }
+    static int tilesOnBoard() { return BoardUtils::exists() ? BoardUtils::current().tilesLeft() : 0; }
 };
 
-TEST_P(PauseTest, holds_back_the_offer_for_a_stuck_board)
+TEST_P(PauseTest, delays_the_offer_of_a_shuffle)
 {
-    for (int level = 30; tilesOfStage() == 0; ++level) {
+    for (int level = 30; tilesOnBoard() == 0; ++level) {
         ASSERT_LT(level, 60);
-        begin(level, 2);
+        startAttempt(level, 2);
         while (player.takePair())
             ;
     }
     pause();
-    EXPECT_FALSE(isOffered());
-    goOn();
-    EXPECT_TRUE(player.playUntil(isOffered, 3));
+    EXPECT_FALSE(isOfferOpen());
+    resume();
+    EXPECT_TRUE(player.playUntil(isOfferOpen, 3));
 }
 
-TEST_P(PauseTest, holds_back_the_next_stage_of_a_house)
+TEST_P(PauseTest, delays_the_next_stage_of_a_house)
 {
-    begin(HOUSE);
-    while (tilesOfStage() > 0)
+    startAttempt(HOUSE);
+    while (tilesOnBoard() > 0)
         ASSERT_TRUE(player.followWay());
     pause();
-    goOn();
+    resume();
     ASSERT_TRUE(player.winLevel());
     EXPECT_EQ(ending, GameModel::END_SUCCESS);
     EXPECT_EQ(GameModel::current().tilesLeft(), 0);
 }
 
-TEST_P(PauseTest, holds_back_the_flowers_and_what_is_won_stays_won)
+TEST_P(PauseTest, delays_the_flowers_but_keeps_the_victory)
 {
     for (const bool isLeft : {false, true}) {
-        begin(12 + isLeft);
+        startAttempt(12 + isLeft);
         while (!GameModel::current().checkTaskDone(false))
             ASSERT_TRUE(player.followWay());
         pause();
         if (isLeft) {
             run->tap("exitButton");
             run->play(0.5);
-            EXPECT_TRUE(run->tap("exitButton")) << "that of the question";
+            EXPECT_TRUE(run->tap("exitButton")) << "the button of the alert that asks for a confirmation";
         } else
-            goOn();
-        ASSERT_TRUE(leaves());
+            resume();
+        ASSERT_TRUE(playToMap());
         EXPECT_EQ(ending, GameModel::END_SUCCESS);
         EXPECT_TRUE(UserModel::current().isLevelFinished(12 + isLeft));
     }
-    expectAgreement();
+    expectSameAfterRestart();
 }
 
-/// Also before the first tap, and while a booster is at work.
+/// Checks pauses before the first tap and while a booster is in use.
 TEST_P(PauseTest, costs_no_time)
 {
-    begin(41, 2);
+    startAttempt(41, 2);
     const int seconds = GameModel::current().timeLeft();
     pause();
     EXPECT_GE(GameModel::current().timeLeft(), seconds - 2);
-    goOn();
+    resume();
     HelpersModel::current().addHelpers(HelpersModel::SHUFFLE, 1);
     useBooster(HelpersModel::SHUFFLE);
     pause();
-    goOn();
+    resume();
     run->play(5);
-    EXPECT_EQ(std::ranges::count(used, HelpersModel::SHUFFLE), 1);
+    EXPECT_EQ(std::ranges::count(usedBoosters, HelpersModel::SHUFFLE), 1);
     EXPECT_TRUE(player.takePair());
 }
 
 INSTANTIATE_TEST_SUITE_P(After, PauseTest,
                          testing::Values(Pause{0.05, true}, Pause{0.3, false}, Pause{0.6, true}, Pause{1.2, false}));
 
-/// Who has cleared a stage in time has done so, however long its last tiles fly.
-TEST_F(AttemptTest, time_stands_still_when_there_is_nothing_left_to_match)
+/// A stage that was cleared in time is won, even if the animation of its last tiles ends after the time limit.
+TEST_F(AttemptTest, the_time_stops_when_no_tile_is_left)
 {
-    begin(HOUSE);
+    startAttempt(HOUSE);
     while (BoardUtils::current().tilesLeft() > 2)
         ASSERT_TRUE(player.followWay());
     int ticks = 0;
     SoundsManager::current().onPlay = [&ticks](const std::string& id, const auto&) { ticks += id == "second"; };
     ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 1; }, 1200));
-    EXPECT_EQ(ticks, 10) << "the last seconds are heard";
+    EXPECT_EQ(ticks, 10) << "each of the last seconds has a sound";
     SoundsManager::current().onPlay = {};
     run->play(0.4);
     ASSERT_TRUE(player.followWay());
     run->play(8);
     EXPECT_EQ(ending, "");
     EXPECT_EQ(GameModel::current().poiStage, 1);
-    ASSERT_TRUE(player.playUntil(isOffered, 30));
+    ASSERT_TRUE(player.playUntil(isOfferOpen, 30));
     EXPECT_GT(GameModel::current().tilesLeft(), 0);
 }
 
-TEST_F(AttemptTest, seconds_that_fly_end_with_their_level)
+TEST_F(AttemptTest, flying_seconds_disappear_when_the_level_ends)
 {
-    begin(12, 2);
+    startAttempt(12, 2);
     Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME,
                                {.seconds = 15, .tiles = {LevelPlayer::board()->allTiles().front().get()}});
     run->play(0.2);
@@ -597,9 +603,9 @@ TEST_F(AttemptTest, seconds_that_fly_end_with_their_level)
     }
 }
 
-TEST_F(AttemptTest, the_clock_adds_its_time_with_a_bomb_in_hand)
+TEST_F(AttemptTest, the_clock_booster_works_while_a_bomb_is_armed)
 {
-    begin(12, 2);
+    startAttempt(12, 2);
     ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 20; }, 1200));
     run->play(1);
     for (const char* booster : {HelpersModel::BOMB, HelpersModel::CLOCK})
@@ -612,30 +618,30 @@ TEST_F(AttemptTest, the_clock_adds_its_time_with_a_bomb_in_hand)
     EXPECT_TRUE(LevelPlayer::board()->helpers().isBombArmed());
 }
 
-TEST_F(AttemptTest, seconds_count_before_they_have_landed)
+TEST_F(AttemptTest, extra_time_counts_before_its_animation_has_ended)
 {
-    begin(12, 2);
+    startAttempt(12, 2);
     while (GameModel::current().tilesLeft() > 2)
         ASSERT_TRUE(player.followWay());
     ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 20; }, 1200));
-    run->play(1); // the clock's button has come
+    run->play(1); // until the button of the clock booster has appeared
     HelpersModel::current().awardHelper(HelpersModel::CLOCK, 1);
     player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).place.center());
     run->play(0.7);
-    ASSERT_TRUE(player.playUntil( // no tile is taken while the booster begins
+    ASSERT_TRUE(player.playUntil( // taps are ignored while the booster starts
         [this] { return GameModel::current().tilesLeft() == 0 || !player.followWay(); }, 2));
     EXPECT_GT(GameModel::current().timeLeft(), 130);
-    ASSERT_TRUE(leaves());
+    ASSERT_TRUE(playToMap());
     EXPECT_EQ(ending, GameModel::END_SUCCESS);
     EXPECT_GT(GameModel::current().lastEnd.totalAwardCoinsNo, GameModel::current().lastEnd.awardCoinsNo);
 }
 
-TEST_F(AttemptTest, a_house_without_a_clock_counts_its_coins_from_the_first_one_on)
+TEST_F(AttemptTest, the_coins_for_a_house_without_a_time_limit_are_counted_from_the_first_coin)
 {
     constexpr int FIRST_HOUSE = 30001;
     SubscriptionModel::current().setActive(Value::record({{"expire", 100'000}, {"cooldown", 100'000}}));
     ItemsModel::current().addItem(ItemsModel::INFINITY_TIME, 1, "1");
-    begin(FIRST_HOUSE);
+    startAttempt(FIRST_HOUSE);
     ASSERT_TRUE(GameModel::current().isInfinityTime());
     std::vector<std::string> sums;
     player.onMoment = [&sums](double) {
@@ -645,14 +651,14 @@ TEST_F(AttemptTest, a_house_without_a_clock_counts_its_coins_from_the_first_one_
     ASSERT_TRUE(player.winLevel());
     ASSERT_FALSE(sums.empty());
     EXPECT_NE(sums.front(), "+0 x2 coins");
-    EXPECT_EQ(sums.back(), "+60 x2 coins") << "as he is paid";
+    EXPECT_EQ(sums.back(), "+60 x2 coins") << "the amount that the player gets";
 }
 
-TEST_F(AttemptTest, an_undo_leaves_the_bar_of_a_house_where_its_board_is)
+TEST_F(AttemptTest, undo_also_changes_the_progress_bar_of_a_house)
 {
-    begin(30); // by then he has all boosters
+    startAttempt(30); // at this level, the player has all boosters
     HelpersModel::current().addHelpers(HelpersModel::UNDO, 1);
-    begin(HOUSE);
+    startAttempt(HOUSE);
     const auto& bar = dynamic_cast<const LinearProgress&>(*GameRun::find(Context::stage(), "wayThroughHouse"));
     double before = 0;
     for (int pair = 0; pair < 12; ++pair) {
@@ -663,36 +669,37 @@ TEST_F(AttemptTest, an_undo_leaves_the_bar_of_a_house_where_its_board_is)
     }
     useBooster(HelpersModel::UNDO);
     run->play(4);
-    EXPECT_EQ(std::ranges::count(used, HelpersModel::UNDO), 1);
+    EXPECT_EQ(std::ranges::count(usedBoosters, HelpersModel::UNDO), 1);
     EXPECT_EQ(bar.value(), before);
 }
 
-/// A pair's two numbers, and that of each tile which is left over.
-TEST_F(AttemptTest, the_points_that_rise_are_those_that_count)
+/// Compares the numbers that appear on the board with the score. There are two numbers for a pair, and one for each
+/// remaining tile.
+TEST_F(AttemptTest, the_numbers_on_the_board_add_up_to_the_score)
 {
-    begin(12);
-    int points = 0, shown = 0;
+    startAttempt(12);
+    int points = 0, shownPoints = 0;
     Context::dispatcher().addListener<ScoreEvent::Score>(
         ScoreEvent::SCORE_UPDATE, *this,
         [&points](const ScoreEvent::Score& score) { points += score.pos.empty() ? 0 : score.score; });
-    std::vector<Ref<DisplayObject>> seen;
+    std::vector<Ref<DisplayObject>> knownViews;
     player.onMoment = [&](double) {
         const Game* game = LevelPlayer::screen().getGame();
         for (const Ref<DisplayObject>& view : game ? game->children() : std::vector<Ref<DisplayObject>>())
             if (const auto* text = dynamic_cast<const TextField*>(view.get());
-                text && std::ranges::find(seen, view) == seen.end()) {
-                seen.push_back(view);
-                shown += std::atoi(text->text().c_str());
+                text && std::ranges::find(knownViews, view) == knownViews.end()) {
+                knownViews.push_back(view);
+                shownPoints += std::atoi(text->text().c_str());
             }
     };
     ASSERT_TRUE(player.winLevel());
     EXPECT_GT(GameModel::current().finishedLevelTiles, 0);
-    EXPECT_EQ(shown, points);
+    EXPECT_EQ(shownPoints, points);
 }
 
-TEST_F(AttemptTest, the_points_of_a_pair_rise_above_its_tiles)
+TEST_F(AttemptTest, the_points_of_a_pair_appear_on_the_board)
 {
-    begin(2);
+    startAttempt(2);
     for (const char* pair : {"first", "second"}) {
         ASSERT_TRUE(player.followWay());
         run->play(0.4);
@@ -701,13 +708,13 @@ TEST_F(AttemptTest, the_points_of_a_pair_rise_above_its_tiles)
     }
 }
 
-TEST_F(AttemptTest, the_clock_costs_more_each_time_and_the_level_waits_for_the_purchase)
+TEST_F(AttemptTest, the_price_of_the_clock_rises_and_the_level_pauses_during_the_purchase)
 {
-    begin(12, 2);
+    startAttempt(12, 2);
     for (const int price : {40, 50}) {
         SCOPED_TRACE(price);
         ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 20; }, 1200));
-        run->play(0.9); // the clock's button has come
+        run->play(0.9); // until the button of the clock booster has appeared
         const int before = coins(), seconds = GameModel::current().timeLeft();
         player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).place.center());
         run->play(10);
@@ -720,11 +727,11 @@ TEST_F(AttemptTest, the_clock_costs_more_each_time_and_the_level_waits_for_the_p
     }
 }
 
-/// Their seconds are promised again, once, and taken off the clock.
-TEST_F(AttemptTest, clocks_that_come_back_put_nobody_ahead)
+/// Undo restores two tiles with extra time. Their seconds are subtracted, since the player can collect them again.
+TEST_F(AttemptTest, undo_subtracts_the_extra_time_of_restored_tiles)
 {
     Context::config().set("SHOW_TESTING_MODE_TEXT", true);
-    begin(12, 1);
+    startAttempt(12, 1);
     const auto progress = [] {
         const std::string text = LevelPlayer::board()->time().traceInfo(), name = "Player Progress Time : ";
         return std::stoi(text.substr(text.find(name) + name.size()));
@@ -740,11 +747,12 @@ TEST_F(AttemptTest, clocks_that_come_back_put_nobody_ahead)
     EXPECT_EQ(progress(), before);
 }
 
-/// The system may end the game at any moment between the last pair and the map, whether the server hears of it or not.
-TEST_F(AttemptTest, a_victory_is_there_once_however_the_game_ends)
+/// The system can kill the game at any moment between the last pair and the map, with or without a connection to the
+/// server.
+TEST_F(AttemptTest, a_victory_counts_once_even_if_the_game_is_killed)
 {
     constexpr int CHESTS = 3, BOMBS = 2;
-    std::mt19937 random(1); // another seed finds other moments
+    std::mt19937 random(1); // other seeds test other moments
     const auto choose = [&random](const auto& list) { return list[random() % std::size(list)]; };
     const std::array<std::string, 3> networks{"network on", "network off", "network deaf"};
     const std::array moments{0.02, 0.1, 0.5, 1.0, 2.0, 4.0, 8.0, 16.0};
@@ -752,20 +760,22 @@ TEST_F(AttemptTest, a_victory_is_there_once_however_the_game_ends)
     HelpersModel::current().addHelpers(HelpersModel::BOMB, BOMBS);
     for (const int level : {12, 12, 12, 12, 13, 14, 15, house(1), house(2), house(3), house(4), house(4)}) {
         const double moment = choose(moments) * (1 + static_cast<double>(random() % 10) / 10);
-        const std::string before = choose(networks), after = choose(networks);
+        const std::string networkBefore = choose(networks), networkAfter = choose(networks);
         const bool isLeft = random() % 4 == 0;
-        SCOPED_TRACE(std::to_string(level) + ", killed after " + std::to_string(moment) + " s, " + before + ", " +
-                     after + (isLeft ? ", left" : ""));
-        begin(level);
+        SCOPED_TRACE(std::to_string(level) + ", killed after " + std::to_string(moment) + " s, " + networkBefore +
+                     ", " + networkAfter + (isLeft ? ", left" : ""));
+        startAttempt(level);
         const bool isHouse = LevelsModel::isPoi(level);
         const auto prizes = [&] {
             const ItemsModel& items = ItemsModel::current();
             return isHouse ? items.getAmount(ItemsModel::KEY) : items.collectedAmountForLevel(level);
         };
-        const int money = coins(), life = lives(), had = prizes(), stars = UserModel::current().getLevelStars(level);
-        const bool isNew = isHouse ? stars == 0 : had < CHESTS;
-        const bool isPaceKept = isHouse || had < CHESTS - 1; // for the time of later attempts
-        const int stage = isHouse ? 0 : had;
+        const int coinsBefore = coins(), livesBefore = lives(), prizesBefore = prizes(),
+                  starsBefore = UserModel::current().getLevelStars(level);
+        const bool isNew = isHouse ? starsBefore == 0 : prizesBefore < CHESTS;
+        // whether the finish time is stored for the time limit of later attempts
+        const bool isTimeStored = isHouse || prizesBefore < CHESTS - 1;
+        const int stage = isHouse ? 0 : prizesBefore;
 
         ASSERT_TRUE(player.playUntil(
             [this] {
@@ -775,40 +785,41 @@ TEST_F(AttemptTest, a_victory_is_there_once_however_the_game_ends)
                 return game.tilesLeft() == 0 || game.checkTaskDone(false);
             },
             600));
-        GameRun::command(before);
-        player.playUntil([this] { return isOver; }, moment);
+        GameRun::command(networkBefore);
+        player.playUntil([this] { return wasMapOpened; }, moment);
         if (isLeft)
             GameModel::current().endGame(GameModel::END_EXIT);
-        int won = victoryCoins(level, stars);
-        for (const std::string& network : {after, networks[0]}) { // once, however often he comes
+        int coinsWon = victoryCoins(level, starsBefore);
+        // a second restart must not give the rewards again
+        for (const std::string& network : {networkAfter, networks[0]}) {
             ending.clear();
             kill();
             run = std::make_unique<GameRun>(server.address(), folder);
             GameRun::command(network);
             run->play(0.02);
-            watch();
+            listenToGame();
             run->play(10);
-            if (!ending.empty()) // he gets it at this start
-                won = victoryCoins(level, stars);
-            EXPECT_EQ(coins(), money + won);
-            EXPECT_EQ(lives(), life + 1);
-            EXPECT_EQ(prizes(), had + isNew);
+            if (!ending.empty()) // the game has counted the victory after this start
+                coinsWon = victoryCoins(level, starsBefore);
+            EXPECT_EQ(coins(), coinsBefore + coinsWon);
+            EXPECT_EQ(lives(), livesBefore + 1);
+            EXPECT_EQ(prizes(), prizesBefore + isNew);
             EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::BOMB), BOMBS);
             EXPECT_TRUE(UserModel::current().isLevelFinished(level));
-            if (isPaceKept)
+            if (isTimeStored)
                 EXPECT_GT(UserModel::current().user()->attempt(level, stage).timeToFinish, 0);
         }
     }
-    expectAgreement();
+    expectSameAfterRestart();
 }
 
-/// On a slow device each write takes as long as some frames, while tiles and flowers fly.
-TEST_F(AttemptTest, a_victory_is_written_once_before_its_end)
+/// On a slow device, writing the file takes as long as several frames, so animations would stutter.
+TEST_F(AttemptTest, a_victory_writes_the_stored_data_at_most_once_before_its_end)
 {
     const std::filesystem::path store = std::filesystem::path(folder.path()) / SetupMap::STORAGE_NAME;
     for (const int level : {12, 20, HOUSE}) {
         SCOPED_TRACE(level);
-        begin(level);
+        startAttempt(level);
         ASSERT_TRUE(player.playUntil(
             [this] {
                 player.followWay();
@@ -819,19 +830,19 @@ TEST_F(AttemptTest, a_victory_is_written_once_before_its_end)
         for (auto last = std::filesystem::last_write_time(store); ending.empty(); run->play(1. / 60))
             writes += std::exchange(last, std::filesystem::last_write_time(store)) != last;
         EXPECT_LE(writes, 1);
-        ASSERT_TRUE(leaves());
+        ASSERT_TRUE(playToMap());
     }
 }
 
-/// The telephone rings in the middle of it, at any moment.
-TEST_F(AttemptTest, an_ending_survives_whatever_interrupts_it)
+/// A phone call can interrupt the end of an attempt at any moment.
+TEST_F(AttemptTest, an_attempt_ends_correctly_after_a_phone_call)
 {
     const auto interrupt = [this] {
         GameRun::command("leave");
         run->play(5);
         GameRun::command("return");
         run->play(1);
-        if (GameRun::sees("exitButton")) // the level has paused itself
+        if (GameRun::sees("exitButton")) // the level was paused automatically, so the test closes the settings
             run->tap("settingsButton");
     };
     const auto win = [&](double moment) {
@@ -840,37 +851,37 @@ TEST_F(AttemptTest, an_ending_survives_whatever_interrupts_it)
         interrupt();
     };
     const auto lose = [&](double moment) {
-        player.playUntil(isOffered, 1200);
+        player.playUntil(isOfferOpen, 1200);
         run->play(1);
-        declines();
+        declineOffer();
         run->play(moment);
         interrupt();
     };
     for (const double moment : {0.1, 1.0, 2.5, 4.0, 7.0}) {
         SCOPED_TRACE(moment);
-        begin(12, 0);
+        startAttempt(12, 0);
         win(moment);
-        EXPECT_TRUE(leaves());
+        EXPECT_TRUE(playToMap());
         EXPECT_EQ(ending, GameModel::END_SUCCESS);
-        begin(13, 1);
+        startAttempt(13, 1);
         lose(moment);
-        EXPECT_TRUE(leaves());
+        EXPECT_TRUE(playToMap());
         EXPECT_EQ(ending, GameModel::END_TIMEOUT);
     }
-    expectAgreement();
+    expectSameAfterRestart();
 }
 
-/// Its pictures may come when the player has begun to play.
-TEST_F(AttemptTest, a_level_goes_on_below_a_story_however_that_ends)
+/// The story opens late if its pictures are loaded late. By then, the player may have started a level.
+TEST_F(AttemptTest, a_level_continues_after_a_story)
 {
     const std::function<void()> ends[] = {[] { PopUpManager::current().getPanel("storyPanel")->close(); },
                                           [] { PopUpManager::current().closeAllPanels(); }};
     ProfileModel::current().setStory(1);
     for (const auto& end : ends) {
-        begin(4);
+        startAttempt(4);
         Context::dispatcher().send(OpenPanelEvent::STORY_PANEL, {.initObj = {.fromButton = true}});
         ASSERT_TRUE(player.playUntil([] { return GameModel::current().storyStarted(); }));
-        EXPECT_TRUE(GameModel::current().gameStarted()) << "what is matched as it opens has to count";
+        EXPECT_TRUE(GameModel::current().gameStarted()) << "matches while the story opens must count";
         run->play(2);
         end();
         run->play(2);
@@ -880,10 +891,10 @@ TEST_F(AttemptTest, a_level_goes_on_below_a_story_however_that_ends)
     }
 }
 
-/// The lesson lets nothing but these tiles be tapped, and they take no bomb.
-TEST_F(AttemptTest, a_lesson_about_booster_tiles_can_be_followed_with_a_bomb_in_hand)
+/// During the tutorial, the player can only tap tiles with boosters, on which a bomb can't be used.
+TEST_F(AttemptTest, the_tutorial_about_booster_tiles_can_be_completed_while_a_bomb_is_armed)
 {
-    begin(12);
+    startAttempt(12);
     run->play(3);
     TutorialsModel::TUTORIALS_ENABLED = true;
     TutorialsModel::current().loadTutorials(
@@ -897,9 +908,10 @@ TEST_F(AttemptTest, a_lesson_about_booster_tiles_can_be_followed_with_a_bomb_in_
     player.tap(*tile);
     run->play(1);
     EXPECT_TRUE(tile->removed());
-    EXPECT_TRUE(TutorialsModel::hasCompletedTutorial("meet_incidental_bomb")) << "he was quicker than he reads";
+    EXPECT_TRUE(TutorialsModel::hasCompletedTutorial("meet_incidental_bomb"))
+        << "a quick tap also completes the tutorial";
     EXPECT_FALSE(TutorialsModel::isTutorialDisplayed());
-    EXPECT_TRUE(board.helpers().isBombArmed()) << "it waits for another tile";
+    EXPECT_TRUE(board.helpers().isBombArmed()) << "the bomb can still be used on another tile";
 }
 
 } // namespace

@@ -1,4 +1,4 @@
-// Every booster, tapped at every moment of a level, and whatever may come then.
+// Uses every booster in many situations of a level, with different payments and interruptions.
 #include "LevelPlayer.h"
 #include "controller/CallsMap.h"
 #include "events/HelperEvent.h"
@@ -17,24 +17,24 @@
 
 namespace {
 
-constexpr const char* ALL[] = {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB, HelpersModel::SHUFFLE,
-                               HelpersModel::UNDO};
+constexpr const char* BOOSTERS[] = {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB,
+                                    HelpersModel::SHUFFLE, HelpersModel::UNDO};
 
 struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> {
     static constexpr int LEVEL = 41;
-    static constexpr int MONEY = 5000, LITTLE_MONEY = 10;
+    static constexpr int MANY_COINS = 5000, FEW_COINS = 10;
 
     const std::string name = GetParam();
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    int begun = 0; // by the board
-    unsigned runs = 0;
+    int startCount = 0; // how often the board has started to use this booster
+    unsigned runCount = 0;
 
-    void SetUp() override { enter(); }
+    void SetUp() override { startGame(); }
     void TearDown() override { endOwnership(); }
-    void enter()
+    void startGame()
     {
         GameTest::start();
-        Random::current().seed(++runs); // the same deals each time
+        Random::current().seed(++runCount); // gives the same boards in each run of the test
         listen(Context::dispatcher(), HelperEvent::HELPER_BEGINS, &BoostersTest::onBegins);
         for (int level = 1; level < LEVEL; ++level)
             UserModel::current().user()->levels[level].stars = 3;
@@ -43,7 +43,7 @@ struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> 
         AdMediationModel::current().init();
         run->play(2);
     }
-    /// With several stages.
+    /// Returns the number of a house with at least three stages.
     static int house()
     {
         int poi = 1;
@@ -51,18 +51,18 @@ struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> 
             ++poi;
         return LevelsModel::current().getPoiLevels(poi, 1)->number;
     }
-    void onBegins(const HelperEvent& event) { begun += event.helper == name; }
+    void onBegins(const HelperEvent& event) { startCount += event.helper == name; }
 
     static HelpersModel& boosters() { return HelpersModel::current(); }
-    int owned() const { return boosters().getAmount(name); }
-    int bought() const { return boosters().getHelper(name)->uses; }
+    int stock() const { return boosters().getAmount(name); }
+    int purchaseCount() const { return boosters().getHelper(name)->uses; }
     static int coins() { return UserModel::current().coins(); }
     static void setCoins(int amount) { GameRun::setCoins(amount); }
 
-    /// There is nothing in the stock, here and at the server.
-    void sellAll() const
+    /// Removes this booster from the player's stock, on the device and on the server.
+    void clearStock() const
     {
-        while (owned() > 0) {
+        while (stock() > 0) {
             boosters().awardHelper(name, -1);
             CallsMap::current().useHelper(name);
         }
@@ -72,8 +72,8 @@ struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> 
     {
         player.tap(LevelPlayer::screen().helpersBar()->getHelperAsTutorialBubble(booster).center());
     }
-    /// A bomb must be thrown first.
-    bool takeAny()
+    /// Removes a pair, or uses a bomb that waits for the choice of a tile.
+    bool makeMove()
     {
         if (!LevelPlayer::board() || !LevelPlayer::board()->helpers().isBombArmed())
             return player.followWay() || player.takePair();
@@ -88,11 +88,11 @@ struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> 
     {
         player.playUntil(
             [this] {
-                return !LevelPlayer::board() || LevelPlayer::board()->boardUtils().isOver() || (takeAny(), false);
+                return !LevelPlayer::board() || LevelPlayer::board()->boardUtils().isOver() || (makeMove(), false);
             },
             300);
     }
-    /// As long as something is on the screen that leads on.
+    /// Plays until the screen of the level closes.
     bool playToTheEnd()
     {
         return player.playUntil(
@@ -101,28 +101,28 @@ struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> 
                     run->play(1);
                     run->tap("helperButton");
                 } else if (GameModel::current().playing && LevelPlayer::screen().playground().isTouchable())
-                    takeAny();
+                    makeMove();
                 return GameRun::screen() != ScreensMap::GAME_SCREEN;
             },
             600);
     }
 };
 
-TEST_P(BoostersTest, what_is_paid_for_has_an_effect_or_is_kept)
+TEST_P(BoostersTest, a_booster_that_was_paid_for_is_used_or_stays_in_the_stock)
 {
     const std::string other = name == HelpersModel::SHUFFLE ? HelpersModel::LAMP : HelpersModel::SHUFFLE;
     const struct {
         const char* name;
         int level;
-        std::function<void()> come;
+        std::function<void()> prepare;
     } moments[] = {
         {"at rest", LEVEL, [&] { run->play(3); }},
         {"while tiles fly in", LEVEL, [] {}},
         {"while a pair flies", LEVEL, [&] { player.followWay(); }},
-        {"when the task is done", LEVEL, [&] { clearBoard(); }},
+        {"after the task was completed", LEVEL, [&] { clearBoard(); }},
         {"when a stage is over", house(), [&] { clearBoard(); }},
         {"between two stages", house(), [&] { clearBoard(), run->play(2.5); }},
-        {"while another one works", LEVEL, [&] { tap(other), run->play(0.2); }},
+        {"while another booster is used", LEVEL, [&] { tap(other), run->play(0.2); }},
         {"while a bomb is armed", LEVEL, [&] { tap(HelpersModel::BOMB), run->play(1.5); }},
     };
     const struct {
@@ -130,62 +130,63 @@ TEST_P(BoostersTest, what_is_paid_for_has_an_effect_or_is_kept)
         std::function<void()> pay;
     } payments[] = {
         {"from the stock", [&] { boosters().addHelpers(name, 1); }},
-        {"with coins", [] { setCoins(MONEY); }},
-        {"with coins that come later", [] { setCoins(LITTLE_MONEY); }},
+        {"with coins", [] { setCoins(MANY_COINS); }},
+        {"with coins that the player gets later", [] { setCoins(FEW_COINS); }},
     };
     const struct {
         const char* name;
-        std::function<void()> happen;
+        std::function<void()> apply;
     } events[] = {
-        {"the player goes on", [] {}},
-        {"he leaves", [] { GameModel::current().endGame(GameModel::END_EXIT); }},
+        {"the player continues", [] {}},
+        {"the player leaves the level", [] { GameModel::current().endGame(GameModel::END_EXIT); }},
         {"the system ends the game",
          [&] {
              kill();
-             enter();
+             startGame();
          }},
     };
-    // Each booster plays two of the nine ways to go on from a moment; together they play all.
-    size_t turn = static_cast<size_t>(2 * (std::ranges::find(ALL, name) - std::begin(ALL)));
+    // For each situation, there are nine combinations of a payment and an interruption. Each booster tests two of them,
+    // so that all boosters together test all nine.
+    size_t combination = static_cast<size_t>(2 * (std::ranges::find(BOOSTERS, name) - std::begin(BOOSTERS)));
     for (const auto& moment : moments) {
-        for (size_t way : {turn, turn + 1}) {
-            const auto& payment = payments[way % 3];
-            const auto& event = events[way / 3 % 3];
+        for (size_t combinationIndex : {combination, combination + 1}) {
+            const auto& payment = payments[combinationIndex % 3];
+            const auto& event = events[combinationIndex / 3 % 3];
             SCOPED_TRACE(std::string(moment.name) + ", " + payment.name + ", " + event.name);
-            sellAll();
-            setCoins(MONEY);
-            for (const std::string& others : {other, std::string(HelpersModel::BOMB)})
-                if (others != name)
-                    boosters().addHelpers(others, 1);
+            clearStock();
+            setCoins(MANY_COINS);
+            for (const std::string& otherBooster : {other, std::string(HelpersModel::BOMB)})
+                if (otherBooster != name)
+                    boosters().addHelpers(otherBooster, 1);
             payment.pay();
-            begun = 0;
-            const int before = owned();
+            startCount = 0;
+            const int before = stock();
             ASSERT_TRUE(player.openLevel(moment.level));
-            moment.come();
+            moment.prepare();
             tap(name);
             run->play(0.2);
-            if (coins() == LITTLE_MONEY)
-                setCoins(MONEY);
+            if (coins() == FEW_COINS)
+                setCoins(MANY_COINS);
             run->play(0.8);
-            const int paid = bought();
-            const bool isWon = GameModel::current().checkTaskDone(); // that pays, too
+            const int purchases = purchaseCount();
+            const bool isWon = GameModel::current().checkTaskDone(); // a victory also gives coins
             const int stars = UserModel::current().getLevelStars(moment.level);
-            event.happen();
+            event.apply();
             run->play(1);
             if (GameRun::screen() == ScreensMap::GAME_SCREEN) {
                 EXPECT_TRUE(playToTheEnd());
             } else {
-                const int won = isWon ? victoryCoins(moment.level, stars) : 0;
-                EXPECT_EQ(coins(), MONEY - paid * boosters().getHelper(name)->realCost + won);
+                const int coinsWon = isWon ? victoryCoins(moment.level, stars) : 0;
+                EXPECT_EQ(coins(), MANY_COINS - purchases * boosters().getHelper(name)->realCost + coinsWon);
             }
-            EXPECT_EQ(owned() + begun, before + paid);
+            EXPECT_EQ(stock() + startCount, before + purchases);
             run->play(2);
         }
-        ++turn;
+        ++combination;
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(All, BoostersTest, testing::ValuesIn(ALL),
+INSTANTIATE_TEST_SUITE_P(All, BoostersTest, testing::ValuesIn(BOOSTERS),
                          [](const auto& booster) { return std::string(booster.param); });
 
 } // namespace

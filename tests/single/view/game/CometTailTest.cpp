@@ -10,90 +10,92 @@ namespace {
 
 struct CometTailTest : StageTest {
     CometTail stars;
-    Ref<Container> sky = root->addChild(make<Container>());
-    Ref<Quad> comet = sky->addChild(make<Quad>(20, 20));
+    Ref<Container> parentView = root->addChild(make<Container>());
+    Ref<Quad> comet = parentView->addChild(make<Quad>(20, 20));
 
     CometTailTest() { assets.rawAssetManager().addTexture("particle", Texture::ofColor(8, 8, 0xffffff)); }
-    size_t count() const { return sky->childCount() - 1; }
+    size_t count() const { return parentView->childCount() - 1; }
 };
 
-TEST_F(CometTailTest, a_trail_falls_off_until_it_is_ended)
+TEST_F(CometTailTest, makeTail_adds_stars_until_makeHit)
 {
     stars.makeTail(*comet, 1);
-    stars.makeTail(*comet, 0); // it has one
+    stars.makeTail(*comet, 0); // has no effect, since there is already a tail
     play(0.1);
-    const size_t some = count();
-    EXPECT_GE(some, 8u); // two in each tick
-    EXPECT_LE(some, 14u);
-    EXPECT_EQ(sky->childAt(some), comet.get()) << "behind what flies";
+    const size_t starCount = count();
+    EXPECT_GE(starCount, 8u); // two stars in each tick
+    EXPECT_LE(starCount, 14u);
+    EXPECT_EQ(parentView->childAt(starCount), comet.get()) << "the stars are behind the flying view";
     stars.makeHit(*comet);
     play(0.1);
-    EXPECT_EQ(count(), some);
+    EXPECT_EQ(count(), starCount);
     play(2.5);
     EXPECT_EQ(count(), 0u);
 }
 
-TEST_F(CometTailTest, a_burst_has_one_star_more_than_the_data_says)
+TEST_F(CometTailTest, a_hit_has_one_star_more_than_the_game_data_says)
 {
     CometTail::initData(
         *Json::read(R"({"STARS_HIT_RANGE": [2, 2], "STARS_HIT_GRAVITY": 0, "STARS_HIT_START_SCALE": [7, 7]})"));
     stars.makeHit(*comet, true);
     EXPECT_EQ(count(), 3u);
-    EXPECT_EQ(sky->childAt(0)->scaleX(), 7);
-    EXPECT_EQ(CometTail::STARS_HIT->gravity, 0.15); // 0 changes nothing
+    EXPECT_EQ(parentView->childAt(0)->scaleX(), 7);
+    EXPECT_EQ(CometTail::STARS_HIT->gravity, 0.15); // 0 in the game data means the default value
 }
 
-TEST_F(CometTailTest, after_a_clean_stars_fade_where_they_are)
+TEST_F(CometTailTest, after_clean_all_stars_stop_and_fade_out)
 {
     stars.makeTail(*comet, 1);
     stars.makeHit(*comet, true);
     stars.makeTail(*comet, 1);
     play(0.1);
     stars.clean();
-    const Ref<DisplayObject> one = sky->childAt(0);
-    const Point place = one->position();
-    const size_t some = count();
+    const Ref<DisplayObject> star = parentView->childAt(0);
+    const Point place = star->position();
+    const size_t starCount = count();
     play(0.2);
-    EXPECT_EQ(one->position(), place);
-    EXPECT_EQ(count(), some);
+    EXPECT_EQ(star->position(), place);
+    EXPECT_EQ(count(), starCount);
     play(2.5);
     EXPECT_EQ(count(), 0u);
 }
 
-TEST_F(CometTailTest, there_is_a_limit_to_all_stars_and_every_trail_has_its_share)
+TEST_F(CometTailTest, the_number_of_stars_is_limited_and_shared_by_all_tails)
 {
-    std::vector<Ref<Container>> skies;
+    std::vector<Ref<Container>> parentViews;
     for (int i = 0; i < 20; ++i) {
-        skies.push_back(root->addChild(make<Container>()));
-        stars.makeTail(*skies[static_cast<size_t>(i)]->addChild(make<Quad>(20, 20)), 1);
+        parentViews.push_back(root->addChild(make<Container>()));
+        stars.makeTail(*parentViews[static_cast<size_t>(i)]->addChild(make<Quad>(20, 20)), 1);
     }
-    std::map<const Container*, size_t> seen;
-    constexpr size_t LOOKS = 100; // over half a minute, so that chance evens out
-    for (size_t i = 0; i < LOOKS; ++i) {
+    std::map<const Container*, size_t> countSums;
+    // the test lasts half a minute, so that random differences between the tails even out
+    constexpr size_t SAMPLES = 100;
+    for (size_t i = 0; i < SAMPLES; ++i) {
         play(0.3);
-        size_t all = 0;
-        for (const Ref<Container>& sky : skies) {
-            all += sky->childCount() - 1;
-            seen[sky.get()] += sky->childCount() - 1;
+        size_t totalCount = 0;
+        for (const Ref<Container>& parentView : parentViews) {
+            totalCount += parentView->childCount() - 1;
+            countSums[parentView.get()] += parentView->childCount() - 1;
         }
-        EXPECT_LE(all, CometTail::MOST_STARS);
+        EXPECT_LE(totalCount, CometTail::MOST_STARS);
     }
-    for (const auto& [sky, count] : seen)
-        EXPECT_GT(count, LOOKS * CometTail::MOST_STARS / skies.size() / 4); // at least a quarter of an even share
+    for (const auto& [parentView, count] : countSums)
+        // each tail must have at least a quarter of the average
+        EXPECT_GT(count, SAMPLES * CometTail::MOST_STARS / parentViews.size() / 4);
 }
 
-TEST_F(CometTailTest, a_target_may_go_at_any_time)
+TEST_F(CometTailTest, views_with_stars_can_be_disposed_at_any_time)
 {
     stars.makeTail(*comet, 1);
     comet->dispose();
     play(0.1);
-    EXPECT_EQ(sky->childCount(), 0u);
+    EXPECT_EQ(parentView->childCount(), 0u);
     stars.makeHit(*comet, true);
-    EXPECT_EQ(sky->childCount(), 0u);
+    EXPECT_EQ(parentView->childCount(), 0u);
 
-    stars.makeTail(*sky->addChild(make<Quad>(9, 9)), 1);
+    stars.makeTail(*parentView->addChild(make<Quad>(9, 9)), 1);
     play(0.1);
-    sky->dispose(); // with all stars in it
+    parentView->dispose(); // also disposes the stars in this container
     play(0.1);
 }
 

@@ -1,4 +1,4 @@
-// What reports tell of levels and houses that are played.
+// Tests the statistics reports about levels and houses, and the tools for developers in a level.
 #include "LevelPlayer.h"
 #include "app/Application.h"
 #include "model/GameModel.h"
@@ -19,8 +19,8 @@ namespace {
 struct LevelReportsTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
-    void SetUp() override { enter(); }
-    void enter()
+    void SetUp() override { startGame(); }
+    void startGame()
     {
         GameTest::start();
         for (int level = 1; level <= 40; ++level)
@@ -36,36 +36,36 @@ struct LevelReportsTest : GameTest {
     }
 };
 
-TEST_F(LevelReportsTest, an_attempt_tells_what_the_zone_still_needs)
+TEST_F(LevelReportsTest, the_report_of_an_attempt_contains_the_items_that_the_zone_needs)
 {
     const KeptReports reports;
-    const auto begin = [&](int level) {
+    const auto startLevel = [&](int level) {
         EXPECT_TRUE(player.openLevel(level));
         return reports.last("attempts")["additional_data"];
     };
-    int giver = 1; // of something that a house asks for
-    while (!begin(giver)["has_needed_item"] && giver < 20)
-        ++giver;
-    ASSERT_LT(giver, 20);
-    EXPECT_FALSE(static_cast<bool>(begin(giver)["zone_items_completed"]));
-    for (const std::string& item : ItemsModel::current().needItemsForZoneByLevel(giver))
+    int levelWithItem = 1; // number of a level with an item that a house needs
+    while (!startLevel(levelWithItem)["has_needed_item"] && levelWithItem < 20)
+        ++levelWithItem;
+    ASSERT_LT(levelWithItem, 20);
+    EXPECT_FALSE(static_cast<bool>(startLevel(levelWithItem)["zone_items_completed"]));
+    for (const std::string& item : ItemsModel::current().needItemsForZoneByLevel(levelWithItem))
         ItemsModel::current().addItem(item, 50, "");
-    const Value info = begin(giver);
+    const Value info = startLevel(levelWithItem);
     EXPECT_TRUE(static_cast<bool>(info["zone_items_completed"]));
     EXPECT_FALSE(static_cast<bool>(info["has_needed_item"]));
 }
 
-TEST_F(LevelReportsTest, a_booster_is_told_with_the_stage_on_which_it_was_used)
+TEST_F(LevelReportsTest, a_booster_is_reported_with_the_stage_on_which_it_was_used)
 {
     const KeptReports reports;
-    int poi = 2;
-    while (!LevelsModel::current().getPoiLevels(poi, 2))
-        ++poi;
-    ASSERT_TRUE(player.openLevel(LevelsModel::current().getPoiLevels(poi, 1)->number));
-    const int second = LevelsModel::current().getPoiLevels(poi, 2)->number;
+    int house = 2;
+    while (!LevelsModel::current().getPoiLevels(house, 2))
+        ++house;
+    ASSERT_TRUE(player.openLevel(LevelsModel::current().getPoiLevels(house, 1)->number));
+    const int secondStage = LevelsModel::current().getPoiLevels(house, 2)->number;
     ASSERT_TRUE(player.playUntil(
         [&] {
-            if (LevelPlayer::board() && LevelPlayer::board()->boardUtils().levelVO().number == second)
+            if (LevelPlayer::board() && LevelPlayer::board()->boardUtils().levelVO().number == secondStage)
                 return true;
             player.followWay();
             return false;
@@ -74,50 +74,50 @@ TEST_F(LevelReportsTest, a_booster_is_told_with_the_stage_on_which_it_was_used)
     run->play(4);
     useLamp();
     EXPECT_EQ(reports.last("helper")["helper_id"], "lamp0");
-    EXPECT_EQ(reports.last("helper")["level_id"].whole(), second);
+    EXPECT_EQ(reports.last("helper")["level_id"].whole(), secondStage);
 }
 
-TEST_F(LevelReportsTest, a_shuffle_that_a_single_pile_gets_for_nothing_is_told)
+TEST_F(LevelReportsTest, a_free_shuffle_for_the_last_pile_of_tiles_is_reported)
 {
     const KeptReports reports;
     ASSERT_TRUE(player.openLevel(41));
     Board& board = *LevelPlayer::board();
     const TileGrid& grid = board.boardUtils().grid();
-    std::vector<Tile*> others;
-    const ITile* kept = nullptr;
+    std::vector<Tile*> otherTiles;
+    const ITile* upperTile = nullptr;
     for (const Ref<Tile>& tile : board.allTiles())
-        if (!kept && !grid.below(*tile).empty())
-            kept = tile.get();
+        if (!upperTile && !grid.below(*tile).empty())
+            upperTile = tile.get();
     for (const Ref<Tile>& tile : board.allTiles())
-        if (tile.get() != kept && tile.get() != grid.below(*kept).front())
-            others.push_back(tile.get());
-    board.destroyPair(others);
+        if (tile.get() != upperTile && tile.get() != grid.below(*upperTile).front())
+            otherTiles.push_back(tile.get());
+    board.destroyPair(otherTiles);
     run->play(8);
     EXPECT_EQ(reports.last("helper")["helper_id"], "Free_Stuck_Reshuffle");
     EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::SHUFFLE), 0);
-    EXPECT_EQ(grid.getSelectableTiles().size(), 2u) << "side by side";
+    EXPECT_EQ(grid.getSelectableTiles().size(), 2u) << "the tiles are no longer above each other";
 }
 
-/// By them the game knows who has tried for long.
-TEST_F(LevelReportsTest, the_first_and_the_last_start_of_a_level_survive_the_exit_and_the_next_day)
+/// The game makes a level easier if the player has been trying to win it for a long time.
+TEST_F(LevelReportsTest, the_times_of_the_first_and_last_start_of_a_level_are_stored)
 {
-    const auto times = [] {
+    const auto startTimes = [] {
         const LevelResultVO& level = *UserModel::current().user()->level(41);
         return std::pair(level.firstStart, level.lastStart);
     };
     ASSERT_TRUE(player.openLevel(41));
-    const int64_t first = times().first;
+    const int64_t first = startTimes().first;
     EXPECT_GT(first, 0);
     kill();
-    enter();
-    EXPECT_EQ(times().first, first);
+    startGame();
+    EXPECT_EQ(startTimes().first, first);
     run->play(60);
     ASSERT_TRUE(player.openLevel(41));
-    EXPECT_EQ(times().first, first);
-    EXPECT_GT(times().second, first + 50);
+    EXPECT_EQ(startTimes().first, first);
+    EXPECT_GT(startTimes().second, first + 50);
 }
 
-TEST_F(LevelReportsTest, who_drums_beside_the_tiles_has_tapped_once)
+TEST_F(LevelReportsTest, several_quick_taps_beside_the_tiles_count_as_one)
 {
     ASSERT_TRUE(player.openLevel(41));
     const Point beside{AlignUtil::STAGE_WIDTH / 2, 0.85 * AlignUtil::STAGE_HEIGHT};
@@ -129,7 +129,7 @@ TEST_F(LevelReportsTest, who_drums_beside_the_tiles_has_tapped_once)
     EXPECT_EQ(GameModel::current().empty_clicks, 2);
 }
 
-TEST_F(LevelReportsTest, developers_win_lose_and_look_into_a_level)
+TEST_F(LevelReportsTest, developers_can_win_lose_and_inspect_a_level)
 {
     Context::config().set("SHOW_WIN_BUTTON", true);
     Context::config().set("SHOW_LOSE_BUTTON", true);
@@ -144,27 +144,27 @@ TEST_F(LevelReportsTest, developers_win_lose_and_look_into_a_level)
         EXPECT_NE(state.find(part), std::string::npos) << part;
     EXPECT_TRUE(run->tap("Lose"));
     run->play(1);
-    EXPECT_TRUE(run->tap("helperButton")) << "it can be lost, or shuffled";
+    EXPECT_TRUE(run->tap("helperButton")) << "the button has opened the alert that offers a shuffle";
     run->play(5);
     EXPECT_TRUE(run->tap("Win"));
     EXPECT_TRUE(player.playUntil([] { return GameRun::screen() == ScreensMap::MAP_SCREEN; }));
     EXPECT_EQ(UserModel::current().user()->levels[41].stars, 3);
 }
 
-TEST_F(LevelReportsTest, a_pause_tells_developers_how_hard_the_level_is_but_hides_their_buttons)
+TEST_F(LevelReportsTest, a_pause_shows_the_difficulty_to_developers_and_hides_their_buttons)
 {
     Context::config().set("SHOW_WIN_BUTTON", true);
     RigTables::SHOW_RIG_INFO = true;
     ASSERT_TRUE(player.openLevel(41));
-    const auto isTold = [] {
+    const auto isInfoShown = [] {
         return dynamic_cast<const RigInformationBar*>(LevelPlayer::screen().children().back().get()) != nullptr;
     };
     ASSERT_TRUE(run->tap("settingsButton"));
     run->play(1);
-    EXPECT_TRUE(isTold());
+    EXPECT_TRUE(isInfoShown());
     EXPECT_FALSE(run->tap("Win"));
     run->play(1);
-    EXPECT_FALSE(isTold());
+    EXPECT_FALSE(isInfoShown());
     EXPECT_TRUE(run->tap("Win"));
 }
 

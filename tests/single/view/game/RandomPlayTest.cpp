@@ -17,12 +17,12 @@
 
 namespace {
 
-/// Somebody who taps at random and is interrupted, over levels and houses of all worlds. Each seed is another life:
-/// KELMARA_SEED=100 KELMARA_ATTEMPTS=100000 makes other, long ones.
+/// Simulates a player who taps at random and is interrupted, in levels and houses of all worlds. `KELMARA_SEED=100`
+/// gives another sequence of events, and `KELMARA_ATTEMPTS=100000` makes the test longer.
 struct RandomPlayTest : GameTest, testing::WithParamInterface<unsigned> {
     static constexpr int ATTEMPTS = 25;
-    static constexpr int FREE_LEVELS = 20; // behind them help costs coins, or a film
-    static constexpr int FEW_COINS = 180;  // for the next thing, perhaps
+    static constexpr int FREE_LEVELS = 20; // after these levels, boosters cost coins or an ad
+    static constexpr int FEW_COINS = 180;  // sometimes enough to buy something
     const unsigned seed = GetParam() + static_cast<unsigned>(setting("KELMARA_SEED", 0));
 
     void SetUp() override
@@ -36,16 +36,16 @@ struct RandomPlayTest : GameTest, testing::WithParamInterface<unsigned> {
     }
 };
 
-/// The first chest is played for without a clock, the others with one.
-void openChests(int level, int chests)
+/// Gives the player the items of the first chests of a level. Only the first chest has no time limit.
+void addItems(int level, int itemCount)
 {
     const auto& items = LevelsModel::current().getLevel(level)->items;
-    for (int chest = 0; chest < std::min(chests, static_cast<int>(items.size())); ++chest)
-        ItemsModel::current().addItem(items[static_cast<size_t>(chest)].at(0).text(), 1, std::to_string(level));
+    for (int item = 0; item < std::min(itemCount, static_cast<int>(items.size())); ++item)
+        ItemsModel::current().addItem(items[static_cast<size_t>(item)].at(0).text(), 1, std::to_string(level));
 }
 
-/// Where the game stands when it should not.
-std::string situation()
+/// Describes the state of the game for the message about an attempt that doesn't end.
+std::string describeState()
 {
     const GameModel& game = GameModel::current();
     std::string text = GameRun::screen() + ", level " + std::to_string(game.levelNo());
@@ -69,11 +69,11 @@ std::string situation()
     return text;
 }
 
-TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_agree)
+TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_have_the_same_data)
 {
     Random::current().seed(seed);
-    LevelPlayer taps{[this](double seconds) { run->play(seconds); }};
-    RandomPlayer player(taps, seed);
+    LevelPlayer levelPlayer{[this](double seconds) { run->play(seconds); }};
+    RandomPlayer player(levelPlayer, seed);
     std::vector<int> levels, houses;
     for (const auto& [number, level] : LevelsModel::current().levels())
         if (level.mode == LevelVO::NORMAL || level.order == 1)
@@ -82,17 +82,17 @@ TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_agree)
     for (int i = 0; i < setting("KELMARA_ATTEMPTS", ATTEMPTS); ++i) {
         const std::vector<int>& numbers = player.isLucky(0.3) ? houses : levels;
         const int level = numbers[static_cast<size_t>(player.choose(static_cast<int>(numbers.size())))];
-        openChests(level, player.choose(3));
+        addItems(level, player.choose(3));
         GameRun::setCoins(player.choose(FEW_COINS + 1));
-        ASSERT_EQ(player.playLevel(level), "") << "attempt " << i << ": " << level << " on " << situation() << "\n"
+        ASSERT_EQ(player.playLevel(level), "") << "attempt " << i << ": " << level << " on " << describeState() << "\n"
                                                << player.path();
-        run->play(5); // the map receives what was won
+        run->play(5); // the rewards appear on the map
     }
-    const Value reported = stored();
+    const Value serverRecord = stored();
     start();
-    EXPECT_EQ(onDevice(), sumUp(reported));
+    EXPECT_EQ(onDevice(), sumUp(serverRecord));
 }
 
-INSTANTIATE_TEST_SUITE_P(Lives, RandomPlayTest, testing::Range(1u, 9u));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomPlayTest, testing::Range(1u, 9u));
 
 } // namespace

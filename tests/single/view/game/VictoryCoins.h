@@ -3,7 +3,7 @@
 #include "model/GameModel.h"
 #include "model/UserModel.h"
 
-/// What the last victory paid: for the attempt, and for stars that the player did not have before.
+/// Returns the coins that the last victory gave: for the attempt, and for new stars.
 inline int victoryCoins(int levelNo, int starsBefore)
 {
     const int stars = UserModel::current().getLevelStars(levelNo) - starsBefore;

@@ -7,7 +7,7 @@
 #include "events/TutorialEvent.h"
 #include "model/Serializer.h"
 #include "model/TutorialsModel.h"
-#include "single/view/game/LevelStage.h"
+#include "single/view/game/LevelViewTest.h"
 #include "systems/board/BoardConfig.h"
 #include "view/game/Board.h"
 #include "view/game/BoardTaps.h"
@@ -18,31 +18,31 @@
 
 namespace {
 
-/// A board that is played by taps.
-struct PlayTest : LevelStage, IGameScreen {
-    Ref<Container> ground = root->addChild(make<Container>());
+/// Plays on a board by tapping its tiles and using boosters.
+struct BoardPlayTest : LevelViewTest, IGameScreen {
+    Ref<Container> playgroundView = root->addChild(make<Container>());
     Ref<Board> board;
-    std::vector<std::string> told; // of the board's course
-    std::string hints;             // at boosters
+    std::vector<std::string> events; // names of the events that the board has sent, and of boosters that were used
+    std::string recommended;         // boosters that the game has recommended to the player
 
-    PlayTest()
+    BoardPlayTest()
     {
         HelpersSystem::TUNING.change().effectDelay = 0.4;
-        ground->addChild(make<Quad>(400, 300));
+        playgroundView->addChild(make<Quad>(400, 300));
         dispatcher.addListener<BoardEvent>(BoardEvent::BOARD_STABLE, *this,
-                                           [this](const auto&) { told.push_back("stable"); });
+                                           [this](const auto&) { events.push_back("stable"); });
         dispatcher.addListener<BoardEvent>(BoardEvent::BOARD_STOP, *this,
-                                           [this](const auto&) { told.push_back("stop"); });
+                                           [this](const auto&) { events.push_back("stop"); });
         dispatcher.addListener<HelperEvent>(HelperEvent::HELPER_USED, *this,
-                                            [this](const HelperEvent& event) { told.push_back(event.helper); });
+                                            [this](const HelperEvent& event) { events.push_back(event.helper); });
     }
 
-    Container& playground() override { return *ground; }
-    bool showHelperHint(const std::string& helper) override { return hints += helper + " ", true; }
+    Container& playground() override { return *playgroundView; }
+    bool showHelperHint(const std::string& helper) override { return recommended += helper + " ", true; }
     std::array<Rect, 2> undoTilesPlaces() const override { return {Rect{350, 280, 20, 25}, Rect{375, 280, 20, 25}}; }
 
-    /// The lowest layer first; each tile gets its symbol, "gold" and "gem" are marks.
-    void deal(const std::string& layout, const std::vector<std::string>& symbols, const char* task = nullptr)
+    /// Creates a board. `symbols` begins with the lowest layer. "gold" stands for a golden tile.
+    void createBoard(const std::string& layout, const std::vector<std::string>& symbols, const char* task = nullptr)
     {
         LevelVO level;
         level.number = 50;
@@ -53,7 +53,7 @@ struct PlayTest : LevelStage, IGameScreen {
             game.tasks[task] = std::make_shared<TaskVO>(TaskVO{.type = task});
         if (board)
             board->dispose();
-        board = ground->addChild(make<Board>(level, dispatcher, *this));
+        board = playgroundView->addChild(make<Board>(level, dispatcher, *this));
         for (size_t i = 0; i < symbols.size(); ++i)
             tile(i).reset();
         for (size_t i = 0; i < symbols.size(); ++i)
@@ -66,19 +66,19 @@ struct PlayTest : LevelStage, IGameScreen {
             one->setVisible(true);
         board->fitInto({0, 0, 400, 300});
         board->startBoard();
-        told.clear();
+        events.clear();
         play(0.1);
     }
     Tile& tile(size_t number) const { return *board->allTiles()[number]; }
-    Point placeOf(const Tile& tile) const { return tile.parent()->toGlobal(tile.center()); }
-    void tap(const Tile& tile) { StageTest::tap(placeOf(tile)); }
-    void use(const std::string& helper) { dispatcher.send(HelperEvent::ACTIVATE_HELPER, {.helper = helper}); }
-    size_t count(const std::string& what) const { return static_cast<size_t>(std::ranges::count(told, what)); }
+    Point positionOf(const Tile& tile) const { return tile.parent()->toGlobal(tile.center()); }
+    void tap(const Tile& tile) { StageTest::tap(positionOf(tile)); }
+    void useBooster(const std::string& helper) { dispatcher.send(HelperEvent::ACTIVATE_HELPER, {.helper = helper}); }
+    size_t eventCount(const std::string& name) const { return static_cast<size_t>(std::ranges::count(events, name)); }
 };
 
-TEST_F(PlayTest, two_free_tiles_that_match_leave_the_board)
+TEST_F(BoardPlayTest, two_free_matching_tiles_are_removed)
 {
-    deal("0.0,3.0,6.0,9.0", {"11", "12", "11", "12"});
+    createBoard("0.0,3.0,6.0,9.0", {"11", "12", "11", "12"});
     Tile &one = tile(0), &other = tile(2);
     tap(one);
     EXPECT_TRUE(one.isSelected());
@@ -86,7 +86,7 @@ TEST_F(PlayTest, two_free_tiles_that_match_leave_the_board)
     tap(one);
     EXPECT_FALSE(one.isSelected());
     tap(tile(1));
-    tap(one); // does not match, and is selected instead
+    tap(one); // doesn't match the selected tile, and is selected instead
     EXPECT_TRUE(one.isSelected());
     EXPECT_FALSE(tile(1).isSelected());
     tap(other);
@@ -94,25 +94,25 @@ TEST_F(PlayTest, two_free_tiles_that_match_leave_the_board)
     EXPECT_EQ(board->allTiles().size(), 2u);
     EXPECT_EQ(board->boardUtils().tilesLeft(), 2);
     EXPECT_EQ(game.levelUsedTiles, 2);
-    EXPECT_EQ(count("stable"), 0u);
+    EXPECT_EQ(eventCount("stable"), 0u);
     play(2);
-    EXPECT_EQ(count("stable"), 1u);
+    EXPECT_EQ(eventCount("stable"), 1u);
     EXPECT_FALSE(board->hasRemovedTiles());
     EXPECT_EQ(std::tuple(game.match_clicks, game.deselect_clicks, game.deselect_other_tile_clicks),
               std::tuple(1, 1, 1));
 }
 
-TEST_F(PlayTest, two_thumbs_may_come_down_at_once)
+TEST_F(BoardPlayTest, two_fingers_can_tap_a_pair_at_the_same_time)
 {
-    deal("0.0,6.0", {"11", "11"});
-    Touches::current().begin(1, placeOf(tile(0)));
-    Touches::current().begin(2, placeOf(tile(1)));
+    createBoard("0.0,6.0", {"11", "11"});
+    Touches::current().begin(1, positionOf(tile(0)));
+    Touches::current().begin(2, positionOf(tile(1)));
     play(0.017);
     EXPECT_TRUE(board->allTiles().empty());
 }
 
-/// Also while all that went before is still in the air.
-TEST_F(PlayTest, no_tap_is_lost_however_quick_the_player_is)
+/// Taps must also count while tiles of earlier matches are still flying.
+TEST_F(BoardPlayTest, quick_taps_are_not_lost)
 {
     std::string layout;
     std::vector<std::string> symbols;
@@ -121,7 +121,7 @@ TEST_F(PlayTest, no_tap_is_lost_however_quick_the_player_is)
             layout += (layout.empty() ? "" : ",") + std::to_string(x) + "." + std::to_string(y);
             symbols.push_back(std::to_string(11 + symbols.size() / 2 % 9));
         }
-    deal(layout, symbols);
+    createBoard(layout, symbols);
     const auto takePair = [this] {
         const size_t before = board->allTiles().size();
         const Ref<Tile> one = &tile(0), other = &tile(1);
@@ -131,24 +131,24 @@ TEST_F(PlayTest, no_tap_is_lost_however_quick_the_player_is)
     };
     takePair();
     play(3);
-    const size_t atRest = ground->childCount();
-    told.clear();
+    const size_t childCountAtRest = playgroundView->childCount();
+    events.clear();
     while (!board->allTiles().empty() && !HasFailure())
         takePair();
-    EXPECT_GE(count("stop"), 1u);
-    EXPECT_EQ(count("stable"), 0u);
+    EXPECT_GE(eventCount("stop"), 1u);
+    EXPECT_EQ(eventCount("stable"), 0u);
     play(3);
-    EXPECT_GE(count("stable"), 1u);
-    EXPECT_EQ(ground->childCount(), atRest) << "something is left in the air";
+    EXPECT_GE(eventCount("stable"), 1u);
+    EXPECT_EQ(playgroundView->childCount(), childCountAtRest) << "some views of removed tiles were not deleted";
 }
 
-/// Neither does another tap let a tile go, nor does it reach what lay below it, on a slow phone either.
-TEST_F(PlayTest, who_taps_everything_several_times_plays_as_well)
+/// A second or third tap on a tile must neither deselect it nor select the tile below, even at a low frame rate.
+TEST_F(BoardPlayTest, several_taps_on_a_tile_count_as_one)
 {
     for (const auto& [taps, frame] : {std::pair(2, 0.0), {3, 0.0}, {2, 1.0 / 12}, {3, 1.0 / 12}}) {
         application.setFrame(frame);
-        deal("0.0,6.0|0.0,6.0", {"12", "13", "11", "11"});
-        for (const Point place : {placeOf(tile(2)), placeOf(tile(3))})
+        createBoard("0.0,6.0|0.0,6.0", {"12", "13", "11", "11"});
+        for (const Point place : {positionOf(tile(2)), positionOf(tile(3))})
             for (int i = 0; i < taps; ++i) {
                 StageTest::tap(place);
                 play(0.24);
@@ -159,53 +159,53 @@ TEST_F(PlayTest, who_taps_everything_several_times_plays_as_well)
     }
 }
 
-TEST_F(PlayTest, a_blocked_tile_shakes_and_after_a_few_the_magnifying_glass_beckons)
+TEST_F(BoardPlayTest, a_blocked_tile_shakes_when_it_is_tapped)
 {
-    deal("0.0,2.0,4.0", {"11", "11", "11"});
+    createBoard("0.0,2.0,4.0", {"11", "11", "11"});
     tap(tile(1));
     EXPECT_FALSE(tile(1).isSelected());
     EXPECT_EQ(game.unselectable_clicks, 1);
     EXPECT_NE(static_cast<const Container&>(tile(1)).childAt(0)->x(), 0);
 }
 
-/// Fingers are wide: what can be taken is preferred to what can't.
-TEST_F(PlayTest, a_touch_means_the_tile_that_the_player_can_take)
+/// Touches are imprecise. Near a free tile and a blocked one, the free tile counts.
+TEST_F(BoardPlayTest, a_touch_near_several_tiles_prefers_a_free_one)
 {
-    deal("4.0,6.0,8.0|12.4", {"11", "12", "13", "14"});
+    createBoard("4.0,6.0,8.0|12.4", {"11", "12", "13", "14"});
     const Tile &blocked = tile(1), &free = tile(2);
-    EXPECT_EQ(board->tileAt(board->fromGlobal(placeOf(blocked))), &blocked);
-    EXPECT_EQ(board->tileAt(board->fromGlobal(placeOf(blocked)) + Point{20, 0}), &free);
+    EXPECT_EQ(board->tileAt(board->fromGlobal(positionOf(blocked))), &blocked);
+    EXPECT_EQ(board->tileAt(board->fromGlobal(positionOf(blocked)) + Point{20, 0}), &free);
     EXPECT_EQ(board->tileAt({-200, -200}), nullptr);
-    EXPECT_EQ(board->tileAt(board->fromGlobal(placeOf(free)) + Point{56, 0}), &free);
-    EXPECT_EQ(board->tileAt(board->fromGlobal(placeOf(free)) + Point{57, 0}), nullptr);
+    EXPECT_EQ(board->tileAt(board->fromGlobal(positionOf(free)) + Point{56, 0}), &free);
+    EXPECT_EQ(board->tileAt(board->fromGlobal(positionOf(free)) + Point{57, 0}), nullptr);
 }
 
-TEST_F(PlayTest, undo_beckons_after_a_poor_match_alone)
+TEST_F(BoardPlayTest, undo_is_recommended_if_another_match_would_have_been_better)
 {
     HelpersSystem::TUNING.change().undoShake = true;
-    for (const size_t other : {4, 2}) { // a flower that held another tile down, and one that held none
-        hints.clear();
-        deal("0.0,4.0,8.0|0.0,4.0,12.0", {"12", "13", "53", "51", "54", "51"});
+    for (const size_t other : {4, 2}) { // matching tile 4 frees the tile below, matching tile 2 frees none
+        recommended.clear();
+        createBoard("0.0,4.0,8.0|0.0,4.0,12.0", {"12", "13", "53", "51", "54", "51"});
         tap(tile(3));
         tap(tile(other));
         play(0.3);
-        EXPECT_EQ(hints, other == 4 ? "" : "undo ");
+        EXPECT_EQ(recommended, other == 4 ? "" : "undo ");
     }
 }
 
-TEST_F(PlayTest, an_undo_brings_the_last_pair_back)
+TEST_F(BoardPlayTest, undo_restores_the_last_pair)
 {
-    deal("0.0,4.0,8.0,12.0|4.0", {"11", "12", "12", "11", "14"});
+    createBoard("0.0,4.0,8.0,12.0|4.0", {"11", "12", "12", "11", "14"});
     const TilePlace place = tile(0).place;
     tap(tile(0));
     tap(tile(3));
     play(2);
-    use("undo");
+    useBooster("undo");
     play(0.1);
-    tap(tile(0)); // too early
+    tap(tile(0)); // ignored, since the tile is still flying back
     EXPECT_FALSE(tile(0).isSelected());
     play(2.2);
-    ASSERT_EQ(count("undo"), 1u);
+    ASSERT_EQ(eventCount("undo"), 1u);
     EXPECT_EQ(board->boardUtils().tilesLeft(), 5);
     EXPECT_EQ(game.levelUsedTiles, 0);
     EXPECT_FALSE(board->boardUtils().hasUndoTiles());
@@ -216,28 +216,28 @@ TEST_F(PlayTest, an_undo_brings_the_last_pair_back)
     EXPECT_EQ(board->allTiles().size(), 3u);
 }
 
-TEST_F(PlayTest, a_shuffle_brings_all_tiles_back)
+TEST_F(BoardPlayTest, after_a_shuffle_all_tiles_are_on_the_board)
 {
-    deal("0.0,4.0,8.0,12.0|4.0", {"11", "12", "12", "11", "14"});
+    createBoard("0.0,4.0,8.0,12.0|4.0", {"11", "12", "12", "11", "14"});
     tap(tile(0));
-    use("shuffle");
+    useBooster("shuffle");
     EXPECT_FALSE(tile(0).isSelected());
-    use("lamp"); // while one is at work no other is taken
+    useBooster("lamp"); // ignored, since another booster is still in use
     play(0.5);
-    EXPECT_EQ(count("stop"), 1u);
+    EXPECT_EQ(eventCount("stop"), 1u);
     play(4);
-    EXPECT_EQ(count("shuffle"), 1u);
-    EXPECT_EQ(count("lamp"), 0u);
+    EXPECT_EQ(eventCount("shuffle"), 1u);
+    EXPECT_EQ(eventCount("lamp"), 0u);
     for (const Ref<Tile>& one : board->allTiles()) {
         EXPECT_EQ(one->position(), one->crd());
         EXPECT_TRUE(one->isVisible());
     }
 }
 
-/// Time tiles, and boosters that lie among the tiles.
-TEST_F(PlayTest, some_tiles_go_by_a_single_tap)
+/// Tiles with extra time and tiles with boosters.
+TEST_F(BoardPlayTest, a_single_tap_removes_special_tiles)
 {
-    deal("0.0,4.0,8.0,12.0", {"11", "11", "11", "11"});
+    createBoard("0.0,4.0,8.0,12.0", {"11", "11", "11", "11"});
     tile(1).setExtraTime();
     tile(2).setHelper(ITile::INCIDENTAL_BOMB);
     int pairs = 0;
@@ -249,31 +249,31 @@ TEST_F(PlayTest, some_tiles_go_by_a_single_tap)
     EXPECT_EQ(pairs, 2);
     EXPECT_FALSE(board->boardUtils().hasUndoTiles());
     play(0.3);
-    EXPECT_EQ(count("bomb"), 1u);
+    EXPECT_EQ(eventCount("bomb"), 1u);
     play(2);
-    EXPECT_GE(count("stable"), 1u);
+    EXPECT_GE(eventCount("stable"), 1u);
 }
 
-TEST_F(PlayTest, a_bomb_waits_for_its_tile_and_turns_all_that_match_into_single_ones)
+TEST_F(BoardPlayTest, a_bomb_is_used_on_the_next_tapped_tile_and_all_that_match_it)
 {
-    deal("0.0,4.0,8.0,12.0", {"51", "12", "53", "12"});
-    use("bomb");
+    createBoard("0.0,4.0,8.0,12.0", {"51", "12", "53", "12"});
+    useBooster("bomb");
     play(1);
     tap(tile(0));
     EXPECT_TRUE(tile(0).isHelper() && tile(2).isHelper());
     EXPECT_FALSE(tile(1).isHelper());
     play(0.3);
-    EXPECT_EQ(count("bomb"), 1u);
+    EXPECT_EQ(eventCount("bomb"), 1u);
     tap(tile(1));
-    EXPECT_TRUE(tile(1).isSelected()); // taps are taps again
+    EXPECT_TRUE(tile(1).isSelected()); // after the bomb, taps select tiles again
 }
 
-TEST_F(PlayTest, an_armed_bomb_waits_through_all_that_others_do)
+TEST_F(BoardPlayTest, a_bomb_stays_armed_while_other_boosters_are_used)
 {
-    deal("0.0,4.0,8.0,12.0,16.0,20.0", {"51", "12", "53", "12", "13", "13"});
-    use("bomb");
+    createBoard("0.0,4.0,8.0,12.0,16.0,20.0", {"51", "12", "53", "12", "13", "13"});
+    useBooster("bomb");
     for (const char* other : {"extraTime", "lamp", "magnifyingGlass", "shuffle"}) {
-        use(other);
+        useBooster(other);
         play(15);
         EXPECT_TRUE(board->helpers().isBombArmed()) << other;
     }
@@ -282,74 +282,74 @@ TEST_F(PlayTest, an_armed_bomb_waits_through_all_that_others_do)
     EXPECT_FALSE(board->helpers().isBombArmed());
 }
 
-/// It would be lost on them, and all their seconds.
-TEST_F(PlayTest, clocks_are_taken_with_a_bomb_in_hand)
+/// The bomb has no effect on tiles with extra time, so tapping them must not use it.
+TEST_F(BoardPlayTest, tiles_with_extra_time_can_be_removed_while_a_bomb_is_armed)
 {
-    deal("0.0,4.0,8.0,12.0", {"11", "11", "12", "12"});
+    createBoard("0.0,4.0,8.0,12.0", {"11", "11", "12", "12"});
     for (const size_t clock : {0, 1})
         tile(clock).setExtraTime();
     const Ref<Tile> clock = &tile(0);
-    use("bomb");
+    useBooster("bomb");
     tap(*clock);
     EXPECT_TRUE(clock->removed());
-    EXPECT_TRUE(tile(0).extraTime()) << "the other one stays";
+    EXPECT_TRUE(tile(0).extraTime()) << "the other tile with extra time stays";
     EXPECT_TRUE(board->helpers().isBombArmed());
 }
 
-/// Golden tiles take none, nor do tiles that are boosters.
-TEST_F(PlayTest, a_bomb_that_nothing_can_take_stays_with_the_player)
+/// A bomb can't be used on golden tiles or on tiles with boosters.
+TEST_F(BoardPlayTest, a_bomb_that_fits_no_tile_stays_in_the_players_stock)
 {
-    std::string kept;
+    std::string refused;
     dispatcher.addListener<HelperEvent>(HelperEvent::HELPER_REFUSED, *this,
-                                        [&kept](const HelperEvent& event) { kept += event.helper + " "; });
-    deal("0.0,4.0,8.0,12.0", {"gold", "gold", "12", "12"}, TaskVO::COLLECT_GOLDEN_TASK);
-    use("bomb");
-    use("bomb");
-    EXPECT_EQ(std::exchange(kept, ""), "bomb ") << "one at a time";
+                                        [&refused](const HelperEvent& event) { refused += event.helper + " "; });
+    createBoard("0.0,4.0,8.0,12.0", {"gold", "gold", "12", "12"}, TaskVO::COLLECT_GOLDEN_TASK);
+    useBooster("bomb");
+    useBooster("bomb");
+    EXPECT_EQ(std::exchange(refused, ""), "bomb ") << "a second bomb is refused while one is armed";
     for (const size_t other : {2, 3})
         tile(other).setHelper(ITile::INCIDENTAL_BOMB);
     board->checkEndingAndReshuffle();
-    EXPECT_EQ(std::exchange(kept, ""), "bomb ");
-    use("bomb");
-    EXPECT_EQ(kept, "bomb ");
+    EXPECT_EQ(std::exchange(refused, ""), "bomb ");
+    useBooster("bomb");
+    EXPECT_EQ(refused, "bomb ");
     tap(tile(0));
-    EXPECT_TRUE(tile(0).isSelected()) << "taps are taps again";
+    EXPECT_TRUE(tile(0).isSelected()) << "without a bomb, taps select tiles again";
 }
 
-TEST_F(PlayTest, a_magnifying_glass_shows_so_many_matches)
+TEST_F(BoardPlayTest, a_magnifying_glass_shows_two_matches_one_after_the_other)
 {
-    deal("0.0,4.0,8.0,12.0,16.0,20.0", {"11", "12", "13", "11", "12", "13"});
-    const auto shown = [this] {
+    createBoard("0.0,4.0,8.0,12.0,16.0,20.0", {"11", "12", "13", "11", "12", "13"});
+    const auto hintedTiles = [this] {
         std::vector<Tile*> tiles;
         for (const Ref<Tile>& one : board->allTiles())
             if (one->isHinted())
                 tiles.push_back(one.get());
         return tiles;
     };
-    use("magnifyingGlass");
+    useBooster("magnifyingGlass");
     play(0.5);
     for (int step = 0; step < 2; ++step) {
-        const auto pair = shown();
+        const auto pair = hintedTiles();
         ASSERT_EQ(pair.size(), 2u) << step;
         EXPECT_TRUE(pair[0]->matches(*pair[1]));
         tap(*pair[0]);
         tap(*pair[1]);
     }
-    EXPECT_TRUE(shown().empty());
+    EXPECT_TRUE(hintedTiles().empty());
 
-    deal("0.0,4.0,8.0|8.0", {"11", "12", "11", "13"});
-    tile(3).setHelper(ITile::INCIDENTAL_BOMB); // all that can be taken, and it lies on a pair's tile
+    createBoard("0.0,4.0,8.0|8.0", {"11", "12", "11", "13"});
+    tile(3).setHelper(ITile::INCIDENTAL_BOMB); // the only tile that can be removed, and it covers a tile of the pair
     const Ref<Tile> bomb = &tile(3);
-    use("magnifyingGlass");
+    useBooster("magnifyingGlass");
     play(0.5);
-    EXPECT_EQ(shown(), std::vector{bomb.get()});
+    EXPECT_EQ(hintedTiles(), std::vector{bomb.get()});
     tap(*bomb);
-    EXPECT_EQ(shown().size(), 2u) << "the next step";
+    EXPECT_EQ(hintedTiles().size(), 2u) << "the second match";
 }
 
-TEST_F(PlayTest, the_golden_pair_meets_in_the_middle_and_gives_its_diamonds_to_whoever_counts_them)
+TEST_F(BoardPlayTest, the_diamonds_of_the_golden_pair_are_counted_after_the_animation)
 {
-    deal("0.0,4.0,8.0", {"gold", "12", "gold"}, TaskVO::COLLECT_GOLDEN_TASK);
+    createBoard("0.0,4.0,8.0", {"gold", "12", "gold"}, TaskVO::COLLECT_GOLDEN_TASK);
     TasksSystem& tasks = board->boardUtils().tasks();
     std::vector<ITile*> diamonds;
     dispatcher.addListener<ScoreEvent::Tasks>(ScoreEvent::TASKS_UPDATE, *this, [&](const ScoreEvent::Tasks& event) {
@@ -361,19 +361,19 @@ TEST_F(PlayTest, the_golden_pair_meets_in_the_middle_and_gives_its_diamonds_to_w
     tap(*one);
     EXPECT_TRUE(tasks.goldenAnimationRun() && tasks.isFinishTasksDone());
     EXPECT_TRUE(tasks.hasAnimation());
-    EXPECT_EQ(count("stop"), 1u);
+    EXPECT_EQ(eventCount("stop"), 1u);
     play(0.9);
     EXPECT_TRUE(diamonds.empty());
     play(0.3);
     EXPECT_EQ(diamonds, (std::vector<ITile*>{one.get(), other.get()}));
     EXPECT_FALSE(tasks.hasAnimation());
     play(0.8);
-    EXPECT_EQ(count("stable"), 2u);
+    EXPECT_EQ(eventCount("stable"), 2u);
 }
 
-TEST_F(PlayTest, what_is_left_at_the_end_rises_from_the_top)
+TEST_F(BoardPlayTest, the_remaining_tiles_fly_away_from_the_highest_layer_on)
 {
-    deal("0.0,4.0|0.0|0.0", {"11", "12", "13", "14"});
+    createBoard("0.0,4.0|0.0|0.0", {"11", "12", "13", "14"});
     const Ref<Tile> highest = &tile(3), lowest = &tile(0);
     board->destroyLeftoverTiles();
     EXPECT_TRUE(board->allTiles().empty());
@@ -381,87 +381,87 @@ TEST_F(PlayTest, what_is_left_at_the_end_rises_from_the_top)
     play(0.1);
     EXPECT_LT(highest->y(), highest->crd().y);
     EXPECT_EQ(lowest->y(), lowest->crd().y);
-    EXPECT_EQ(count("stable"), 0u);
+    EXPECT_EQ(eventCount("stable"), 0u);
     play(1);
-    EXPECT_EQ(count("stable"), 1u);
+    EXPECT_EQ(eventCount("stable"), 1u);
     board->destroyLeftoverTiles();
-    EXPECT_EQ(count("stable"), 2u); // there is nothing to wait for
+    EXPECT_EQ(eventCount("stable"), 2u); // without tiles, the event comes immediately
 }
 
-TEST_F(PlayTest, tutorials_hear_of_their_occasion_when_the_board_has_come_to_rest)
+TEST_F(BoardPlayTest, tutorials_are_triggered_when_the_board_is_stable)
 {
-    EventSender elsewhere; // only the table is needed
-    TutorialsModel tutorials{elsewhere};
+    EventSender unusedDispatcher; // keeps the tutorials from reacting to events; the test only needs their table
+    TutorialsModel tutorials{unusedDispatcher};
     tutorials.loadTutorials(*Json::read(R"([
         {"id": "level4_1_undo", "trigger": ["match", "50_1"]},
         {"id": "meet_flowers", "trigger": ["match", "50_f"]},
         {"id": "meet_incidental_time", "trigger": ["match", "t"]}])"));
-    std::vector<std::string> occasions;
+    std::vector<std::string> triggers;
     dispatcher.addListener<TutorialEvent>(TutorialEvent::TRIGGER_TUTORIAL, *this, [&](const TutorialEvent& event) {
-        occasions.push_back(event.trigger + " " + event.triggerValue.text());
+        triggers.push_back(event.trigger + " " + event.triggerValue.text());
     });
 
     const char* const ROW = "0.0,3.0,6.0,9.0,12.0,15.0";
-    deal(ROW, {"11", "12", "13", "11", "12", "13"});
+    createBoard(ROW, {"11", "12", "13", "11", "12", "13"});
     tap(tile(0)), tap(tile(3));
-    tap(tile(0)); // the tutorial would come in the middle of it
+    tap(tile(0)); // ignored, since a tutorial is about to open
     EXPECT_FALSE(tile(0).isSelected());
     play(2);
     EXPECT_FALSE(board->checkEndingAndReshuffle());
-    EXPECT_EQ(occasions, std::vector<std::string>{"match 50_1"});
+    EXPECT_EQ(triggers, std::vector<std::string>{"match 50_1"});
     tap(tile(0));
     EXPECT_TRUE(tile(0).isSelected());
 
-    occasions.clear();
-    deal(ROW, {"61", "62", "63", "64", "11", "11"});
-    board->tutorials().checkMatchTutorial(true); // the tiles have flown in
-    EXPECT_EQ(occasions, std::vector<std::string>{"match 50_f"});
+    triggers.clear();
+    createBoard(ROW, {"61", "62", "63", "64", "11", "11"});
+    board->tutorials().checkMatchTutorial(true); // `true`: after the tiles have flown in
+    EXPECT_EQ(triggers, std::vector<std::string>{"match 50_f"});
 
-    occasions.clear();
-    deal(ROW, {"11", "12", "13", "11", "12", "13"});
+    triggers.clear();
+    createBoard(ROW, {"11", "12", "13", "11", "12", "13"});
     tile(2).setExtraTime();
     board->tutorials().checkIncidentalHelperTutorial();
-    EXPECT_EQ(occasions, std::vector<std::string>{"match t"});
+    EXPECT_EQ(triggers, std::vector<std::string>{"match t"});
     EXPECT_EQ(board->tutorials().getSpecialTilesForTutorial("t"), std::vector<Tile*>{&tile(2)});
 }
 
-TEST_F(PlayTest, tutorials_learn_what_to_point_at)
+TEST_F(BoardPlayTest, tutorials_find_the_tiles_that_they_highlight)
 {
-    deal("0.0,2.0,4.0,9.0,14.0|0.0", {"11", "12", "gold", "gold", "13", "13"});
+    createBoard("0.0,2.0,4.0,9.0,14.0|0.0", {"11", "12", "gold", "gold", "13", "13"});
     const BoardTutorials& tutorials = board->tutorials();
     using Groups = std::vector<std::vector<Tile*>>;
     EXPECT_EQ(tutorials.getTilesForTutorial("all"), (Groups{{&tile(5), &tile(4)}, {&tile(3), &tile(2)}}));
     EXPECT_EQ(tutorials.getTilesForTutorial(TaskVO::COLLECT_GOLDEN_TASK), (Groups{{&tile(3), &tile(2)}}));
     const Rect place = tutorials.getTutorialBubblesForTiles({&tile(3)}).front();
-    EXPECT_TRUE(place.contains(placeOf(tile(3))));
+    EXPECT_TRUE(place.contains(positionOf(tile(3))));
     EXPECT_NEAR(place.width, BoardConfig::TILE_WIDTH * board->scaleX(), 1e-9);
 }
 
-/// A level can end at any moment: the player leaves, or the next stage comes.
-TEST_F(PlayTest, a_board_can_go_in_the_middle_of_anything)
+/// The board is disposed when the player leaves the level or the next stage begins.
+TEST_F(BoardPlayTest, a_board_can_be_disposed_at_any_moment)
 {
     const std::function<void()> moves[] = {
         [this] { tap(tile(0)), tap(tile(3)); },
         [this] { board->destroyLeftoverTiles(); },
-        [this] { use("shuffle"); },
-        [this] { use("lamp"); },
-        [this] { use("magnifyingGlass"); },
-        [this] { use("clock"); },
-        [this] { use("bomb"), tap(tile(0)); },
-        [this] { tap(tile(0)), tap(tile(3)), play(0.5), use("undo"); },
+        [this] { useBooster("shuffle"); },
+        [this] { useBooster("lamp"); },
+        [this] { useBooster("magnifyingGlass"); },
+        [this] { useBooster("clock"); },
+        [this] { useBooster("bomb"), tap(tile(0)); },
+        [this] { tap(tile(0)), tap(tile(3)), play(0.5), useBooster("undo"); },
         [this] { dispatcher.send(GameEvent::GAME_STARTED); },
     };
     for (const auto& move : moves)
         for (const double moment : {0.0, 0.02, 0.2, 0.45, 0.9, 1.3, 1.9}) {
-            deal("0.0,4.0,8.0,12.0|4.0", {"11", "12", "12", "11", "14"});
+            createBoard("0.0,4.0,8.0,12.0|4.0", {"11", "12", "12", "11", "14"});
             move();
             play(moment);
             board->dispose();
             board = nullptr;
-            EXPECT_EQ(ground->childCount(), 1u);
-            told.clear();
+            EXPECT_EQ(playgroundView->childCount(), 1u);
+            events.clear();
             play(3);
-            EXPECT_TRUE(told.empty()) << told.front();
+            EXPECT_TRUE(events.empty()) << events.front();
         }
 }
 

@@ -11,8 +11,9 @@
 #include "model/UserModel.h"
 #include "view/game/elements/CometTail.h"
 
-/// A stage on which a level is under way. It has no pictures, and its clips end with the next frame.
-struct LevelStage : StageTest {
+/// A display stage and the models of a running level, for tests of single views. There are no pictures, and clips end
+/// in the next frame.
+struct LevelViewTest : StageTest {
     LangManager texts;
     SoundsManager sounds;
     StorageManager storage;
@@ -23,7 +24,7 @@ struct LevelStage : StageTest {
     GameModel game{dispatcher};
     CometTail stars;
 
-    LevelStage()
+    LevelViewTest()
     {
         user.loadUserData({});
         game.setGameStarted(true);
