@@ -14,7 +14,7 @@ struct CurrencyBarsTest : GameTest {
         run->loadPanels();
     }
     template <class Bar>
-    Ref<Bar> show()
+    Ref<Bar> addBar()
     {
         const Ref<Bar> bar = Context::root().addChild(make<Bar>());
         bar->setPosition(20, 20);
@@ -24,17 +24,17 @@ struct CurrencyBarsTest : GameTest {
     {
         if (const auto* text = dynamic_cast<const TextField*>(&view))
             return text->text();
-        std::string all;
+        std::string result;
         if (const auto* container = dynamic_cast<const Container*>(&view))
             for (const Ref<DisplayObject>& child : container->children())
-                all += textOf(*child);
-        return all;
+                result += textOf(*child);
+        return result;
     }
 };
 
-TEST_F(CurrencyBarsTest, all_of_the_bar_leads_to_the_store)
+TEST_F(CurrencyBarsTest, a_tap_anywhere_on_the_bar_opens_the_purchase_panel)
 {
-    const Ref<CoinsBar> bar = show<CoinsBar>();
+    const Ref<CoinsBar> bar = addBar<CoinsBar>();
     UserModel::current().addCoins(11'845);
     EXPECT_EQ(textOf(*bar), "12,345");
     run->command("network off");
@@ -47,17 +47,17 @@ TEST_F(CurrencyBarsTest, all_of_the_bar_leads_to_the_store)
     EXPECT_TRUE(PopUpManager::current().getPanel("purchasePanel"));
 }
 
-TEST_F(CurrencyBarsTest, thousands_are_written_as_in_the_language_that_is_chosen)
+TEST_F(CurrencyBarsTest, numbers_are_formatted_for_the_chosen_language)
 {
-    const Ref<CoinsBar> bar = show<CoinsBar>();
+    const Ref<CoinsBar> bar = addBar<CoinsBar>();
     UserModel::current().addCoins(11'845);
     UserModel::current().setLocale("de");
     EXPECT_EQ(textOf(*bar), "12.345");
 }
 
-TEST_F(CurrencyBarsTest, debts_are_red)
+TEST_F(CurrencyBarsTest, negative_amounts_are_red)
 {
-    const Ref<CashBar> bar = show<CashBar>();
+    const Ref<CashBar> bar = addBar<CashBar>();
     for (const auto& [cash, color] : {std::pair{0, 0x40210Au}, {-5, 0xFF0000u}}) {
         UserModel::current().user()->cash = cash;
         Context::dispatcher().send(UserEvent::USER_DATA_CHANGE, {UserModel::current().user()});
@@ -66,19 +66,20 @@ TEST_F(CurrencyBarsTest, debts_are_red)
     }
 }
 
-TEST_F(CurrencyBarsTest, free_coins_fly_to_the_others_where_they_are_given)
+TEST_F(CurrencyBarsTest, free_coins_fly_to_the_coins_bar)
 {
     ActiveTimeBonus::ENABLE_ACTIVE_TIME_AWARD = true;
-    const Ref<CoinsBar> bar = show<CoinsBar>();
+    const Ref<CoinsBar> bar = addBar<CoinsBar>();
     EXPECT_EQ(textOf(*bar), "50015:00");
     Context::dispatcher().send(UserEvent::ACTIVE_TIME_AWARD);
     run->play(2);
 }
 
-/// A quarter of an hour of play, with a long rest in between.
-TEST_F(CurrencyBarsTest, only_active_time_brings_free_coins)
+/// The player gets free coins after 15 minutes of play. A pause of ten minutes must not count.
+TEST_F(CurrencyBarsTest, only_active_time_gives_free_coins)
 {
-    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 500, .stars = 1}); // or a story comes
+    // otherwise the story opens
+    UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 500, .stars = 1});
     run->play(1);
     run.reset();
     run = std::make_unique<GameRun>(server.address(), folder);
@@ -87,16 +88,16 @@ TEST_F(CurrencyBarsTest, only_active_time_brings_free_coins)
     ASSERT_TRUE(run->tap("Just play"));
     run->play(6);
     const int before = UserModel::current().coins();
-    const auto playOn = [this](int minutes) {
+    const auto playFor = [this](int minutes) {
         for (int touches = 0; touches < 3 * minutes; ++touches) {
             LevelPlayer([this](double seconds) { run->play(seconds); }).tap({1, 1});
             run->play(20);
         }
     };
-    playOn(10);
+    playFor(10);
     run->play(600);
     EXPECT_EQ(UserModel::current().coins(), before);
-    playOn(5);
+    playFor(5);
     EXPECT_EQ(UserModel::current().coins(), before + 10);
     EXPECT_EQ(stored()["userData"]["coins"].whole(), before + 10);
     EXPECT_TRUE(run->sees("awardCoinAlert"));

@@ -23,21 +23,22 @@
 
 namespace {
 
-constexpr int FEW = 300; // coins, so that films are offered
+constexpr int FEW_COINS = 300; // ads are offered to players who have at most this number of coins
 
-/// A player who has come far, in a level.
+/// Tests the boosters beside the board of a level, for a player who has won all previous levels.
 struct HelpersBarTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
     void SetUp() override {}
-    void begin(const std::string& film, int level = 41, bool areFilmsPrepared = true)
+    /// `adOutcome` is the argument of the debug command `ad`.
+    void startLevel(const std::string& adOutcome, int level = 41, bool areAdsPrepared = true)
     {
         run.reset();
         run = std::make_unique<GameRun>(server.address(), folder);
-        Random::current().seed(1); // the same deal each time
-        GameRun::command("ad " + film);
+        Random::current().seed(1); // gives the same board in each test
+        GameRun::command("ad " + adOutcome);
         run->play(6);
-        if (areFilmsPrepared)
+        if (areAdsPrepared)
             AdMediationModel::current().init();
         for (int before = 1; before < (LevelsModel::isPoi(level) ? 16 : level); ++before)
             UserModel::current().user()->levels[before].stars = 3;
@@ -46,22 +47,22 @@ struct HelpersBarTest : GameTest {
         run->play(1);
     }
     static HelpersBar& bar() { return *LevelPlayer::screen().helpersBar(); }
-    static Point placeOf(const char* helper) { return bar().getHelperAsTutorialBubble(helper).center(); }
-    void tap(const char* helper) { player.tap(placeOf(helper)); }
-    /// By the tooltip that shows; "" without one.
-    static std::string told()
+    static Point positionOf(const char* helper) { return bar().getHelperAsTutorialBubble(helper).center(); }
+    void tap(const char* helper) { player.tap(positionOf(helper)); }
+    /// Returns the text of the visible tooltip, or "" if there is none.
+    static std::string toolTipText()
     {
         const auto* toolTip = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "helperToolTip"));
         return toolTip ? dynamic_cast<const TextField&>(*toolTip->children().back()).text() : "";
     }
-    /// What can't be taken is dark.
-    static bool isLit()
+    /// Tells whether the lamp is on: it darkens blocked tiles.
+    static bool isLampOn()
     {
-        const Ref<Texture> veil = AssetsManager::current().getTexture("tovels/disabled");
+        const Ref<Texture> darkTexture = AssetsManager::current().getTexture("tovels/disabled");
         const auto& tiles = LevelPlayer::board()->allTiles();
         const auto blocked = std::ranges::find(tiles, false, [](const auto& tile) { return tile->selectable(); });
         for (const Ref<DisplayObject>& part : dynamic_cast<Container&>(*(*blocked)->children().front()).children())
-            if (const auto* image = dynamic_cast<const Image*>(part.get()); image && image->texture() == veil)
+            if (const auto* image = dynamic_cast<const Image*>(part.get()); image && image->texture() == darkTexture)
                 return image->alpha() > 0.5;
         return false;
     }
@@ -69,10 +70,10 @@ struct HelpersBarTest : GameTest {
     static int coins() { return UserModel::current().coins(); }
 };
 
-/// Nobody holds his finger on a grey button.
-TEST_F(HelpersBarTest, a_tap_on_a_booster_that_can_not_be_used_tells_why)
+/// Tooltips usually open when a finger rests on a button. On a disabled button, a short tap must open the tooltip.
+TEST_F(HelpersBarTest, a_tap_on_a_disabled_booster_explains_why)
 {
-    begin("none");
+    startLevel("none");
     for (int taps = 0; taps < 2; ++taps) {
         tap("undo");
         run->play(0.3);
@@ -82,12 +83,12 @@ TEST_F(HelpersBarTest, a_tap_on_a_booster_that_can_not_be_used_tells_why)
     EXPECT_FALSE(GameRun::sees("helperToolTip"));
     tap("lamp");
     run->play(0.1);
-    EXPECT_FALSE(GameRun::sees("helperToolTip")) << "it works";
+    EXPECT_FALSE(GameRun::sees("helperToolTip")) << "the lamp can be used";
 }
 
-TEST_F(HelpersBarTest, what_waits_for_the_bomb_in_hand_says_so)
+TEST_F(HelpersBarTest, other_boosters_ask_to_use_the_armed_bomb_first)
 {
-    begin("none");
+    startLevel("none");
     for (const char* helper : {"bomb", "lamp"})
         HelpersModel::current().addHelpers(helper, 1);
     tap("bomb");
@@ -97,52 +98,52 @@ TEST_F(HelpersBarTest, what_waits_for_the_bomb_in_hand_says_so)
                   helper == std::string("bomb") ? HelperView::State::IN_USE : HelperView::State::BOMB_FIRST);
         tap(helper);
         run->play(0.3);
-        EXPECT_EQ(told(), LangManager::current().getLang("helper_bomb_descr")) << helper;
+        EXPECT_EQ(toolTipText(), LangManager::current().getLang("helper_bomb_descr")) << helper;
     }
     EXPECT_FALSE(bar().hasCost());
     tap("lamp");
-    const std::string said = told();
+    const std::string textBefore = toolTipText();
     player.tap(static_cast<const Tile&>(*BoardUtils::current().getSelectablePairs().at(0)[0]));
     run->play(0.5);
-    EXPECT_EQ(told(), said) << "who reads it reads on";
+    EXPECT_EQ(toolTipText(), textBefore) << "the tooltip stays so that the player can read it";
     run->play(1);
     EXPECT_EQ(bar().find("lamp")->state(), HelperView::State::AVAILABLE);
     EXPECT_EQ(amount("lamp"), 1);
 }
 
-TEST_F(HelpersBarTest, a_magnifier_whose_pair_glows_says_that_it_is_not_needed)
+TEST_F(HelpersBarTest, the_magnifying_glass_is_not_needed_while_a_pair_is_highlighted)
 {
-    begin("none");
+    startLevel("none");
     HelpersModel::current().addHelpers("magnifyingGlass", 2);
     tap("magnifyingGlass");
     run->play(3);
-    EXPECT_EQ(told(), "");
+    EXPECT_EQ(toolTipText(), "");
     tap("magnifyingGlass");
     run->play(0.3);
-    EXPECT_EQ(told(), LangManager::current().getLang("helper_no_need"));
+    EXPECT_EQ(toolTipText(), LangManager::current().getLang("helper_no_need"));
     EXPECT_EQ(amount("magnifyingGlass"), 1);
 }
 
-TEST_F(HelpersBarTest, the_light_of_a_magnifier_that_beckons_grows_wide_and_bright)
+TEST_F(HelpersBarTest, the_recommended_magnifying_glass_has_a_large_bright_glow)
 {
-    begin("none");
-    run->play(26); // in which the player finds nothing
-    double wide = 0, bright = 0;
+    startLevel("none");
+    run->play(26); // after this time without a match, the game recommends the magnifying glass
+    double maxBlur = 0, maxAlpha = 0;
     for (int moment = 0; moment < 15; ++moment) {
         run->play(0.1);
         for (const Ref<DisplayObject>& view : bar().children())
-            if (const auto* light = dynamic_cast<const GlowFilter*>(view->filter().get())) {
-                wide = std::max(wide, light->blur());
-                bright = std::max(bright, light->alpha());
+            if (const auto* glow = dynamic_cast<const GlowFilter*>(view->filter().get())) {
+                maxBlur = std::max(maxBlur, glow->blur());
+                maxAlpha = std::max(maxAlpha, glow->alpha());
             }
     }
-    EXPECT_GT(wide, 30);
-    EXPECT_GT(bright, 0.8);
+    EXPECT_GT(maxBlur, 30);
+    EXPECT_GT(maxAlpha, 0.8);
 }
 
-TEST_F(HelpersBarTest, taps_on_one_after_the_other_show_one_tooltip_at_a_time)
+TEST_F(HelpersBarTest, only_one_tooltip_is_visible_after_several_taps)
 {
-    begin("none", 3);
+    startLevel("none", 3);
     for (const char* helper : {"undo", "bomb", "shuffle"}) {
         tap(helper);
         run->play(0.3);
@@ -153,17 +154,17 @@ TEST_F(HelpersBarTest, taps_on_one_after_the_other_show_one_tooltip_at_a_time)
 
 TEST_F(HelpersBarTest, a_tap_uses_or_buys_a_booster_once)
 {
-    begin("none");
+    startLevel("none");
     HelpersModel::current().addHelpers("undo", 2);
     tap("undo");
-    EXPECT_EQ(amount("undo"), 2) << "nothing to undo";
+    EXPECT_EQ(amount("undo"), 2) << "there was nothing to undo";
     run->play(1.5);
     ASSERT_TRUE(player.followWay());
     run->play(1);
     const int tiles = GameModel::current().tilesLeft();
     tap("undo");
     tap("undo");
-    run->play(5); // its clip covers the screen
+    run->play(5); // the animation covers the screen
     EXPECT_EQ(amount("undo"), 1);
     EXPECT_EQ(GameModel::current().tilesLeft(), tiles + 2);
 
@@ -172,45 +173,45 @@ TEST_F(HelpersBarTest, a_tap_uses_or_buys_a_booster_once)
     tap("lamp");
     run->play(5);
     EXPECT_EQ(coins(), 500 - price);
-    EXPECT_NEAR(bar().lampProgressNo(), 45, 8) << "of ten seconds, after a moment";
+    EXPECT_NEAR(bar().lampProgressNo(), 45, 8) << "the lamp lasts ten seconds, and half of them are left";
     Window::current().resize(960, 540);
     run->play(0.1);
-    EXPECT_GT(bar().lampProgressNo(), 35) << "a turned device changes nothing";
+    EXPECT_GT(bar().lampProgressNo(), 35) << "a rotation doesn't change the time that is left";
     tap("lamp");
     run->play(8);
-    EXPECT_EQ(coins(), 500 - price) << "one lamp at a time";
+    EXPECT_EQ(coins(), 500 - price) << "a second lamp can't be bought while one is on";
     EXPECT_EQ(bar().lampProgressNo(), 0);
 }
 
-TEST_F(HelpersBarTest, the_pair_that_would_come_back_is_seen_once_there_is_an_undo)
+TEST_F(HelpersBarTest, the_last_pair_is_shown_if_undo_is_unlocked)
 {
     for (const int level : {5, 41}) {
-        begin("none", level);
-        while (!BoardUtils::current().hasUndoTiles()) // some tiles go alone
+        startLevel("none", level);
+        while (!BoardUtils::current().hasUndoTiles()) // a single tap removes some tiles, which can't be restored
             ASSERT_TRUE(player.takePair());
         run->play(1);
         EXPECT_EQ(GameRun::sees("undoTile1"), level == 41) << level;
     }
-    begin("none", LevelsModel::FIRST_HOUSE);
+    startLevel("none", LevelsModel::FIRST_HOUSE);
     ASSERT_TRUE(player.takeAll());
     run->play(1);
-    EXPECT_FALSE(GameRun::sees("undoTile1")) << "it is won";
+    EXPECT_FALSE(GameRun::sees("undoTile1")) << "the house is won";
 }
 
-TEST_F(HelpersBarTest, the_pair_that_would_come_back_lies_beside_the_board)
+TEST_F(HelpersBarTest, the_last_pair_is_shown_beside_the_board)
 {
-    for (const int level : {15, 44, 298}) { // high boards that reach into its corner
-        begin("none", level);
+    for (const int level : {15, 44, 298}) { // high boards that are close to the corner with the last pair
+        startLevel("none", level);
         for (const Rect& place : LevelPlayer::screen().undoTilesPlaces())
             for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles())
                 EXPECT_TRUE(intersect(tile->bounds(Context::stage()), place).isEmpty()) << level;
     }
 }
 
-/// It takes no taps any more: a pair that came back would stay there for ever.
-TEST_F(HelpersBarTest, nothing_comes_back_to_a_board_that_is_cleared)
+/// A cleared board ignores taps, so a restored pair could never be removed again.
+TEST_F(HelpersBarTest, undo_is_disabled_after_the_board_is_cleared)
 {
-    begin("none");
+    startLevel("none");
     HelpersModel::current().addHelpers("undo", 1);
     ASSERT_TRUE(player.openLevel(30001));
     ASSERT_TRUE(player.playUntil(
@@ -225,11 +226,11 @@ TEST_F(HelpersBarTest, nothing_comes_back_to_a_board_that_is_cleared)
     EXPECT_TRUE(player.playUntil([] { return UserModel::current().isLevelFinished(30001); }));
 }
 
-TEST_F(HelpersBarTest, undo_is_off_as_soon_as_a_shuffle_begins)
+TEST_F(HelpersBarTest, undo_is_disabled_as_soon_as_a_shuffle_begins)
 {
-    begin("none");
+    startLevel("none");
     HelpersModel::current().addHelpers("shuffle", 1);
-    while (!BoardUtils::current().hasUndoTiles()) // some tiles go alone
+    while (!BoardUtils::current().hasUndoTiles()) // a single tap removes some tiles, which can't be restored
         ASSERT_TRUE(player.takePair());
     run->play(1);
     EXPECT_EQ(bar().find("undo")->state(), HelperView::State::AVAILABLE);
@@ -238,20 +239,20 @@ TEST_F(HelpersBarTest, undo_is_off_as_soon_as_a_shuffle_begins)
     EXPECT_EQ(bar().find("undo")->state(), HelperView::State::NOT_NEEDED);
 }
 
-TEST_F(HelpersBarTest, a_resting_finger_reads)
+TEST_F(HelpersBarTest, a_long_touch_only_shows_the_tooltip)
 {
-    begin("none");
+    startLevel("none");
     HelpersModel::current().addHelpers("lamp", 1);
-    Touches::current().begin(1, placeOf("lamp"));
+    Touches::current().begin(1, positionOf("lamp"));
     run->play(1);
-    Touches::current().end(1, placeOf("lamp"));
+    Touches::current().end(1, positionOf("lamp"));
     run->play(1);
     EXPECT_EQ(amount("lamp"), 1);
 }
 
-TEST_F(HelpersBarTest, a_booster_that_waits_for_coins_is_used_and_paid_once_and_the_level_goes_on)
+TEST_F(HelpersBarTest, a_booster_that_waits_for_coins_is_paid_and_used_once)
 {
-    begin("none");
+    startLevel("none");
     UserModel::current().pay(480);
     tap("lamp");
     run->play(1);
@@ -268,45 +269,46 @@ TEST_F(HelpersBarTest, a_booster_that_waits_for_coins_is_used_and_paid_once_and_
     EXPECT_EQ(amount("lamp"), 0);
 }
 
-TEST_F(HelpersBarTest, a_film_pays_for_a_booster_that_the_player_has_not)
+TEST_F(HelpersBarTest, an_ad_gives_a_booster_that_the_player_does_not_own)
 {
-    begin("complete");
-    GameRun::setCoins(FEW);
+    startLevel("complete");
+    GameRun::setCoins(FEW_COINS);
     tap("lamp");
     run->play(6);
-    EXPECT_EQ(coins(), FEW);
+    EXPECT_EQ(coins(), FEW_COINS);
     EXPECT_GT(bar().lampProgressNo(), 0);
     EXPECT_EQ(amount("lamp"), 0);
 }
 
-/// The last one in stock, and one that a film has paid for. Nor do the others while the next film is on its way.
-TEST_F(HelpersBarTest, what_is_taken_for_nothing_shows_no_price)
+/// Neither the last booster in the stock nor one that the player got for an ad shows a price while it is used. The
+/// other boosters don't either while the next ad is loading.
+TEST_F(HelpersBarTest, a_booster_without_a_price_shows_none_while_it_is_used)
 {
-    const std::pair<const char*, bool> ways[] = {{"lamp", false}, {"shuffle", false}, {"lamp", true}};
-    for (const auto& [helper, isForFilm] : ways) {
-        const std::string way = std::string(helper) + (isForFilm ? " for a film" : " from the stock");
-        begin("complete");
-        GameRun::setCoins(isForFilm ? FEW : 500);
-        for (const HelperVO* each : HelpersModel::current().inGameHelpers())
-            HelpersModel::current().awardHelper(each->name, (isForFilm ? 0 : 1) - each->amount);
+    const std::pair<const char*, bool> cases[] = {{"lamp", false}, {"shuffle", false}, {"lamp", true}};
+    for (const auto& [helper, isForAd] : cases) {
+        const std::string description = std::string(helper) + (isForAd ? " for an ad" : " from the stock");
+        startLevel("complete");
+        GameRun::setCoins(isForAd ? FEW_COINS : 500);
+        for (const HelperVO* booster : HelpersModel::current().inGameHelpers())
+            HelpersModel::current().awardHelper(booster->name, (isForAd ? 0 : 1) - booster->amount);
         run->play(1);
-        const auto isAtWork = [name = helper] { return GameModel::current().activeHelper == name; };
+        const auto isInUse = [name = helper] { return GameModel::current().activeHelper == name; };
         tap(helper);
-        for (int step = 0; !isAtWork(); ++step, run->play(0.02)) {
-            ASSERT_LT(step, 300) << way;
-            ASSERT_FALSE(bar().hasCost()) << way << ", before it works";
+        for (int step = 0; !isInUse(); ++step, run->play(0.02)) {
+            ASSERT_LT(step, 300) << description;
+            ASSERT_FALSE(bar().hasCost()) << description << ", before it is used";
         }
-        for (; isAtWork(); run->play(0.02))
-            ASSERT_FALSE(bar().hasCost()) << way;
+        for (; isInUse(); run->play(0.02))
+            ASSERT_FALSE(bar().hasCost()) << description;
         run->play(12);
-        EXPECT_TRUE(bar().hasCost()) << way << ": the next one has its price";
+        EXPECT_TRUE(bar().hasCost()) << description << ": the next one must be bought";
     }
 }
 
-/// Without a pair there is nothing to be shown.
-TEST_F(HelpersBarTest, a_booster_that_is_refused_can_be_taken_again_at_once)
+/// The magnifying glass is refused if the board has no pair.
+TEST_F(HelpersBarTest, a_refused_booster_can_be_used_again_immediately)
 {
-    begin("none");
+    startLevel("none");
     HelpersModel::current().addHelpers("magnifyingGlass", 1);
     std::vector<std::string> symbols;
     for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles()) {
@@ -329,26 +331,26 @@ TEST_F(HelpersBarTest, a_booster_that_is_refused_can_be_taken_again_at_once)
     EXPECT_EQ(bar().find("magnifyingGlass")->state(), HelperView::State::IN_USE);
 }
 
-TEST_F(HelpersBarTest, who_waits_for_a_film_does_not_pay)
+TEST_F(HelpersBarTest, taps_while_an_ad_is_loading_cost_no_coins)
 {
-    begin("complete", 41, false);
-    GameRun::setCoins(FEW);
+    startLevel("complete", 41, false);
+    GameRun::setCoins(FEW_COINS);
     tap("lamp");
     for (int i = 0; i < 10; ++i) {
         run->play(0.3);
         tap("lamp");
     }
     run->play(6);
-    EXPECT_EQ(coins(), FEW);
+    EXPECT_EQ(coins(), FEW_COINS);
     EXPECT_EQ(amount("lamp"), 0);
     EXPECT_GT(bar().lampProgressNo(), 0);
 }
 
-/// What it brings could not be used then.
-TEST_F(HelpersBarTest, no_film_comes_for_a_booster_while_another_one_is_at_work)
+/// The player couldn't use the booster from the ad at that moment.
+TEST_F(HelpersBarTest, no_ad_appears_while_another_booster_is_used)
 {
-    begin("complete");
-    GameRun::setCoins(FEW);
+    startLevel("complete");
+    GameRun::setCoins(FEW_COINS);
     HelpersModel::current().addHelpers("shuffle", 1);
     tap("shuffle");
     run->play(0.3);
@@ -362,132 +364,133 @@ TEST_F(HelpersBarTest, no_film_comes_for_a_booster_while_another_one_is_at_work)
     EXPECT_GT(bar().lampProgressNo(), 0);
 }
 
-TEST_F(HelpersBarTest, a_film_that_ends_after_the_level_pays_all_the_same)
+TEST_F(HelpersBarTest, an_ad_that_ends_after_the_level_still_gives_the_booster)
 {
-    begin("complete");
-    GameRun::setCoins(FEW);
+    startLevel("complete");
+    GameRun::setCoins(FEW_COINS);
     tap("lamp");
     GameModel::current().endGame(GameModel::END_EXIT);
     run->play(8);
-    EXPECT_EQ(coins(), FEW);
+    EXPECT_EQ(coins(), FEW_COINS);
     EXPECT_EQ(amount("lamp"), 1);
 }
 
-TEST_F(HelpersBarTest, who_gets_no_films_can_pay)
+TEST_F(HelpersBarTest, without_consent_for_ads_the_player_can_pay_with_coins)
 {
-    begin("complete", 41, false);
-    GameRun::setCoins(FEW);
+    startLevel("complete", 41, false);
+    GameRun::setCoins(FEW_COINS);
     GameRun::command("consent fail");
     tap("lamp");
     run->play(3);
-    EXPECT_EQ(coins(), FEW);
-    EXPECT_TRUE(run->tap("okButton")) << "he is told";
+    EXPECT_EQ(coins(), FEW_COINS);
+    EXPECT_TRUE(run->tap("okButton")) << "an alert explains that there is no ad";
     run->play(1);
     tap("lamp");
     run->play(3);
-    EXPECT_EQ(coins(), FEW - 30);
+    EXPECT_EQ(coins(), FEW_COINS - 30);
     EXPECT_GT(bar().lampProgressNo(), 0);
 }
 
-TEST_F(HelpersBarTest, who_sees_a_film_break_off_can_pay)
+TEST_F(HelpersBarTest, after_a_failed_ad_the_player_can_pay_with_coins)
 {
-    begin("fail");
-    GameRun::setCoins(FEW);
+    startLevel("fail");
+    GameRun::setCoins(FEW_COINS);
     tap("lamp");
     run->play(4);
-    EXPECT_TRUE(run->tap("okButton")) << "he is told";
+    EXPECT_TRUE(run->tap("okButton")) << "an alert explains that the ad has failed";
     run->play(1);
     EXPECT_TRUE(bar().hasCost());
     tap("lamp");
     run->play(3);
-    EXPECT_EQ(coins(), FEW - 30);
+    EXPECT_EQ(coins(), FEW_COINS - 30);
     run->play(30);
-    EXPECT_FALSE(bar().hasCost()) << "the next one may be whole";
+    EXPECT_FALSE(bar().hasCost()) << "another ad is offered later";
 }
 
-TEST_F(HelpersBarTest, who_has_no_network_can_pay)
+TEST_F(HelpersBarTest, without_a_network_the_player_can_pay_with_coins)
 {
-    begin("complete");
-    GameRun::setCoins(FEW);
+    startLevel("complete");
+    GameRun::setCoins(FEW_COINS);
     EXPECT_FALSE(bar().hasCost());
     GameRun::command("network off");
     run->play(1.5);
-    EXPECT_TRUE(bar().hasCost()) << "the price is seen";
+    EXPECT_TRUE(bar().hasCost()) << "the price is visible instead of the ad";
     tap("lamp");
     run->play(3);
-    EXPECT_EQ(coins(), FEW - 30);
+    EXPECT_EQ(coins(), FEW_COINS - 30);
     EXPECT_GT(bar().lampProgressNo(), 0);
     GameRun::command("network on");
     run->play(1.5);
     EXPECT_FALSE(bar().hasCost());
 }
 
-/// They show none until a lesson has been read.
-TEST_F(HelpersBarTest, what_shows_no_price_is_not_sold)
+/// During some tutorials, boosters show no price.
+TEST_F(HelpersBarTest, a_booster_without_a_visible_price_is_not_sold)
 {
-    begin("none");
+    startLevel("none");
     const PriceWitness witness;
     LevelPlayer::screen().enableHelperTooltips(false);
     LevelPlayer::screen().enableHelperTooltips(true, 2);
     run->play(1);
     tap("shuffle");
     EXPECT_EQ(coins(), 500);
-    EXPECT_TRUE(bar().hasCost()) << "now it is seen";
+    EXPECT_TRUE(bar().hasCost()) << "the price is visible now";
     tap("shuffle");
     run->play(1);
     EXPECT_LT(coins(), 500);
     EXPECT_EQ(witness.fault(), "");
 }
 
-/// And no film stands in his way. As he spends them, it comes.
-TEST_F(HelpersBarTest, who_has_coins_can_spend_them)
+/// Players with more coins pay for boosters. When they have few coins, ads are offered.
+TEST_F(HelpersBarTest, players_with_enough_coins_pay_with_coins)
 {
-    begin("complete");
-    GameRun::setCoins(FEW + 1);
+    startLevel("complete");
+    GameRun::setCoins(FEW_COINS + 1);
     EXPECT_TRUE(bar().hasCost());
     tap("lamp");
     run->play(3);
-    EXPECT_EQ(coins(), FEW + 1 - 30);
+    EXPECT_EQ(coins(), FEW_COINS + 1 - 30);
     EXPECT_GT(bar().lampProgressNo(), 0);
     EXPECT_FALSE(bar().hasCost());
 }
 
-TEST_F(HelpersBarTest, nothing_is_for_sale_that_has_no_effect_or_is_not_taught)
+TEST_F(HelpersBarTest, useless_and_locked_boosters_are_not_sold)
 {
-    begin("none", LevelsModel::FIRST_POI + 1);
-    for (const char* name : {"lamp", "bomb"}) { // the tiles of this house are lit; the bomb comes later
+    startLevel("none", LevelsModel::FIRST_POI + 1);
+    // in this house, the lamp would have no effect, and the bomb is unlocked later
+    for (const char* name : {"lamp", "bomb"}) {
         tap(name);
         run->play(2);
         EXPECT_EQ(coins(), 500) << name;
     }
-    ASSERT_TRUE(player.openLevel(300)); // as an event may draw it
+    ASSERT_TRUE(player.openLevel(300)); // live events also use such high levels
     tap("bomb");
     run->play(2);
     EXPECT_EQ(coins(), 500);
 }
 
-/// Long before he would get one.
-TEST_F(HelpersBarTest, a_subscribers_lamp_says_that_it_is_there)
+/// A subscriber can use the lamp before the level that unlocks it.
+TEST_F(HelpersBarTest, the_tooltip_of_the_lamp_tells_subscribers_that_it_is_unlimited)
 {
-    begin("none", 8);
+    startLevel("none", 8);
     for (const bool isSubscriber : {false, true}) {
         SubscriptionModel::current().setActive(Value::record({{"expire", isSubscriber ? 3000 : 0}, {"cooldown", 100}}));
         ASSERT_TRUE(player.openLevel(8));
         run->play(1);
-        Touches::current().begin(1, placeOf("lamp"));
+        Touches::current().begin(1, positionOf("lamp"));
         run->play(1);
-        EXPECT_EQ(told(), isSubscriber ? "Use the lamp as often as you like" : "Unlocks at level 15");
-        Touches::current().end(1, placeOf("lamp"));
+        EXPECT_EQ(toolTipText(), isSubscriber ? "Use the lamp as often as you like" : "Unlocks at level 15");
+        Touches::current().end(1, positionOf("lamp"));
     }
 }
 
-/// For the button and the tiles alike.
-TEST_F(HelpersBarTest, a_subscribers_lamp_shines_from_the_next_level_on)
+/// If the subscription begins or ends during a level, the lamp only changes in the next level.
+TEST_F(HelpersBarTest, the_unlimited_lamp_of_a_subscription_is_on_from_the_next_level_on)
 {
     const auto subscribe = [](int seconds) {
         SubscriptionModel::current().setActive(Value::record({{"expire", seconds}, {"cooldown", 100}}));
     };
-    begin("none");
+    startLevel("none");
     subscribe(3000);
     run->play(2);
     tap("lamp");
@@ -501,33 +504,33 @@ TEST_F(HelpersBarTest, a_subscribers_lamp_shines_from_the_next_level_on)
     ASSERT_FALSE(SubscriptionModel::hasUnlimitedLamp());
     tap("lamp");
     run->play(3);
-    EXPECT_EQ(coins(), 470) << "it shines until the level ends";
-    EXPECT_TRUE(isLit());
+    EXPECT_EQ(coins(), 470) << "the lamp stays on until the level ends";
+    EXPECT_TRUE(isLampOn());
 
     ASSERT_TRUE(player.openLevel(41));
     run->play(3);
-    EXPECT_FALSE(isLit());
+    EXPECT_FALSE(isLampOn());
 }
 
-/// On later boards of a house it need not come any more.
-TEST_F(HelpersBarTest, tiles_darken_as_a_subscribers_lamp_shines)
+/// The lamp is switched on with an animation at the start of a level. It stays on in the other stages of a house.
+TEST_F(HelpersBarTest, blocked_tiles_become_dark_when_the_lamp_of_a_subscriber_is_switched_on)
 {
-    begin("none");
+    startLevel("none");
     SubscriptionModel::current().setActive(Value::record({{"expire", 30000}, {"cooldown", 100}}));
     int house = 1;
     while (!LevelsModel::current().getPoiLevels(house, 2))
         ++house;
-    int started = 0;
+    int startedLevels = 0;
     Context::dispatcher().addListener<GameEvent>(GameEvent::GAME_STARTED, run->game, [&](const GameEvent&) {
-        ++started;
-        EXPECT_FALSE(isLit()) << started;
+        ++startedLevels;
+        EXPECT_FALSE(isLampOn()) << startedLevels;
     });
     for (const int level : {3, 41, LevelsModel::current().getPoiLevels(house, 1)->number}) {
         ASSERT_TRUE(player.openLevel(level));
         run->play(2);
-        EXPECT_TRUE(isLit()) << level;
+        EXPECT_TRUE(isLampOn()) << level;
     }
-    EXPECT_EQ(started, 3);
+    EXPECT_EQ(startedLevels, 3);
     ASSERT_TRUE(player.playUntil(
         [&] {
             const Board* board = LevelPlayer::board();
@@ -537,7 +540,7 @@ TEST_F(HelpersBarTest, tiles_darken_as_a_subscribers_lamp_shines)
             return isSecond && board->isVisible();
         },
         300));
-    EXPECT_TRUE(isLit());
+    EXPECT_TRUE(isLampOn());
 }
 
 } // namespace

@@ -21,8 +21,8 @@ struct LivesBarTest : GameTest {
     }
     void TearDown() override { bar = nullptr; }
 
-    /// All texts that can be seen.
-    static std::string read(const DisplayObject& view)
+    /// Returns all visible texts.
+    static std::string visibleTexts(const DisplayObject& view)
     {
         if (!view.isVisible())
             return "";
@@ -31,11 +31,11 @@ struct LivesBarTest : GameTest {
         std::string all;
         if (const auto* container = dynamic_cast<const Container*>(&view))
             for (const Ref<DisplayObject>& child : container->children())
-                all += read(*child);
+                all += visibleTexts(*child);
         return all;
     }
-    /// The panel that a tap opens.
-    std::string tapped()
+    /// Returns the name of the panel that a tap opens.
+    std::string panelAfterTap()
     {
         run->tap("addLivesButton");
         run->play(1);
@@ -49,7 +49,7 @@ struct LivesBarTest : GameTest {
     }
 };
 
-TEST_F(LivesBarTest, tells_how_many_there_are_and_leads_to_more)
+TEST_F(LivesBarTest, shows_the_lives_and_opens_a_panel_for_more)
 {
     const struct {
         const char *record, *online, *offline, *text;
@@ -58,37 +58,37 @@ TEST_F(LivesBarTest, tells_how_many_there_are_and_leads_to_more)
         {R"({"lives": 5, "lifeSlots": 5})", "purchasePanel", "", "5 --:-- "},
         {R"({"lives": 0, "lifeSlots": 5, "freeLives": 7200})", "", "", "2:00:00 "},
     };
-    for (const auto& each : cases) {
+    for (const auto& test : cases) {
         run->command("network on");
-        LivesModel::current().loadLives(*Json::read(each.record));
-        EXPECT_EQ(read(*bar), each.text) << each.record;
-        EXPECT_EQ(tapped(), each.online) << each.record;
+        LivesModel::current().loadLives(*Json::read(test.record));
+        EXPECT_EQ(visibleTexts(*bar), test.text) << test.record;
+        EXPECT_EQ(panelAfterTap(), test.online) << test.record;
         run->command("network off");
-        EXPECT_EQ(tapped(), each.offline) << each.record << " offline";
+        EXPECT_EQ(panelAfterTap(), test.offline) << test.record << " offline";
     }
 }
 
-TEST_F(LivesBarTest, takes_a_tap_also_while_a_second_passes)
+TEST_F(LivesBarTest, a_tap_counts_even_if_the_time_changes_meanwhile)
 {
     LivesModel::current().loadLives(Value::record({{"lives", 3}, {"lifeSlots", 5}}));
-    for (const std::string before = read(*bar); read(*bar) == before;)
+    for (const std::string before = visibleTexts(*bar); visibleTexts(*bar) == before;)
         run->play(0.02);
     run->play(0.9);
-    const std::string before = read(*bar);
+    const std::string before = visibleTexts(*bar);
     Touches::current().begin(1, LivesBar::place());
     run->play(0.14);
     Touches::current().end(1, LivesBar::place());
     run->play(1);
-    EXPECT_NE(read(*bar), before);
+    EXPECT_NE(visibleTexts(*bar), before);
     EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::PURCHASE_PANEL.name));
 }
 
-TEST_F(LivesBarTest, says_so_when_there_is_room_for_no_more)
+TEST_F(LivesBarTest, the_tooltip_tells_when_all_slots_are_full)
 {
     const auto toolTipOf = [](const DisplayObject& view, const char* name) {
         auto& toolTip = dynamic_cast<ToolTip&>(*ToolTipManager::current().getToolTip(*GameRun::find(view, name)));
         toolTip.update();
-        return read(toolTip);
+        return visibleTexts(toolTip);
     };
     run->command("network off");
     for (const int count : {0, 3, 5}) {
@@ -102,7 +102,7 @@ TEST_F(LivesBarTest, says_so_when_there_is_room_for_no_more)
     }
 }
 
-TEST_F(LivesBarTest, leads_to_the_store_as_soon_as_there_is_one)
+TEST_F(LivesBarTest, the_button_opens_the_purchase_panel_as_soon_as_products_are_loaded)
 {
     bar = nullptr;
     run.reset();
@@ -111,11 +111,11 @@ TEST_F(LivesBarTest, leads_to_the_store_as_soon_as_there_is_one)
     run->play(6);
     run->loadPanels();
     bar = Context::stage().addChild(make<LivesBar>());
-    EXPECT_EQ(tapped(), "");
+    EXPECT_EQ(panelAfterTap(), "");
     run->command("network on");
     LoadController::current().loadInitEndpoint();
     run->play(3);
-    EXPECT_EQ(tapped(), "purchasePanel");
+    EXPECT_EQ(panelAfterTap(), "purchasePanel");
 }
 
 } // namespace

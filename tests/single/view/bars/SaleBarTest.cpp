@@ -7,7 +7,7 @@ namespace {
 
 struct SaleBarTest : GameTest {};
 
-TEST_F(SaleBarTest, is_there_as_long_as_its_offer_runs)
+TEST_F(SaleBarTest, is_visible_while_its_sale_is_running)
 {
     run->loadPanels();
     int changes = 0;
@@ -19,7 +19,8 @@ TEST_F(SaleBarTest, is_there_as_long_as_its_offer_runs)
     run->command("network off");
     EXPECT_TRUE(run->tap("saleButton"));
     run->play(1);
-    EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name)) << "nothing can be paid";
+    EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name))
+        << "nothing can be bought without a network";
     PopUpManager::current().closeAllPanels();
     run->command("network on");
     run->play(1);
@@ -29,7 +30,7 @@ TEST_F(SaleBarTest, is_there_as_long_as_its_offer_runs)
 
     ProfileModel::current().resetSpecialSale();
     EXPECT_FALSE(bar->isVisible());
-    EXPECT_EQ(changes, 2) << "the other buttons move up each time";
+    EXPECT_EQ(changes, 2) << "the owner is notified so that it can rearrange the other buttons";
 }
 
 } // namespace

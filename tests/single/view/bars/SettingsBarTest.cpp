@@ -13,7 +13,7 @@
 
 namespace {
 
-/// The pause button of a level, and what it opens.
+/// Tests the pause button of a level and the settings that it opens.
 struct SettingsBarTest : GameTest, Owner {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     std::string ending;
@@ -24,7 +24,8 @@ struct SettingsBarTest : GameTest, Owner {
         listen(Context::dispatcher(), GameEvent::END_GAME_CALLED, &SettingsBarTest::onEnd);
         ASSERT_TRUE(player.openLevel(3));
         run->play(1);
-        UserModel::current().user()->levels[1] = {.stars = 1, .wins = 1}; // who has won none can't leave
+        // players who haven't won a level can't leave it
+        UserModel::current().user()->levels[1] = {.stars = 1, .wins = 1};
     }
     void onEnd(const GameEvent::End& end) { ending += end.endType; }
 
@@ -35,21 +36,22 @@ struct SettingsBarTest : GameTest, Owner {
     }
     static Rect boundsOf(const std::string& name)
     {
-        const DisplayObject* seen = GameRun::find(Context::stage(), name);
-        return seen ? seen->bounds(Context::stage()) : Rect();
+        const DisplayObject* view = GameRun::find(Context::stage(), name);
+        return view ? view->bounds(Context::stage()) : Rect();
     }
     static bool isPaused() { return GamePause::isOn(); }
     static bool isOpen() { return GameRun::sees("exitButton"); }
 };
 
-TEST_F(SettingsBarTest, pauses_the_level_until_it_closes)
+TEST_F(SettingsBarTest, pauses_the_level_while_it_is_open)
 {
-    const std::function<void()> ways[] = {[&] { tapPause(); },
-                                          [&] {
-                                              player.tap(Point{300, 300});
-                                          },
-                                          [&] { EXPECT_TRUE(run->tap("Resume")); }, [] { GameRun::command("back"); }};
-    for (const auto& close : ways) {
+    const std::function<void()> closingActions[] = {[&] { tapPause(); },
+                                                    [&] {
+                                                        player.tap(Point{300, 300});
+                                                    },
+                                                    [&] { EXPECT_TRUE(run->tap("Resume")); },
+                                                    [] { GameRun::command("back"); }};
+    for (const auto& close : closingActions) {
         tapPause();
         EXPECT_TRUE(isPaused() && isOpen());
         close();
@@ -59,11 +61,11 @@ TEST_F(SettingsBarTest, pauses_the_level_until_it_closes)
     GameRun::command("leave");
     GameRun::command("return");
     run->play(0.5);
-    EXPECT_TRUE(isPaused() && isOpen()) << "whoever comes back finds the level as he left it";
+    EXPECT_TRUE(isPaused() && isOpen()) << "the level is paused when the player returns from another app";
 }
 
-/// The mail program comes as soon as it can, or only just then.
-TEST_F(SettingsBarTest, whoever_writes_to_us_finds_the_level_as_he_left_it)
+/// The help button opens the mail program, which appears after an unknown time.
+TEST_F(SettingsBarTest, the_level_is_paused_after_the_player_has_written_a_mail)
 {
     for (const double seconds : {0.0, 0.1, 0.2, 1.0}) {
         tapPause();
@@ -78,7 +80,7 @@ TEST_F(SettingsBarTest, whoever_writes_to_us_finds_the_level_as_he_left_it)
     }
 }
 
-TEST_F(SettingsBarTest, a_tap_anywhere_ends_the_pause_however_the_device_is_held)
+TEST_F(SettingsBarTest, a_tap_beside_the_settings_closes_them_in_both_orientations)
 {
     for (const auto& [width, height] : {std::pair(960, 540), {540, 960}}) {
         tapPause();
@@ -98,33 +100,35 @@ TEST_F(SettingsBarTest, a_tap_anywhere_ends_the_pause_however_the_device_is_held
     }
 }
 
-/// A phone that is laid aside anywhere else turns its screen off.
-TEST_F(SettingsBarTest, the_screen_stays_on_while_the_level_is_in_play)
+/// During a level, the player may think for a long time without touching the screen. Everywhere else, the phone may
+/// turn the screen off.
+TEST_F(SettingsBarTest, the_screen_stays_on_during_a_level)
 {
-    const auto staysOn = [] { return Window::current().isKeptLit(); };
-    EXPECT_TRUE(staysOn());
+    const auto isKeptOn = [] { return Window::current().isKeptLit(); };
+    EXPECT_TRUE(isKeptOn());
     tapPause();
-    EXPECT_FALSE(staysOn());
+    EXPECT_FALSE(isKeptOn());
     tapPause();
-    EXPECT_TRUE(staysOn());
+    EXPECT_TRUE(isKeptOn());
     GameRun::command("leave");
-    EXPECT_FALSE(staysOn());
+    EXPECT_FALSE(isKeptOn());
     GameRun::command("return");
     GameModel::current().endGame(GameModel::END_EXIT);
     run->play(5);
     EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
-    EXPECT_FALSE(staysOn());
+    EXPECT_FALSE(isKeptOn());
     start();
-    EXPECT_FALSE(staysOn());
+    EXPECT_FALSE(isKeptOn());
     ASSERT_TRUE(player.openLevel(3));
-    EXPECT_TRUE(staysOn());
-    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN}); // as a sign-in may do
+    EXPECT_TRUE(isKeptOn());
+    // signing in can also open the map during a level
+    Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     run->play(5);
     EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
-    EXPECT_FALSE(staysOn());
+    EXPECT_FALSE(isKeptOn());
 }
 
-TEST_F(SettingsBarTest, switches_sounds_for_good)
+TEST_F(SettingsBarTest, can_switch_sounds_and_music)
 {
     tapPause();
     for (const bool isOn : {false, true}) {
@@ -133,10 +137,10 @@ TEST_F(SettingsBarTest, switches_sounds_for_good)
     }
     EXPECT_TRUE(run->tap("musicButton"));
     EXPECT_FALSE(SoundsMap::musicActive());
-    EXPECT_TRUE(isPaused()) << "the settings stay open";
+    EXPECT_TRUE(isPaused()) << "the settings must stay open";
 }
 
-TEST_F(SettingsBarTest, leads_out_of_the_level_after_a_question)
+TEST_F(SettingsBarTest, the_player_can_leave_the_level_after_a_confirmation)
 {
     tapPause();
     EXPECT_TRUE(run->tap("exitButton"));
@@ -149,34 +153,34 @@ TEST_F(SettingsBarTest, leads_out_of_the_level_after_a_question)
     tapPause();
     run->tap("exitButton");
     run->play(0.5);
-    EXPECT_TRUE(run->tap("exitButton")) << "that of the question";
+    EXPECT_TRUE(run->tap("exitButton")) << "the button of the alert that asks for a confirmation";
     run->play(1);
     EXPECT_EQ(ending, GameModel::END_EXIT);
 }
 
-TEST_F(SettingsBarTest, the_question_before_leaving_names_a_price_only_where_there_is_one)
+TEST_F(SettingsBarTest, the_alert_before_leaving_mentions_a_life_only_if_the_player_loses_one)
 {
-    const auto asks = [this](const char* key) {
+    const auto showsText = [this](const char* key) {
         Context::dispatcher().send(OpenAlertEvent::EXIT_GAME_ALERT);
         run->play(1);
         EXPECT_EQ(GameRun::sees("brokenLife"), std::string_view(key) == "alert_exit_body");
-        bool isSaid = false;
+        bool wasFound = false;
         for (const Ref<DisplayObject>& child : PopUpManager::current().getPanel<ExitGameAlert>()->children())
             if (const auto* text = dynamic_cast<const TextField*>(child.get()))
-                isSaid = isSaid || text->text() == LangManager::current().getLang(key);
+                wasFound = wasFound || text->text() == LangManager::current().getLang(key);
         PopUpManager::current().closeAllPanels();
         run->play(1);
-        return isSaid;
+        return wasFound;
     };
-    EXPECT_TRUE(asks("alert_exit_body"));
+    EXPECT_TRUE(showsText("alert_exit_body"));
     LivesModel::current().awardOfflineLives(0, 60);
-    EXPECT_TRUE(asks("alert_exit_body_free"));
+    EXPECT_TRUE(showsText("alert_exit_body_free"));
     ASSERT_TRUE(player.openLevel(3));
     run->play(60);
     ASSERT_FALSE(LivesModel::current().hasUnlimitedLives());
-    EXPECT_TRUE(asks("alert_exit_body_free")) << "the attempt has cost none";
+    EXPECT_TRUE(showsText("alert_exit_body_free")) << "this attempt has cost no life";
     ASSERT_TRUE(player.playUntil([this] { return !player.followWay() && GameModel::current().isWon(); }, 100));
-    EXPECT_TRUE(asks("alert_exit_body_won"));
+    EXPECT_TRUE(showsText("alert_exit_body_won"));
 }
 
 } // namespace

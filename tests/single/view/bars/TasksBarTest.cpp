@@ -10,36 +10,36 @@
 namespace {
 
 struct TasksBarTest : GameTest {
-    static constexpr int WITH_GOLD = 7;
+    static constexpr int GOLD_LEVEL = 7;
 };
 
-TEST_F(TasksBarTest, the_gems_of_the_pair_are_heard_as_they_land)
+TEST_F(TasksBarTest, a_sound_plays_when_the_gems_of_the_golden_pair_reach_the_bar)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
-    ASSERT_TRUE(player.openLevel(WITH_GOLD));
+    ASSERT_TRUE(player.openLevel(GOLD_LEVEL));
     ASSERT_TRUE(player.playUntil([&] { return GameModel::current().checkTaskDone(false) || !player.followWay(); }));
     const Ref<Container> counter = LevelPlayer::screen().taskCounter();
-    int heard = 0;
+    int soundCount = 0;
     SoundsManager::current().onPlay = [&](const std::string& id, const SoundChannel&) {
         if (id != "collectFlower3")
             return;
-        ++heard;
+        ++soundCount;
         EXPECT_TRUE(std::ranges::any_of(counter->children(), [](const Ref<DisplayObject>& gem) {
             return dynamic_cast<const Clip*>(gem.get()) && gem->position() == Point();
         }));
     };
     run->play(4);
-    EXPECT_EQ(heard, 1);
+    EXPECT_EQ(soundCount, 1);
 }
 
-/// Somebody else signs in, or the player has to begin anew, while they are on their way.
-TEST_F(TasksBarTest, gems_lie_below_the_curtain_and_go_with_their_level)
+/// The map can open while the gems are still flying, for example if another player signs in.
+TEST_F(TasksBarTest, gems_stay_below_the_loading_curtain_and_are_disposed_with_the_level)
 {
-    constexpr double MEETS = 1.9; // seconds until the gems of the pair fly
+    constexpr double GEMS_DELAY = 1.9; // seconds until the gems of the pair start to fly
     LevelPlayer player([this](double seconds) { run->play(seconds); });
-    ASSERT_TRUE(player.openLevel(WITH_GOLD));
+    ASSERT_TRUE(player.openLevel(GOLD_LEVEL));
     ASSERT_TRUE(player.playUntil([&] { return GameModel::current().checkTaskDone(false) || !player.followWay(); }));
-    run->play(MEETS);
+    run->play(GEMS_DELAY);
     const Ref<Container> counter = LevelPlayer::screen().taskCounter();
     ASSERT_GT(counter->childCount(), 0u);
     const Ref<DisplayObject> gem = counter->childAt(0);
