@@ -19,7 +19,7 @@ struct ConfirmBuyHelperPanelTest : GameTest {
             {.initObj = {.name = helper, .callback = [helper] { return HelpersModel::current().useHelper(helper); }}});
         run->play(1);
     }
-    /// Buttons of the panel in the order in which they were made: the cross is the first.
+    /// Presses a button of the panel. Button 0 is the close button.
     void press(size_t button)
     {
         std::vector<DisplayObject*> buttons;
@@ -33,7 +33,7 @@ struct ConfirmBuyHelperPanelTest : GameTest {
     static int coins() { return UserModel::current().coins(); }
 };
 
-TEST_F(ConfirmBuyHelperPanelTest, closes_with_the_purchase_and_stays_as_long_as_coins_are_missing)
+TEST_F(ConfirmBuyHelperPanelTest, closes_after_a_purchase_but_stays_open_without_enough_coins)
 {
     open("refillLives");
     press(1);
@@ -61,7 +61,7 @@ TEST_F(ConfirmBuyHelperPanelTest, closes_with_the_purchase_and_stays_as_long_as_
     EXPECT_EQ(coins(), 100);
 }
 
-TEST_F(ConfirmBuyHelperPanelTest, who_waits_for_a_film_pays_nothing)
+TEST_F(ConfirmBuyHelperPanelTest, taps_while_an_ad_is_loading_cost_no_coins)
 {
     AdMediationModel::current().load(
         *Json::read(R"({"userData": {"ads_profile": {"placements": [{"name": "adRefillEnergy", "adshow": true,
@@ -69,12 +69,12 @@ TEST_F(ConfirmBuyHelperPanelTest, who_waits_for_a_film_pays_nothing)
     AdMediationModel::current().init();
     run->play(2);
     open("refillEnergy");
-    for (const bool isSeen : {false, true}) {
-        run->command(isSeen ? "ad complete" : "ad close");
+    for (const bool isCompleted : {false, true}) {
+        run->command(isCompleted ? "ad complete" : "ad close");
         EXPECT_TRUE(run->tap("adsButton"));
         run->tap("purchaseButton");
         run->play(5);
-        EXPECT_EQ(panel() == nullptr, isSeen);
+        EXPECT_EQ(panel() == nullptr, isCompleted);
         EXPECT_EQ(coins(), 500);
     }
 }

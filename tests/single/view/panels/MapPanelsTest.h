@@ -5,9 +5,9 @@
 #include "events/MapEvent.h"
 #include "single/GameTest.h"
 
-/// Panels that open on the map, and what the map and the screens hear of them.
+/// Opens panels of the map and records the events that they send to the map and the screens.
 struct MapPanelsTest : GameTest, Owner {
-    std::vector<std::string> heard;
+    std::vector<std::string> events;
 
     void SetUp() override
     {
@@ -16,10 +16,10 @@ struct MapPanelsTest : GameTest, Owner {
         EventSender& dispatcher = Context::dispatcher();
         dispatcher.addListener<ScreenEvent>(ScreenEvent::CHANGE_SCREEN, *this, [this](const ScreenEvent& event) {
             const auto init = event.initObj.as<GameInit>();
-            heard.push_back(event.screenName + " " + std::to_string(init.level) + " " + init.mode);
+            events.push_back(event.screenName + " " + std::to_string(init.level) + " " + init.mode);
         });
         dispatcher.addListener<MapEvent::Level>(MapEvent::MAP_STABLE, *this,
-                                                [this](const MapEvent::Level&) { heard.push_back("map"); });
+                                                [this](const MapEvent::Level&) { events.push_back("map"); });
     }
     void TearDown() override { endOwnership(); }
 };

@@ -7,13 +7,14 @@ namespace {
 
 struct StoryPictureTest : GameTest {};
 
-/// Beside or above the picture it is dark, or the picture ends at the screen's edge.
-TEST_F(StoryPictureTest, no_sliver_of_the_screen_stays_dark_beside_it)
+/// The picture must either touch the edge of the screen or have a clear distance from it. A very narrow dark strip
+/// would look like a mistake.
+TEST_F(StoryPictureTest, the_dark_area_beside_the_picture_is_not_too_narrow)
 {
-    constexpr double LEAST = 8;
+    constexpr double MIN_GAP = 8;
     EventsMap::current().open(OpenPanelEvent::STORY_PANEL.name, "new");
     run->play(7);
-    for (const char* language : {"en", "el"}) // whose text is the longest
+    for (const char* language : {"en", "el"}) // Greek has the longest text
         for (int height = 860; height <= 1200; height += 10) {
             UserModel::current().setLocale(language);
             Window::current().resize(540, height);
@@ -23,7 +24,7 @@ TEST_F(StoryPictureTest, no_sliver_of_the_screen_stays_dark_beside_it)
             run->play(1);
             const Rect picture = story->childByName("picture")->bounds(Context::stage());
             for (const double gap : {picture.x, picture.y})
-                EXPECT_TRUE(gap < 0.5 || gap > LEAST) << language << " 540x" << height << ": " << gap;
+                EXPECT_TRUE(gap < 0.5 || gap > MIN_GAP) << language << " 540x" << height << ": " << gap;
         }
 }
 

@@ -8,30 +8,31 @@
 
 namespace {
 
-size_t letters(std::string_view text)
+size_t countLetters(std::string_view text)
 {
     return static_cast<size_t>(std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; }));
 }
 
-/// The names of all houses stand in the same places, and so do those of all gates: "poi12" is one of "poi".
-std::string_view kindOf(std::string_view key)
+/// Removes the number from the keys of houses and gates ("poi12" becomes "poi"), since their names are shown in the
+/// same places.
+std::string_view sharedKey(std::string_view key)
 {
     const std::string_view kind = key.substr(0, key.find_last_not_of("0123456789") + 1);
     return kind == "poi" || kind == "lock" ? kind : key;
 }
 
-/// Of each text the longest of all languages.
-void speakLongest()
+/// Sets a language that contains the longest translation of each text.
+void setLanguageWithLongestTexts()
 {
     const Value locales = LoadController::current().gameData()["LOCALES"];
     std::map<std::string_view, std::string> longest;
     for (const Value& locale : locales.items())
         for (const auto& [key, text] : locale["keys"].members())
-            if (std::string& known = longest[kindOf(key)]; letters(text.view()) > letters(known))
+            if (std::string& known = longest[sharedKey(key)]; countLetters(text.view()) > countLetters(known))
                 known = text.text();
     const Value texts = Value::record({});
     for (const auto& [key, text] : locales[0]["keys"].members())
-        texts.set(key, longest[kindOf(key)]);
+        texts.set(key, longest[sharedKey(key)]);
     LangManager::current().loadLangObject(texts, "longest");
     LangManager::current().setLocale("longest");
 }
@@ -40,7 +41,7 @@ struct TextsFitTest : testing::TestWithParam<Device> {};
 
 } // namespace
 
-TEST_P(TextsFitTest, every_panel_can_be_read_in_every_language)
+TEST_P(TextsFitTest, all_panels_have_enough_space_for_their_texts)
 {
     const TestFolder folder;
     GameServer server(SERVER);
@@ -48,11 +49,11 @@ TEST_P(TextsFitTest, every_panel_can_be_read_in_every_language)
     GameRun::command("price 1.234,56 kr.");
     run.play(6);
     run.loadPanels();
-    speakLongest();
+    setLanguageWithLongestTexts();
     ASSERT_EQ(ProductsModel::current().subscriptionProducts().front()->priceDisplay, "1.234,56 kr.");
     LevelPlayer player([&run](double seconds) { run.play(seconds); });
-    ASSERT_TRUE(player.openLevel(3)); // some panels are about a level
-    const auto read = [&run](std::string_view name, const EventsMap::State& state) {
+    ASSERT_TRUE(player.openLevel(3)); // some panels need a running level
+    const auto checkPanel = [&run](std::string_view name, const EventsMap::State& state) {
         EventsMap::current().open(name, state.name);
         run.play(state.seconds);
         if (const Panel* panel = PopUpManager::current().getTopPanel<Panel>())
@@ -61,12 +62,12 @@ TEST_P(TextsFitTest, every_panel_can_be_read_in_every_language)
         PopUpManager::current().closeAllPanels();
         run.play(1);
     };
-    for (const std::string_view withFriends : // as a stranger sees them: some examples sign in
+    for (const std::string_view panelName : // first without friends, because some examples sign in
          {OpenPanelEvent::LEVEL_START_PANEL.name, OpenPanelEvent::LEVEL_END_PANEL.name})
-        read(withFriends, EventsMap::examples(withFriends).front());
+        checkPanel(panelName, EventsMap::examples(panelName).front());
     for (const std::string_view name : EventsMap::names())
         for (const EventsMap::State& state : EventsMap::examples(name))
-            read(name, state);
+            checkPanel(name, state);
 }
 
 INSTANTIATE_TEST_SUITE_P(devices, TextsFitTest, testing::Values(Device{720, 1560}, Device{1560, 720}),

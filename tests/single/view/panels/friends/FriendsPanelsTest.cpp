@@ -29,7 +29,7 @@
 
 namespace {
 
-/// A player who is signed in, with all friends that a developer has.
+/// The player is signed in with the account that developers use, which has several friends.
 struct FriendsPanelsTest : testing::Test {
     TestFolder folder;
     GameServer server{{.content = CONTENT, .friends = "server/friends.json"}};
@@ -43,7 +43,7 @@ struct FriendsPanelsTest : testing::Test {
         run->play(4);
         ASSERT_TRUE(Context::isFBConnected());
         run->loadPanels();
-        closeAll(); // after the story the first level begins by itself
+        closeAll(); // closes the story, after which the first level starts automatically
         run->play(6);
         for (int level = 1; level <= 4; ++level)
             UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 900, .stars = 1});
@@ -64,10 +64,10 @@ struct FriendsPanelsTest : testing::Test {
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
-    size_t giftsOf(const std::string& member) const { return server.player(member)["server"]["gifts"].size(); }
+    size_t giftCount(const std::string& member) const { return server.player(member)["server"]["gifts"].size(); }
 
-    /// All texts that can be seen.
-    static std::string read(const DisplayObject& view)
+    /// Returns all visible texts.
+    static std::string visibleTexts(const DisplayObject& view)
     {
         if (!view.isVisible() || view.alpha() == 0)
             return "";
@@ -76,13 +76,13 @@ struct FriendsPanelsTest : testing::Test {
         std::string all;
         if (const auto* container = dynamic_cast<const Container*>(&view))
             for (const Ref<DisplayObject>& child : container->children())
-                all += read(*child);
+                all += visibleTexts(*child);
         return all;
     }
-    static std::string read() { return read(Context::stage()); }
-    static bool reads(const std::string& text) { return read().find(text) != std::string::npos; }
-    /// So many friends with names that no row has room for, and pictures that are not there.
-    static void befriend(int count)
+    static std::string visibleTexts() { return visibleTexts(Context::stage()); }
+    static bool showsText(const std::string& text) { return visibleTexts().find(text) != std::string::npos; }
+    /// Adds friends with very long names and missing pictures.
+    static void addFriends(int count)
     {
         const Value friends = Value::list();
         for (int i = 0; i < count; ++i)
@@ -97,12 +97,12 @@ struct FriendsPanelsTest : testing::Test {
     }
 };
 
-TEST_F(FriendsPanelsTest, the_gifts_panel_stays_in_the_middle_when_the_device_is_turned)
+TEST_F(FriendsPanelsTest, the_gifts_panel_stays_in_the_center_after_a_rotation)
 {
-    constexpr int WORLD = 6; // whose guide stands outside the frame
+    constexpr int WORLD = 6; // the guide of this world is partly outside the frame
     Progress::reach(LevelsModel::current().getMaxLevelForMap(WORLD));
     open("giftsPanel", 3);
-    const auto offset = [] { // of the frame from the middle of the screen
+    const auto offset = [] { // from the center of the screen to the center of the frame
         const Rect frame = GameRun::find(Context::stage(), "support")->bounds(Context::stage());
         return frame.center().x - AlignUtil::stageRect().center().x;
     };
@@ -114,50 +114,50 @@ TEST_F(FriendsPanelsTest, the_gifts_panel_stays_in_the_middle_when_the_device_is
     }
 }
 
-TEST_F(FriendsPanelsTest, gifts_are_accepted_and_answered)
+TEST_F(FriendsPanelsTest, gifts_can_be_accepted_and_returned)
 {
     LivesModel::current().refillLives();
     open("giftsPanel");
-    EXPECT_TRUE(reads("A gift from Jonas: Shuffle")) << "which the envelope has told of";
+    EXPECT_TRUE(showsText("A gift from Jonas: Shuffle")) << "the panel opens with the received gifts";
     ASSERT_TRUE(run->tap("sendTab"));
-    EXPECT_TRUE(reads("Extra life")) << "what can be sent";
+    EXPECT_TRUE(showsText("Extra life")) << "the tab with gifts that can be sent";
     ASSERT_TRUE(run->tap("Received"));
-    EXPECT_TRUE(reads("A gift from Jonas: Shuffle"));
-    EXPECT_TRUE(reads("Full")) << "no life is missing";
+    EXPECT_TRUE(showsText("A gift from Jonas: Shuffle"));
+    EXPECT_TRUE(showsText("Full")) << "a life can't be accepted if all slots are full";
     LivesModel::current().removeLife(1, false, 0, 0);
     run->play(0.5);
-    EXPECT_FALSE(reads("Full"));
+    EXPECT_FALSE(showsText("Full"));
 
     const int pending = HelpersModel::current().giftsPendingAccept();
     ASSERT_TRUE(run->tap("Accept"));
     EXPECT_EQ(HelpersModel::current().giftsPendingAccept(), pending - 1);
-    run->tapAtOnce("Send 1 back"); // a double tap on "Accept" is one tap
+    run->tapAtOnce("Send 1 back"); // the second tap on "Accept" must not press the button that replaces it
     run->play(1);
-    EXPECT_EQ(giftsOf("eleni") + giftsOf("jonas") + giftsOf("mehmet"), 0u);
+    EXPECT_EQ(giftCount("eleni") + giftCount("jonas") + giftCount("mehmet"), 0u);
     ASSERT_TRUE(run->tap("Send 1 back"));
     run->play(2);
     EXPECT_EQ(HelpersModel::current().messages().size(), static_cast<size_t>(pending) - 1);
-    EXPECT_EQ(giftsOf("eleni") + giftsOf("jonas") + giftsOf("mehmet"), 1u);
+    EXPECT_EQ(giftCount("eleni") + giftCount("jonas") + giftCount("mehmet"), 1u);
 }
 
-TEST_F(FriendsPanelsTest, each_gift_stands_in_one_row)
+TEST_F(FriendsPanelsTest, each_gift_is_listed_once)
 {
     HelpersModel& helpers = HelpersModel::current();
-    const Value gifts = *Json::read(R"([
+    const Value giftData = *Json::read(R"([
         {"id": "1", "from": {"id": "eleni", "name": "Eleni"}, "data": {"gift": "life"}},
         {"id": "2", "from": {"id": "jonas", "name": "Jonas"}, "data": {"gift": "bomb"}},
         {"id": "3", "from": {"id": "mehmet", "name": "Mehmet"}, "data": {"gift": "bomb"}}])");
-    helpers.registerMessages(gifts);
+    helpers.registerMessages(giftData);
     helpers.acceptGift("bomb", "2");
     open("giftsPanel");
-    helpers.registerMessages(Value::list({gifts[2]})); // the first was accepted on another device
+    helpers.registerMessages(Value::list({giftData[2]})); // as if the first gift had been accepted on another device
     run->play(1);
-    const std::string all = read();
+    const std::string all = visibleTexts();
     for (const char* sender : {"from Jonas", "from Mehmet"})
-        EXPECT_TRUE(reads(sender) && all.find(sender) == all.rfind(sender)) << all;
+        EXPECT_TRUE(showsText(sender) && all.find(sender) == all.rfind(sender)) << all;
 }
 
-TEST_F(FriendsPanelsTest, each_accepted_life_is_counted_as_it_lands)
+TEST_F(FriendsPanelsTest, the_lives_bar_counts_each_life_when_its_animation_ends)
 {
     LivesModel& lives = LivesModel::current();
     lives.refillLives();
@@ -174,13 +174,13 @@ TEST_F(FriendsPanelsTest, each_accepted_life_is_counted_as_it_lands)
         EXPECT_EQ(lives.fullLives(), before + accepted);
         EXPECT_EQ(lives.shownLives().full(), before);
     }
-    std::set<int> shown;
+    std::set<int> shownLives;
     for (int moment = 0; moment < 40; ++moment, run->play(0.1))
-        shown.insert(lives.shownLives().full());
-    EXPECT_EQ(shown, (std::set{before, before + 1, before + 2}));
+        shownLives.insert(lives.shownLives().full());
+    EXPECT_EQ(shownLives, (std::set{before, before + 1, before + 2}));
 }
 
-TEST_F(FriendsPanelsTest, the_guides_of_all_worlds_that_were_reached_stand_on_the_panel)
+TEST_F(FriendsPanelsTest, the_panel_shows_the_guides_of_all_worlds_that_were_reached)
 {
     for (const int world : {5, 14}) {
         Progress::reach(LevelsModel::current().getMaxLevelForMap(world) - 1);
@@ -195,7 +195,7 @@ TEST_F(FriendsPanelsTest, the_guides_of_all_worlds_that_were_reached_stand_on_th
     }
 }
 
-TEST_F(FriendsPanelsTest, the_chosen_friends_get_a_life)
+TEST_F(FriendsPanelsTest, only_selected_friends_get_a_life)
 {
     FriendsModel::current().loadGameFriends(
         Json::read(R"([{"userId": "sofia", "username": "Sofia"}, {"userId": "anna", "username": "Anna"}])").value());
@@ -205,81 +205,81 @@ TEST_F(FriendsPanelsTest, the_chosen_friends_get_a_life)
     run->play(1);
     const auto* panel = PopUpManager::current().getPanel<SendLivesPanel>();
     ASSERT_TRUE(panel);
-    ASSERT_TRUE(run->tap("Select all")) << "all are chosen at first";
+    ASSERT_TRUE(run->tap("Select all")) << "all friends are selected at first";
     ASSERT_TRUE(run->tap("Sofia"));
     ASSERT_TRUE(run->tap("Anna"));
     ASSERT_TRUE(run->tap("Anna"));
     ASSERT_TRUE(run->tap("Send"));
     run->play(2);
-    EXPECT_EQ(giftsOf("sofia"), 1u);
-    EXPECT_EQ(giftsOf("anna"), 0u);
+    EXPECT_EQ(giftCount("sofia"), 1u);
+    EXPECT_EQ(giftCount("anna"), 0u);
 
     open("sendLivesPanel");
-    EXPECT_FALSE(run->tap("Sofia")) << "has to wait";
-    ASSERT_TRUE(run->tap("Send")) << "to Anna";
+    EXPECT_FALSE(run->tap("Sofia")) << "Sofia can't get another life yet";
+    ASSERT_TRUE(run->tap("Send")) << "Anna can get one";
     run->play(2);
-    EXPECT_EQ(giftsOf("anna"), 1u);
+    EXPECT_EQ(giftCount("anna"), 1u);
 
     open("sendLivesPanel");
     const auto* subtitle = dynamic_cast<const TextField*>(GameRun::find(Context::stage(), "txtSubtitle"));
     ASSERT_TRUE(subtitle);
     EXPECT_EQ(subtitle->text(), LangManager::current().getLang("panel_sendLives_allSent"))
-        << "nobody is left to ask for";
+        << "no friend can get a life now";
     const auto* all = dynamic_cast<const Button*>(GameRun::find(Context::stage(), "Select all"));
-    EXPECT_TRUE(all && !all->isSelected()) << "nobody is chosen";
+    EXPECT_TRUE(all && !all->isSelected()) << "no friend is selected";
 }
 
-/// The server's answer brings all friends anew.
-TEST_F(FriendsPanelsTest, who_is_chosen_stays_so_and_where_he_is)
+/// The server's answer contains all friends again, so the lists are rebuilt.
+TEST_F(FriendsPanelsTest, the_selection_and_the_scroll_position_stay_when_friends_are_loaded_again)
 {
-    const auto meet = [] { befriend(12); };
-    const auto chosen = [](const char* panel) {
+    const auto reloadFriends = [] { addFriends(12); };
+    const auto selectionAndTexts = [](const char* panel) {
         std::string all;
-        const std::function<void(const DisplayObject&)> look = [&](const DisplayObject& view) {
+        const std::function<void(const DisplayObject&)> visit = [&](const DisplayObject& view) {
             if (const auto* button = dynamic_cast<const Button*>(&view))
                 all += button->isSelected() ? "x" : "-";
             if (const auto* container = dynamic_cast<const Container*>(&view))
                 for (const Ref<DisplayObject>& child : container->children())
-                    look(*child);
+                    visit(*child);
         };
-        look(*PopUpManager::current().getPanel(panel));
-        return all + read(*PopUpManager::current().getPanel(panel));
+        visit(*PopUpManager::current().getPanel(panel));
+        return all + visibleTexts(*PopUpManager::current().getPanel(panel));
     };
-    meet();
+    reloadFriends();
     for (const char* panel : {"sendLivesPanel", "inviteFriendsPanel", "levelStarPanel"}) {
         open(panel);
         run->tap("Select all");
-        for (const char* one : {"Ναταλία-Αλεξάνδρα Παπακωνσταντίνου-Büyükşahin der Ältere 3"})
-            run->tap(one);
+        for (const char* friendName : {"Ναταλία-Αλεξάνδρα Παπακωνσταντίνου-Büyükşahin der Ältere 3"})
+            run->tap(friendName);
         const auto list = [panel] {
             return dynamic_cast<ScrollContainer*>(
                 PopUpManager::current().getPanel(panel)->childByName("scrollContainer"));
         };
         if (list())
             list()->setScroll(50);
-        const std::string before = chosen(panel);
-        meet();
+        const std::string before = selectionAndTexts(panel);
+        reloadFriends();
         run->play(0.5);
-        EXPECT_EQ(chosen(panel), before) << panel;
+        EXPECT_EQ(selectionAndTexts(panel), before) << panel;
         if (list())
             EXPECT_EQ(list()->scroll(), 50) << panel;
         closeAll();
     }
 }
 
-/// Nothing but emoji, or nothing at all.
-TEST_F(FriendsPanelsTest, who_has_no_name_that_can_be_seen_is_a_friend)
+/// Some accounts have an empty name, or one with only emoji, which the fonts can't show.
+TEST_F(FriendsPanelsTest, friends_without_a_visible_name_are_shown_as_a_friend)
 {
     for (const char* name : {"", "  ", "🦊 🐻"}) {
         FriendsModel::current().loadGameFriends(
             Value::list({Value::record({{"userId", "sofia"}, {"username", name}})}));
         open("sendLivesPanel");
-        EXPECT_TRUE(reads("\na friend\n")) << '"' << name << '"';
+        EXPECT_TRUE(showsText("\na friend\n")) << '"' << name << '"';
         closeAll();
     }
 }
 
-TEST_F(FriendsPanelsTest, friends_who_do_not_play_yet_are_invited_by_a_tap)
+TEST_F(FriendsPanelsTest, a_tap_invites_a_friend_once)
 {
     FriendsModel::current().loadGameFriends(Value::list());
     FriendsModel::current().loadInvitableFriends(Json::read(R"([{"userId": "luca", "username": "Luca"}])").value());
@@ -287,10 +287,10 @@ TEST_F(FriendsPanelsTest, friends_who_do_not_play_yet_are_invited_by_a_tap)
     run->command("login cancel");
     for (const bool isSent : {false, true}) {
         open("levelStarPanel");
-        ASSERT_TRUE(reads("Luca"));
+        ASSERT_TRUE(showsText("Luca"));
         ASSERT_TRUE(run->tap("Invite"));
         run->play(1);
-        EXPECT_EQ(reads("Luca"), !isSent);
+        EXPECT_EQ(showsText("Luca"), !isSent);
         closeAll();
         run->command("login ok");
     }
@@ -298,10 +298,10 @@ TEST_F(FriendsPanelsTest, friends_who_do_not_play_yet_are_invited_by_a_tap)
     run->play(2);
     const auto offered = FriendsModel::current().getFriendsToInvite();
     EXPECT_FALSE(offered.empty());
-    EXPECT_EQ(std::ranges::count(offered, "luca", &FriendVO::userId), 0) << "the server tells of him again";
+    EXPECT_EQ(std::ranges::count(offered, "luca", &FriendVO::userId), 0) << "the server has sent this friend again";
 }
 
-TEST_F(FriendsPanelsTest, a_friend_who_plays_by_now_is_not_invited)
+TEST_F(FriendsPanelsTest, friends_who_play_already_can_not_be_invited)
 {
     server.makePlayer("luca");
     Context::dispatcher().send(UserEvent::OUT_OF_DATE);
@@ -313,7 +313,7 @@ TEST_F(FriendsPanelsTest, a_friend_who_plays_by_now_is_not_invited)
     EXPECT_EQ(invitable, (std::vector<std::string>{"Ingrid", "Pablo"}));
 }
 
-TEST_F(FriendsPanelsTest, friends_are_found_by_how_their_names_begin)
+TEST_F(FriendsPanelsTest, friends_can_be_found_by_the_beginning_of_their_names)
 {
     const Value friends = Value::list();
     for (const char* name : {"Işıl", "Ilgaz", "İpek", "Anna", "andrew", "Joan", "Ωmega"})
@@ -323,22 +323,22 @@ TEST_F(FriendsPanelsTest, friends_are_found_by_how_their_names_begin)
         {"ışıl", {"Işıl"}}, {"IŞ", {"Işıl"}}, {"ipek", {"İpek"}}, {"an", {"Anna", "andrew"}}, {"ω", {"Ωmega"}}};
     open("inviteFriendsPanel");
     ASSERT_TRUE(run->tap("txtSearch"));
-    for (const auto& [written, found] : cases) {
+    for (const auto& [searchText, expectedNames] : cases) {
         Keyboard::current().press(TextKey::SELECT_ALL);
-        Keyboard::current().type(written);
+        Keyboard::current().type(searchText);
         run->play(0.5);
         for (const Value& one : friends.items())
-            EXPECT_EQ(reads(one["username"].text()), std::ranges::count(found, one["username"].text()) == 1)
-                << written << ": " << one["username"].text();
+            EXPECT_EQ(showsText(one["username"].text()), std::ranges::count(expectedNames, one["username"].text()) == 1)
+                << searchText << ": " << one["username"].text();
     }
 }
 
-TEST_F(FriendsPanelsTest, friends_compete_in_a_level)
+TEST_F(FriendsPanelsTest, the_panel_of_a_level_shows_the_ranking_of_friends)
 {
     UserModel::current().user()->levels[1].highScore = 2150;
     open("levelStarPanel");
-    const std::string texts = read();
-    EXPECT_TRUE(reads("High scores"));
+    const std::string texts = visibleTexts();
+    EXPECT_TRUE(showsText("High scores"));
     const auto* first = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "Eleni"));
     ASSERT_TRUE(first);
     EXPECT_EQ(dynamic_cast<const TextField&>(*first->childByName("txtRank")).text(), "1");
@@ -349,29 +349,29 @@ TEST_F(FriendsPanelsTest, friends_compete_in_a_level)
     EXPECT_NE(texts.find("Eleni"), std::string::npos);
 }
 
-TEST_F(FriendsPanelsTest, a_long_list_stays_readable)
+TEST_F(FriendsPanelsTest, empty_and_long_lists_of_friends_can_be_shown)
 {
     for (const int count : {0, 1, 500}) {
-        befriend(count);
+        addFriends(count);
         for (const char* name : {"sendLivesPanel", "inviteFriendsPanel", "levelStarPanel"}) {
             open(name);
             if (count > 0)
-                EXPECT_TRUE(reads("Ναταλία")) << name << count;
+                EXPECT_TRUE(showsText("Ναταλία")) << name << count;
             closeAll();
         }
     }
 }
 
-TEST_F(FriendsPanelsTest, nothing_is_left_of_friends_after_the_logout)
+TEST_F(FriendsPanelsTest, signing_out_deletes_all_data_of_friends)
 {
     for (const char* name : {"giftsPanel", "sendLivesPanel", "inviteFriendsPanel", "levelStarPanel"}) {
         open(name);
         run->tap("Received");
-        ASSERT_TRUE(reads("Eleni") || reads("Luca")) << name;
+        ASSERT_TRUE(showsText("Eleni") || showsText("Luca")) << name;
         CallsMap::current().logoutUser();
         run->play(2);
         for (const char* one : {"Eleni", "Jonas", "Sofia", "Luca"})
-            EXPECT_FALSE(reads(one)) << name << " still shows " << one;
+            EXPECT_FALSE(showsText(one)) << name << " still shows " << one;
         closeAll();
         CallsMap::current().loginUser();
         run->play(4);
@@ -388,14 +388,14 @@ TEST_F(FriendsPanelsTest, nothing_is_left_of_friends_after_the_logout)
     run.reset();
     run = std::make_unique<GameRun>(server.address(), folder);
     run->play(6);
-    EXPECT_TRUE(FriendsModel::current().gameFriends().empty()) << "a new start";
+    EXPECT_TRUE(FriendsModel::current().gameFriends().empty()) << "after a restart";
     EXPECT_EQ(HelpersModel::current().giftsPendingAccept(), 0);
 }
 
-TEST_F(FriendsPanelsTest, friends_stand_on_the_map_until_the_player_passes_them)
+TEST_F(FriendsPanelsTest, friends_are_shown_on_the_map_and_a_panel_tells_when_the_player_passes_one)
 {
     EXPECT_TRUE(run->sees("Jonas")) << "at level 4";
-    EXPECT_FALSE(run->sees("Eleni")) << "far away";
+    EXPECT_FALSE(run->sees("Eleni")) << "this friend's level is not visible";
     ASSERT_TRUE(run->tap("giftsButton"));
     run->play(1);
     EXPECT_TRUE(EventsMap::isOpen("giftsPanel"));
@@ -407,23 +407,23 @@ TEST_F(FriendsPanelsTest, friends_stand_on_the_map_until_the_player_passes_them)
 
     const struct {
         const char* ending;
-        bool wasWon, isTold;
+        bool wasWon, isPanelExpected;
     } games[] = {{GameModel::END_SUCCESS, false, true},
                  {GameModel::END_SUCCESS, true, false},
                  {GameModel::END_TIMEOUT, true, false},
                  {GameModel::END_EXIT, true, false}};
-    for (const auto& [ending, wasWon, isTold] : games) {
+    for (const auto& [ending, wasWon, isPanelExpected] : games) {
         GameModel::current().lastEnd.wasLevelPassed = wasWon;
         AutoPopController& pops = AutoPopController::current();
         pops.registerGameEndData({.levelNo = 4, .mode = "normal", .ending = ending});
         pops.showAutoPopElements();
-        bool isPassed = false;
+        bool wasPanelShown = false;
         for (int panel = 0; panel < 8; ++panel) {
             run->play(1);
-            isPassed |= reads("At level 4, you passed Jonas");
+            wasPanelShown |= showsText("At level 4, you passed Jonas");
             closeAll();
         }
-        EXPECT_EQ(isPassed, isTold) << ending << (wasWon ? ", played again" : "");
+        EXPECT_EQ(wasPanelShown, isPanelExpected) << ending << (wasWon ? ", level was won before" : "");
     }
 
     CallsMap::current().logoutUser();
@@ -431,7 +431,7 @@ TEST_F(FriendsPanelsTest, friends_stand_on_the_map_until_the_player_passes_them)
     EXPECT_FALSE(run->sees("Jonas"));
 }
 
-TEST_F(FriendsPanelsTest, friends_are_back_with_the_network)
+TEST_F(FriendsPanelsTest, friends_are_shown_again_as_soon_as_there_is_a_network)
 {
     for (const bool isSignedIn : {true, false}) {
         if (!isSignedIn)
@@ -442,17 +442,17 @@ TEST_F(FriendsPanelsTest, friends_are_back_with_the_network)
             run->play(6);
             closeAll();
             open(name);
-            EXPECT_TRUE(reads("You’re offline")) << name;
+            EXPECT_TRUE(showsText("You’re offline")) << name;
             run->command("network on");
             run->play(1);
-            EXPECT_FALSE(reads("You’re offline")) << name;
+            EXPECT_FALSE(showsText("You’re offline")) << name;
             closeAll();
             EXPECT_EQ(run->sees("Jonas"), isSignedIn) << "on the map";
         }
     }
 }
 
-TEST_F(FriendsPanelsTest, a_rating_is_paid_once)
+TEST_F(FriendsPanelsTest, a_rating_is_rewarded_once)
 {
     const int coins = UserModel::current().coins();
     open("ratePanel");
@@ -464,23 +464,24 @@ TEST_F(FriendsPanelsTest, a_rating_is_paid_once)
         EXPECT_EQ(UserModel::current().shownCoins(), coins + 100 * i);
         run->play(4);
     }
-    EXPECT_EQ(UserModel::current().shownCoins(), coins + 100) << "they have landed";
+    EXPECT_EQ(UserModel::current().shownCoins(), coins + 100) << "the animation has ended";
     EXPECT_EQ(UserModel::current().coins(), coins + 100);
     EXPECT_TRUE(UserModel::current().hasRated());
 }
 
-TEST_F(FriendsPanelsTest, a_tap_on_a_friend_on_the_map_is_for_him_alone_and_a_drag_for_the_map)
+TEST_F(FriendsPanelsTest, a_tap_on_a_friend_on_the_map_counts_for_one_friend_and_a_drag_moves_the_map)
 {
     Progress::reach(14);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     run->play(6);
     closeAll();
-    MapScreen::shownMap()->camera().focus(12); // where Sofia and Mehmet stand
+    MapScreen::shownMap()->camera().focus(12); // the level of Sofia and Mehmet
     run->play(2);
     const auto* friends = dynamic_cast<MapFriends*>(MapScreen::shownMap()->node(12)->childAt(2));
     ASSERT_TRUE(friends && friends->childCount() == 2);
-    const auto face = [friends] { return friends->childAt(1)->toGlobal({66, 42}); }; // where both are
-    const Point start = face();
+    // a position at which both pictures overlap
+    const auto touchPosition = [friends] { return friends->childAt(1)->toGlobal({66, 42}); };
+    const Point start = touchPosition();
     Touches::current().begin(1, start);
     for (int step = 1; step <= 8; ++step) {
         run->play(0.02);
@@ -488,15 +489,15 @@ TEST_F(FriendsPanelsTest, a_tap_on_a_friend_on_the_map_is_for_him_alone_and_a_dr
     }
     Touches::current().end(1, start + Point{0, 160});
     run->play(2);
-    EXPECT_GT((face() - start).length(), 50) << "the map has moved";
-    EXPECT_EQ(giftsOf("sofia") + giftsOf("mehmet"), 0u);
+    EXPECT_GT((touchPosition() - start).length(), 50) << "the map has moved";
+    EXPECT_EQ(giftCount("sofia") + giftCount("mehmet"), 0u);
     for (int taps = 0; taps < 4; ++taps) {
-        Touches::current().begin(1, face());
+        Touches::current().begin(1, touchPosition());
         run->play(0.05);
-        Touches::current().end(1, face());
+        Touches::current().end(1, touchPosition());
         run->play(2);
     }
-    EXPECT_EQ(giftsOf("sofia") + giftsOf("mehmet"), 1u);
+    EXPECT_EQ(giftCount("sofia") + giftCount("mehmet"), 1u);
 }
 
 } // namespace

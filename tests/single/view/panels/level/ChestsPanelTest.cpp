@@ -13,16 +13,16 @@
 
 namespace {
 
-constexpr int LEVEL = 12; // more than one chest can be opened there
+constexpr int LEVEL = 12; // a level in which several chests can be opened
 
 struct ChestsPanelTest : GameTest {
-    void SetUp() override { restart(); }
-    void restart()
+    void SetUp() override { startGame(); }
+    void startGame()
     {
         start();
         run->loadPanels();
     }
-    static void offerFilms()
+    static void offerAds()
     {
         AdMediationModel::current().load(*Json::read(R"({"userData": {"ads_profile": {"placements": [
             {"name": "openChest", "adshow": true}, {"name": "doubleCoins", "adshow": true}]}}})"));
@@ -37,55 +37,56 @@ struct ChestsPanelTest : GameTest {
                                                                               .totalAwardCoinsNo = 40}});
         run->play(seconds);
     }
-    /// As a victory does.
-    static void grantFirst(int levelNo = LEVEL)
+    /// Gives the player the item of the first chest, as a victory does.
+    static void giveFirstItem(int levelNo = LEVEL)
     {
         const std::string item = LevelsModel::current().getLevel(levelNo)->items.at(1).at(0).text();
         ItemsModel::current().addItem(item, 1, std::to_string(levelNo));
         GameModel::current().lastEnd.chestItem.name = item;
     }
-    static int collected(int levelNo = LEVEL) { return ItemsModel::current().collectedAmountForLevel(levelNo); }
+    static int itemCount(int levelNo = LEVEL) { return ItemsModel::current().collectedAmountForLevel(levelNo); }
     static int coins() { return UserModel::current().coins(); }
-    /// Device and server agree.
-    void expect(int items, int money)
+    /// Checks the items and coins on the device and on the server.
+    void expectPossessions(int items, int money)
     {
         run->play(2);
-        EXPECT_EQ(collected(), items);
+        EXPECT_EQ(itemCount(), items);
         EXPECT_EQ(coins(), money);
         EXPECT_EQ(stored()["userData"]["coins"].whole(), money);
     }
 };
 
-TEST_F(ChestsPanelTest, the_first_chest_is_free_the_second_costs_and_a_film_opens_the_third)
+TEST_F(ChestsPanelTest, the_first_chest_is_free_and_the_others_can_be_bought)
 {
-    grantFirst();
+    giveFirstItem();
     open();
     ASSERT_TRUE(run->tap("chest1"));
-    expect(1, 500);
-    restart(); // killed
+    expectPossessions(1, 500);
+    startGame(); // as if the game had been killed
     open();
-    EXPECT_FALSE(run->tap("chest1")) << "it stands open";
+    EXPECT_FALSE(run->tap("chest1")) << "the chest is open already";
     ASSERT_TRUE(run->tap("chest3"));
     run->play(7);
-    expect(2, 500);
+    expectPossessions(2, 500);
     ASSERT_TRUE(run->tap("chest2"));
-    expect(3, 410);
+    expectPossessions(3, 410);
 }
 
-TEST_F(ChestsPanelTest, a_table_that_grants_what_the_level_does_not_have_keeps_nobody_from_his_chests)
+TEST_F(ChestsPanelTest, an_invalid_predefined_item_does_not_block_the_chests)
 {
     const Value row = Value::record({{"level", LEVEL}, {"itemNo", 9}, {"quantity", 1}});
     LevelsModel::current().loadPredefinedLevelItems(Value::list({row}));
     GameModel::current().lastEnd.chestItem = ChestItem::give(*LevelsModel::current().getLevel(LEVEL));
     open();
     ASSERT_TRUE(run->tap("chest1"));
-    expect(1, 500);
+    expectPossessions(1, 500);
 }
 
-TEST_F(ChestsPanelTest, an_item_without_a_name_lies_in_no_chest)
+TEST_F(ChestsPanelTest, an_item_without_a_name_is_in_no_chest)
 {
-    const std::string lost = LevelsModel::current().getLevel(LEVEL)->items.at(0).at(0).text();
-    ItemsModel::current().addItem(lost, 1, std::to_string(LEVEL)); // or a house that needs it may let it be drawn
+    const std::string namelessItem = LevelsModel::current().getLevel(LEVEL)->items.at(0).at(0).text();
+    // otherwise the first chest could contain this item, because a house needs it
+    ItemsModel::current().addItem(namelessItem, 1, std::to_string(LEVEL));
     const Value rows = LoadController::current().gameData()["LEVELS"].copy();
     for (const Value& row : rows.items())
         if (row[0] == LEVEL)
@@ -94,13 +95,13 @@ TEST_F(ChestsPanelTest, an_item_without_a_name_lies_in_no_chest)
     GameModel::current().lastEnd.chestItem = ChestItem::give(*LevelsModel::current().getLevel(LEVEL));
     open();
     ASSERT_TRUE(run->tap("chest1"));
-    expect(1, 500);
+    expectPossessions(1, 500);
     EXPECT_EQ(LevelsModel::current().getLevel(LEVEL)->itemNames().size(), 2);
 }
 
-TEST_F(ChestsPanelTest, claims_by_itself_for_who_has_left_not_for_who_still_decides)
+TEST_F(ChestsPanelTest, closes_by_itself_only_if_the_player_does_nothing)
 {
-    grantFirst();
+    giveFirstItem();
     open();
     ASSERT_TRUE(run->tap("chest1"));
     for (int touches = 0; touches < 5; ++touches) {
@@ -112,50 +113,50 @@ TEST_F(ChestsPanelTest, claims_by_itself_for_who_has_left_not_for_who_still_deci
     EXPECT_FALSE(PopUpManager::current().getPanel<ChestsPanel>());
 }
 
-TEST_F(ChestsPanelTest, quick_taps_open_the_free_chest_alone)
+TEST_F(ChestsPanelTest, quick_taps_open_only_the_free_chest)
 {
-    grantFirst();
+    giveFirstItem();
     open();
     for (const char* chest : {"chest1", "chest2", "chest3"}) {
         run->tapAtOnce(chest);
         run->play(0.6);
     }
-    expect(1, 500);
-    run->tap("chest2"); // he has seen what it costs
-    expect(2, 410);
+    expectPossessions(1, 500);
+    run->tap("chest2"); // after some time, the player has seen the price
+    expectPossessions(2, 410);
 }
 
-TEST_F(ChestsPanelTest, two_thumbs_on_two_chests_open_the_free_one)
+TEST_F(ChestsPanelTest, two_fingers_on_two_chests_open_only_the_free_one)
 {
-    grantFirst();
+    giveFirstItem();
     open();
     run->tapBoth("chest1", "chest2");
-    expect(1, 500);
+    expectPossessions(1, 500);
 }
 
-TEST_F(ChestsPanelTest, a_film_opens_a_chest_without_coins)
+TEST_F(ChestsPanelTest, an_ad_opens_a_chest_without_coins)
 {
-    offerFilms();
-    grantFirst();
+    offerAds();
+    giveFirstItem();
     open();
     run->tap("chest1");
     run->play(7);
     ASSERT_TRUE(run->tap("chest2"));
-    EXPECT_EQ(collected(), 1) << "not before the film has ended";
+    EXPECT_EQ(itemCount(), 1) << "the chest must stay closed until the ad has ended";
     for (int moment = 0; moment < 100; ++moment) {
         run->play(0.05);
-        ASSERT_FALSE(run->sees("coinSymbol")) << "the next one has a film as well, " << moment;
+        ASSERT_FALSE(run->sees("coinSymbol")) << "the next chest can also be opened with an ad, " << moment;
     }
-    expect(2, 500);
+    expectPossessions(2, 500);
     ASSERT_TRUE(run->tap("chest3"));
     run->play(5);
-    expect(3, 500);
+    expectPossessions(3, 500);
 }
 
-TEST_F(ChestsPanelTest, without_a_network_a_chest_has_its_price)
+TEST_F(ChestsPanelTest, without_a_network_chests_cost_coins)
 {
-    offerFilms();
-    grantFirst();
+    offerAds();
+    giveFirstItem();
     open();
     run->tap("chest1");
     run->play(7);
@@ -165,22 +166,22 @@ TEST_F(ChestsPanelTest, without_a_network_a_chest_has_its_price)
     EXPECT_TRUE(run->sees("coinSymbol"));
     ASSERT_TRUE(run->tap("chest2"));
     run->play(5);
-    EXPECT_EQ(collected(), 2);
+    EXPECT_EQ(itemCount(), 2);
     EXPECT_EQ(coins(), 410);
 }
 
-TEST_F(ChestsPanelTest, a_film_doubles_the_levels_coins)
+TEST_F(ChestsPanelTest, an_ad_doubles_the_coins_of_the_level)
 {
-    offerFilms();
+    offerAds();
     UserModel::current().user()->levels[LEVEL].stars = 1;
-    grantFirst();
+    giveFirstItem();
     open();
     run->tap("chest1");
     run->play(5);
     ASSERT_TRUE(run->tap("asdCoins"));
     run->play(5);
-    expect(1, 540);
-    EXPECT_EQ(UserModel::current().shownCoins(), 500) << "they fly with those of the level";
+    expectPossessions(1, 540);
+    EXPECT_EQ(UserModel::current().shownCoins(), 500) << "the doubled coins appear together with those of the level";
     EXPECT_EQ(GameModel::current().lastEnd.totalAwardCoinsNo, 40);
     ASSERT_TRUE(run->tap("Claim"));
     run->play(2);
@@ -189,51 +190,51 @@ TEST_F(ChestsPanelTest, a_film_doubles_the_levels_coins)
     EXPECT_EQ(sum->text(), "+80 coins");
 }
 
-/// While its last picture still shows.
-TEST_F(ChestsPanelTest, what_a_film_has_brought_is_there_when_the_game_is_killed_before_it_closes)
+/// The game can be killed while the last picture of an ad is still visible.
+TEST_F(ChestsPanelTest, the_reward_of_an_ad_is_not_lost_if_the_game_is_killed_before_the_ad_closes)
 {
     int items = 0, money = 500;
     for (const char* button : {"asdCoins", "chest2"}) {
-        offerFilms();
+        offerAds();
         run->command("ad stay");
         if (items == 0)
-            grantFirst();
+            giveFirstItem();
         open();
         run->tap(items == 0 ? "chest1" : "chest3");
         run->play(7);
         ASSERT_TRUE(run->tap(button));
         run->play(4);
         kill();
-        restart();
+        startGame();
         items += button == std::string("chest2") ? 2 : 1;
         money += button == std::string("chest2") ? 0 : 40;
-        expect(items, money);
+        expectPossessions(items, money);
     }
 }
 
-/// It comes all the same.
-TEST_F(ChestsPanelTest, nobody_leaves_a_film_whose_first_picture_takes_long)
+/// The ad can't be stopped any more, so the player can't close the panel that waits for it.
+TEST_F(ChestsPanelTest, an_ad_that_appears_late_can_not_be_cancelled)
 {
-    offerFilms();
-    grantFirst();
+    offerAds();
+    giveFirstItem();
     open();
     run->tap("chest1");
     run->play(7);
     run->command("ad late");
     ASSERT_TRUE(run->tap("chest2"));
     run->play(1.2);
-    EXPECT_TRUE(GameRun::sees("txtBody")) << "he is told to wait";
+    EXPECT_TRUE(GameRun::sees("txtBody")) << "a text asks the player to wait";
     run->tap("closeButton");
     run->play(0.5);
     run->tap("Claim");
     run->play(8);
-    expect(2, 500);
+    expectPossessions(2, 500);
 }
 
-TEST_F(ChestsPanelTest, a_film_that_was_left_brings_nothing_once_its_chest_was_bought)
+TEST_F(ChestsPanelTest, an_abandoned_ad_gives_nothing_after_its_chest_was_bought)
 {
-    offerFilms();
-    grantFirst();
+    offerAds();
+    giveFirstItem();
     open();
     run->tap("chest1");
     run->play(7);
@@ -241,22 +242,22 @@ TEST_F(ChestsPanelTest, a_film_that_was_left_brings_nothing_once_its_chest_was_b
     ASSERT_TRUE(run->tap("chest2"));
     run->play(4);
     run->command("ad none");
-    run->tap("txtTitle"); // whoever touches the game sees no film
+    run->tap("txtTitle"); // a tap on the game means that no ad is visible
     run->play(8);
     ASSERT_TRUE(PopUpManager::current().getPanel<ChestsPanel>());
     ASSERT_TRUE(run->tap("chest2"));
-    expect(2, 410);
+    expectPossessions(2, 410);
     Ads::current().send(Ads::Event::COMPLETED, {Ads::Kind::REWARDED});
-    expect(2, 410);
+    expectPossessions(2, 410);
     ASSERT_TRUE(run->tap("chest3"));
     run->play(2);
-    EXPECT_EQ(collected(), 3);
+    EXPECT_EQ(itemCount(), 3);
 }
 
-TEST_F(ChestsPanelTest, a_chest_that_waited_for_coins_is_forgotten_when_the_player_turns_back)
+TEST_F(ChestsPanelTest, a_chest_is_not_opened_later_if_the_player_has_cancelled_its_purchase)
 {
     UserModel::current().pay(450);
-    grantFirst();
+    giveFirstItem();
     open();
     run->tap("chest1");
     run->play(7);
@@ -268,36 +269,36 @@ TEST_F(ChestsPanelTest, a_chest_that_waited_for_coins_is_forgotten_when_the_play
     run->play(1);
     UserModel::current().addCoins(500);
     run->play(2);
-    expect(1, 550);
+    expectPossessions(1, 550);
 
     ASSERT_TRUE(run->tap("chest2"));
-    expect(2, 460);
+    expectPossessions(2, 460);
 }
 
-TEST_F(ChestsPanelTest, who_claims_before_he_has_chosen_is_told_to_choose)
+TEST_F(ChestsPanelTest, claiming_without_an_open_chest_shows_a_tooltip)
 {
-    const auto isTold = [] {
+    const auto isToolTipShown = [] {
         const auto* claim = GameRun::find(Context::stage(), "Claim");
         const DisplayObject* text = ToolTipManager::current().getToolTip(*claim);
         return text && text->parent() && text->alpha() > 0;
     };
-    grantFirst();
+    giveFirstItem();
     open();
     run->tap("Claim");
     run->play(0.5);
-    EXPECT_TRUE(isTold());
+    EXPECT_TRUE(isToolTipShown());
     run->play(3);
-    EXPECT_FALSE(isTold());
+    EXPECT_FALSE(isToolTipShown());
     run->tap("chest1");
     run->play(0.5);
     run->tap("Claim");
     run->play(0.5);
-    EXPECT_FALSE(isTold()) << "he has chosen";
+    EXPECT_FALSE(isToolTipShown()) << "no tooltip after a chest was opened";
 }
 
-TEST_F(ChestsPanelTest, who_claims_while_the_item_still_flies_is_not_asked_to_tap_again)
+TEST_F(ChestsPanelTest, claiming_during_the_animation_closes_the_panel_afterwards)
 {
-    grantFirst();
+    giveFirstItem();
     open();
     run->tap("Claim");
     run->play(3);
@@ -307,43 +308,43 @@ TEST_F(ChestsPanelTest, who_claims_while_the_item_still_flies_is_not_asked_to_ta
     EXPECT_TRUE(PopUpManager::current().getPanel<ChestsPanel>());
     run->play(5);
     EXPECT_FALSE(PopUpManager::current().getPanel<ChestsPanel>());
-    expect(1, 500);
+    expectPossessions(1, 500);
 }
 
-TEST_F(ChestsPanelTest, testers_turn_the_odds_on_also_while_the_next_panel_opens)
+TEST_F(ChestsPanelTest, testers_can_show_the_chances_in_each_new_panel)
 {
     SetupMap::DEBUG = true;
     RigTables::SHOW_RIG_INFO = true;
-    const auto press = [this] { run->application.send(KeyEvent::KEY_DOWN, {.code = 'i', .isCommand = true}); };
-    const auto areOddsSeen = [] {
+    const auto pressKey = [this] { run->application.send(KeyEvent::KEY_DOWN, {.code = 'i', .isCommand = true}); };
+    const auto areChancesShown = [] {
         const Ref<DisplayObject> top = PopUpManager::current().getPanel<ChestsPanel>()->children().back();
         return dynamic_cast<const InformationBar*>(top.get()) != nullptr;
     };
     open();
-    press();
-    EXPECT_TRUE(areOddsSeen());
+    pressKey();
+    EXPECT_TRUE(areChancesShown());
     PopUpManager::current().getPanel<ChestsPanel>()->close();
     run->play(1);
     open(LEVEL, 0.1);
-    EXPECT_FALSE(areOddsSeen());
-    press();
-    EXPECT_TRUE(areOddsSeen());
+    EXPECT_FALSE(areChancesShown());
+    pressKey();
+    EXPECT_TRUE(areChancesShown());
     run->play(1);
-    press();
-    EXPECT_FALSE(areOddsSeen());
+    pressKey();
+    EXPECT_FALSE(areChancesShown());
 }
 
-TEST_F(ChestsPanelTest, early_levels_open_one_chest_and_lead_on_by_themselves)
+TEST_F(ChestsPanelTest, early_levels_have_one_chest_and_close_the_panel_by_themselves)
 {
-    grantFirst(3);
+    giveFirstItem(3);
     open(3);
     run->tap("Claim");
     EXPECT_TRUE(PopUpManager::current().getPanel<ChestsPanel>());
     run->tap("chest2");
-    EXPECT_FALSE(GameRun::sees("unlockButton")) << "a price, while nothing is for sale";
+    EXPECT_FALSE(GameRun::sees("unlockButton")) << "chests can't be bought in early levels, so there must be no price";
     run->play(7);
     EXPECT_FALSE(run->tap("chest1"));
-    EXPECT_EQ(collected(3), 1);
+    EXPECT_EQ(itemCount(3), 1);
     run->play(11);
     EXPECT_FALSE(PopUpManager::current().getPanel<ChestsPanel>());
 }

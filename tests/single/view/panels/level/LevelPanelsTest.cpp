@@ -29,45 +29,46 @@ struct LevelPanelsTest : MapPanelsTest {
     static bool isStartOpen() { return PopUpManager::current().getPanel<LevelStartPanel>(); }
 };
 
-TEST_F(LevelPanelsTest, play_begins_the_level_once)
+TEST_F(LevelPanelsTest, play_starts_the_level_once)
 {
     LevelStartPanel::PLAY_AGAIN_ITEM = "item3";
     openStart(5);
     run->tap("Play");
     run->tap("Play");
     run->play(1);
-    EXPECT_EQ(heard, std::vector<std::string>{"gameScreen 5 normal"});
-    EXPECT_EQ(*PredictionTreasureSystem::PREDICTED_BY_TUTORIAL, "item3") << "the chests keep the promise";
+    EXPECT_EQ(events, std::vector<std::string>{"gameScreen 5 normal"});
+    EXPECT_EQ(*PredictionTreasureSystem::PREDICTED_BY_TUTORIAL, "item3")
+        << "the chests of the level must contain the announced item";
     EXPECT_EQ(*LevelStartPanel::PLAY_AGAIN_ITEM, "");
 }
 
-TEST_F(LevelPanelsTest, the_next_chest_is_played_for)
+TEST_F(LevelPanelsTest, opening_a_level_selects_the_next_chest)
 {
-    for (int got = 0; got < 3; ++got) {
+    for (int openedChests = 0; openedChests < 3; ++openedChests) {
         openStart(5);
-        EXPECT_EQ(GameModel::current().currentChestsNo(), got);
+        EXPECT_EQ(GameModel::current().currentChestsNo(), openedChests);
         PopUpManager::current().closeAllPanels();
         run->play(1);
         ItemsModel::current().addItem(
-            LevelsModel::current().getLevel(5)->items.at(static_cast<size_t>(got)).at(0).text(), 1, "5");
+            LevelsModel::current().getLevel(5)->items.at(static_cast<size_t>(openedChests)).at(0).text(), 1, "5");
     }
 }
 
-TEST_F(LevelPanelsTest, a_locked_card_says_what_comes_first)
+TEST_F(LevelPanelsTest, a_locked_card_shows_a_tooltip)
 {
     openStart(5);
     const DisplayObject* card = GameRun::find(Context::stage(), "cardMiddle");
     ASSERT_TRUE(card);
-    const DisplayObject* words = ToolTipManager::current().getToolTip(*card);
-    ASSERT_TRUE(words);
-    EXPECT_FALSE(words->parent());
+    const DisplayObject* toolTip = ToolTipManager::current().getToolTip(*card);
+    ASSERT_TRUE(toolTip);
+    EXPECT_FALSE(toolTip->parent());
     EXPECT_TRUE(run->tap("cardMiddle"));
-    EXPECT_TRUE(words->parent());
+    EXPECT_TRUE(toolTip->parent());
     run->play(4);
-    EXPECT_FALSE(words->parent());
+    EXPECT_FALSE(toolTip->parent());
 }
 
-TEST_F(LevelPanelsTest, friends_have_a_card_when_there_is_something_on_it)
+TEST_F(LevelPanelsTest, friends_are_only_shown_if_there_are_scores_or_invitations)
 {
     const auto heightOf = [](const char* part) {
         return GameRun::find(Context::stage(), part)->bounds(Context::stage()).height;
@@ -75,25 +76,25 @@ TEST_F(LevelPanelsTest, friends_have_a_card_when_there_is_something_on_it)
     FriendsExample::signIn();
     openStart(5);
     EXPECT_GT(heightOf("highScores"), 100);
-    const double besideIt = heightOf("playButton");
+    const double buttonHeight = heightOf("playButton");
     PopUpManager::current().closeAllPanels();
     FriendsModel::current().loadInvitableFriends(Value::list());
-    openStart(40); // where none of them has been
+    openStart(40); // a level that no friend has played
     ASSERT_TRUE(isStartOpen());
     EXPECT_EQ(heightOf("highScores"), 0);
-    EXPECT_GT(heightOf("playButton"), besideIt) << "the panel has its room";
+    EXPECT_GT(heightOf("playButton"), buttonHeight) << "without friends, the rest of the panel is larger";
 }
 
-TEST_F(LevelPanelsTest, the_back_key_leaves_the_map_alone)
+TEST_F(LevelPanelsTest, closing_with_the_back_key_does_not_notify_the_map)
 {
     openStart(5);
     Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
     run->play(1);
     EXPECT_FALSE(isStartOpen());
-    EXPECT_TRUE(heard.empty());
+    EXPECT_TRUE(events.empty());
 }
 
-TEST_F(LevelPanelsTest, a_turned_device_turns_the_panel)
+TEST_F(LevelPanelsTest, panels_change_their_layout_after_a_rotation)
 {
     const auto isWide = [] {
         const Panel& panel = *PopUpManager::current().getPanel<Panel>();
@@ -115,14 +116,14 @@ TEST_F(LevelPanelsTest, a_turned_device_turns_the_panel)
     EXPECT_TRUE(run->tap("Continue"));
 }
 
-TEST_F(LevelPanelsTest, a_level_that_is_not_there_opens_nothing)
+TEST_F(LevelPanelsTest, a_missing_level_opens_no_panel)
 {
     openStart(99'999);
     EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
     EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0);
 }
 
-TEST_F(LevelPanelsTest, a_lost_level_can_be_tried_again)
+TEST_F(LevelPanelsTest, a_lost_level_can_be_repeated)
 {
     openEnd(GameModel::END_TIMEOUT, 0);
     ASSERT_TRUE(run->tap("Try again"));

@@ -9,7 +9,7 @@
 namespace {
 
 struct GateUnlockPanelTest : GameTest, Owner {
-    std::vector<int> lookedAt;
+    std::vector<int> highlightedLevels;
     int callBacks = 0;
 
     void SetUp() override
@@ -18,14 +18,14 @@ struct GateUnlockPanelTest : GameTest, Owner {
         run->loadPanels();
         Context::dispatcher().addListener<MapEvent::Highlight>(
             MapEvent::SET_FOCUS_AND_HIGHLIGHT, *this, [this](const MapEvent::Highlight& event) {
-                lookedAt.insert(lookedAt.end(), event.levelNos.begin(), event.levelNos.end());
+                highlightedLevels.insert(highlightedLevels.end(), event.levelNos.begin(), event.levelNos.end());
             });
     }
     void TearDown() override { endOwnership(); }
 
-    void open(const std::vector<int>& won, bool isCelebration = false)
+    void open(const std::vector<int>& wonHouses, bool isCelebration = false)
     {
-        PoiExamples::win(won);
+        PoiExamples::win(wonHouses);
         GateInit gate{.lockNo = 1};
         if (isCelebration)
             gate.callBack = [this] { ++callBacks; };
@@ -35,19 +35,19 @@ struct GateUnlockPanelTest : GameTest, Owner {
     static bool isOpen() { return PopUpManager::current().getPanel<GateUnlockPanel>(); }
 };
 
-TEST_F(GateUnlockPanelTest, a_missing_key_leads_to_its_house)
+TEST_F(GateUnlockPanelTest, a_missing_key_highlights_its_house)
 {
     open({1, 3});
     EXPECT_TRUE(run->sees("txtSubtitle"));
     ASSERT_TRUE(run->tap("Show me"));
     run->tap("Show me");
     run->play(1);
-    EXPECT_EQ(lookedAt, std::vector<int>{30004});
+    EXPECT_EQ(highlightedLevels, std::vector<int>{30004});
     EXPECT_FALSE(isOpen());
 
     open({2});
-    EXPECT_TRUE(run->tap("findButton")) << "of the third key, which lies on top";
-    EXPECT_EQ(lookedAt, (std::vector<int>{30004, 30007}));
+    EXPECT_TRUE(run->tap("findButton")) << "the button of the third key";
+    EXPECT_EQ(highlightedLevels, (std::vector<int>{30004, 30007}));
 }
 
 TEST_F(GateUnlockPanelTest, an_open_gate_only_shows_its_keys)
@@ -61,7 +61,7 @@ TEST_F(GateUnlockPanelTest, an_open_gate_only_shows_its_keys)
     EXPECT_FALSE(isOpen());
 }
 
-TEST_F(GateUnlockPanelTest, a_key_that_another_device_has_got_ends_it)
+TEST_F(GateUnlockPanelTest, closes_if_the_last_key_was_won_on_another_device)
 {
     open({1, 3});
     PoiExamples::win({1, 2, 3});
@@ -69,13 +69,13 @@ TEST_F(GateUnlockPanelTest, a_key_that_another_device_has_got_ends_it)
     EXPECT_FALSE(isOpen());
 }
 
-TEST_F(GateUnlockPanelTest, the_keys_come_together_before_the_player_goes_on)
+TEST_F(GateUnlockPanelTest, the_player_can_continue_after_the_animation_of_the_keys)
 {
     open({1, 2, 3}, true);
-    EXPECT_FALSE(run->sees("txtSubtitle")) << "they are won";
+    EXPECT_FALSE(run->sees("txtSubtitle")) << "no key is missing";
     Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
     run->play(1);
-    EXPECT_TRUE(isOpen()) << "nothing interrupts it";
+    EXPECT_TRUE(isOpen()) << "the back key is ignored during the animation";
     EXPECT_FALSE(run->sees("Continue"));
     EXPECT_EQ(GameModel::current().lastEnd.gateUnlockedNo, 1);
     run->play(2);

@@ -26,7 +26,7 @@ struct PoiPanelsTest : MapPanelsTest {
                                                                    std::string levels = "look at";
                                                                    for (const int level : event.levelNos)
                                                                        levels += " " + std::to_string(level);
-                                                                   heard.push_back(levels);
+                                                                   events.push_back(levels);
                                                                });
     }
 
@@ -52,10 +52,10 @@ struct PoiPanelsTest : MapPanelsTest {
         for (int level = 1; level <= levels; ++level)
             UserModel::current().user()->levels[level].stars = 1;
     }
-    using Heard = std::vector<std::string>;
+    using Events = std::vector<std::string>;
 };
 
-TEST_F(PoiPanelsTest, what_is_missing_can_be_looked_for)
+TEST_F(PoiPanelsTest, show_me_highlights_the_levels_with_the_missing_item)
 {
     win(4);
     PoiExamples::gather(FIRST, 0);
@@ -67,15 +67,15 @@ TEST_F(PoiPanelsTest, what_is_missing_can_be_looked_for)
 
     open(OpenPanelEvent::POI_UNLOCK_PANEL, LevelInit{FIRST});
     doubleTap("Show me");
-    EXPECT_EQ(heard, Heard{levels}) << "as far as they can be played, and once";
+    EXPECT_EQ(events, Events{levels}) << "only unlocked levels, and only one event after a double tap";
     EXPECT_FALSE(isOpen<PoiUnlockPanel>());
 
     open(OpenPanelEvent::POI_UNLOCK_PANEL, LevelInit{FIRST});
     EXPECT_TRUE(run->tap("findButton"));
-    EXPECT_EQ(heard.size(), 2u);
+    EXPECT_EQ(events.size(), 2u);
 }
 
-TEST_F(PoiPanelsTest, before_the_first_gate_the_level_is_played_again_for_what_is_missing)
+TEST_F(PoiPanelsTest, before_the_first_gate_repeating_a_level_gives_the_missing_item)
 {
     win(20);
     PoiExamples::gather(FIRST, 0);
@@ -84,79 +84,79 @@ TEST_F(PoiPanelsTest, before_the_first_gate_the_level_is_played_again_for_what_i
     EXPECT_EQ(*LevelStartPanel::PLAY_AGAIN_ITEM, LevelsModel::current().getLevel(FIRST)->requiredItems.front().name);
 }
 
-TEST_F(PoiPanelsTest, play_begins_the_house_once)
+TEST_F(PoiPanelsTest, play_starts_the_house_once)
 {
     PoiExamples::gather();
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST});
     doubleTap("Play");
-    EXPECT_EQ(heard, Heard{"gameScreen 30001 poi"});
+    EXPECT_EQ(events, Events{"gameScreen 30001 poi"});
     EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
 }
 
-TEST_F(PoiPanelsTest, without_a_life_nothing_begins)
+TEST_F(PoiPanelsTest, without_a_life_no_house_starts)
 {
     GameRun::loseLives();
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST});
     run->tap("Play");
     run->play(1);
-    EXPECT_TRUE(heard.empty());
+    EXPECT_TRUE(events.empty());
     EXPECT_FALSE(isOpen<PoiStartPanel>());
     EXPECT_TRUE(PopUpManager::current().getPanel("noLivesAlert"));
 }
 
-TEST_F(PoiPanelsTest, the_cross_goes_on_with_the_map_and_the_back_key_does_not)
+TEST_F(PoiPanelsTest, only_the_close_button_notifies_the_map)
 {
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST});
     Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
     run->play(1);
     EXPECT_FALSE(isOpen<PoiStartPanel>());
-    EXPECT_TRUE(heard.empty());
+    EXPECT_TRUE(events.empty());
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST});
     doubleTap("closeButton");
-    EXPECT_EQ(heard, Heard{"map"});
+    EXPECT_EQ(events, Events{"map"});
 }
 
-TEST_F(PoiPanelsTest, time_without_end_is_paid_once_and_stays)
+TEST_F(PoiPanelsTest, unlimited_time_is_paid_once_and_stays)
 {
     PoiExamples::gather(THIRD);
     const int coins = UserModel::current().coins();
-    ConfirmBuyInit question;
+    ConfirmBuyInit lastRequest;
     Context::dispatcher().addListener<OpenPanel<ConfirmBuyInit>>(
         OpenPanelEvent::CONFIRM_BUY_ITEM_PANEL, *this,
-        [&question](const OpenPanel<ConfirmBuyInit>& event) { question = event.initObj; });
+        [&lastRequest](const OpenPanel<ConfirmBuyInit>& event) { lastRequest = event.initObj; });
 
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST});
     run->tap("buyTimeButton");
-    EXPECT_FALSE(question.callback) << "it comes with the second one";
+    EXPECT_FALSE(lastRequest.callback) << "unlimited time can be bought from the second house on";
     PopUpManager::current().closeAllPanels();
     run->play(1);
 
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD});
     EXPECT_TRUE(run->sees("txtTime"));
     ASSERT_TRUE(run->tap("buyTimeButton"));
-    ASSERT_TRUE(question.callback);
+    ASSERT_TRUE(lastRequest.callback);
     std::vector<std::string> sounds;
     SoundsManager::current().onPlay = [&sounds](const std::string& id, const auto&) { sounds.push_back(id); };
-    EXPECT_TRUE(question.callback());
+    EXPECT_TRUE(lastRequest.callback());
     run->play(0.6);
     SoundsManager::current().onPlay = {};
     EXPECT_EQ(std::ranges::count(sounds, "useHelper"), 1);
     EXPECT_EQ(std::ranges::count_if(sounds, [](const std::string& id) { return id.starts_with("helper_"); }), 1);
     PopUpManager::current().getPanel(OpenPanelEvent::CONFIRM_BUY_ITEM_PANEL.name)->close();
     run->play(1);
-    EXPECT_EQ(UserModel::current().coins(), coins - question.cost);
+    EXPECT_EQ(UserModel::current().coins(), coins - lastRequest.cost);
     EXPECT_FALSE(run->sees("txtTime"));
-    question = {};
+    lastRequest = {};
     run->tap("buyTimeButton");
-    EXPECT_FALSE(question.callback);
+    EXPECT_FALSE(lastRequest.callback);
 
     run->tap("Play");
     run->play(6);
     EXPECT_TRUE(GameModel::current().isInfinityTime());
 }
 
-/// Whoever has tapped its lesson away was told so, too.
-TEST_F(PoiPanelsTest, the_first_time_without_end_is_free)
+/// This must not depend on the tutorial about unlimited time, which the player can skip.
+TEST_F(PoiPanelsTest, the_first_unlimited_time_is_free)
 {
     PoiExamples::offerFilm(true);
     AdMediationModel::current().init();
@@ -164,16 +164,16 @@ TEST_F(PoiPanelsTest, the_first_time_without_end_is_free)
     const int coins = UserModel::current().coins();
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{SECOND});
     EXPECT_FALSE(run->sees("coinIcon"));
-    EXPECT_FALSE(run->sees("Free")) << "and costs no film";
+    EXPECT_FALSE(run->sees("Free")) << "no ad is needed either";
     ASSERT_TRUE(run->tap("buyTimeButton"));
     run->play(1);
     EXPECT_EQ(ItemsModel::current().getAmount(ItemsModel::INFINITY_TIME), 1);
     EXPECT_FALSE(run->sees("txtTime"));
-    EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << "nobody asks for coins";
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << "no panel asks for coins";
     EXPECT_EQ(UserModel::current().coins(), coins);
 }
 
-TEST_F(PoiPanelsTest, a_film_gives_time_even_when_the_panel_has_gone)
+TEST_F(PoiPanelsTest, an_ad_gives_unlimited_time_even_if_the_panel_has_closed)
 {
     PoiExamples::offerFilm(true);
     AdMediationModel::current().init();
@@ -186,7 +186,7 @@ TEST_F(PoiPanelsTest, a_film_gives_time_even_when_the_panel_has_gone)
     EXPECT_EQ(ItemsModel::current().getAmount(ItemsModel::INFINITY_TIME), 1);
 }
 
-TEST_F(PoiPanelsTest, while_no_film_can_be_had_time_is_for_sale)
+TEST_F(PoiPanelsTest, without_an_ad_unlimited_time_costs_coins)
 {
     PoiExamples::offerFilm(true);
     run->command("consent fail");
@@ -195,13 +195,13 @@ TEST_F(PoiPanelsTest, while_no_film_can_be_had_time_is_for_sale)
     run->play(2);
     EXPECT_FALSE(run->sees("Free"));
     EXPECT_TRUE(run->sees("coinIcon"));
-    EXPECT_TRUE(run->tap("okButton")) << "he is told";
+    EXPECT_TRUE(run->tap("okButton")) << "an alert explains that there is no ad";
     run->play(1);
     ASSERT_TRUE(run->tap("buyTimeButton"));
     run->play(1);
     ASSERT_TRUE(run->tap("closeButton"));
     run->play(30);
-    EXPECT_TRUE(run->sees("Free")) << "he can be asked again";
+    EXPECT_TRUE(run->sees("Free")) << "an ad is offered again later";
     run->command("network off");
     run->play(1.5);
     EXPECT_FALSE(run->sees("Free"));
@@ -212,15 +212,16 @@ TEST_F(PoiPanelsTest, while_no_film_can_be_had_time_is_for_sale)
     run->play(1);
     run->tap("purchaseButton");
     run->play(1);
-    EXPECT_FALSE(ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, 3)) << "the film pays for it now";
+    EXPECT_FALSE(ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, 3))
+        << "an ad is available again, so the time isn't bought with coins";
 }
 
-TEST_F(PoiPanelsTest, the_key_waits_in_a_chest_and_is_claimed_once)
+TEST_F(PoiPanelsTest, the_chest_with_the_key_is_opened_and_claimed_once)
 {
     const GameEndVO won{.levelNo = FIRST, .mode = LevelVO::POI, .ending = GameModel::END_SUCCESS};
     open(OpenPanelEvent::CHESTS_POI_PANEL, won);
     run->play(20);
-    EXPECT_TRUE(isOpen<ChestsPoiPanel>()) << "it waits for the player";
+    EXPECT_TRUE(isOpen<ChestsPoiPanel>()) << "a closed chest waits for the player";
     EXPECT_FALSE(run->sees("Claim"));
     EXPECT_TRUE(run->tap("chest"));
     run->tap("chest");
@@ -235,16 +236,16 @@ TEST_F(PoiPanelsTest, the_key_waits_in_a_chest_and_is_claimed_once)
     open(OpenPanelEvent::CHESTS_POI_PANEL, won);
     run->tap("chest");
     run->play(14);
-    EXPECT_FALSE(isOpen<ChestsPoiPanel>()) << "opened, it goes on by itself";
+    EXPECT_FALSE(isOpen<ChestsPoiPanel>()) << "after the chest was opened, the panel closes by itself";
 }
 
-TEST_F(PoiPanelsTest, a_lost_house_can_be_tried_again)
+TEST_F(PoiPanelsTest, a_lost_house_can_be_repeated)
 {
     const GameEndVO lost{.levelNo = FIRST, .mode = LevelVO::POI, .ending = GameModel::END_TIMEOUT};
     open(OpenPanelEvent::POI_END_PANEL, lost);
     EXPECT_TRUE(run->tap("closeButton"));
     run->play(1);
-    EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "or left alone";
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "closing the panel opens no other one";
 
     open(OpenPanelEvent::POI_END_PANEL, lost);
     doubleTap("Try again");
@@ -261,14 +262,14 @@ TEST_F(PoiPanelsTest, a_lost_house_can_be_tried_again)
     EXPECT_TRUE(PopUpManager::current().getPanel("noLivesAlert"));
 }
 
-TEST_F(PoiPanelsTest, a_house_that_is_not_there_opens_nothing)
+TEST_F(PoiPanelsTest, a_missing_house_opens_no_panel)
 {
-    constexpr int NOWHERE = 39'999;
+    constexpr int MISSING_LEVEL = 39'999;
     for (const auto& panel :
          {OpenPanelEvent::POI_START_PANEL, OpenPanelEvent::POI_UNLOCK_PANEL, OpenPanelEvent::POI_COMPLETE_PANEL})
-        open(panel, LevelInit{NOWHERE});
+        open(panel, LevelInit{MISSING_LEVEL});
     for (const auto& panel : {OpenPanelEvent::POI_END_PANEL, OpenPanelEvent::CHESTS_POI_PANEL})
-        open(panel, GameEndVO{.levelNo = NOWHERE});
+        open(panel, GameEndVO{.levelNo = MISSING_LEVEL});
     open(OpenPanelEvent::GATE_UNLOCK_PANEL, GateInit{999});
     EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
     EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0);

@@ -14,22 +14,22 @@ namespace {
 
 struct TreasureRewardPanelTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    ZoneTreasureLevelVO chest;
+    ZoneTreasureLevelVO treasure;
 
-    /// The player comes to the map with a full chest.
+    /// Opens the map when the treasure of the first zone is full, so that the panel opens.
     void SetUp() override
     {
         GameTest::SetUp();
         Progress::reach(8);
         const TreasuresModel& treasures = TreasuresModel::current();
         const UserModel& user = UserModel::current();
-        chest = *treasures.getTreasureByZoneAndKeys(1, user.getAllKeysByZone(1));
+        treasure = *treasures.getTreasureByZoneAndKeys(1, user.getAllKeysByZone(1));
         const std::string item = LevelsModel::current().getLevel(1)->items.front().front().text();
-        for (int level = 9; user.getAllKeysByZone(1) < chest.keys; ++level)
+        for (int level = 9; user.getAllKeysByZone(1) < treasure.keys; ++level)
             treasures.collect(item, level);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
         ASSERT_TRUE(player.playUntil([] { return panel() != nullptr; }));
-        EXPECT_EQ(panel()->alpha(), 1) << "the chest was seen until now";
+        EXPECT_EQ(panel()->alpha(), 1) << "the panel must replace the treasure on the map without a fade";
         run->play(2);
     }
     static TreasureRewardPanel* panel() { return PopUpManager::current().getPanel<TreasureRewardPanel>(); }
@@ -40,27 +40,27 @@ struct TreasureRewardPanelTest : GameTest {
     }
 };
 
-TEST_F(TreasureRewardPanelTest, what_is_in_the_chest_is_claimed_once_and_the_next_one_drops_in)
+TEST_F(TreasureRewardPanelTest, a_treasure_is_claimed_once_and_the_next_one_appears)
 {
     const int coins = UserModel::current().coins();
     EXPECT_FALSE(run->sees("claimButton"));
     tapAnywhere();
     ASSERT_TRUE(run->tap("claimButton"));
     run->tap("claimButton");
-    EXPECT_EQ(UserModel::current().shownCoins(), coins) << "they fly to their bar";
+    EXPECT_EQ(UserModel::current().shownCoins(), coins) << "the coins are still flying to their bar";
     ASSERT_TRUE(player.playUntil([] { return !panel() && MapScreen::shownMap()->isTouchable(); }));
     run->play(4);
-    EXPECT_EQ(UserModel::current().coins(), coins + chest.rewards["coins"].whole());
+    EXPECT_EQ(UserModel::current().coins(), coins + treasure.rewards["coins"].whole());
     EXPECT_EQ(UserModel::current().coins(), UserModel::current().shownCoins());
     EXPECT_TRUE(TreasuresModel::current().waitingZones().empty());
-    const MapChest& next = *MapScreen::shownMap()->chest(1);
-    EXPECT_EQ(next.levelNo(), chest.level + 1);
-    EXPECT_TRUE(next.isActive() && next.chestView()->isVisible());
+    const MapChest& nextTreasure = *MapScreen::shownMap()->chest(1);
+    EXPECT_EQ(nextTreasure.levelNo(), treasure.level + 1);
+    EXPECT_TRUE(nextTreasure.isActive() && nextTreasure.chestView()->isVisible());
     EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0);
 }
 
-/// While the first one makes room the map takes no taps.
-TEST_F(TreasureRewardPanelTest, another_full_one_opens_before_the_quickest_player_is_away)
+/// The map must not be touchable between the two panels.
+TEST_F(TreasureRewardPanelTest, the_panel_of_the_next_full_treasure_opens_immediately)
 {
     const TreasuresModel& treasures = TreasuresModel::current();
     for (const LevelVO* level : LevelsModel::current().getLevelsByZone(1, LevelVO::NORMAL))
@@ -75,7 +75,7 @@ TEST_F(TreasureRewardPanelTest, another_full_one_opens_before_the_quickest_playe
     EXPECT_TRUE(panel());
 }
 
-TEST_F(TreasureRewardPanelTest, whoever_comes_back_to_the_game_finds_it_closed_and_still_full)
+TEST_F(TreasureRewardPanelTest, an_unclaimed_treasure_is_closed_and_full_after_an_absence)
 {
     tapAnywhere();
     run->application.deactivate();

@@ -13,7 +13,7 @@ namespace {
 
 struct Offer {
     std::string_view panel;
-    int coins; // that it brings
+    int coins; // coins that the offer contains
 };
 const Offer OFFERS[] = {{OpenPanelEvent::DEALS_PANEL.name, 1600},
                         {OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name, 1500},
@@ -30,16 +30,17 @@ struct OfferPanelsTest : GameTest {
         EXPECT_TRUE(isOpen(offer)) << offer.panel;
     }
     static bool isOpen(const Offer& offer) { return PopUpManager::current().getPanel(offer.panel); }
-    /// Without a subscriber's daily gift, which has still to fall onto the map.
+    /// Returns the player's coins without those whose animation is still pending, such as the daily gift of a
+    /// subscription.
     static int coins() { return UserModel::current().coins() - UserModel::current().coinsToLand(); }
-    /// Without end of lives.
-    static int64_t hours()
+    /// Returns the hours of unlimited lives that are stored on the device.
+    static int64_t unlimitedHours()
     {
         return std::lround(StorageManager::current().getUserData()["lives"]["freeLives"].number() / 3600);
     }
 };
 
-TEST_F(OfferPanelsTest, a_payment_that_fails_can_be_tried_again_and_one_that_works_counts_once)
+TEST_F(OfferPanelsTest, a_failed_purchase_can_be_repeated_and_a_successful_one_counts_once)
 {
     for (const Offer& offer : OFFERS) {
         open(offer);
@@ -69,12 +70,12 @@ TEST_F(OfferPanelsTest, a_payment_that_fails_can_be_tried_again_and_one_that_wor
     }
 }
 
-TEST_F(OfferPanelsTest, who_leaves_while_he_pays_gets_all_the_same)
+TEST_F(OfferPanelsTest, closing_the_panel_during_a_purchase_does_not_cancel_it)
 {
     for (const Offer& offer : OFFERS) {
         open(offer);
         const int before = coins(), bombs = HelpersModel::current().getAmount(HelpersModel::BOMB);
-        run->command("purchase defer"); // somebody else has to agree
+        run->command("purchase defer"); // the purchase has to be approved by somebody else
         run->tap("buyButton");
         PopUpManager::current().closeAllPanels();
         run->play(2);
@@ -88,15 +89,15 @@ TEST_F(OfferPanelsTest, who_leaves_while_he_pays_gets_all_the_same)
     }
 }
 
-/// It may come by itself, where the finger has just pressed something else.
-TEST_F(OfferPanelsTest, quick_taps_buy_nothing_that_has_only_just_come)
+/// An offer can open by itself, just where the player has pressed another button.
+TEST_F(OfferPanelsTest, quick_taps_buy_nothing_in_a_panel_that_has_just_opened)
 {
     for (const Offer& offer : OFFERS) {
         start();
         run->loadPanels();
         EventsMap::current().open(offer.panel);
         for (int taps = 0; taps < 3; ++taps) {
-            run->play(0.16); // and as long for the tap
+            run->play(0.16); // the tap also takes 0.17 seconds
             run->tapAtOnce("buyButton");
         }
         run->play(5);
@@ -107,22 +108,22 @@ TEST_F(OfferPanelsTest, quick_taps_buy_nothing_that_has_only_just_come)
     }
 }
 
-TEST_F(OfferPanelsTest, an_offer_ends_with_its_time)
+TEST_F(OfferPanelsTest, the_panel_closes_when_the_offer_ends)
 {
     for (const Offer& offer : {OFFERS[0], OFFERS[1]}) {
         open(offer);
-        const auto time = [&offer] {
+        const auto secondsLeft = [&offer] {
             const ProfileModel& profile = ProfileModel::current();
             return (offer.panel == OFFERS[0].panel ? profile.specialSale() : profile.progressiveSale())->secondsLeft();
         };
-        run->play(time() - 1);
+        run->play(secondsLeft() - 1);
         EXPECT_TRUE(isOpen(offer)) << offer.panel;
         run->play(3);
         EXPECT_FALSE(isOpen(offer)) << offer.panel;
     }
 }
 
-TEST_F(OfferPanelsTest, an_offer_that_was_bought_is_over)
+TEST_F(OfferPanelsTest, an_offer_can_be_bought_only_once)
 {
     open(OFFERS[0]);
     EXPECT_TRUE(ProfileModel::current().isDeal());
@@ -136,12 +137,12 @@ TEST_F(OfferPanelsTest, an_offer_that_was_bought_is_over)
     EXPECT_EQ(DealsModel::current().progressiveSaleId(), "");
 }
 
-/// The player gets his button back after eight seconds.
-TEST_F(OfferPanelsTest, an_offer_whose_payment_takes_long_is_sold_once)
+/// The buy button can be pressed again after eight seconds without an answer.
+TEST_F(OfferPanelsTest, an_offer_is_bought_once_even_if_the_server_answers_late)
 {
     for (const Offer& offer : {OFFERS[0], OFFERS[1]})
-        for (const bool isOpenedAnew : {false, true}) {
-            SCOPED_TRACE(std::string(offer.panel) + (isOpenedAnew ? ", opened anew" : ""));
+        for (const bool isReopened : {false, true}) {
+            SCOPED_TRACE(std::string(offer.panel) + (isReopened ? ", panel opened again" : ""));
             open(offer);
             const int before = coins();
             run->command("network silent");
@@ -150,7 +151,7 @@ TEST_F(OfferPanelsTest, an_offer_whose_payment_takes_long_is_sold_once)
             EventsMap::close(OpenAlertEvent::SERVER_ERROR_ALERT.name);
             run->play(1);
             ASSERT_TRUE(isOpen(offer));
-            if (isOpenedAnew) {
+            if (isReopened) {
                 PopUpManager::current().closeAllPanels();
                 run->play(1);
                 EXPECT_TRUE(EventsMap::current().open(offer.panel));
@@ -167,13 +168,13 @@ TEST_F(OfferPanelsTest, an_offer_whose_payment_takes_long_is_sold_once)
         }
 }
 
-TEST_F(OfferPanelsTest, an_offer_has_its_price_once_the_store_tells_it)
+TEST_F(OfferPanelsTest, an_offer_can_be_bought_as_soon_as_the_store_sends_its_price)
 {
     run.reset();
     run = std::make_unique<GameRun>(server.address(), folder);
     while (!Context::exists() || !ProductsModel::current().paymentsServiceReady())
         run->play(0.05);
-    run->command("store off"); // it has opened, and tells no prices
+    run->command("store off"); // the store was opened, but will send no prices
     run->play(6);
     run->loadPanels();
     EventsMap::current().open(OFFERS[0].panel);
@@ -186,42 +187,42 @@ TEST_F(OfferPanelsTest, an_offer_has_its_price_once_the_store_tells_it)
     EXPECT_EQ(coins(), before + OFFERS[0].coins);
 }
 
-/// Nobody stands before a grey button: his lives are there with the coins.
-TEST_F(OfferPanelsTest, an_offer_that_is_paid_closes_though_the_network_goes_as_the_coins_arrive)
+/// The player has got the coins and lives, so the panel with its disabled button must not stay open.
+TEST_F(OfferPanelsTest, a_paid_offer_closes_even_if_the_network_fails_when_the_coins_arrive)
 {
-    std::string next; // of the network, once
+    std::string nextNetwork; // state of the network after the coins have arrived
     for (const Offer& offer : {OFFERS[0], OFFERS[1]})
         for (const char* network : {"network off", "network deaf", "network silent"}) {
             SCOPED_TRACE(std::string(offer.panel) + ", " + network);
             open(offer);
-            const int before = coins(), money = UserModel::current().coins();
-            const int64_t had = hours();
-            next = network;
+            const int before = coins(), allCoinsBefore = UserModel::current().coins();
+            const int64_t hoursBefore = unlimitedHours();
+            nextNetwork = network;
             Context::dispatcher().addListener<UserEvent>(UserEvent::USER_DATA_CHANGE, UserModel::current(),
-                                                         [&, money](const UserEvent&) {
-                                                             if (UserModel::current().coins() > money)
-                                                                 run->command(std::exchange(next, ""));
+                                                         [&, allCoinsBefore](const UserEvent&) {
+                                                             if (UserModel::current().coins() > allCoinsBefore)
+                                                                 run->command(std::exchange(nextNetwork, ""));
                                                          });
             EXPECT_TRUE(run->tap("buyButton"));
             run->play(12);
             EXPECT_FALSE(isOpen(offer));
-            EXPECT_GT(hours(), had);
+            EXPECT_GT(unlimitedHours(), hoursBefore);
             run->command("network on");
             run->play(20);
             EXPECT_EQ(coins(), before + offer.coins);
-            EXPECT_GT(hours(), had);
-            EXPECT_EQ(hours(), std::lround(stored()["lives"]["freeLives"].number() / 3600));
+            EXPECT_GT(unlimitedHours(), hoursBefore);
+            EXPECT_EQ(unlimitedHours(), std::lround(stored()["lives"]["freeLives"].number() / 3600));
         }
 }
 
-/// The catalogue comes from the server: perhaps it has none of them.
+/// The server sends the list of products, which may contain none for this panel.
 TEST_F(OfferPanelsTest, a_panel_without_a_product_sells_nothing)
 {
-    const Value none = Value::record({{"packages", Value::list()}});
-    server.announce(Value::record(
-        {{"products",
-          Value::record(
-              {{"dealsPanel", none}, {"progressivePanel", none}, {"specialOffer", none}, {"subscription", none}})}}));
+    const Value noPackages = Value::record({{"packages", Value::list()}});
+    server.announce(Value::record({{"products", Value::record({{"dealsPanel", noPackages},
+                                                               {"progressivePanel", noPackages},
+                                                               {"specialOffer", noPackages},
+                                                               {"subscription", noPackages}})}}));
     for (const Offer& offer : OFFERS) {
         open(offer);
         const int before = coins();

@@ -17,30 +17,31 @@
 
 namespace {
 
-/// Somebody who taps at random wherever lives, coins and offers are to be had, while the store, the films and the
-/// network do as they like. Each seed is another shopper, and KELMARA_SEED=100 makes others.
+/// Simulates a player who taps at random in all panels where lives, coins and offers can be bought. Meanwhile
+/// purchases, ads and the network succeed or fail at random. Each seed gives another sequence of events;
+/// `KELMARA_SEED=100` is added to all seeds.
 struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
     std::mt19937 random{GetParam() + static_cast<unsigned>(setting("KELMARA_SEED", 0))};
 
     template <class List>
-    const auto& anyOf(const List& list)
+    const auto& randomElement(const List& list)
     {
         return list[random() % std::size(list)];
     }
 
-    void tapAnything()
+    void tapRandomButton()
     {
         if (PopUpManager::current().panelsNo() == 0)
             return;
         const std::vector<Button*> buttons = RandomPlayer::buttons();
         const Point place =
-            buttons.empty() ? AlignUtil::screenCenter() : anyOf(buttons)->bounds(Context::stage()).center();
+            buttons.empty() ? AlignUtil::screenCenter() : randomElement(buttons)->bounds(Context::stage()).center();
         Touches::current().begin(1, place);
         run->application.play(0.05);
         Touches::current().end(1, place);
         run->application.play(0.12);
     }
-    void openAnything()
+    void openRandomPanel()
     {
         static constexpr std::string_view NAMES[] = {OpenPanelEvent::DEALS_PANEL.name,
                                                      OpenPanelEvent::SALE_PANEL.name,
@@ -56,10 +57,10 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
                 OpenPanelEvent::PURCHASE_PANEL,
                 {.initObj = {.tab = random() % 2 ? UserModel::LIVES : UserModel::COINS_CURRENCY}});
         else
-            EventsMap::current().open(anyOf(NAMES));
+            EventsMap::current().open(randomElement(NAMES));
     }
-    /// Mostly more than the purse holds.
-    void wantAnything()
+    /// Tries to buy something, usually with too few coins.
+    void requestRandomPurchase()
     {
         static constexpr const char* BOOSTERS[] = {HelpersModel::REFILL_LIVES, HelpersModel::REFILL_ENERGY,
                                                    HelpersModel::EXTRA_TIME};
@@ -71,19 +72,20 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
         if (choice == 0)
             ItemsModel::current().buyItem(ItemsModel::INFINITY_TIME, "2");
         else if (choice == 1)
-            Context::dispatcher().send(ProductEvent::REQUEST_PRODUCT_BUY_LIVES, {.productId = "5002"}); // in a store
+            // as the purchase panel does
+            Context::dispatcher().send(ProductEvent::REQUEST_PRODUCT_BUY_LIVES, {.productId = "5002"});
         else
-            HelpersModel::current().useHelper(anyOf(BOOSTERS));
+            HelpersModel::current().useHelper(randomElement(BOOSTERS));
     }
-    void changeTheWorld()
+    void runRandomCommand()
     {
         static constexpr const char* COMMANDS[] = {
             "purchase ok", "purchase ok",  "purchase cancel", "purchase fail", "purchase defer", "purchase none",
             "ad complete", "ad close",     "ad fail",         "ad none",       "ad mute",        "ad slow",
             "ad late",     "consent fail", "consent silent",  "consent none",  "network off",    "network on"};
-        run->command(anyOf(COMMANDS));
+        run->command(randomElement(COMMANDS));
     }
-    /// One at a time: no level leads to another.
+    /// Opens the panel of a level, unless one is open or a level is running.
     static void openLevel()
     {
         if (GameRun::screen() != ScreensMap::GAME_SCREEN && !EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name))
@@ -94,13 +96,13 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
         LivesModel& lives = LivesModel::current();
         const unsigned choice = random() % 100;
         if (choice < 50)
-            tapAnything();
+            tapRandomButton();
         else if (choice < 57)
-            openAnything();
+            openRandomPanel();
         else if (choice < 62)
-            wantAnything();
+            requestRandomPurchase();
         else if (choice < 72)
-            changeTheWorld();
+            runRandomCommand();
         else if (choice < 80)
             lives.removeLife(1, false, 0, 0);
         else if (choice < 83)
@@ -114,41 +116,41 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
         EXPECT_GE(lives.fullLives(), 0);
         EXPECT_GE(UserModel::current().coins(), 0);
     }
-    /// Whatever is open can be closed by taps.
-    void leaveAll()
+    /// Taps until all panels are closed, and fails if that is impossible.
+    void closePanelsByTaps()
     {
         for (int taps = 0; taps < 2000 && PopUpManager::current().panelsNo() > 0; ++taps) {
-            tapAnything();
+            tapRandomButton();
             run->play(0.4);
         }
         std::string open;
         for (const std::string_view name : EventsMap::names())
             if (PopUpManager::current().getPanel(name))
                 open += std::string(name) + " ";
-        EXPECT_EQ(open, "") << "can't be left";
+        EXPECT_EQ(open, "") << "these panels can't be closed";
     }
 };
 
-TEST_P(RandomShopperTest, gets_what_was_paid_for_and_never_stuck)
+TEST_P(RandomShopperTest, every_purchase_is_delivered_and_all_panels_can_be_closed)
 {
     run->loadPanels();
-    UserModel::current().setLocale("en"); // nobody chooses a language above an open store
+    UserModel::current().setLocale("en"); // sets the language now, so that the panel for it doesn't open
     UserModel::current().user()->levels[12] = {.stars = 1, .isPlayed = true};
-    const PriceWitness witness;
+    const PriceWitness priceMonitor;
     for (int i = 0; i < 400 && !HasFailure(); ++i) {
         SCOPED_TRACE("step " + std::to_string(i));
         step();
-        EXPECT_EQ(witness.fault(), "");
+        EXPECT_EQ(priceMonitor.fault(), "");
     }
     for (const char* command : {"network on", "purchase cancel", "ad close", "consent none"})
         run->command(command);
     run->play(45);
-    leaveAll();
+    closePanelsByTaps();
     EXPECT_FALSE(AdMediationModel::current().adsShowing());
-    run->command("purchase ok"); // what waited for somebody else is paid now
+    run->command("purchase ok"); // confirms the purchases that waited for approval
     run->play(10);
-    leaveAll();
-    ServiceCaller::current().executePostCalls(); // as the map does once there is a network
+    closePanelsByTaps();
+    ServiceCaller::current().executePostCalls(); // the map does the same as soon as there is a network
     run->play(2);
     const Value record = stored();
     EXPECT_EQ(UserModel::current().coins(), record["userData"]["coins"].whole());
@@ -158,9 +160,10 @@ TEST_P(RandomShopperTest, gets_what_was_paid_for_and_never_stuck)
     const int coins = UserModel::current().coins();
     UserModel::current().addCoins(2000);
     run->play(5);
-    EXPECT_EQ(UserModel::current().coins(), coins + 2000) << "whoever has left all has no more wishes";
+    EXPECT_EQ(UserModel::current().coins(), coins + 2000)
+        << "after all panels were closed, nothing may be bought automatically";
 }
 
-INSTANTIATE_TEST_SUITE_P(Shoppers, RandomShopperTest, testing::Values(1u, 6u, 12u, 14u, 27u));
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomShopperTest, testing::Values(1u, 6u, 12u, 14u, 27u));
 
 } // namespace

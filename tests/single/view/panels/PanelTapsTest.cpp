@@ -1,4 +1,4 @@
-// Fingers on the buttons of all panels: too early, and slowly.
+// Tests taps that are too early and slow taps on the buttons of all panels.
 #include "LevelPlayer.h"
 #include "RandomPlayer.h"
 #include "controller/EventsMap.h"
@@ -9,7 +9,8 @@
 namespace {
 
 struct PanelTapsTest : GameTest {
-    /// Of the topmost panel. What has no name is a part of a row that is chosen at the first touch.
+    /// Returns the buttons of the topmost panel. Buttons without a name are skipped, because they belong to rows of a
+    /// list.
     static std::vector<Ref<Button>> buttons()
     {
         std::vector<Ref<Button>> all;
@@ -19,41 +20,42 @@ struct PanelTapsTest : GameTest {
                 all.emplace_back(button);
         return all;
     }
-    static Point middleOf(const Button& button) { return button.bounds(Context::stage()).center(); }
-    /// Whether that presses it; it is not lifted.
+    static Point centerOf(const Button& button) { return button.bounds(Context::stage()).center(); }
+    /// Touches a button for some seconds without lifting the finger. Returns whether the button accepts the touch.
     bool press(const Button& button, double seconds)
     {
-        Touches::current().begin(1, middleOf(button));
+        Touches::current().begin(1, centerOf(button));
         run->play(seconds);
         const bool isDown =
             button.currentState() == Button::DOWN_STATE || button.currentState() == Button::SELECTED_DOWN_STATE;
-        const bool counts = isDown && ToolTipManager::canDo();
+        const bool isAccepted = isDown && ToolTipManager::canDo();
         Touches::current().cancelAll();
         run->play(0.02);
-        return counts;
+        return isAccepted;
     }
 };
 
-TEST_F(PanelTapsTest, no_button_takes_a_tap_before_it_was_seen_and_all_take_slow_ones)
+TEST_F(PanelTapsTest, buttons_ignore_early_taps_and_accept_slow_ones)
 {
     run->loadPanels();
-    ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3)); // some are about a level
+    // some panels need a running level
+    ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
     for (const std::string_view name : EventsMap::names())
         for (const EventsMap::State& state : EventsMap::examples(name)) {
             SCOPED_TRACE(std::string(name) + " " + std::string(state.name));
             EventsMap::current().open(name, state.name);
-            const auto isSeen = [] {
+            const auto isPanelVisible = [] {
                 const Panel* panel = PopUpManager::current().getTopPanel<Panel>();
                 return panel && panel->isVisible();
             };
-            for (int moment = 0; moment < 50 && !isSeen(); ++moment)
+            for (int moment = 0; moment < 50 && !isPanelVisible(); ++moment)
                 run->play(0.02);
             run->play(0.05);
             for (const Ref<Button>& button : buttons())
-                EXPECT_FALSE(press(*button, 0.02)) << button->name << " at once";
+                EXPECT_FALSE(press(*button, 0.02)) << button->name << " immediately";
             run->play(state.seconds + 1);
             for (const Ref<Button>& button : buttons())
-                EXPECT_TRUE(press(*button, 0.7)) << button->name << " slowly";
+                EXPECT_TRUE(press(*button, 0.7)) << button->name << " after a long touch";
             PopUpManager::current().closeAllPanels();
             run->play(1);
         }

@@ -6,8 +6,9 @@
 
 namespace {
 
-/// What is written, and where, without numbers that count and dots that run.
-std::string writing(const Container& view)
+/// Returns all texts of a view with their positions. Digits and dots are removed, because they change in countdowns and
+/// animations.
+std::string textsOf(const Container& view)
 {
     const auto isMoving = [](char letter) { return letter == '.' || (letter >= '0' && letter <= '9'); };
     std::string all;
@@ -19,12 +20,12 @@ std::string writing(const Container& view)
             all += text + " at " + std::to_string(std::lround(place.x / 4)) + ", " +
                    std::to_string(std::lround(place.y / 4)) + '\n';
         } else if (const auto* container = dynamic_cast<const Container*>(child.get())) {
-            all += writing(*container);
+            all += textsOf(*container);
         }
     return all;
 }
 
-struct TurnedPanelsTest : testing::Test {
+struct RotatedPanelsTest : testing::Test {
     const TestFolder folder;
     GameServer server{SERVER};
     GameRun run{server.address(), folder, {720, 1560}};
@@ -34,12 +35,12 @@ struct TurnedPanelsTest : testing::Test {
         Random::current().seed(1);
         EventsMap::current().open(name, example);
         run.play(2);
-        return written();
+        return textsOfPanel();
     }
-    static std::string written()
+    static std::string textsOfPanel()
     {
         const Panel* panel = PopUpManager::current().getTopPanel<Panel>();
-        return panel ? writing(*panel) : "";
+        return panel ? textsOf(*panel) : "";
     }
     void close()
     {
@@ -50,24 +51,25 @@ struct TurnedPanelsTest : testing::Test {
 
 } // namespace
 
-TEST_F(TurnedPanelsTest, a_panel_that_is_turned_looks_as_if_it_had_been_opened_so)
+TEST_F(RotatedPanelsTest, a_rotated_panel_looks_the_same_as_a_panel_that_opens_in_this_orientation)
 {
     run.play(6);
     run.loadPanels();
     for (const std::string_view name : EventsMap::names()) {
-        if (name == "tutorialPanel") // a hint goes, and whoever gave it comes again
+        if (name == "tutorialPanel") // tutorials close when the device is rotated, and open again later
             continue;
-        const bool hasToolTip = name == OpenPanelEvent::EGL_LEVEL_START_PANEL.name; // in its first example
+        // the first example of this panel contains a tooltip
+        const bool hasToolTip = name == OpenPanelEvent::EGL_LEVEL_START_PANEL.name;
         const std::string example = hasToolTip ? "oneGift" : EventsMap::examples(name).front().name;
         const std::string upright = open(name, example);
         Window::current().resize(1560, 720);
         run.play(3);
-        const std::string turned = written();
+        const std::string rotated = textsOfPanel();
         close();
-        EXPECT_EQ(turned, open(name, example)) << name;
+        EXPECT_EQ(rotated, open(name, example)) << name;
         Window::current().resize(720, 1560);
         run.play(3);
-        EXPECT_EQ(written(), upright) << name << ", turned back";
+        EXPECT_EQ(textsOfPanel(), upright) << name << ", rotated back";
         close();
     }
 }
