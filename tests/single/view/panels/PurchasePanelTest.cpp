@@ -1,4 +1,4 @@
-// The store, by taps.
+// Tests the purchase panel by tapping its buttons.
 #include "view/panels/store/PurchasePanel.h"
 
 #include "LevelPlayer.h"
@@ -43,18 +43,18 @@ struct PurchasePanelTest : GameTest {
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
-    static PurchasePanel* store() { return PopUpManager::current().getTopPanel<PurchasePanel>(); }
+    static PurchasePanel* purchasePanel() { return PopUpManager::current().getTopPanel<PurchasePanel>(); }
     static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name); }
     static int coins() { return UserModel::current().coins(); }
     static void setCoins(int amount) { GameRun::setCoins(amount); }
-    size_t orders() const { return stored()["server"]["orders"].size(); }
+    size_t orderCount() const { return stored()["server"]["orders"].size(); }
     static bool isEnabled(const std::string& button)
     {
         const auto* found = dynamic_cast<const Button*>(GameRun::find(Context::stage(), button));
         return found && found->isEnabled();
     }
-    /// He is told what he has got, however long it takes to come.
-    bool seesGain() const
+    /// Waits up to 20 seconds for the panel that shows what the player has bought.
+    bool waitForGainPanel() const
     {
         for (int moment = 0; moment < 200; ++moment) {
             run->play(0.1);
@@ -65,10 +65,10 @@ struct PurchasePanelTest : GameTest {
     }
 };
 
-TEST_F(PurchasePanelTest, a_package_is_bought_once_however_often_it_is_tapped)
+TEST_F(PurchasePanelTest, several_taps_buy_a_package_once)
 {
     open("coins");
-    ASSERT_TRUE(store());
+    ASSERT_TRUE(purchasePanel());
     EXPECT_TRUE(run->tap("buy1002"));
     for (const char* other : {"buy1002", "buy1001", "specialButton"}) {
         EXPECT_FALSE(isEnabled(other)) << other;
@@ -76,18 +76,18 @@ TEST_F(PurchasePanelTest, a_package_is_bought_once_however_often_it_is_tapped)
     }
     run->play(3);
     EXPECT_EQ(coins(), 1700);
-    EXPECT_EQ(orders(), 1u);
-    EXPECT_FALSE(store());
+    EXPECT_EQ(orderCount(), 1u);
+    EXPECT_FALSE(purchasePanel());
 }
 
-TEST_F(PurchasePanelTest, what_has_no_price_yet_takes_no_tap)
+TEST_F(PurchasePanelTest, packages_without_a_price_can_not_be_bought)
 {
     run.reset();
     std::ofstream(folder.path() + "/device.json") << R"({"systemText": "iPhone OS 14.4 iPhone12,1"})";
     run = std::make_unique<GameRun>(server.address(), folder);
     for (int i = 0; i < 100 && !(Context::exists() && ProductsModel::current().getProductById("1002")); ++i)
         run->play(0.05);
-    run->command("store off"); // it has opened, and tells no prices
+    run->command("store off"); // the store was opened, but will send no prices
     run->play(6);
     run->loadPanels();
     open("coins");
@@ -99,66 +99,67 @@ TEST_F(PurchasePanelTest, what_has_no_price_yet_takes_no_tap)
     }
 }
 
-TEST_F(PurchasePanelTest, packages_swing_into_their_places_without_leaving_the_screen)
+TEST_F(PurchasePanelTest, packages_stay_on_the_screen_during_their_animation)
 {
     for (const auto& [width, height] : {std::pair{540, 960}, {1560, 720}, {1024, 768}}) {
         Window::current().resize(width, height);
-        for (const auto& [tab, ware] : {std::pair("coins", "buy1005"), {"lives", "buy5006"}}) {
+        for (const auto& [tab, buttonName] : {std::pair("coins", "buy1005"), {"lives", "buy5006"}}) {
             PurchasePanel::offer(tab);
             run->play(0.1);
-            double farthest = AlignUtil::STAGE_WIDTH;
+            double minX = AlignUtil::STAGE_WIDTH;
             for (int moment = 0; moment < 40; ++moment, run->play(0.05))
-                if (const DisplayObject* button = GameRun::find(Context::stage(), ware))
-                    farthest = std::min(farthest, button->parent()->bounds(Context::stage()).x);
-            EXPECT_GE(farthest, 0) << ware << ", " << width;
+                if (const DisplayObject* button = GameRun::find(Context::stage(), buttonName))
+                    minX = std::min(minX, button->parent()->bounds(Context::stage()).x);
+            EXPECT_GE(minX, 0) << buttonName << ", " << width;
             PopUpManager::current().closeAllPanels();
             run->play(1);
         }
     }
 }
 
-TEST_F(PurchasePanelTest, what_slides_into_the_store_lies_on_nothing_on_its_way)
+TEST_F(PurchasePanelTest, packages_cover_no_other_part_of_the_panel_during_their_animation)
 {
     for (const auto& [width, height] : {std::pair{540, 960}, {1560, 720}, {1024, 768}}) {
         Window::current().resize(width, height);
         for (const char* part : {"txtTitle", "closeButton"}) {
             PurchasePanel::offer("coins");
             run->play(0.1);
-            std::vector<double> covered; // of it, by the first package
+            std::vector<double> coveredAreas; // areas of this part that the first package covers
             for (int moment = 0; moment < 40; ++moment, run->play(0.05)) {
-                const DisplayObject& row = *GameRun::find(*store(), "buy1005")->parent();
+                const DisplayObject& row = *GameRun::find(*purchasePanel(), "buy1005")->parent();
                 const Rect common = intersect(GameRun::find(row, "support")->bounds(Context::stage()),
-                                              GameRun::find(*store(), part)->bounds(Context::stage()));
-                covered.push_back(common.width * common.height);
+                                              GameRun::find(*purchasePanel(), part)->bounds(Context::stage()));
+                coveredAreas.push_back(common.width * common.height);
             }
-            EXPECT_LE(std::ranges::max(covered), covered.back() + 1) << part << ", " << width;
+            EXPECT_LE(std::ranges::max(coveredAreas), coveredAreas.back() + 1) << part << ", " << width;
             PopUpManager::current().closeAllPanels();
             run->play(1);
         }
     }
 }
 
-/// All of it slides in, below the finger that has opened the store.
-TEST_F(PurchasePanelTest, quick_taps_buy_nothing_that_has_only_just_come)
+/// The packages slide in below the finger that has opened the panel.
+TEST_F(PurchasePanelTest, quick_taps_buy_nothing_in_a_panel_that_has_just_opened)
 {
-    constexpr int RICH = 5000;
-    setCoins(RICH);
-    for (const auto& [tab, ware] : {std::pair("coins", "buy1001"), {"lives", "buy5002"}, {"coins", "specialButton"}}) {
-        SCOPED_TRACE(ware);
+    constexpr int MANY_COINS = 5000;
+    setCoins(MANY_COINS);
+    for (const auto& [tab, buttonName] :
+         {std::pair("coins", "buy1001"), {"lives", "buy5002"}, {"coins", "specialButton"}}) {
+        SCOPED_TRACE(buttonName);
         PurchasePanel::offer(tab);
         for (int taps = 0; taps < 3; ++taps) {
-            run->play(0.16); // and as long for the tap
-            run->tapAtOnce(ware);
+            run->play(0.16); // the tap also takes 0.17 seconds
+            run->tapAtOnce(buttonName);
         }
         run->play(3);
-        EXPECT_EQ(coins(), RICH);
-        EXPECT_EQ(orders(), 0u);
+        EXPECT_EQ(coins(), MANY_COINS);
+        EXPECT_EQ(orderCount(), 0u);
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
 }
 
-TEST_F(PurchasePanelTest, buttons_come_back_when_nothing_was_bought)
+TEST_F(PurchasePanelTest, buttons_are_enabled_again_after_a_failed_purchase)
 {
     open("coins");
     for (const char* outcome : {"purchase cancel", "purchase fail"})
@@ -168,7 +169,7 @@ TEST_F(PurchasePanelTest, buttons_come_back_when_nothing_was_bought)
             EXPECT_FALSE(isEnabled("buy1003")) << outcome << " of " << button;
             EXPECT_TRUE(isEnabled("closeButton"));
             run->play(3);
-            ASSERT_TRUE(store());
+            ASSERT_TRUE(purchasePanel());
             EXPECT_TRUE(isEnabled("buy1003") && isEnabled("specialButton")) << outcome << " of " << button;
         }
     EXPECT_EQ(coins(), 500);
@@ -178,24 +179,24 @@ TEST_F(PurchasePanelTest, buttons_come_back_when_nothing_was_bought)
     EXPECT_TRUE(isEnabled("buy1003"));
 }
 
-TEST_F(PurchasePanelTest, who_closes_the_store_too_soon_still_gets_what_he_pays_for)
+TEST_F(PurchasePanelTest, closing_the_panel_during_a_purchase_does_not_cancel_it)
 {
     open("coins");
     run->tap("specialButton");
     run->tap("closeButton");
     run->play(3);
-    EXPECT_FALSE(store());
+    EXPECT_FALSE(purchasePanel());
     EXPECT_EQ(coins(), 1600);
     EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
 }
 
-/// Wherever he is by then, and not behind what he reads.
-TEST_F(PurchasePanelTest, coins_that_are_long_on_their_way_are_seen_as_they_are_told_of)
+/// The player may have closed the purchase panel or opened another one. The coins must not appear behind it.
+TEST_F(PurchasePanelTest, delayed_coins_appear_together_with_the_panel_that_tells_about_them)
 {
     const std::pair<const char*, std::function<void()>> cases[] = {
-        {"before the store", [] {}},
-        {"reads that they are on their way", [this] { run->tap("closeButton"); }},
-        {"reads something else", [this] {
+        {"the purchase panel is still open", [] {}},
+        {"the player reads the message about the delay", [this] { run->tap("closeButton"); }},
+        {"another panel is open", [this] {
              run->tap("closeButton");
              run->play(8);
              run->tap("okButton");
@@ -205,34 +206,36 @@ TEST_F(PurchasePanelTest, coins_that_are_long_on_their_way_are_seen_as_they_are_
              PopUpManager::current().closeAllPanels();
          }}};
     goToMap();
-    int clinks = 0;
-    SoundsManager::current().onPlay = [&clinks](const std::string& id, const auto&) { clinks += id == "coinsGeneral"; };
-    for (const auto& [where, go] : cases) {
-        SCOPED_TRACE(where);
+    int coinSounds = 0;
+    SoundsManager::current().onPlay = [&coinSounds](const std::string& id, const auto&) {
+        coinSounds += id == "coinsGeneral";
+    };
+    for (const auto& [situation, act] : cases) {
+        SCOPED_TRACE(situation);
         setCoins(500);
         open("coins");
-        clinks = 0;
+        coinSounds = 0;
         run->command("network slow 10");
         EXPECT_TRUE(run->tap("buy1002"));
-        go();
+        act();
         for (int moment = 0; moment < 150 && !isOpen("gainPanel"); ++moment, run->play(0.1))
-            ASSERT_TRUE(UserModel::current().shownCoins() == 500 && clinks == 0);
+            ASSERT_TRUE(UserModel::current().shownCoins() == 500 && coinSounds == 0);
         ASSERT_TRUE(isOpen("gainPanel"));
-        EXPECT_EQ(clinks, 1);
+        EXPECT_EQ(coinSounds, 1);
         EXPECT_FALSE(GameRun::sees("serverErrorAlert"));
         EXPECT_EQ(UserModel::current().shownCoins(), 1700);
         run->play(2);
-        PopUpManager::current().closeAllPanels(); // a deal follows
+        PopUpManager::current().closeAllPanels(); // also closes the offer that follows the purchase
         run->play(1);
-        EXPECT_FALSE(isOpen("gainPanel")) << "he is told once";
+        EXPECT_FALSE(isOpen("gainPanel")) << "the panel must open only once";
         run->command("network on");
         run->play(10);
     }
     SoundsManager::current().onPlay = {};
 }
 
-/// That he could catch.
-TEST_F(PurchasePanelTest, coins_that_are_long_on_their_way_hide_no_flowers)
+/// The panel must not cover the flowers that the player can collect after a victory.
+TEST_F(PurchasePanelTest, the_panel_about_delayed_coins_waits_for_the_end_of_a_level)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     Progress::reach(8);
@@ -244,7 +247,7 @@ TEST_F(PurchasePanelTest, coins_that_are_long_on_their_way_hide_no_flowers)
     ASSERT_TRUE(player.openLevel(3));
     ASSERT_TRUE(player.takeAll());
     ASSERT_TRUE(player.playUntil([] { return GameModel::current().isWon(); }));
-    run->command("purchase ok"); // somebody has agreed
+    run->command("purchase ok"); // the purchase was approved
     ASSERT_TRUE(player.playUntil([] { return coins() >= 1700; }));
     ASSERT_TRUE(player.playUntil([] { return isOpen("gainPanel") || GameRun::screen() == ScreensMap::MAP_SCREEN; }));
     EXPECT_FALSE(isOpen("gainPanel"));
@@ -255,7 +258,7 @@ TEST_F(PurchasePanelTest, coins_that_are_long_on_their_way_hide_no_flowers)
     }));
 }
 
-TEST_F(PurchasePanelTest, coins_that_have_come_while_the_game_was_closed_are_told_of_on_the_map)
+TEST_F(PurchasePanelTest, coins_that_were_delivered_at_launch_are_shown_on_the_map)
 {
     open("coins");
     run->command("network deaf");
@@ -264,30 +267,30 @@ TEST_F(PurchasePanelTest, coins_that_have_come_while_the_game_was_closed_are_tol
     start();
     EXPECT_EQ(coins(), 1700);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
-    EXPECT_TRUE(seesGain());
+    EXPECT_TRUE(waitForGainPanel());
     EXPECT_EQ(UserModel::current().shownCoins(), 1700);
 }
 
-TEST_F(PurchasePanelTest, a_deal_follows_the_purchase_that_triggers_it)
+TEST_F(PurchasePanelTest, a_purchase_can_open_an_offer)
 {
     open("coins");
     run->tap("buy1001");
     run->play(3);
-    EXPECT_FALSE(store());
+    EXPECT_FALSE(purchasePanel());
     EXPECT_TRUE(isOpen("dealsPanel"));
     EXPECT_EQ(ProfileModel::current().specialSale()->saleId, "8001");
 
     PopUpManager::current().closeAllPanels();
     open("coins");
-    run->tap("specialButton"); // now the deal itself
+    run->tap("specialButton"); // buys the offer
     run->play(3);
     EXPECT_FALSE(ProfileModel::current().isDeal());
     EXPECT_FALSE(isOpen("dealsPanel"));
     EXPECT_EQ(coins(), 500 + 500 + 800);
 }
 
-/// He has bought coins for the sake of lives, and those for the sake of a level.
-TEST_F(PurchasePanelTest, a_deal_waits_until_the_player_has_nothing_else_to_do)
+/// The player needed coins to buy lives, and lives to start a level.
+TEST_F(PurchasePanelTest, an_offer_waits_until_the_player_has_finished_what_he_was_doing)
 {
     LivesModel& lives = LivesModel::current();
     lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
@@ -308,26 +311,27 @@ TEST_F(PurchasePanelTest, a_deal_waits_until_the_player_has_nothing_else_to_do)
     ASSERT_EQ(run->screen(), ScreensMap::GAME_SCREEN);
     GameModel::current().endGame(GameModel::END_EXIT);
     for (int moment = 0; moment < 60 && !isOpen("dealsPanel"); ++moment) {
-        run->tap("closeButton"); // of whatever else is told there
+        run->tap("closeButton"); // closes other panels that open on the map
         run->play(0.5);
     }
     EXPECT_TRUE(isOpen("dealsPanel"));
 }
 
-TEST_F(PurchasePanelTest, coins_that_bring_lives_are_not_spent_on_lives)
+TEST_F(PurchasePanelTest, coins_from_a_package_with_lives_are_not_spent_on_lives)
 {
     LivesModel& lives = LivesModel::current();
-    for (const auto& [wish, bought] : {std::pair("buy5006", 1100), {"buy3000", 3200}}) { // too few, and enough
-        SCOPED_TRACE(wish);
+    // the first package has too few coins for the lives, the second one has enough
+    for (const auto& [livesButton, expectedCoins] : {std::pair("buy5006", 1100), {"buy3000", 3200}}) {
+        SCOPED_TRACE(livesButton);
         lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
         setCoins(0);
         lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
-        for (const char* button : {"addLivesButton", wish, "addCurrencyButton", "specialButton"}) {
+        for (const char* button : {"addLivesButton", livesButton, "addCurrencyButton", "specialButton"}) {
             run->play(2);
             ASSERT_TRUE(run->tap(button)) << button;
         }
         run->play(5);
-        EXPECT_EQ(coins(), bought);
+        EXPECT_EQ(coins(), expectedCoins);
         EXPECT_TRUE(lives.hasUnlimitedLives());
         EXPECT_TRUE(isOpen("levelStarPanel"));
         EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
@@ -336,8 +340,8 @@ TEST_F(PurchasePanelTest, coins_that_bring_lives_are_not_spent_on_lives)
     }
 }
 
-/// He may want coins all the same.
-TEST_F(PurchasePanelTest, the_coin_store_stays_when_the_lives_that_led_there_have_come_back)
+/// The player may still want to buy coins.
+TEST_F(PurchasePanelTest, the_panel_stays_open_when_the_missing_lives_have_grown_back)
 {
     LivesModel& lives = LivesModel::current();
     lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
@@ -353,13 +357,13 @@ TEST_F(PurchasePanelTest, the_coin_store_stays_when_the_lives_that_led_there_hav
     run->play(2);
     EXPECT_TRUE(run->tap("closeButton"));
     run->play(3);
-    EXPECT_FALSE(store()) << "nor is the other one needed";
+    EXPECT_FALSE(purchasePanel()) << "the purchase panel for lives must also be closed";
     EXPECT_TRUE(isOpen("levelStarPanel"));
     EXPECT_EQ(coins(), 5);
 }
 
-/// The message lies above all panels.
-TEST_F(PurchasePanelTest, below_the_message_that_a_film_has_failed_nothing_is_sold)
+/// The message about a failed ad is above all panels.
+TEST_F(PurchasePanelTest, nothing_can_be_bought_below_the_message_about_a_failed_ad)
 {
     AdMediationModel::current().load(*Json::read(R"({"userData": {"ads_profile": {"placements": [
         {"name": "adCoins", "adshow": true, "awards": [{"name": "coins", "amount": 30}]}]}}})"));
@@ -371,29 +375,30 @@ TEST_F(PurchasePanelTest, below_the_message_that_a_film_has_failed_nothing_is_so
     EXPECT_FALSE(isOpen(OpenPanelEvent::FILM_PANEL.name));
     EXPECT_FALSE(run->tap("buy1001"));
     run->play(3);
-    EXPECT_EQ(orders(), 0u);
+    EXPECT_EQ(orderCount(), 0u);
     EXPECT_TRUE(run->tap("okButton"));
     run->play(1);
     EXPECT_TRUE(run->tap("buy1001"));
 }
 
-TEST_F(PurchasePanelTest, lives_that_would_bring_nothing_say_so)
+TEST_F(PurchasePanelTest, lives_can_not_be_bought_if_all_slots_are_full)
 {
-    const auto says = [this](const std::string& ware) {
-        run->tap(ware);
+    const auto showsReason = [this](const std::string& buttonName) {
+        run->tap(buttonName);
         run->play(0.5);
-        const DisplayObject* reason = ToolTipManager::current().getToolTip(*GameRun::find(Context::stage(), ware));
+        const DisplayObject* reason =
+            ToolTipManager::current().getToolTip(*GameRun::find(Context::stage(), buttonName));
         return reason && reason->stage();
     };
     setCoins(0);
-    open("lives"); // all are there
-    EXPECT_TRUE(says("buy3000"));
+    open("lives"); // all slots are full
+    EXPECT_TRUE(showsReason("buy3000"));
     LivesModel::current().removeLife(1, false, 0, 0);
-    EXPECT_FALSE(says("buy3000"));
+    EXPECT_FALSE(showsReason("buy3000"));
     EXPECT_TRUE(isOpen("noCurrencyAlert"));
 }
 
-TEST_F(PurchasePanelTest, lives_that_are_too_dear_come_with_the_coins)
+TEST_F(PurchasePanelTest, lives_are_bought_as_soon_as_the_player_has_bought_the_missing_coins)
 {
     setCoins(10);
     open("lives");
@@ -402,7 +407,7 @@ TEST_F(PurchasePanelTest, lives_that_are_too_dear_come_with_the_coins)
     ASSERT_TRUE(isOpen("noCurrencyAlert"));
     run->tap("addCurrencyButton");
     run->play(2);
-    EXPECT_FALSE(GameRun::sees("buy5002")) << "it shows through the store above the store";
+    EXPECT_FALSE(GameRun::sees("buy5002")) << "the lower purchase panel must be hidden behind the upper one";
     run->tap("closeButton");
     run->play(1);
     EXPECT_TRUE(run->tap("buy5002"));
@@ -411,15 +416,15 @@ TEST_F(PurchasePanelTest, lives_that_are_too_dear_come_with_the_coins)
     run->play(2);
     run->tap("buy1001");
     run->play(4);
-    EXPECT_EQ(orders(), 1u);
-    EXPECT_FALSE(store());
+    EXPECT_EQ(orderCount(), 1u);
+    EXPECT_FALSE(purchasePanel());
     EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
     EXPECT_EQ(coins(), 10 + 500 - 300);
     EXPECT_EQ(stored()["userData"]["coins"].whole(), coins());
 }
 
-/// The server has raised it while he was paying for coins.
-TEST_F(PurchasePanelTest, lives_that_have_become_dearer_than_he_has_read_are_not_bought_by_themselves)
+/// The server raises the price of the lives while the player buys coins for them.
+TEST_F(PurchasePanelTest, lives_are_not_bought_automatically_if_their_price_has_changed)
 {
     setCoins(10);
     open("lives");
@@ -434,37 +439,37 @@ TEST_F(PurchasePanelTest, lives_that_have_become_dearer_than_he_has_read_are_not
     run->play(8);
     EXPECT_EQ(coins(), 510);
     EXPECT_EQ(stored()["userData"]["coins"].whole(), 510);
-    EXPECT_TRUE(isEnabled("buy5002")) << "he can still say so";
+    EXPECT_TRUE(isEnabled("buy5002")) << "the player can buy them at the new price";
 }
 
-TEST_F(PurchasePanelTest, lives_that_are_long_in_coming_are_seen_to_be_on_their_way)
+TEST_F(PurchasePanelTest, the_button_shows_a_running_purchase_of_lives)
 {
-    const auto price = [] {
+    const auto costText = [] {
         const DisplayObject* button = GameRun::find(Context::stage(), "buy5002");
         return dynamic_cast<const TextField&>(*GameRun::find(*button, "txtCost")).text();
     };
     open("lives");
-    const std::string before = price();
+    const std::string before = costText();
     run->command("network deaf");
     EXPECT_TRUE(run->tap("buy5002"));
     run->play(1);
-    EXPECT_TRUE(run->tap("okButton")) << "he was told that there is no network";
+    EXPECT_TRUE(run->tap("okButton")) << "the message about the missing network";
     run->play(1);
-    EXPECT_EQ(price(), before);
+    EXPECT_EQ(costText(), before);
     EXPECT_TRUE(isEnabled("buy5002"));
 
     run->command("network slow 3");
     EXPECT_TRUE(run->tap("buy5002"));
     run->play(1);
-    EXPECT_EQ(price().find_first_not_of('.'), std::string::npos) << price();
+    EXPECT_EQ(costText().find_first_not_of('.'), std::string::npos) << costText();
     EXPECT_FALSE(isEnabled("buy5002"));
     run->play(8);
-    EXPECT_FALSE(store());
+    EXPECT_FALSE(purchasePanel());
     EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
     EXPECT_EQ(coins(), 200);
 }
 
-TEST_F(PurchasePanelTest, lives_are_here_with_their_price_though_the_network_goes)
+TEST_F(PurchasePanelTest, lives_are_delivered_when_their_price_is_paid_even_if_the_network_fails)
 {
     open("lives");
     EXPECT_TRUE(run->tap("buy5002"));
@@ -474,11 +479,11 @@ TEST_F(PurchasePanelTest, lives_are_here_with_their_price_though_the_network_goe
     run->play(1);
     EXPECT_EQ(coins(), 200);
     EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
-    EXPECT_FALSE(store());
+    EXPECT_FALSE(purchasePanel());
 }
 
-/// They are his with the coins, and the level opens.
-TEST_F(PurchasePanelTest, a_store_in_which_lives_were_paid_closes_though_the_network_goes)
+/// The package contains coins and lives. The lives must be delivered together with the coins, so that the level opens.
+TEST_F(PurchasePanelTest, the_panel_closes_after_a_purchase_of_lives_even_if_the_network_fails)
 {
     for (const char* network : {"network off", "network silent"}) {
         SCOPED_TRACE(network);
@@ -489,14 +494,15 @@ TEST_F(PurchasePanelTest, a_store_in_which_lives_were_paid_closes_though_the_net
         run->play(1);
         EXPECT_TRUE(run->tap("addLivesButton"));
         run->play(2);
-        std::string next = network; // once
-        Context::dispatcher().addListener<UserEvent>(UserEvent::USER_DATA_CHANGE, *store(), [&](const UserEvent&) {
-            if (coins() > 0)
-                run->command(std::exchange(next, ""));
-        });
+        std::string nextNetwork = network; // sent only once, after the coins have arrived
+        Context::dispatcher().addListener<UserEvent>(UserEvent::USER_DATA_CHANGE, *purchasePanel(),
+                                                     [&](const UserEvent&) {
+                                                         if (coins() > 0)
+                                                             run->command(std::exchange(nextNetwork, ""));
+                                                     });
         EXPECT_TRUE(run->tap("specialButton"));
         run->play(4);
-        EXPECT_FALSE(store());
+        EXPECT_FALSE(purchasePanel());
         EXPECT_TRUE(isOpen("levelStarPanel"));
         run->command("network on");
         run->play(25);
@@ -506,38 +512,38 @@ TEST_F(PurchasePanelTest, a_store_in_which_lives_were_paid_closes_though_the_net
     }
 }
 
-TEST_F(PurchasePanelTest, stores_above_each_other_can_close_together)
+TEST_F(PurchasePanelTest, two_purchase_panels_can_close_together)
 {
     setCoins(10);
-    for (const bool isByPanel : {false, true}) {
+    for (const bool closesEachPanel : {false, true}) {
         open("lives");
         run->tap("buy5002");
         run->play(1);
         run->tap("addCurrencyButton");
         run->play(2);
-        const Ref<Panel> lower = PopUpManager::current().getPanel<PurchasePanel>(), upper = store();
+        const Ref<Panel> lower = PopUpManager::current().getPanel<PurchasePanel>(), upper = purchasePanel();
         ASSERT_NE(lower, upper);
-        if (isByPanel) {
+        if (closesEachPanel) {
             lower->close();
             upper->close();
         } else {
             PopUpManager::current().closeAllPanels();
         }
         run->play(3);
-        EXPECT_TRUE(lower->isDisposed() && upper->isDisposed()) << "or else it lies there for ever";
+        EXPECT_TRUE(lower->isDisposed() && upper->isDisposed()) << "otherwise a panel would stay open forever";
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
 }
 
-TEST_F(PurchasePanelTest, lives_cost_their_coins_once_though_the_answer_was_lost)
+TEST_F(PurchasePanelTest, lives_are_paid_once_even_if_the_answer_was_lost)
 {
     for (const char* network : {"network deaf", "network on"}) {
         open("lives");
         run->command(network);
         run->tap("buy5002");
         run->play(20);
-        EXPECT_FALSE(isOpen("noCurrencyAlert")) << "there are enough";
+        EXPECT_FALSE(isOpen("noCurrencyAlert")) << "the player has enough coins";
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
@@ -552,49 +558,49 @@ TEST_F(PurchasePanelTest, closes_on_the_map_when_the_network_is_lost)
     goToMap();
     ASSERT_TRUE(run->tap("coinsSymbol"));
     run->play(1);
-    ASSERT_TRUE(store());
+    ASSERT_TRUE(purchasePanel());
     run->command("network off");
     run->play(1);
-    EXPECT_FALSE(store());
+    EXPECT_FALSE(purchasePanel());
 }
 
-TEST_F(PurchasePanelTest, whoever_leaves_without_coins_has_forgotten_what_was_too_dear)
+TEST_F(PurchasePanelTest, cancelled_requests_are_not_bought_later)
 {
-    const std::pair<const char*, std::function<void()>> wishes[] = {
+    const std::pair<const char*, std::function<void()>> requests[] = {
         {"more time", [] { HelpersModel::current().useHelper(HelpersModel::EXTRA_TIME); }},
         {"energy", [] { HelpersModel::current().useHelper(HelpersModel::REFILL_ENERGY); }},
-        {"a house's time", [] { ItemsModel::current().buyItem(ItemsModel::INFINITY_TIME, "2"); }}};
+        {"unlimited time in a house", [] { ItemsModel::current().buyItem(ItemsModel::INFINITY_TIME, "2"); }}};
     const auto pressBack = [] { Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON); };
     const auto closeAll = [] { PopUpManager::current().closeAllPanels(); };
-    const auto goToStore = [this] {
+    const auto openPurchasePanel = [this] {
         run->tap("addCurrencyButton");
         run->play(2);
-        ASSERT_TRUE(store());
+        ASSERT_TRUE(purchasePanel());
     };
-    const std::pair<const char*, std::function<void()>> ways[] = {
-        {"the alert's answer", [this] { run->tap("cancelButton"); }},
+    const std::pair<const char*, std::function<void()>> closingActions[] = {
+        {"the cancel button of the alert", [this] { run->tap("cancelButton"); }},
         {"the back key", pressBack},
-        {"the alert goes", closeAll},
-        {"the store's cross", [&] { goToStore(), run->tap("closeButton"); }},
-        {"the back key in the store", [&] { goToStore(), pressBack(); }},
-        {"the store goes", [&] { goToStore(), closeAll(); }}};
-    for (const auto& [wish, want] : wishes)
-        for (const auto& [way, leave] : ways) {
-            SCOPED_TRACE(std::string(wish) + ", " + way);
+        {"the alert closes", closeAll},
+        {"the close button of the purchase panel", [&] { openPurchasePanel(), run->tap("closeButton"); }},
+        {"the back key in the purchase panel", [&] { openPurchasePanel(), pressBack(); }},
+        {"the purchase panel closes", [&] { openPurchasePanel(), closeAll(); }}};
+    for (const auto& [request, sendRequest] : requests)
+        for (const auto& [description, close] : closingActions) {
+            SCOPED_TRACE(std::string(request) + ", " + description);
             setCoins(0);
-            want();
+            sendRequest();
             run->play(1);
             ASSERT_TRUE(isOpen("noCurrencyAlert"));
-            leave();
+            close();
             run->play(1);
             EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
             setCoins(1000);
             run->play(3);
-            EXPECT_EQ(coins(), 1000) << "nothing is bought unasked";
+            EXPECT_EQ(coins(), 1000) << "nothing may be bought automatically";
         }
 }
 
-TEST_F(PurchasePanelTest, whoever_gets_coins_when_his_lives_are_back_pays_for_none)
+TEST_F(PurchasePanelTest, nothing_is_bought_if_the_lives_have_grown_back_before_the_coins_arrive)
 {
     LivesModel& lives = LivesModel::current();
     lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
@@ -614,8 +620,8 @@ TEST_F(PurchasePanelTest, whoever_gets_coins_when_his_lives_are_back_pays_for_no
     EXPECT_TRUE(isOpen("levelStarPanel"));
 }
 
-/// Coins that fly in while the player still reads that he lacks them.
-TEST_F(PurchasePanelTest, a_level_that_waits_for_lives_still_does_when_they_can_be_paid_at_last)
+/// The player gets coins while the alert about missing coins is open.
+TEST_F(PurchasePanelTest, the_level_opens_when_lives_were_bought_with_coins_that_arrive_later)
 {
     LivesModel& lives = LivesModel::current();
     lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
@@ -623,7 +629,7 @@ TEST_F(PurchasePanelTest, a_level_that_waits_for_lives_still_does_when_they_can_
     run->command("network off");
     lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 1);
     run->play(1);
-    run->tap("addLivesButton"); // for coins, since there is no store
+    run->tap("addLivesButton"); // offers lives for coins, since the purchase panel needs a network
     run->play(1);
     run->tap("purchaseButton");
     run->play(1);
@@ -634,11 +640,11 @@ TEST_F(PurchasePanelTest, a_level_that_waits_for_lives_still_does_when_they_can_
     EXPECT_TRUE(isOpen("levelStarPanel"));
 }
 
-TEST_F(PurchasePanelTest, a_pack_that_is_too_small_for_the_lives_leads_to_another_one_and_then_to_the_level)
+TEST_F(PurchasePanelTest, if_one_package_of_coins_is_not_enough_the_game_asks_for_another_one)
 {
     LivesModel& lives = LivesModel::current();
     lives.loadLives(Value::record({{"lives", 0}, {"lifeSlots", 4}}));
-    const auto step = [this](const char* button) {
+    const auto press = [this](const char* button) {
         EXPECT_TRUE(run->tap(button)) << button;
         run->play(4);
         if (Panel* deal = PopUpManager::current().getPanel(OpenPanelEvent::DEALS_PANEL.name)) {
@@ -650,18 +656,18 @@ TEST_F(PurchasePanelTest, a_pack_that_is_too_small_for_the_lives_leads_to_anothe
     lives.openLevel(OpenPanelEvent::LEVEL_START_PANEL, 1);
     run->play(1);
     for (const char* button : {"addLivesButton", "buy5004", "addCurrencyButton", "buy1001"})
-        step(button);
+        press(button);
     EXPECT_EQ(coins(), 510);
-    ASSERT_TRUE(isOpen("noCurrencyAlert")) << "they cost 600";
+    ASSERT_TRUE(isOpen("noCurrencyAlert")) << "the lives cost 600 coins";
     for (const char* button : {"addCurrencyButton", "buy1001"})
-        step(button);
+        press(button);
     EXPECT_EQ(coins(), 10 + 2 * 500 - 600);
     EXPECT_TRUE(lives.hasUnlimitedLives());
     EXPECT_TRUE(isOpen("levelStarPanel"));
     EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
 }
 
-TEST_F(PurchasePanelTest, a_booster_that_was_too_dear_is_used_once_there_are_coins)
+TEST_F(PurchasePanelTest, a_booster_is_used_as_soon_as_the_player_has_bought_the_missing_coins)
 {
     ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
     setCoins(0);
@@ -676,11 +682,11 @@ TEST_F(PurchasePanelTest, a_booster_that_was_too_dear_is_used_once_there_are_coi
     run->tap("buy1002");
     run->play(7);
     EXPECT_EQ(coins(), 1200 - cost);
-    EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "he plays on";
+    EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "the level continues";
     EXPECT_FALSE(GamePause::isOn());
 }
 
-TEST_F(PurchasePanelTest, a_level_waits_behind_the_store)
+TEST_F(PurchasePanelTest, the_level_is_paused_while_the_panel_is_open)
 {
     ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
     open("coins");
@@ -690,7 +696,7 @@ TEST_F(PurchasePanelTest, a_level_waits_behind_the_store)
     EXPECT_FALSE(GamePause::isOn());
 }
 
-TEST_F(PurchasePanelTest, a_store_that_is_not_ready_says_so)
+TEST_F(PurchasePanelTest, a_message_appears_if_the_store_is_not_available)
 {
     run.reset();
     run = std::make_unique<GameRun>(server.address(), folder);
@@ -698,12 +704,12 @@ TEST_F(PurchasePanelTest, a_store_that_is_not_ready_says_so)
     run->play(6);
     run->loadPanels();
     open("coins");
-    EXPECT_FALSE(store());
+    EXPECT_FALSE(purchasePanel());
     EXPECT_TRUE(isOpen("serverErrorAlert"));
 }
 
-/// The device knows what is sold.
-TEST_F(PurchasePanelTest, a_network_that_comes_during_a_level_is_enough_to_sell)
+/// The products are stored on the device.
+TEST_F(PurchasePanelTest, products_can_be_bought_when_the_network_returns_during_a_level)
 {
     run.reset();
     run = std::make_unique<GameRun>(server.address(), folder);
@@ -719,13 +725,13 @@ TEST_F(PurchasePanelTest, a_network_that_comes_during_a_level_is_enough_to_sell)
     const int before = coins();
     open("coins");
     EXPECT_TRUE(run->tap("buy1001"));
-    EXPECT_TRUE(seesGain());
+    EXPECT_TRUE(waitForGainPanel());
     run->play(4);
     EXPECT_EQ(coins(), before + 500);
     EXPECT_EQ(run->screen(), ScreensMap::GAME_SCREEN);
 }
 
-TEST_F(PurchasePanelTest, a_film_brings_coins)
+TEST_F(PurchasePanelTest, an_ad_gives_coins)
 {
     AdMediationModel::current().load(
         Json::read(
@@ -735,42 +741,42 @@ TEST_F(PurchasePanelTest, a_film_brings_coins)
     open("coins");
     const int seconds = GameModel::current().timeLeft();
     EXPECT_TRUE(run->tap("ads1Btn"));
-    EXPECT_TRUE(seesGain());
+    EXPECT_TRUE(waitForGainPanel());
     run->play(20);
     EXPECT_EQ(coins(), 530);
-    EXPECT_EQ(GameModel::current().timeLeft(), seconds) << "the level waits behind the store";
-    EXPECT_FALSE(run->sees("ads1Btn")) << "the next one comes later";
-    EXPECT_TRUE(store());
+    EXPECT_EQ(GameModel::current().timeLeft(), seconds) << "the level is paused while the panel is open";
+    EXPECT_FALSE(run->sees("ads1Btn")) << "the next ad is offered later";
+    EXPECT_TRUE(purchasePanel());
 }
 
-/// The cross is near.
-TEST_F(PurchasePanelTest, a_tap_beside_the_goods_of_the_top_offer_buys_nothing)
+/// The close button is near the special offer.
+TEST_F(PurchasePanelTest, a_tap_near_the_close_button_does_not_buy_the_special_offer)
 {
     open("coins");
     run->play(2);
-    const Rect cross = store()->childByName("closeButton")->bounds(Context::stage());
+    const Rect closeButton = purchasePanel()->childByName("closeButton")->bounds(Context::stage());
     LevelPlayer player([this](double seconds) { run->play(seconds); });
-    player.tap(Point{cross.center().x + 10, cross.bottom() + 0.5 * cross.height});
+    player.tap(Point{closeButton.center().x + 10, closeButton.bottom() + 0.5 * closeButton.height});
     run->play(3);
-    EXPECT_EQ(orders(), 0u);
-    ASSERT_TRUE(store());
-    player.tap(*GameRun::find(*store(), "coinsIcon"));
+    EXPECT_EQ(orderCount(), 0u);
+    ASSERT_TRUE(purchasePanel());
+    player.tap(*GameRun::find(*purchasePanel(), "coinsIcon"));
     run->play(3);
-    EXPECT_EQ(orders(), 1u);
+    EXPECT_EQ(orderCount(), 1u);
 }
 
-TEST_F(PurchasePanelTest, a_payment_goes_on_while_the_device_is_turned)
+TEST_F(PurchasePanelTest, a_purchase_continues_after_a_rotation)
 {
-    const auto turn = [this] {
+    const auto rotate = [this] {
         Window::current().resize(Window::current().height(), Window::current().width());
         run->play(3);
-        ASSERT_TRUE(store());
+        ASSERT_TRUE(purchasePanel());
     };
     for (const char* button : {"specialButton", "buy1001"}) {
         open("coins");
         run->command("purchase none");
         run->tap(button);
-        turn();
+        rotate();
         EXPECT_FALSE(isEnabled("buy1001") || isEnabled("buy1002") || isEnabled("specialButton")) << button;
         run->command("purchase cancel");
         ProductsModel::current().purchaseProduct("1001");
@@ -783,11 +789,11 @@ TEST_F(PurchasePanelTest, a_payment_goes_on_while_the_device_is_turned)
     Context::dispatcher().send(ProductEvent::REQUEST_PRODUCT_BUY_LIVES, {.productId = "5002"});
     Window::current().resize(960, 540);
     Context::dispatcher().send(ScreenEvent::RESIZE);
-    const DisplayObject* lives = GameRun::find(*store(), "buy5002");
+    const DisplayObject* lives = GameRun::find(*purchasePanel(), "buy5002");
     ASSERT_TRUE(lives);
     while (lives && lives->isTouchable())
         lives = lives->parent();
-    EXPECT_TRUE(lives) << "or they could be bought twice";
+    EXPECT_TRUE(lives) << "otherwise the lives could be bought twice";
     run->play(5);
     EXPECT_EQ(coins(), 200);
 
@@ -796,15 +802,15 @@ TEST_F(PurchasePanelTest, a_payment_goes_on_while_the_device_is_turned)
     run->tap("buy1001");
     Window::current().resize(540, 960);
     run->play(3);
-    ASSERT_TRUE(store());
-    const Rect cross = store()->childByName("closeButton")->bounds(Context::stage());
-    EXPECT_GT(cross.right(), 0.95 * AlignUtil::STAGE_WIDTH) << "it is as large as before";
-    EXPECT_LE(cross.right(), AlignUtil::STAGE_WIDTH);
+    ASSERT_TRUE(purchasePanel());
+    const Rect closeButton = purchasePanel()->childByName("closeButton")->bounds(Context::stage());
+    EXPECT_GT(closeButton.right(), 0.95 * AlignUtil::STAGE_WIDTH) << "the panel is as large as before";
+    EXPECT_LE(closeButton.right(), AlignUtil::STAGE_WIDTH);
 }
 
-/// As the server tells it.
+/// Starts a sale as if the server had sent it.
 struct Sale : ProductCatalogue {
-    static void begin(const std::string& name)
+    static void startSale(const std::string& name)
     {
         Value packages = Value::list();
         for (const char* id : {"1005", "1004", "1003", "1002", "1001"})
@@ -815,15 +821,16 @@ struct Sale : ProductCatalogue {
     }
 };
 
-/// The awning covers no row, and on a wide stage, where they are short, nothing does.
-TEST_F(PurchasePanelTest, what_decorates_a_sale_is_seen_and_hides_no_price)
+/// In portrait, the canopy of a sale must cover no package. In landscape, there is less space, and no decoration may
+/// cover a package.
+TEST_F(PurchasePanelTest, decorations_of_a_sale_are_visible_and_cover_no_price)
 {
-    for (int held = 0; held < 2; ++held) {
+    for (int orientation = 0; orientation < 2; ++orientation) {
         for (const char* sale :
              {ProductsModel::SALE_GENERAL, ProductsModel::SALE_VALENTINES, ProductsModel::SALE_THANKSGIVING,
               ProductsModel::SALE_SPRING, ProductsModel::SALE_PATRICK, ProductsModel::SALE_HALLOWEEN,
               ProductsModel::SALE_XMAS, ProductsModel::SALE_EASTER}) {
-            Sale::begin(sale);
+            Sale::startSale(sale);
             open("coins");
             run->play(2);
             std::vector<const DisplayObject*> rows, decorations;
@@ -850,8 +857,8 @@ TEST_F(PurchasePanelTest, what_decorates_a_sale_is_seen_and_hides_no_price)
     }
 }
 
-/// His record comes anew, and with it the store.
-TEST_F(PurchasePanelTest, half_a_minute_away_a_sale_stays_decorated_and_a_loss_counts)
+/// After an absence of 40 seconds, the game loads the player record and the products again.
+TEST_F(PurchasePanelTest, a_sale_keeps_its_decorations_and_a_defeat_still_counts_after_a_short_absence)
 {
     const Value sale = Value::record({{"sale", ProductsModel::SALE_GENERAL}});
     server.announce(Value::record({{"products", Value::record({{ProductsModel::COINS_PANEL_TYPE, sale}})}}));
