@@ -24,20 +24,20 @@ struct AlertsTest : GameTest {
     }
 };
 
-TEST_F(AlertsTest, a_retry_runs_once_however_often_ok_is_pressed)
+TEST_F(AlertsTest, several_taps_on_ok_cause_a_single_retry)
 {
     int retries = 0;
     ServerErrorAlert* alert = open({.error = "alert_serverError_assets", .callback = [&] { ++retries; }});
     ASSERT_TRUE(alert);
     pressOk(*alert);
-    run->play(0.15); // the button acts again, the alert is still leaving
+    run->play(0.15); // the button can be pressed again, but the alert is still closing
     pressOk(*alert);
     run->play(1);
     EXPECT_EQ(retries, 1);
     EXPECT_FALSE(PopUpManager::current().getPanel<ServerErrorAlert>());
 }
 
-TEST_F(AlertsTest, all_that_belongs_into_a_message_is_filled_in)
+TEST_F(AlertsTest, messages_contain_their_arguments)
 {
     const ServerErrorAlert* alert = open({.error = "panel_gifts_message", .errorParams = {"Ann", "Life"}});
     ASSERT_TRUE(alert);
@@ -47,7 +47,7 @@ TEST_F(AlertsTest, all_that_belongs_into_a_message_is_filled_in)
     }));
 }
 
-TEST_F(AlertsTest, sending_again_works_without_a_message)
+TEST_F(AlertsTest, an_alert_without_a_message_can_send_the_call_again)
 {
     int sent = 0;
     ServerErrorAlert* alert = open({.type = ServerErrorInit::SMART_ERROR, .smartCallback = [&] { ++sent; }});

@@ -15,10 +15,10 @@
 
 namespace {
 
-/// A level in which nothing matches any more, or whose time is over.
+/// Tests the offers to continue a level if no pair is left or the time is over.
 struct ContinueOffersTest : GameTest, Owner {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    std::string ending; // of the level
+    std::string ending; // kind of the level's end, or "" while it is running
 
     void SetUp() override { enterLevel(); }
     void enterLevel()
@@ -32,58 +32,58 @@ struct ContinueOffersTest : GameTest, Owner {
     void offerShuffle(const ContinueInit& init = {})
     {
         Context::dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, {.initObj = init});
-        run->play(1.1); // a new price takes no quick taps
+        run->play(1.1); // a button with a new price ignores taps in the first second
         EXPECT_TRUE(isOpen());
         EXPECT_TRUE(GamePause::isOn());
     }
     static bool isOpen() { return PopUpManager::current().getPanel<BuyHelperAlert>(); }
     static int price() { return HelpersModel::current().getHelper(HelpersModel::SHUFFLE)->cost; }
-    static int owned() { return HelpersModel::current().getAmount(HelpersModel::SHUFFLE); }
+    static int stock() { return HelpersModel::current().getAmount(HelpersModel::SHUFFLE); }
     static int coins() { return UserModel::current().coins(); }
-    void offerFilm()
+    void offerAd()
     {
-        const Value film = *Json::read(
+        const Value placements = *Json::read(
             R"([{"name": "adReShuffle", "adshow": true, "awards": [{"name": "shuffle", "type": "helper", "amount": 1}]}])");
-        AdMediationModel::current().load(
-            Value::record({{"userData", Value::record({{"ads_profile", Value::record({{"placements", film}})}})}}));
+        AdMediationModel::current().load(Value::record(
+            {{"userData", Value::record({{"ads_profile", Value::record({{"placements", placements}})}})}}));
         AdMediationModel::current().init();
         run->play(5);
     }
-    void expectToGoOn()
+    void expectLevelContinues()
     {
-        run->play(5); // the tiles are shuffled
+        run->play(5); // waits until the tiles are shuffled
         EXPECT_FALSE(isOpen());
         EXPECT_FALSE(GamePause::isOn());
         EXPECT_EQ(ending, "");
     }
 };
 
-TEST_F(ContinueOffersTest, go_on_once_for_each_choice)
+TEST_F(ContinueOffersTest, each_choice_continues_the_level_once)
 {
     const int before = coins(), cost = price();
     offerShuffle();
     EXPECT_TRUE(run->tap("helperButton"));
     run->tap("helperButton");
     run->tap("closeButton");
-    expectToGoOn();
+    expectLevelContinues();
     EXPECT_EQ(coins(), before - cost);
 
     offerShuffle({.isFree = true});
-    EXPECT_FALSE(run->sees("giftsNotification")) << "a red 0";
+    EXPECT_FALSE(run->sees("giftsNotification")) << "a stock of 0 must not be shown";
     EXPECT_TRUE(run->tap("useButton"));
     run->tap("useButton");
-    run->play(50); // the countdown has ended with the choice
-    expectToGoOn();
+    run->play(50); // the countdown must not continue after the choice
+    expectLevelContinues();
     Context::dispatcher().send(OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT, {.initObj = {.isFree = true}});
     run->play(0.5);
     EXPECT_TRUE(run->tap("useButton"));
-    expectToGoOn();
+    expectLevelContinues();
     EXPECT_EQ(coins(), before - cost);
-    EXPECT_EQ(owned(), 0);
+    EXPECT_EQ(stock(), 0);
 }
 
-/// A sign-in may do so. The countdown would end the next level.
-TEST_F(ContinueOffersTest, go_with_the_level_out_of_which_the_player_is_led)
+/// Signing in can open the map during a level. If the countdown of the offer continued, it would end the next level.
+TEST_F(ContinueOffersTest, the_offer_closes_if_another_screen_opens)
 {
     Progress::reach(2);
     LevelPlayer::endPairs();
@@ -98,8 +98,8 @@ TEST_F(ContinueOffersTest, go_with_the_level_out_of_which_the_player_is_led)
     EXPECT_EQ(ending, "");
 }
 
-/// With what it says of its price or its seconds.
-TEST_F(ContinueOffersTest, the_clock_goes_as_soon_as_there_is_time_again)
+/// The button also shows the price and the seconds, which must disappear with it.
+TEST_F(ContinueOffersTest, the_clock_button_disappears_when_the_player_gets_time)
 {
     ASSERT_TRUE(player.openLevel(30001));
     run->play(GameModel::current().timeLeft() - 5);
@@ -111,22 +111,22 @@ TEST_F(ContinueOffersTest, the_clock_goes_as_soon_as_there_is_time_again)
     EXPECT_FALSE(run->sees("clockButton"));
 }
 
-TEST_F(ContinueOffersTest, end_the_level_when_nobody_wants_them)
+TEST_F(ContinueOffersTest, declining_the_offer_ends_the_level)
 {
-    const auto isSure = [&] {
+    const auto confirmExit = [&] {
         run->play(1);
         EXPECT_TRUE(run->tap("exitButton"));
     };
-    const std::function<void()> ways[] = {[&] { player.playUntil([&] { return !ending.empty(); }, 60); },
-                                          [&] {
-                                              EXPECT_TRUE(run->tap("closeButton"));
-                                              isSure();
-                                          },
-                                          [&] {
-                                              Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
-                                              isSure();
-                                          }};
-    for (const auto& decline : ways) {
+    const std::function<void()> declineActions[] = {[&] { player.playUntil([&] { return !ending.empty(); }, 60); },
+                                                    [&] {
+                                                        EXPECT_TRUE(run->tap("closeButton"));
+                                                        confirmExit();
+                                                    },
+                                                    [&] {
+                                                        Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
+                                                        confirmExit();
+                                                    }};
+    for (const auto& decline : declineActions) {
         enterLevel();
         offerShuffle();
         decline();
@@ -136,13 +136,13 @@ TEST_F(ContinueOffersTest, end_the_level_when_nobody_wants_them)
     }
 }
 
-/// It would take a life.
-TEST_F(ContinueOffersTest, ask_before_they_end_the_level)
+/// Declining the offer costs a life, so the player has to confirm it.
+TEST_F(ContinueOffersTest, the_player_has_to_confirm_that_he_declines_the_offer)
 {
     offerShuffle();
     EXPECT_TRUE(run->tap("closeButton"));
     run->play(60);
-    EXPECT_EQ(ending, "") << "the seconds wait";
+    EXPECT_EQ(ending, "") << "the countdown stops while the alert is open";
     EXPECT_TRUE(run->tap("resumeButton"));
     run->play(20);
     EXPECT_TRUE(isOpen());
@@ -151,82 +151,82 @@ TEST_F(ContinueOffersTest, ask_before_they_end_the_level)
     EXPECT_EQ(ending, GameModel::END_TASKS_LOSE);
 }
 
-TEST_F(ContinueOffersTest, wait_while_the_player_looks_for_coins)
+TEST_F(ContinueOffersTest, the_countdown_stops_while_the_player_gets_coins)
 {
     UserModel::current().pay(coins());
     offerShuffle();
     run->tap("helperButton");
     run->play(30);
-    EXPECT_EQ(ending, "") << "nothing is counted below another panel";
+    EXPECT_EQ(ending, "") << "the countdown stops below another panel";
     ASSERT_EQ(PopUpManager::current().panelsNo(), 2);
     EventsMap::close(OpenAlertEvent::NO_CURRENCY_ALERT.name);
     run->play(1);
-    EXPECT_TRUE(run->tap("closeButton")) << "he can choose again";
+    EXPECT_TRUE(run->tap("closeButton")) << "the player can choose again";
     run->play(1);
     EXPECT_TRUE(run->tap("exitButton"));
     run->play(1);
     EXPECT_EQ(ending, GameModel::END_TASKS_LOSE);
 }
 
-TEST_F(ContinueOffersTest, take_what_a_film_earns)
+TEST_F(ContinueOffersTest, an_ad_continues_the_level)
 {
-    offerFilm();
+    offerAd();
     offerShuffle();
     GameRun::command("ad close");
     EXPECT_TRUE(run->tap("adsButton"));
     run->play(5);
-    EXPECT_TRUE(isOpen()) << "the film was left before its end";
+    EXPECT_TRUE(isOpen()) << "the ad was closed before its end";
     GameRun::command("ad complete");
     EXPECT_TRUE(run->tap("adsButton"));
     run->play(5);
-    expectToGoOn();
-    EXPECT_EQ(owned(), 0) << "it was used at once";
+    expectLevelContinues();
+    EXPECT_EQ(stock(), 0) << "the shuffle was used immediately";
 }
 
-TEST_F(ContinueOffersTest, say_that_a_film_has_broken_off)
+TEST_F(ContinueOffersTest, a_message_appears_if_an_ad_fails)
 {
-    offerFilm();
+    offerAd();
     offerShuffle();
     GameRun::command("ad fail");
     EXPECT_TRUE(run->tap("adsButton"));
     run->play(30);
-    const Panel* word = PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name);
-    ASSERT_TRUE(word);
-    EXPECT_EQ(word->initObj.as<ServerErrorInit>().error, "alert_serverError_film");
-    EXPECT_EQ(ending, "") << "the seconds wait until he has read it";
+    const Panel* message = PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name);
+    ASSERT_TRUE(message);
+    EXPECT_EQ(message->initObj.as<ServerErrorInit>().error, "alert_serverError_film");
+    EXPECT_EQ(ending, "") << "the countdown stops while the message is open";
     EXPECT_TRUE(run->tap("okButton"));
     GameRun::command("ad complete");
     run->play(1);
     EXPECT_TRUE(run->tap("adsButton"));
     run->play(5);
-    expectToGoOn();
+    expectLevelContinues();
 }
 
-/// Both thumbs are on it: for the film and for the price.
-TEST_F(ContinueOffersTest, take_one_choice_at_a_time)
+/// The player taps two buttons almost at the same time: for an ad and for the price.
+TEST_F(ContinueOffersTest, two_quick_taps_make_only_one_choice)
 {
-    offerFilm();
-    for (const int money : {0, 500}) {
-        GameRun::setCoins(money);
+    offerAd();
+    for (const int coinsBefore : {0, 500}) {
+        GameRun::setCoins(coinsBefore);
         offerShuffle();
         GameRun::command("ad close");
         EXPECT_TRUE(run->tap("adsButton"));
         run->tap("helperButton");
         run->play(5);
-        EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << money;
-        EXPECT_EQ(coins(), money);
+        EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << coinsBefore;
+        EXPECT_EQ(coins(), coinsBefore);
         GameRun::command("ad complete");
-        EXPECT_TRUE(run->tap("adsButton")) << "the film was left, and he can choose again";
+        EXPECT_TRUE(run->tap("adsButton")) << "the ad was closed, so the player can choose again";
         run->tap("helperButton");
         run->play(5);
-        expectToGoOn();
-        EXPECT_EQ(coins(), money);
-        EXPECT_EQ(owned(), 0);
+        expectLevelContinues();
+        EXPECT_EQ(coins(), coinsBefore);
+        EXPECT_EQ(stock(), 0);
     }
 }
 
-/// The coins for it have come, and the time is still over.
-TEST_F(ContinueOffersTest, are_not_repeated_while_what_was_ordered_is_on_its_way)
+/// The player has bought the missing coins, but the extra time hasn't been added yet.
+TEST_F(ContinueOffersTest, the_offer_does_not_open_again_while_the_extra_time_is_being_added)
 {
     run->loadPanels();
     ASSERT_TRUE(player.openLevel(30016));
@@ -239,22 +239,22 @@ TEST_F(ContinueOffersTest, are_not_repeated_while_what_was_ordered_is_on_its_way
         run->play(2);
     }
     EXPECT_FALSE(isOpen());
-    PopUpManager::current().closeAllPanels(); // a deal follows the purchase
+    PopUpManager::current().closeAllPanels(); // closes the offer that follows the purchase
     while (GameModel::current().timeLeft() == 0) {
         run->play(0.05);
         ASSERT_FALSE(isOpen());
     }
-    expectToGoOn();
+    expectLevelContinues();
     EXPECT_EQ(coins(), 500 - cost);
 }
 
-TEST_F(ContinueOffersTest, give_the_player_of_a_tutorial_all_the_time)
+TEST_F(ContinueOffersTest, during_a_tutorial_there_is_no_countdown)
 {
     offerShuffle({.isFree = true, .isTutor = true});
     run->play(60);
     EXPECT_TRUE(isOpen());
     EXPECT_TRUE(run->tap("useButton"));
-    expectToGoOn();
+    expectLevelContinues();
 }
 
 } // namespace

@@ -12,18 +12,19 @@ namespace {
 
 constexpr const char* GAMES = R"({"out_of_lives": [{"game_name": "Otter", "weight": 1, "urls": [[]]}]})";
 
-/// A player without a life, who taps a level all the same.
+/// The player has no lives and tries to open a level.
 struct NoLivesAlertTest : GameTest {
     static LivesModel& lives() { return LivesModel::current(); }
     static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name); }
     static bool isAlertOpen() { return isOpen(OpenAlertEvent::NO_LIVES_ALERT.name); }
 
-    void SetUp() override { begin(); }
-    void begin()
+    void SetUp() override { openAlert(); }
+    void openAlert()
     {
         start();
         run->loadPanels();
-        UserModel::current().user()->levels[6] = {.stars = 1, .isPlayed = true}; // films are for later levels
+        // ads are only offered after some levels
+        UserModel::current().user()->levels[6] = {.stars = 1, .isPlayed = true};
         for (int i = 0; i < 4; ++i)
             lives().removeLife(1, false, 0, 0);
         run->play(4);
@@ -31,8 +32,8 @@ struct NoLivesAlertTest : GameTest {
         run->play(1);
         ASSERT_TRUE(isAlertOpen());
     }
-    /// Loses the level, and with it the last life, and sees a film for another one.
-    void tryAgain(int level)
+    /// Loses a level with the last life and watches an ad for another life.
+    void loseLevelAndWatchAd(int level)
     {
         ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(level));
         GameModel::current().endGame(GameModel::END_TIMEOUT);
@@ -48,7 +49,7 @@ struct NoLivesAlertTest : GameTest {
     }
 };
 
-TEST_F(NoLivesAlertTest, leads_to_lives_and_then_to_the_level)
+TEST_F(NoLivesAlertTest, the_level_opens_after_the_player_has_bought_lives)
 {
     EXPECT_TRUE(run->tap("addLivesButton"));
     run->play(1);
@@ -60,18 +61,18 @@ TEST_F(NoLivesAlertTest, leads_to_lives_and_then_to_the_level)
     EXPECT_FALSE(isOpen(OpenPanelEvent::PURCHASE_PANEL.name));
     EXPECT_TRUE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
 
-    begin();
+    openAlert();
     run->command("network off");
     EXPECT_TRUE(run->tap("addLivesButton"));
     run->play(1);
     const int coins = UserModel::current().coins();
-    EXPECT_TRUE(run->tap("purchaseButton")) << "without the store all lives can be bought at once";
+    EXPECT_TRUE(run->tap("purchaseButton")) << "without a network, the player can fill all slots for coins";
     run->play(1);
     EXPECT_EQ(lives().fullLives(), 4);
     EXPECT_LT(UserModel::current().coins(), coins);
 }
 
-TEST_F(NoLivesAlertTest, leads_to_lives_for_coins_and_to_the_level_while_the_devices_store_is_closed)
+TEST_F(NoLivesAlertTest, lives_can_be_bought_for_coins_if_the_store_of_the_device_is_not_available)
 {
     run.reset();
     run = std::make_unique<GameRun>(server.address(), folder);
@@ -89,7 +90,7 @@ TEST_F(NoLivesAlertTest, leads_to_lives_for_coins_and_to_the_level_while_the_dev
     EXPECT_TRUE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
 }
 
-TEST_F(NoLivesAlertTest, goes_when_time_has_brought_a_life_and_the_level_opens)
+TEST_F(NoLivesAlertTest, the_level_opens_when_a_life_has_grown_back)
 {
     run->play(lives().timeToNextLife() + 2);
     EXPECT_EQ(lives().fullLives(), 1);
@@ -97,7 +98,7 @@ TEST_F(NoLivesAlertTest, goes_when_time_has_brought_a_life_and_the_level_opens)
     EXPECT_TRUE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
 }
 
-TEST_F(NoLivesAlertTest, sells_no_lives_that_time_has_brought_by_now)
+TEST_F(NoLivesAlertTest, sells_no_lives_that_have_grown_back_meanwhile)
 {
     run->command("network off");
     EXPECT_TRUE(run->tap("addLivesButton"));
@@ -112,19 +113,19 @@ TEST_F(NoLivesAlertTest, sells_no_lives_that_time_has_brought_by_now)
     EXPECT_TRUE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
 }
 
-TEST_F(NoLivesAlertTest, leads_by_a_film_back_into_the_lost_level)
+TEST_F(NoLivesAlertTest, an_ad_leads_back_to_the_lost_level)
 {
-    tryAgain(3);
+    loseLevelAndWatchAd(3);
     EXPECT_TRUE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
 }
 
-TEST_F(NoLivesAlertTest, leads_by_a_film_back_into_the_lost_house)
+TEST_F(NoLivesAlertTest, an_ad_leads_back_to_the_lost_house)
 {
-    tryAgain(30001);
+    loseLevelAndWatchAd(30001);
     EXPECT_TRUE(isOpen(OpenPanelEvent::POI_START_PANEL.name));
 }
 
-TEST_F(NoLivesAlertTest, offers_one_other_thing_to_who_declines)
+TEST_F(NoLivesAlertTest, only_one_other_offer_opens_after_the_alert_was_declined)
 {
     EXPECT_TRUE(run->tap("cancelButton"));
     run->play(1);
@@ -133,43 +134,43 @@ TEST_F(NoLivesAlertTest, offers_one_other_thing_to_who_declines)
     lives().refillLives();
     lives().getLives();
     run->play(1);
-    EXPECT_FALSE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name)) << "the level waits no more";
+    EXPECT_FALSE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name)) << "the level must not open any more";
 
-    begin();
+    openAlert();
     CrossPromotionModel::current().readGames(GAMES);
     EXPECT_TRUE(run->tap("cancelButton"));
     run->play(1);
     EXPECT_TRUE(isOpen(OpenPanelEvent::CROSS_PROMOTION_PANEL.name));
 
-    begin();
+    openAlert();
     CrossPromotionModel::current().readGames(GAMES);
     UserModel::current().pay(UserModel::current().coins());
     EXPECT_TRUE(run->tap("cancelButton"));
     run->play(1);
-    EXPECT_TRUE(isOpen(OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name)) << "for who has few coins";
+    EXPECT_TRUE(isOpen(OpenPanelEvent::PROGRESSIVE_SALE_PANEL.name)) << "this sale is for players with few coins";
     EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
 }
 
-TEST_F(NoLivesAlertTest, gives_a_life_for_a_whole_film)
+TEST_F(NoLivesAlertTest, gives_a_life_only_for_a_completed_ad)
 {
     const struct {
         const char* command;
         int lives;
     } cases[] = {{"ad close", 0}, {"ad fail", 0}, {"ad none", 0}, {"consent fail", 0}, {"ad complete", 1}};
-    for (const auto& each : cases) {
-        begin();
-        run->command(each.command);
-        EXPECT_TRUE(run->tap("adsButton")) << each.command;
+    for (const auto& test : cases) {
+        openAlert();
+        run->command(test.command);
+        EXPECT_TRUE(run->tap("adsButton")) << test.command;
         run->tap("adsButton");
         run->play(45);
-        EXPECT_EQ(lives().fullLives(), each.lives) << each.command;
-        EXPECT_EQ(isAlertOpen(), each.lives == 0) << each.command;
-        EXPECT_FALSE(AdMediationModel::current().adsShowing()) << each.command;
-        run->tap("okButton"); // he was told why none came
+        EXPECT_EQ(lives().fullLives(), test.lives) << test.command;
+        EXPECT_EQ(isAlertOpen(), test.lives == 0) << test.command;
+        EXPECT_FALSE(AdMediationModel::current().adsShowing()) << test.command;
+        run->tap("okButton"); // closes the message about the failed ad
         run->tap("cancelButton");
         run->play(1);
-        EXPECT_FALSE(isAlertOpen()) << each.command;
-        EXPECT_EQ(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name), each.lives == 1) << each.command;
+        EXPECT_FALSE(isAlertOpen()) << test.command;
+        EXPECT_EQ(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name), test.lives == 1) << test.command;
     }
 }
 

@@ -12,9 +12,9 @@ namespace {
 
 using DialogueTest = GameTest;
 
-TEST_F(DialogueTest, whatever_he_says_fits_into_his_bubble)
+TEST_F(DialogueTest, all_texts_of_guides_fit_into_the_speech_bubble)
 {
-    constexpr double WIDTH = 292, HEIGHT = 136; // of its paper, within the rounding
+    constexpr double WIDTH = 292, HEIGHT = 136; // size of the area for texts in the speech bubble
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.playUntil([] { return MapScreen::shownMap(); }));
@@ -23,14 +23,14 @@ TEST_F(DialogueTest, whatever_he_says_fits_into_his_bubble)
     auto& text = dynamic_cast<TextField&>(*paper.childByName("txtDialogue"));
     size_t count = 0;
     for (const Value& locale : LoadController::current().gameData()["LOCALES"].items())
-        for (const auto [key, words] : locale["keys"].members()) {
+        for (const auto [key, translation] : locale["keys"].members()) {
             if (!key.starts_with("dialogue") || key.find_first_not_of("0123456789", 8) != std::string_view::npos)
                 continue;
-            text.setText(words.text());
-            const Rect letters = text.textBounds();
-            EXPECT_TRUE(letters.width <= WIDTH && letters.height <= HEIGHT)
-                << locale["id"].text() << " " << key << " " << words.text();
-            EXPECT_GE(text.fittedSize(), PanelFaults::SMALLEST) << locale["id"].text() << " " << words.text();
+            text.setText(translation.text());
+            const Rect textBounds = text.textBounds();
+            EXPECT_TRUE(textBounds.width <= WIDTH && textBounds.height <= HEIGHT)
+                << locale["id"].text() << " " << key << " " << translation.text();
+            EXPECT_GE(text.fittedSize(), PanelFaults::SMALLEST) << locale["id"].text() << " " << translation.text();
             ++count;
         }
     EXPECT_GT(count, 1000u);

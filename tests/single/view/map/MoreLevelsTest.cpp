@@ -21,12 +21,12 @@ struct MoreLevelsTest : GameTest {
     }
 };
 
-TEST_F(MoreLevelsTest, without_a_date_new_levels_come_soon)
+TEST_F(MoreLevelsTest, the_sign_shows_the_release_date_of_new_levels_if_there_is_one)
 {
-    const Ref<MoreLevels> promise = make<MoreLevels>();
-    EXPECT_EQ(textOf(*promise), "New levels\ncoming soon\n");
+    const Ref<MoreLevels> sign = make<MoreLevels>();
+    EXPECT_EQ(textOf(*sign), "New levels\ncoming soon\n");
     UserModel::current().setLocale("de");
-    EXPECT_EQ(textOf(*promise), "Neue Level\nkommen bald\n");
+    EXPECT_EQ(textOf(*sign), "Neue Level\nkommen bald\n");
 
     Context::config()["LEVELS_BATCHING"].set("releaseDate", "4.5.2027");
     EXPECT_EQ(textOf(*make<MoreLevels>()), "Neue Level\n4.5.2027\n");

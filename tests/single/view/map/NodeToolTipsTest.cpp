@@ -16,7 +16,7 @@ struct NodeToolTipsTest : GameTest {
     }
 };
 
-TEST_F(NodeToolTipsTest, what_flies_to_a_house_counts_when_it_lands_and_the_last_one_breaks_the_padlock)
+TEST_F(NodeToolTipsTest, an_item_counts_when_it_arrives_and_the_last_one_breaks_the_padlock)
 {
     PoiExamples::gather();
     const RequiredItem needed = LevelsModel::current().getLevel(PoiExamples::FIRST)->requiredItems.front();
@@ -32,28 +32,28 @@ TEST_F(NodeToolTipsTest, what_flies_to_a_house_counts_when_it_lands_and_the_last
     item.setFixRequiredValue(item.fixRequiredValue() + 1);
     EXPECT_FALSE(tooltip->checkToShowLock());
     EXPECT_GT(tooltip->breakLock(), 1);
-    EXPECT_EQ(tooltip->breakLock(), 0) << "it breaks already";
+    EXPECT_EQ(tooltip->breakLock(), 0) << "the padlock is already breaking";
     run->play(3);
     EXPECT_EQ(tooltip->getItemByName("item183"), nullptr);
 }
 
-TEST_F(NodeToolTipsTest, its_pointer_leaves_the_plate_towards_the_house)
+TEST_F(NodeToolTipsTest, the_pointer_of_a_tooltip_points_to_its_house)
 {
     const Ref<PointedPlate> plate = make<PointedPlate>();
-    const Rect room = plate->bounds();
+    const Rect plateBounds = plate->bounds();
     const DisplayObject& pointer = *plate->childAt(1);
     for (const Point side : {Point{0, 1}, Point{0, -1}, Point{1, 0}, Point{-1, 0}}) {
-        plate->pointAt(room.center() + side * 300);
-        plate->setWidth(room.width + 40); // with more things on it
-        const Point way = pointer.bounds().center() - plate->bounds().center();
-        EXPECT_GT(way.x * side.x + way.y * side.y, room.height / 4) << side.x << "," << side.y;
-        EXPECT_TRUE(plate->bounds().contains(pointer.position())) << "it hangs at the plate";
+        plate->pointAt(plateBounds.center() + side * 300);
+        plate->setWidth(plateBounds.width + 40); // as if more items were shown
+        const Point offset = pointer.bounds().center() - plate->bounds().center();
+        EXPECT_GT(offset.x * side.x + offset.y * side.y, plateBounds.height / 4) << side.x << "," << side.y;
+        EXPECT_TRUE(plate->bounds().contains(pointer.position())) << "the pointer must touch the plate";
     }
 }
 
-TEST_F(NodeToolTipsTest, a_later_house_counts_what_the_earlier_ones_leave)
+TEST_F(NodeToolTipsTest, a_house_only_counts_items_that_earlier_houses_do_not_need)
 {
-    // The same thing for two houses of one zone.
+    // Finds an item that two houses of a zone need.
     const LevelVO* later = nullptr;
     std::string name;
     for (const LevelVO* poi : LevelsModel::current().pois())
@@ -63,12 +63,12 @@ TEST_F(NodeToolTipsTest, a_later_house_counts_what_the_earlier_ones_leave)
                 name = item.name;
             }
     if (!later)
-        GTEST_SKIP() << "no two houses of a zone need the same";
+        GTEST_SKIP() << "no two houses of a zone need the same item";
     const Ref<PoiToolTip> tooltip = make<PoiToolTip>(later->number);
     ItemsModel::current().addItemLocally(name, later->itemOffset(name), "");
     EXPECT_FALSE(tooltip->getItemByName(name)->solved());
     ItemsModel::current().addItemLocally(name, 100, "");
-    EXPECT_TRUE(tooltip->getItemByName(name)->solved()) << "it follows the player's record";
+    EXPECT_TRUE(tooltip->getItemByName(name)->solved()) << "the tooltip changes with the player's items";
 }
 
 TEST_F(NodeToolTipsTest, a_gate_shows_the_keys_of_its_own_zone)

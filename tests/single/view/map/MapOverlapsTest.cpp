@@ -1,5 +1,3 @@
-#include "view/map/MapRooms.h"
-
 #include "CoverFaults.h"
 #include "LevelPlayer.h"
 #include "MapFaults.h"
@@ -18,6 +16,7 @@
 #include "single/Setting.h"
 #include "ui/TouchSheet.h"
 #include "view/map/Map.h"
+#include "view/map/MapRooms.h"
 #include "view/panels/events/ExampleEvents.h"
 #include "view/panels/friends/FriendsExample.h"
 #include "view/panels/merchant/MerchantExample.h"
@@ -25,8 +24,8 @@
 
 namespace {
 
-struct MapRoomsTest : GameTest {
-    /// On a stage of that size, with nothing above it.
+struct MapOverlapsTest : GameTest {
+    /// Opens the map in a window of this size and closes all panels.
     void openMap(int width, int height)
     {
         Window::current().resize(width, height);
@@ -35,8 +34,8 @@ struct MapRoomsTest : GameTest {
         PopUpManager::current().closeAllPanels();
         run->play(2);
     }
-    /// One to three have come to each of these levels.
-    static void befriend(const std::vector<int>& levels)
+    /// Adds one to three friends at each of these levels.
+    static void addFriends(const std::vector<int>& levels)
     {
         const Value friends = Value::list();
         for (const int level : levels)
@@ -51,13 +50,13 @@ struct MapRoomsTest : GameTest {
     }
 };
 
-/// Friends stand at the last levels, and the merchant's parcels at the next ones. At a few places there is no room for
-/// all. KELMARA_ROAD=1 looks at each level of the road.
-TEST_F(MapRoomsTest, friends_times_and_the_arrow_keep_clear_of_all_else)
+/// Friends are shown at the last levels, and the merchant's parcels with their remaining time at the next ones. At a
+/// few levels there is not enough space for everything. `KELMARA_ROAD=1` checks every level instead of each 47th.
+TEST_F(MapOverlapsTest, friends_parcel_times_and_the_arrow_do_not_overlap)
 {
     GameRun::command("login known");
     UserModel::current().setToken("friend");
-    // Known exceptions: the width of the stage, and the next level.
+    // Known overlaps: the width of the window, and the next level.
     const std::set<std::pair<int, int>> KNOWN{{720, 1079}, {720, 1126},  {720, 1361},  {1560, 92},
                                               {1560, 186}, {1560, 1079}, {1560, 1361}, {1560, 1737}};
     std::vector<std::string> faults;
@@ -69,8 +68,8 @@ TEST_F(MapRoomsTest, friends_times_and_the_arrow_keep_clear_of_all_else)
             Map::memory.change() = {};
             UserModel::current().user()->levels.clear();
             Progress::reach(next - 1);
-            befriend({next - 1, next});
-            MerchantExample::arrive(next, next % 3); // he began some levels before
+            addFriends({next - 1, next});
+            MerchantExample::arrive(next, next % 3); // the merchant came some levels earlier
             MapMerchantModel::current().setIntroWasShown();
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                        {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::current().getMap(next)}});
@@ -87,12 +86,12 @@ TEST_F(MapRoomsTest, friends_times_and_the_arrow_keep_clear_of_all_else)
     EXPECT_EQ(faults, std::vector<std::string>());
 }
 
-/// A parcel lies beside the first level of a world, and the way back, too.
-TEST_F(MapRoomsTest, no_button_hides_the_arrow_to_a_new_world)
+/// At the first level of a world, there is also a parcel and the button that leads back to the previous world.
+TEST_F(MapOverlapsTest, the_arrow_to_a_new_world_is_not_covered)
 {
-    for (const auto& [won, served] : {std::pair{100, 1}, {780, 0}}) {
+    for (const auto& [won, openedParcels] : {std::pair{100, 1}, {780, 0}}) {
         Progress::reach(won);
-        MerchantExample::arrive(won, served);
+        MerchantExample::arrive(won, openedParcels);
         MapMerchantModel::current().setIntroWasShown();
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                    {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::current().getMap(won + 1)}});
@@ -108,8 +107,8 @@ TEST_F(MapRoomsTest, no_button_hides_the_arrow_to_a_new_world)
     }
 }
 
-/// The maps' compiler puts guides, parcels and arrows there, up to the last unit.
-TEST_F(MapRoomsTest, no_bar_covers_what_is_told_to_be_free_when_the_map_is_dragged_to_its_ends)
+/// The tool that creates the maps uses the whole free area for guides, parcels and arrows.
+TEST_F(MapOverlapsTest, the_free_area_of_a_map_is_not_covered_by_bars_at_the_edges_of_the_map)
 {
     Progress::reach(40);
     MerchantExample::prepare(1);
@@ -120,12 +119,12 @@ TEST_F(MapRoomsTest, no_bar_covers_what_is_told_to_be_free_when_the_map_is_dragg
         const Map& map = *MapScreen::shownMap();
         for (const Point end : {Point{1, 1}, {-1, 1}, {1, -1}, {-1, -1}}) {
             map.sheet().scroll(end * 1e5);
-            const Rect free = map.matrixTo(&Context::stage()).around(MapRooms::betweenBars(map.ownBounds()));
-            const Point corner{end.x > 0 ? free.x : free.right(), end.y > 0 ? free.y : free.bottom()};
-            constexpr double SHADOW = 17; // around buttons, which takes their taps; the map moves by whole units
-            for (const double along : {SHADOW, 40.0, 80.0, 120.0, 160.0, 200.0, 240.0})
-                for (const Point way : {Point{along, SHADOW}, {SHADOW, along}}) {
-                    const Point place{corner.x + end.x * way.x, corner.y + end.y * way.y};
+            const Rect freeArea = map.matrixTo(&Context::stage()).around(MapRooms::betweenBars(map.ownBounds()));
+            const Point corner{end.x > 0 ? freeArea.x : freeArea.right(), end.y > 0 ? freeArea.y : freeArea.bottom()};
+            constexpr double SHADOW = 17; // width of the shadows around buttons, which also take touches
+            for (const double distance : {SHADOW, 40.0, 80.0, 120.0, 160.0, 200.0, 240.0})
+                for (const Point offset : {Point{distance, SHADOW}, {SHADOW, distance}}) {
+                    const Point place{corner.x + end.x * offset.x, corner.y + end.y * offset.y};
                     const DisplayObject* hit = Context::stage().hitTest(place);
                     EXPECT_TRUE(hit && hit->isInside(map.sheet()))
                         << (hit ? hit->name : "nothing") << " at " << place.x << "," << place.y;
@@ -134,18 +133,19 @@ TEST_F(MapRoomsTest, no_bar_covers_what_is_told_to_be_free_when_the_map_is_dragg
     }
 }
 
-TEST_F(MapRoomsTest, however_many_events_run_each_button_can_be_tapped_between_the_bars)
+TEST_F(MapOverlapsTest, all_event_buttons_can_be_tapped_and_fit_between_the_bars)
 {
-    constexpr double LEAST = 90; // of a finger's room
+    constexpr double MIN_WIDTH = 90; // minimum width of a button in units
     Progress::reach(40);
     EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
     CrossPromotionModel::current().readGames(R"({"more_games": [{"game_name": "a"}]})");
     ExampleEvents::load();
-    FriendsExample::signIn(); // and have sent gifts
+    FriendsExample::signIn(); // these friends have also sent gifts
     for (const auto& [width, height] : {std::pair{1560, 720}, {1024, 768}, {720, 1280}}) {
         SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
         openMap(width, height);
-        Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = 41, .fromStartPanel = true}); // he turns back
+        // as if the player had closed the panel of a level
+        Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = 41, .fromStartPanel = true});
         run->play(1);
         EXPECT_TRUE(GameRun::sees("moreGamesButton"));
         const double top = MapScreen::mapTouchSheet()->viewport().y;
@@ -153,14 +153,14 @@ TEST_F(MapRoomsTest, however_many_events_run_each_button_can_be_tapped_between_t
             const DisplayObject* button = GameRun::find(Context::stage(), std::string(event) + "Button");
             ASSERT_TRUE(button) << event;
             EXPECT_GE(button->bounds(Context::stage()).y, top) << event;
-            EXPECT_GT(button->bounds(Context::stage()).width, LEAST) << event;
+            EXPECT_GT(button->bounds(Context::stage()).width, MIN_WIDTH) << event;
         }
         EXPECT_EQ(CoverFaults::find(), std::vector<std::string>());
         const DisplayObject* arrow = GameRun::find(Context::stage(), "eglArrow");
         ASSERT_TRUE(arrow);
         const Container& screen = *arrow->parent();
         const Container* bar = GameRun::find(Context::stage(), "giftsButton")->parent();
-        EXPECT_LT(screen.indexOf(*arrow), screen.indexOf(*bar)) << "it would hide the number of gifts";
+        EXPECT_LT(screen.indexOf(*arrow), screen.indexOf(*bar)) << "the arrow must not cover the number of gifts";
     }
 }
 
