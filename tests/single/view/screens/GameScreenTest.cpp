@@ -1,4 +1,4 @@
-// What is seen of a level at its edges, and of those that come and go.
+// Tests the views around the board of a level, and the start and end of a level.
 #include "view/screens/GameScreen.h"
 
 #include "LevelPlayer.h"
@@ -25,25 +25,25 @@ constexpr double FRAME = 1.0 / 60;
 struct GameScreenTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
-    /// It covers the screen, with its lock in the middle.
+    /// Tells whether the gate covers the whole screen and is centered.
     static bool isGateClosed()
     {
         const DisplayObject* gate = GameRun::find(Context::stage(), "gate");
         if (!gate)
             return false;
-        const Rect stage = AlignUtil::stageRect(), place = gate->bounds(Context::stage());
-        const Rect seen = intersect(place, stage);
+        const Rect stage = AlignUtil::stageRect(), gateBounds = gate->bounds(Context::stage());
+        const Rect seen = intersect(gateBounds, stage);
         return seen.width >= stage.width && seen.height >= stage.height &&
-               (place.center() - stage.center()).length() < 2;
+               (gateBounds.center() - stage.center()).length() < 2;
     }
-    static void turn()
+    static void rotate()
     {
         Window& window = Window::current();
         window.resize(window.height(), window.width());
     }
 };
 
-TEST_F(GameScreenTest, each_house_opens_with_a_gate_that_covers_the_screen)
+TEST_F(GameScreenTest, every_house_starts_with_a_gate_that_covers_the_screen)
 {
     for (const LevelVO* house : LevelsModel::current().pois()) {
         if (house->order != 1)
@@ -55,31 +55,31 @@ TEST_F(GameScreenTest, each_house_opens_with_a_gate_that_covers_the_screen)
             << house->number;
         if (house->level % 20 != 0)
             continue;
-        turn();
-        EXPECT_TRUE(player.playUntil(isGateClosed, 3)) << house->number << " turned";
+        rotate();
+        EXPECT_TRUE(player.playUntil(isGateClosed, 3)) << house->number << " after a rotation";
     }
 }
 
-TEST_F(GameScreenTest, the_next_board_of_a_house_is_not_seen_before_its_gate)
+TEST_F(GameScreenTest, the_next_board_of_a_house_is_hidden_until_its_gate_is_closed)
 {
     Progress::reach(12);
     ASSERT_TRUE(player.openLevel(30016));
     const Weak<Board> first = LevelPlayer::board();
-    const auto isNumberLit = [](const char* marker) {
+    const auto isMarkerActive = [](const char* marker) {
         return !dynamic_cast<const Container&>(*GameRun::find(Context::stage(), marker)).childAt(1)->filter();
     };
-    EXPECT_TRUE(isNumberLit("marker1"));
-    EXPECT_FALSE(isNumberLit("marker2"));
+    EXPECT_TRUE(isMarkerActive("marker1"));
+    EXPECT_FALSE(isMarkerActive("marker2"));
     ASSERT_TRUE(player.playUntil([&] { return !player.followWay() && !LevelPlayer::board(); }, 200));
-    const auto isSeen = [] { return LevelPlayer::board() && LevelPlayer::board()->isVisible(); };
-    for (double time = 0; time < 5 && !isSeen(); time += FRAME)
+    const auto isBoardVisible = [] { return LevelPlayer::board() && LevelPlayer::board()->isVisible(); };
+    for (double time = 0; time < 5 && !isBoardVisible(); time += FRAME)
         run->play(FRAME);
-    EXPECT_TRUE(isSeen());
+    EXPECT_TRUE(isBoardVisible());
     EXPECT_TRUE(isGateClosed());
-    EXPECT_TRUE(isNumberLit("marker2"));
+    EXPECT_TRUE(isMarkerActive("marker2"));
 }
 
-TEST_F(GameScreenTest, each_star_lights_when_its_points_are_reached)
+TEST_F(GameScreenTest, each_star_appears_when_its_score_is_reached)
 {
     ASSERT_TRUE(player.openLevel(3));
     GameModel::current().score = LevelsModel::current().getLevelThreshold(3, 3);
@@ -89,14 +89,14 @@ TEST_F(GameScreenTest, each_star_lights_when_its_points_are_reached)
         EXPECT_GT(dynamic_cast<const Clip&>(*GameRun::find(Context::stage(), star)).frame(), 1) << star;
 }
 
-TEST_F(GameScreenTest, between_the_boards_of_a_house_its_room_is_empty)
+TEST_F(GameScreenTest, no_bar_is_visible_between_two_boards_of_a_house)
 {
-    constexpr double BARS_LEAVE = 0.8;
-    for (int held = 0; held < 2; ++held, turn()) {
+    constexpr double HIDE_TIME = 0.8;
+    for (int orientation = 0; orientation < 2; ++orientation, rotate()) {
         Progress::reach(12);
         ASSERT_TRUE(player.openLevel(30016));
         ASSERT_TRUE(player.playUntil([&] { return !player.followWay() && !LevelPlayer::board(); }, 200));
-        run->play(BARS_LEAVE);
+        run->play(HIDE_TIME);
         for (const Ref<DisplayObject>& bar : LevelPlayer::screen().children())
             if (bar.get() != &LevelPlayer::screen().playground())
                 EXPECT_TRUE(intersect(bar->bounds(Context::stage()), AlignUtil::stageRect()).isEmpty())
@@ -104,7 +104,7 @@ TEST_F(GameScreenTest, between_the_boards_of_a_house_its_room_is_empty)
     }
 }
 
-TEST_F(GameScreenTest, whoever_looks_away_between_the_boards_of_a_house_comes_back_to_the_next_one)
+TEST_F(GameScreenTest, a_house_continues_if_the_player_leaves_the_game_between_two_boards)
 {
     Progress::reach(12);
     ASSERT_TRUE(player.openLevel(30016));
@@ -113,25 +113,25 @@ TEST_F(GameScreenTest, whoever_looks_away_between_the_boards_of_a_house_comes_ba
     Application::current().deactivate();
     run->play(1);
     Application::current().activate();
-    EXPECT_FALSE(GamePause::isOn()) << "the button that ends a pause is not there";
+    EXPECT_FALSE(GamePause::isOn()) << "there is no button to end a pause at this moment";
     EXPECT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::screen().isGameActive(); }, 100));
 }
 
-TEST_F(GameScreenTest, nothing_shows_above_the_bars_of_a_phone_with_a_notch)
+TEST_F(GameScreenTest, there_is_no_gap_above_the_bars_on_a_phone_with_a_notch)
 {
     std::ofstream(folder.path() + "/device.json") << R"({"model": "iPhone 14"})";
     start();
-    for (int held = 0; held < 2; ++held) {
+    for (int orientation = 0; orientation < 2; ++orientation) {
         ASSERT_TRUE(player.openLevel(3));
         const DisplayObject* sheet = GameRun::find(Context::stage(), "topSheet");
         ASSERT_TRUE(sheet);
-        EXPECT_LT(sheet->bounds(Context::stage()).y, -1) << "upright, then wide";
-        turn();
+        EXPECT_LT(sheet->bounds(Context::stage()).y, -1) << "in portrait, then in landscape";
+        rotate();
         run->play(2);
     }
 }
 
-TEST_F(GameScreenTest, the_board_moves_only_to_become_larger)
+TEST_F(GameScreenTest, the_board_moves_only_when_its_size_changes)
 {
     Progress::reach(43);
     for (const int level : {19, 43}) {
@@ -147,7 +147,7 @@ TEST_F(GameScreenTest, the_board_moves_only_to_become_larger)
     }
 }
 
-TEST_F(GameScreenTest, what_is_left_of_a_won_level_turns_with_the_device)
+TEST_F(GameScreenTest, the_remaining_tiles_of_a_won_level_are_on_the_screen_after_a_rotation)
 {
     Progress::reach(11);
     ASSERT_TRUE(player.openLevel(12));
@@ -155,19 +155,19 @@ TEST_F(GameScreenTest, what_is_left_of_a_won_level_turns_with_the_device)
     while (player.followWay())
         tiles = LevelPlayer::board()->allTiles().empty() ? tiles : LevelPlayer::board()->allTiles();
     ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board()->allTiles().empty(); }));
-    turn();
+    rotate();
     run->play(0.1);
-    size_t seen = 0;
+    size_t visibleCount = 0;
     for (const Ref<Tile>& tile : tiles)
         if (tile->isInside(*LevelPlayer::board())) {
             const Point place = tile->bounds(Context::stage()).center();
             EXPECT_TRUE(AlignUtil::stageRect().contains(place)) << place.x << ", " << place.y;
-            ++seen;
+            ++visibleCount;
         }
-    EXPECT_GT(seen, 2u);
+    EXPECT_GT(visibleCount, 2u);
 }
 
-TEST_F(GameScreenTest, a_lost_board_lies_there_until_the_curtain_covers_it_but_nothing_offers_help)
+TEST_F(GameScreenTest, a_lost_board_stays_visible_until_the_curtain_closes_but_without_buttons)
 {
     Progress::reach(12);
     ASSERT_TRUE(player.openLevel(30001));
@@ -175,64 +175,65 @@ TEST_F(GameScreenTest, a_lost_board_lies_there_until_the_curtain_covers_it_but_n
     GameModel::current().endGame(GameModel::END_TIMEOUT);
     ASSERT_TRUE(player.playUntil([] { return GameRun::screen() != ScreensMap::GAME_SCREEN; }));
     EXPECT_FALSE(GameRun::sees("clockButton"));
-    run->play(0.2); // the curtain takes 0.3, and the last look was a tenth of a second ago
+    run->play(0.2); // the curtain closes in 0.3 seconds, and `playUntil` checks its condition every tenth of a second
     EXPECT_GT(LevelPlayer::screen().getGame()->childCount(), 0u);
 }
 
-/// Whoever means the tile below it would pay for time.
-TEST_F(GameScreenTest, the_clock_booster_of_a_house_hides_no_tile)
+/// A tap on a tile below the button would buy time.
+TEST_F(GameScreenTest, the_clock_button_of_a_house_covers_no_tile)
 {
-    constexpr int HOUSE = 30007; // its board takes all the height there is
+    constexpr int HOUSE = 30007; // the board of this house has the full height
     Progress::reach(14);
     ASSERT_TRUE(player.openLevel(HOUSE));
-    for (const char* way : {"upright", "wide"}) {
-        ASSERT_TRUE(player.playUntil([] { return GameRun::sees("clockButton"); }, 600)) << way;
-        run->play(1.5); // it slides in
+    for (const char* orientation : {"upright", "wide"}) {
+        ASSERT_TRUE(player.playUntil([] { return GameRun::sees("clockButton"); }, 600)) << orientation;
+        run->play(1.5); // waits until the button has slid in
         const Rect clock = GameRun::find(Context::stage(), "clockButton")->bounds(Context::stage());
         EXPECT_TRUE(AlignUtil::stageRect().contains({clock.x, clock.y}) &&
                     AlignUtil::stageRect().contains({clock.right() - 1, clock.bottom() - 1}))
-            << way;
+            << orientation;
         for (const Ref<Tile>& tile : player.board()->allTiles()) {
             const Rect hidden = intersect(clock, tile->bounds(Context::stage()));
-            EXPECT_FALSE(hidden.width > 0 && hidden.height > 0) << way;
+            EXPECT_FALSE(hidden.width > 0 && hidden.height > 0) << orientation;
         }
-        turn();
+        rotate();
     }
 }
 
-TEST_F(GameScreenTest, the_light_on_a_house_s_clock_cuts_no_part_of_its_bar)
+TEST_F(GameScreenTest, the_highlighted_area_of_the_time_contains_all_parts_of_the_bar)
 {
     ASSERT_TRUE(player.openLevel(30004));
-    const Rect light = LevelPlayer::screen().getTutorialBubblesForTimeLeft().place;
-    int lit = 0;
+    const Rect highlightedArea = LevelPlayer::screen().getTutorialBubblesForTimeLeft().place;
+    int partCount = 0;
     for (const Ref<DisplayObject>& view : LevelPlayer::screen().children())
         if (const auto* bar = dynamic_cast<const TimeLeftBar*>(view.get()))
             for (const Ref<DisplayObject>& part : bar->children()) {
-                const Rect whole = part->bounds(Context::stage()), seen = intersect(whole, light);
-                if (!part->isVisible() || seen.isEmpty())
+                const Rect bounds = part->bounds(Context::stage()), highlighted = intersect(bounds, highlightedArea);
+                if (!part->isVisible() || highlighted.isEmpty())
                     continue;
-                EXPECT_NEAR(seen.width * seen.height, whole.width * whole.height, 1) << "part " << lit;
-                ++lit;
+                EXPECT_NEAR(highlighted.width * highlighted.height, bounds.width * bounds.height, 1)
+                    << "part " << partCount;
+                ++partCount;
             }
-    EXPECT_GE(lit, 5) << "the way and its board, the time on its plate, and the key";
+    EXPECT_GE(partCount, 5) << "the progress bar with its background, the time with its background, and the key";
 }
 
-/// After a pair that another tile would have bettered.
-TEST_F(GameScreenTest, only_whoever_can_undo_is_shown_what_he_missed)
+/// After a match, the game shows which match would have been better.
+TEST_F(GameScreenTest, a_better_match_is_only_shown_to_players_who_can_undo)
 {
     SetupMap::FIRST_RUN = false;
     for (const auto& [won, hasUndo] : {std::pair(1, false), {20, true}}) {
         Progress::reach(won);
-        int shown = 0;
+        int shownCount = 0;
         for (unsigned deal = 1; deal <= 8; ++deal) {
             Random::current().seed(deal);
             ASSERT_TRUE(player.openLevel(1));
             for (int pairs = 0; pairs < 4 && player.takePair(); ++pairs) {
                 run->play(0.3);
-                shown += TileClips::current().bestMatch()->parent() != nullptr;
+                shownCount += TileClips::current().bestMatch()->parent() != nullptr;
             }
         }
-        EXPECT_EQ(shown > 0, hasUndo) << won << " levels won, " << shown << " times";
+        EXPECT_EQ(shownCount > 0, hasUndo) << won << " levels won, " << shownCount << " times";
     }
 }
 

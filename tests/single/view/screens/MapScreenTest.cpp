@@ -33,8 +33,8 @@
 
 namespace {
 
-/// With a button for adverts on the map.
-GameServer::Options withAdverts()
+/// Options for a server that enables the button for ads on the map.
+GameServer::Options withAds()
 {
     GameServer::Options options = SERVER;
     options.tables = *Json::read(R"({"SERVER_ADS": {"showAds": true, "triggers": [{"name": "MapAd"}]}})");
@@ -42,28 +42,28 @@ GameServer::Options withAdverts()
 }
 
 struct MapScreenTest : GameTest {
-    MapScreenTest() : GameTest(withAdverts()) {}
-    /// Without its shadow.
-    static Rect faceOf(const Button& button)
+    MapScreenTest() : GameTest(withAds()) {}
+    /// Returns the bounds of a button without its shadow.
+    static Rect boundsWithoutShadow(const Button& button)
     {
         constexpr double SHADOW = 12;
-        const Rect room = button.bounds(Context::stage());
-        return {room.x + SHADOW, room.y + SHADOW, room.width - 2 * SHADOW, room.height - 2 * SHADOW};
+        const Rect bounds = button.bounds(Context::stage());
+        return {bounds.x + SHADOW, bounds.y + SHADOW, bounds.width - 2 * SHADOW, bounds.height - 2 * SHADOW};
     }
-    void go(const char* screen)
+    void openScreen(const char* screen)
     {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {screen});
         run->play(5);
     }
 };
 
-/// Whatever moves there when the player leaves keeps nobody waiting on the next one.
-TEST_F(MapScreenTest, what_belongs_to_a_map_goes_with_it)
+/// An animation on the map must not block the queue of panels after the player has left the map.
+TEST_F(MapScreenTest, the_queue_is_not_paused_by_a_map_that_was_closed)
 {
     AutoPopController& queue = AutoPopController::current();
     Progress::reach(5);
     for (int times = 0; times < 2; ++times) {
-        go(ScreensMap::MAP_SCREEN);
+        openScreen(ScreensMap::MAP_SCREEN);
         PopUpManager::current().closeAllPanels();
         run->play(1);
         const Map& map = *MapScreen::shownMap();
@@ -71,14 +71,14 @@ TEST_F(MapScreenTest, what_belongs_to_a_map_goes_with_it)
         run->play(0.2);
         EXPECT_TRUE(queue.isTurnTaken());
         EXPECT_FALSE(run->tap("worldsButton"));
-        go(ScreensMap::WORLDS_SCREEN);
+        openScreen(ScreensMap::WORLDS_SCREEN);
         EXPECT_FALSE(queue.hasEvents());
     }
 }
 
-TEST_F(MapScreenTest, a_guest_reads_why_he_cant_sign_out)
+TEST_F(MapScreenTest, a_tooltip_tells_guests_why_they_can_not_sign_out)
 {
-    go(ScreensMap::MAP_SCREEN);
+    openScreen(ScreensMap::MAP_SCREEN);
     PopUpManager::current().closeAllPanels();
     run->play(1);
     for (const char* button : {"settingsButton", "logOutButton"}) {
@@ -93,8 +93,8 @@ TEST_F(MapScreenTest, a_guest_reads_why_he_cant_sign_out)
               LangManager::current().getLang("tooltip_logOut_guest"));
 }
 
-/// A level and anything else, whichever of them hears of it first.
-TEST_F(MapScreenTest, two_thumbs_that_lift_together_open_one_thing)
+/// One finger is on a level, the other one on each of the other views that can be tapped. Both orders are tested.
+TEST_F(MapScreenTest, two_fingers_can_not_open_two_panels_at_the_same_time)
 {
     int opened = 0;
     EventSender& dispatcher = Context::dispatcher();
@@ -104,20 +104,20 @@ TEST_F(MapScreenTest, two_thumbs_that_lift_together_open_one_thing)
     dispatcher.addListener<ScreenEvent>(ScreenEvent::CHANGE_SCREEN, run->game,
                                         [&opened](const ScreenEvent&) { ++opened; });
     Progress::reach(130);
-    run->command("network off"); // nobody signs in
-    size_t things = 1;
-    for (size_t no = 0; no < 2 * things; ++no) {
-        go(ScreensMap::MAP_SCREEN);
+    run->command("network off"); // so that no panel asks the player to sign in
+    size_t viewCount = 1;
+    for (size_t no = 0; no < 2 * viewCount; ++no) {
+        openScreen(ScreensMap::MAP_SCREEN);
         const auto isFree = [] {
             PopUpManager::current().closeAllPanels();
             return MapScreen::shownMap()->isTouchable();
         };
         ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).playUntil(isFree));
         run->play(1);
-        const auto all = RandomPlayer::things();
-        things = all.size();
-        ASSERT_GT(things, 10u);
-        const DisplayObject &level = *GameRun::find(Context::stage(), "level130"), &other = *all[no / 2];
+        const auto tappableViews = RandomPlayer::things();
+        viewCount = tappableViews.size();
+        ASSERT_GT(viewCount, 10u);
+        const DisplayObject &level = *GameRun::find(Context::stage(), "level130"), &other = *tappableViews[no / 2];
         SCOPED_TRACE(other.name + other.parent()->name);
         std::vector<Point> places{level.bounds(Context::stage()).center(), other.bounds(Context::stage()).center()};
         if (no % 2 != 0)
@@ -134,16 +134,17 @@ TEST_F(MapScreenTest, two_thumbs_that_lift_together_open_one_thing)
     }
 }
 
-/// Measured when the player is back on the map.
-TEST_F(MapScreenTest, no_other_screen_leaves_its_pictures_behind)
+/// Compares the texture memory on the map before and after the player has visited another screen.
+TEST_F(MapScreenTest, screens_unload_their_textures)
 {
-    const auto look = [this] { (void)run->application.picture(); }; // which takes them to the graphics card
+    // Drawing a picture loads the textures to the graphics card.
+    const auto drawPicture = [this] { (void)run->application.picture(); };
     const auto megabytesOnMap = [&] {
-        go(ScreensMap::MAP_SCREEN);
-        look();
+        openScreen(ScreensMap::MAP_SCREEN);
+        drawPicture();
         return Gpu::current().textureMemory() / 1'000'000.;
     };
-    look();
+    drawPicture();
     const double before = megabytesOnMap();
     const std::pair<const char*, InitObject> screens[] = {{ScreensMap::WORLDS_SCREEN, {}},
                                                           {ScreensMap::START_SCREEN, {}},
@@ -151,47 +152,49 @@ TEST_F(MapScreenTest, no_other_screen_leaves_its_pictures_behind)
     for (const auto& [screen, init] : screens) {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {screen, init});
         run->play(8);
-        look();
+        drawPicture();
         EXPECT_LE(megabytesOnMap(), before + 1) << screen;
     }
 }
 
-TEST_F(MapScreenTest, no_button_lies_on_another_however_the_device_is_held)
+TEST_F(MapScreenTest, buttons_do_not_overlap_in_both_orientations)
 {
     Progress::reach(12);
     EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
     ExampleEvents::load();
-    go(ScreensMap::MAP_SCREEN);
+    openScreen(ScreensMap::MAP_SCREEN);
     PopUpManager::current().closeAllPanels();
     CrossPromotionModel::current().readGames(R"({"more_games": [{"game_name": "a"}]})");
     ProfileModel::current().enableSpecialSale("8002");
     DealsModel::current().loadProgressiveSaleData(
         Value::record({{"statusFlag", true}, {"saleId", "9001"}, {"progressiveSaleCooldown", 3600}}));
     run->play(1);
-    for (int held = 0; held < 2; ++held) {
+    for (int orientation = 0; orientation < 2; ++orientation) {
         std::vector<std::pair<const Button*, Rect>> buttons;
         for (const Button* button : RandomPlayer::buttons())
-            buttons.emplace_back(button, faceOf(*button));
-        const auto count = [&buttons](const char* name) { // of those that a finger reaches
-            return std::ranges::count_if(buttons, [name](const auto& each) { return each.first->name == name; });
+            buttons.emplace_back(button, boundsWithoutShadow(*button));
+        const auto count = [&buttons](const char* name) { // number of tappable buttons with this name
+            return std::ranges::count_if(buttons, [name](const auto& entry) { return entry.first->name == name; });
         };
         EXPECT_GE(count("saleButton"), 3);
         for (const char* name : {"moreGamesButton", "eglButton", "mapAdButton", "trainingButton"})
             EXPECT_EQ(count(name), 1) << name;
-        const Rect advert = faceOf(dynamic_cast<const Button&>(*GameRun::find(Context::stage(), "mapAdButton")));
-        EXPECT_EQ(intersect(advert, AlignUtil::stageRect()), advert);
-        for (const auto& [one, room] : buttons)
-            for (const auto& [other, otherRoom] : buttons)
-                EXPECT_TRUE(one == other || intersect(room, otherRoom).isEmpty()) << one->name << " " << other->name;
+        const Rect adButton =
+            boundsWithoutShadow(dynamic_cast<const Button&>(*GameRun::find(Context::stage(), "mapAdButton")));
+        EXPECT_EQ(intersect(adButton, AlignUtil::stageRect()), adButton);
+        for (const auto& [one, bounds] : buttons)
+            for (const auto& [other, otherBounds] : buttons)
+                EXPECT_TRUE(one == other || intersect(bounds, otherBounds).isEmpty())
+                    << one->name << " " << other->name;
         Window::current().resize(Window::current().height(), Window::current().width());
         run->play(3);
     }
 }
 
-TEST_F(MapScreenTest, taps_on_the_lower_bar_do_not_reach_the_map)
+TEST_F(MapScreenTest, taps_on_the_bottom_bar_do_not_reach_the_map)
 {
     constexpr int STEP = 8;
-    go(ScreensMap::MAP_SCREEN);
+    openScreen(ScreensMap::MAP_SCREEN);
     PopUpManager::current().closeAllPanels();
     run->play(1);
     const auto shape = HitAreasModel::current().getHitArea("mapBottomBar");
@@ -213,23 +216,23 @@ TEST_F(MapScreenTest, taps_on_the_lower_bar_do_not_reach_the_map)
     }
 }
 
-TEST_F(MapScreenTest, a_notch_takes_its_room_from_the_map_only_while_it_is_above)
+TEST_F(MapScreenTest, a_notch_reduces_the_height_of_the_map_only_in_portrait)
 {
     const auto mapTop = [this](const std::string& model, int width, int height) {
         std::ofstream(folder.path() + "/device.json") << R"({"model": ")" << model << R"("})";
         start();
         Window::current().resize(width, height);
-        go(ScreensMap::MAP_SCREEN);
+        openScreen(ScreensMap::MAP_SCREEN);
         return MapScreen::mapTouchSheet()->viewport().y;
     };
     EXPECT_EQ(mapTop("iPhone 14", 390, 844), mapTop("any", 390, 780) + DeviceUtil::IPHONE_X_OFFSET);
     EXPECT_EQ(mapTop("iPhone 14", 844, 390), mapTop("any", 780, 390));
 }
 
-TEST_F(MapScreenTest, the_offer_speaks_the_language_of_the_player)
+TEST_F(MapScreenTest, offers_are_translated_when_the_language_changes)
 {
     Progress::reach(12);
-    go(ScreensMap::MAP_SCREEN);
+    openScreen(ScreensMap::MAP_SCREEN);
     PopUpManager::current().closeAllPanels();
     run->play(1);
     EXPECT_TRUE(run->sees("Offer"));
@@ -239,21 +242,21 @@ TEST_F(MapScreenTest, the_offer_speaks_the_language_of_the_player)
     EXPECT_FALSE(run->sees("Offer"));
 }
 
-TEST_F(MapScreenTest, new_levels_are_promised_behind_the_last_one_whenever_the_player_comes)
+TEST_F(MapScreenTest, the_sign_about_new_levels_is_always_shown_after_the_last_level)
 {
     const int last = UserModel::releasedLevels();
     Progress::reach(last);
     for (int times = 0; times < 2; ++times) {
-        go(ScreensMap::MAP_SCREEN);
+        openScreen(ScreensMap::MAP_SCREEN);
         EXPECT_TRUE(run->sees("moreLevels")) << times;
-        go(ScreensMap::WORLDS_SCREEN);
+        openScreen(ScreensMap::WORLDS_SCREEN);
     }
 }
 
-TEST_F(MapScreenTest, a_tap_on_a_grey_world_tells_when_it_opens)
+TEST_F(MapScreenTest, a_tap_on_a_locked_world_shows_when_it_opens)
 {
     Progress::reach(30);
-    go(ScreensMap::WORLDS_SCREEN);
+    openScreen(ScreensMap::WORLDS_SCREEN);
     const auto* world = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "world2"));
     ASSERT_TRUE(world);
     const auto* toolTip = dynamic_cast<const Container*>(ToolTipManager::current().getToolTip(*world->childAt(0)));
@@ -270,62 +273,63 @@ TEST_F(MapScreenTest, a_tap_on_a_grey_world_tells_when_it_opens)
     run->play(0.05);
     Touches::current().move(1, finger = finger - Point{0, 100});
     run->play(0.5);
-    EXPECT_FALSE(toolTip->parent()) << "the world lies elsewhere now";
+    EXPECT_FALSE(toolTip->parent()) << "the tooltip disappears when the worlds are scrolled";
     Touches::current().end(1, finger);
 }
 
-TEST_F(MapScreenTest, fingers_that_move_or_zoom_the_map_open_nothing)
+TEST_F(MapScreenTest, dragging_and_zooming_the_map_open_no_panel)
 {
     constexpr int STEPS = 8;
-    constexpr double SLOW = 0.2; // seconds for a frame: the fingers have gone before the next one
-    constexpr Point APART{60, 0};
+    constexpr double SLOW_FRAME = 0.2; // seconds per frame, so that the fingers are lifted before the next frame
+    constexpr Point FINGER_DISTANCE{60, 0};
     Progress::reach(LevelsModel::current().getMaxLevelForMap(1) + 5);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
     run->play(8);
     PopUpManager::current().closeAllPanels();
     run->play(1);
-    const auto glide = [this](int finger, Point from, Point way) {
+    const auto moveFinger = [this](int finger, Point from, Point distance) {
         for (int step = 1; step <= STEPS; ++step) {
-            Touches::current().move(finger, from + way * (1.0 / STEPS * step));
+            Touches::current().move(finger, from + distance * (1.0 / STEPS * step));
             run->play(0.02);
         }
-        Touches::current().end(finger, from + way);
+        Touches::current().end(finger, from + distance);
         run->play(0.02);
     };
     const Map& map = *MapScreen::shownMap();
-    std::vector<DisplayObject*> things;
+    std::vector<DisplayObject*> views;
     for (const auto& [number, level] : map.levels())
         if (number % 5 == 0)
-            things.push_back(level.get());
-    const size_t levels = things.size();
+            views.push_back(level.get());
+    const size_t levels = views.size();
     for (const Ref<DisplayObject>& child : map.layer().parent()->children())
         if (dynamic_cast<const Button*>(child.get()))
-            things.push_back(child.get());
-    ASSERT_GT(things.size(), levels) << "there is no way to another world";
-    for (const DisplayObject* thing : things)
-        for (const auto& [isPinch, frame] : {std::pair(false, 0.0), {true, 0.0}, {false, SLOW}, {true, SLOW}}) {
+            views.push_back(child.get());
+    ASSERT_GT(views.size(), levels) << "the map must have a button that leads to another world";
+    for (const DisplayObject* view : views)
+        for (const auto& [isPinch, frame] :
+             {std::pair(false, 0.0), {true, 0.0}, {false, SLOW_FRAME}, {true, SLOW_FRAME}}) {
             run->application.setFrame(frame);
-            map.sheet().autoZoom(thing->bounds(map).center());
+            map.sheet().autoZoom(view->bounds(map).center());
             run->play(1);
-            const Point place = thing->bounds(Context::stage()).center();
+            const Point place = view->bounds(Context::stage()).center();
             ASSERT_TRUE(Context::stage().hitTest(place)->isInside(map));
             Touches::current().begin(1, place);
             if (isPinch)
-                Touches::current().begin(2, place + APART);
-            run->play(3 * SLOW);
+                Touches::current().begin(2, place + FINGER_DISTANCE);
+            run->play(3 * SLOW_FRAME);
             if (isPinch) {
-                glide(2, place + APART, APART);
+                moveFinger(2, place + FINGER_DISTANCE, FINGER_DISTANCE);
                 Touches::current().end(1, place);
             } else {
-                glide(1, place, APART);
+                moveFinger(1, place, FINGER_DISTANCE);
             }
             run->play(1);
-            ASSERT_EQ(PopUpManager::current().panelsNo(), 0) << thing->name << (isPinch ? " zoomed" : " dragged");
-            ASSERT_EQ(MapScreen::shownMap(), &map) << thing->name << (isPinch ? " zoomed" : " dragged");
+            ASSERT_EQ(PopUpManager::current().panelsNo(), 0) << view->name << (isPinch ? " zoomed" : " dragged");
+            ASSERT_EQ(MapScreen::shownMap(), &map) << view->name << (isPinch ? " zoomed" : " dragged");
         }
 }
 
-TEST_F(MapScreenTest, the_back_key_leaves_the_map_of_an_event)
+TEST_F(MapScreenTest, the_back_key_closes_the_map_of_an_event)
 {
     ExampleEvents::begin(ExampleEvents::CAVE, 3);
     LiveOpsModel::current().openEvent(ExampleEvents::CAVE);
@@ -339,11 +343,12 @@ TEST_F(MapScreenTest, the_back_key_leaves_the_map_of_an_event)
     EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
 }
 
-TEST_F(MapScreenTest, the_back_key_leaves_the_choice_of_a_world)
+TEST_F(MapScreenTest, the_back_key_closes_the_worlds_screen)
 {
     Progress::reach(100);
-    ProfileModel::current().setStory(LevelsModel::current().getStoryNo(2, 1)); // to which it leads
-    go(ScreensMap::WORLDS_SCREEN);
+    // otherwise the story of the second world opens
+    ProfileModel::current().setStory(LevelsModel::current().getStoryNo(2, 1));
+    openScreen(ScreensMap::WORLDS_SCREEN);
     PopUpManager::current().closeAllPanels();
     run->play(1);
     GameRun::command("back");

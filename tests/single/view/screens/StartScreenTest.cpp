@@ -26,68 +26,69 @@ struct StartScreenTest : GameTest {
     }
 };
 
-TEST_F(StartScreenTest, there_is_always_a_way_in)
+TEST_F(StartScreenTest, there_is_always_a_button_to_start_the_game)
 {
     const struct {
-        const char* flags; // guest, network, device
-        std::vector<std::string> ways;
+        const char* flags; // which kinds of login the server allows
+        std::vector<std::string> expectedButtons;
     } cases[] = {{R"({})", {"Just play", "Sign in"}},
                  {R"({"guest_login": {"Android": "0"}})", {"Sign in"}},
                  {R"({"facebook_login": {"iOS": "1"}})", {"Just play"}},
                  {R"({"guest_login": {}, "facebook_login": {}, "apple_login": {"Android": "1"}})", {"Just play"}}};
-    for (const auto& each : cases) {
+    for (const auto& test : cases) {
         start();
-        CallsMap::THIRD_PARTY_LOGIN = *Json::read(each.flags);
+        CallsMap::THIRD_PARTY_LOGIN = *Json::read(test.flags);
         screen().showButtons();
-        std::vector<std::string> seen;
-        for (const char* way : {"Just play", "Sign in"})
-            if (run->sees(way))
-                seen.push_back(way);
-        EXPECT_EQ(seen, each.ways) << each.flags;
+        std::vector<std::string> visibleButtons;
+        for (const char* label : {"Just play", "Sign in"})
+            if (run->sees(label))
+                visibleButtons.push_back(label);
+        EXPECT_EQ(visibleButtons, test.expectedButtons) << test.flags;
     }
 }
 
-/// Also on a phone that unfolds, which is nearly square.
-TEST_F(StartScreenTest, the_ways_in_lie_on_the_screen_whatever_its_shape)
+/// Foldable phones have nearly square screens.
+TEST_F(StartScreenTest, the_buttons_are_inside_the_screen_for_all_aspect_ratios)
 {
     constexpr int SIDE = 800;
-    for (double form = 0.4; form < 2.5; form += 0.05) {
-        Window::current().resize(static_cast<int>(SIDE * form), SIDE);
-        for (const char* way : {"Just play", "Sign in"}) {
-            const DisplayObject* button = GameRun::find(Context::stage(), way);
-            ASSERT_TRUE(button) << way;
+    for (double aspectRatio = 0.4; aspectRatio < 2.5; aspectRatio += 0.05) {
+        Window::current().resize(static_cast<int>(SIDE * aspectRatio), SIDE);
+        for (const char* label : {"Just play", "Sign in"}) {
+            const DisplayObject* button = GameRun::find(Context::stage(), label);
+            ASSERT_TRUE(button) << label;
             const Rect place = button->bounds(Context::stage());
-            EXPECT_EQ(unite(place, AlignUtil::stageRect()), AlignUtil::stageRect()) << way << " at " << form << ":1";
+            EXPECT_EQ(unite(place, AlignUtil::stageRect()), AlignUtil::stageRect())
+                << label << " at " << aspectRatio << ":1";
         }
     }
 }
 
-TEST_F(StartScreenTest, a_new_player_chooses_a_language_and_is_led_on_once)
+TEST_F(StartScreenTest, a_new_player_chooses_a_language_and_then_the_story_opens_once)
 {
     ASSERT_TRUE(run->tap("Just play"));
     run->play(1);
-    EXPECT_FALSE(run->sees("closeButton")) << "whoever closes each window by habit would come back to it for ever";
+    EXPECT_FALSE(run->sees("closeButton")) << "players who close every panel would see this one again and again";
     Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
     run->play(1);
     EXPECT_TRUE(run->tap("Deutsch"));
-    EXPECT_TRUE(run->tap("Auswählen")) << "the choice goes on in the language that was found";
+    EXPECT_TRUE(run->tap("Auswählen")) << "the button is already translated";
     EXPECT_EQ(LangManager::current().locale(), "de");
     run->play(0.2);
-    constexpr int DIM = 64; // the sky's red
-    EXPECT_LT(run->application.picture().rgba.front(), DIM) << "the start screen flashes up once more";
+    constexpr int DIM = 64; // the red component of the sky of the start screen is greater
+    EXPECT_LT(run->application.picture().rgba.front(), DIM) << "the start screen must not be visible for a moment";
     run->play(0.8);
     EXPECT_EQ(openPanels("localesPanel"), 0);
     EXPECT_EQ(openPanels("storyPanel"), 1);
-    screen().setCurrentScreen(); // as when the network comes back meanwhile
+    screen().setCurrentScreen(); // as if the network had returned meanwhile
     EXPECT_EQ(openPanels("storyPanel"), 1);
     EXPECT_EQ(stored()["userData"]["locale"].text(), "de");
 }
 
-TEST_F(StartScreenTest, whoever_leaves_during_the_first_level_is_not_asked_for_his_language_again)
+TEST_F(StartScreenTest, the_language_is_not_asked_again_after_a_restart)
 {
     ASSERT_TRUE(run->tap("Just play"));
     run->play(1);
-    ASSERT_TRUE(run->tap("Select")); // as it stands
+    ASSERT_TRUE(run->tap("Select")); // accepts the preselected language
     run->play(1);
     kill();
     start();
@@ -97,11 +98,11 @@ TEST_F(StartScreenTest, whoever_leaves_during_the_first_level_is_not_asked_for_h
     EXPECT_EQ(openPanels("storyPanel"), 1);
 }
 
-TEST_F(StartScreenTest, nothing_leads_past_the_choice_of_a_language)
+TEST_F(StartScreenTest, a_login_does_not_skip_the_choice_of_a_language)
 {
     ASSERT_TRUE(run->tap("Just play"));
     run->play(1);
-    screen().setCurrentScreen(); // a login is answered
+    screen().setCurrentScreen(); // as if the answer to a login had arrived
     run->play(1);
     EXPECT_EQ(openPanels("localesPanel"), 1);
     EXPECT_EQ(openPanels("storyPanel"), 0);
@@ -110,12 +111,12 @@ TEST_F(StartScreenTest, nothing_leads_past_the_choice_of_a_language)
     EXPECT_EQ(openPanels("storyPanel"), 1);
 }
 
-TEST_F(StartScreenTest, whoever_signs_in_at_once_chooses_a_language_too)
+TEST_F(StartScreenTest, players_who_sign_in_first_also_choose_a_language)
 {
     ASSERT_TRUE(run->tap("Sign in"));
     EXPECT_EQ(openPanels("fbConnectingPanel"), 1);
     run->play(4);
-    EXPECT_EQ(openPanels("fbConnectingPanel"), 0) << "it would lie below the choice";
+    EXPECT_EQ(openPanels("fbConnectingPanel"), 0) << "otherwise the panel would be behind the choice of a language";
     ASSERT_TRUE(run->tap("Deutsch"));
     ASSERT_TRUE(run->tap("Auswählen"));
     run->play(1);
@@ -124,17 +125,17 @@ TEST_F(StartScreenTest, whoever_signs_in_at_once_chooses_a_language_too)
     EXPECT_EQ(stored()["userData"]["locale"].text(), "de");
 }
 
-TEST_F(StartScreenTest, nothing_hops_away_from_whoever_signs_in)
+TEST_F(StartScreenTest, the_buttons_do_not_move_while_the_player_signs_in)
 {
-    const auto place = [] { return GameRun::find(Context::stage(), "Just play")->bounds(Context::stage()); };
-    const Rect before = place();
+    const auto bounds = [] { return GameRun::find(Context::stage(), "Just play")->bounds(Context::stage()); };
+    const Rect before = bounds();
     run->tap("Sign in");
     for (int moment = 0; moment < 30; ++moment, run->play(0.1))
-        ASSERT_EQ(place(), before) << moment;
+        ASSERT_EQ(bounds(), before) << moment;
     EXPECT_FALSE(run->sees("Sign in"));
 }
 
-TEST_F(StartScreenTest, a_login_that_fails_leaves_all_ways_open)
+TEST_F(StartScreenTest, after_a_failed_login_all_buttons_work)
 {
     run->command("login fail");
     run->tap("Sign in");
@@ -146,8 +147,8 @@ TEST_F(StartScreenTest, a_login_that_fails_leaves_all_ways_open)
     EXPECT_EQ(openPanels("localesPanel"), 1);
 }
 
-/// The device asks him until he has said yes.
-TEST_F(StartScreenTest, an_iphones_own_account_lets_its_player_in_and_is_remembered)
+/// The device asks the player for his permission until he has agreed once.
+TEST_F(StartScreenTest, players_can_sign_in_with_the_account_of_an_iPhone)
 {
     std::ofstream(folder.path() + "/device.json") << R"({"systemText": "iPhone OS 14.4 iPhone12,1"})";
     const auto signIn = [this](const char* answer) {
@@ -165,24 +166,24 @@ TEST_F(StartScreenTest, an_iphones_own_account_lets_its_player_in_and_is_remembe
     EXPECT_TRUE(signIn("signin fail"));
 }
 
-/// Whoever ends the game in the first level has all lives when it begins anew.
-TEST_F(StartScreenTest, a_beginning_that_was_broken_off_costs_no_life)
+/// If the game is killed during the first level, the player must get his life back.
+TEST_F(StartScreenTest, killing_the_game_in_the_first_level_costs_no_life)
 {
     UserModel::current().setLocale("en");
-    for (int beginning = 0; beginning < 6; ++beginning) {
+    for (int attempt = 0; attempt < 6; ++attempt) {
         screen().setCurrentScreen();
         run->play(1);
         PopUpManager::current().getPanel("storyPanel")->close();
         run->play(10);
-        ASSERT_TRUE(LevelPlayer::board()) << beginning;
-        EXPECT_EQ(LivesModel::current().fullLives(), 3) << beginning;
-        EXPECT_EQ(stored()["lives"]["lives"].whole(), 3) << beginning;
+        ASSERT_TRUE(LevelPlayer::board()) << attempt;
+        EXPECT_EQ(LivesModel::current().fullLives(), 3) << attempt;
+        EXPECT_EQ(stored()["lives"]["lives"].whole(), 3) << attempt;
         kill();
         start();
     }
 }
 
-TEST_F(StartScreenTest, the_bar_says_how_full_it_is_and_is_full_in_the_end)
+TEST_F(StartScreenTest, the_progress_bar_shows_its_percentage_and_ends_with_100)
 {
     for (const char* network : {"network on", "network slow 1"}) {
         SCOPED_TRACE(network);
@@ -190,54 +191,54 @@ TEST_F(StartScreenTest, the_bar_says_how_full_it_is_and_is_full_in_the_end)
         run.reset();
         run = std::make_unique<GameRun>(server.address(), newDevice);
         run->command(network);
-        std::set<std::string> said;
-        std::string last;
+        std::set<std::string> texts;
+        std::string lastText;
         for (int moment = 0; moment < 300 && !run->sees("Just play"); ++moment, run->play(0.02)) {
             const auto* bar = dynamic_cast<const LinearProgress*>(run->find(Context::stage(), "progress"));
             const auto* text = dynamic_cast<const TextField*>(run->find(Context::stage(), "percentage"));
             if (!bar || text->text().empty())
                 continue;
-            last = text->text();
-            said.insert(last);
-            EXPECT_NEAR(std::stoi(last), 100 * bar->value(), 1);
+            lastText = text->text();
+            texts.insert(lastText);
+            EXPECT_NEAR(std::stoi(lastText), 100 * bar->value(), 1);
         }
-        EXPECT_GT(said.size(), 5u);
-        EXPECT_EQ(last, "100%");
-        run.reset(); // before its folder
+        EXPECT_GT(texts.size(), 5u);
+        EXPECT_EQ(lastText, "100%");
+        run.reset(); // ends the game before its folder is deleted
     }
 }
 
-/// For which the server needs long, or which fails at once.
-TEST_F(StartScreenTest, a_try_is_seen_to_go_on_until_it_ends)
+/// The first start of a new player needs the server, which can be slow or unreachable.
+TEST_F(StartScreenTest, the_progress_bar_moves_as_long_as_the_game_tries_to_connect)
 {
     const auto bar = [] {
         return dynamic_cast<const LinearProgress&>(*GameRun::find(Context::stage(), "progress")).value();
     };
-    const auto expectMoves = [this] {
-        std::set<std::string> said;
+    const auto expectProgress = [this] {
+        std::set<std::string> texts;
         for (int moment = 0; moment < 6; ++moment, run->play(0.1))
-            said.insert(dynamic_cast<const TextField&>(*GameRun::find(Context::stage(), "percentage")).text());
-        EXPECT_GT(said.size(), 2u);
+            texts.insert(dynamic_cast<const TextField&>(*GameRun::find(Context::stage(), "percentage")).text());
+        EXPECT_GT(texts.size(), 2u);
         EXPECT_FALSE(run->sees("serverErrorAlert"));
     };
     const TestFolder newDevice;
-    const auto begin = [&](const char* network) {
+    const auto startGame = [&](const char* network) {
         run.reset();
         run = std::make_unique<GameRun>(server.address(), newDevice);
         run->command(network);
         run->play(2);
     };
-    begin("network silent");
-    expectMoves();
-    begin("network off");
-    for (int another = 0; another < 2; ++another) {
+    startGame("network silent");
+    expectProgress();
+    startGame("network off");
+    for (int attempt = 0; attempt < 2; ++attempt) {
         EXPECT_EQ(bar(), 0);
         ASSERT_TRUE(run->tap("OK"));
         run->play(0.3);
-        expectMoves();
+        expectProgress();
         EXPECT_GT(bar(), 0.5);
         run->play(2);
-        EXPECT_FALSE(run->sees("Just play")) << "he has no account";
+        EXPECT_FALSE(run->sees("Just play")) << "without an answer from the server there is no account";
     }
 }
 
