@@ -25,7 +25,7 @@ namespace {
 struct LiveOpMapTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
-    /// The guide on the map of an event, at a level.
+    /// Opens the map of an event with the guide at this level, and returns the guide.
     const Container* guideAt(int event, int level)
     {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
@@ -37,7 +37,7 @@ struct LiveOpMapTest : GameTest {
         run->play(1);
         return dynamic_cast<const Container*>(GameRun::find(Context::stage(), "guide"));
     }
-    /// Plays the next level, and comes back to the map as soon as that is seen.
+    /// Starts the next level, ends it with this result, and returns as soon as the map is visible again.
     void endLevel(const std::string& ending)
     {
         ASSERT_TRUE(run->tap("level" + std::to_string(LiveOpsModel::current().nextLevelNo())));
@@ -49,7 +49,7 @@ struct LiveOpMapTest : GameTest {
             return run->screen() == ScreensMap::LIVE_OP_MAP_SCREEN && !ScreensManager::current().isChanging();
         }));
     }
-    /// Of the present stage.
+    /// Returns the levels of the current stage.
     static std::vector<const LiveOpsMapLevel*> levels()
     {
         std::vector<const LiveOpsMapLevel*> all;
@@ -60,10 +60,10 @@ struct LiveOpMapTest : GameTest {
     }
 };
 
-/// On foot, in a boat and in a balloon; after the second chest, too.
-TEST_F(LiveOpMapTest, whoever_taps_the_guide_can_read_all_that_he_says)
+/// The three events have guides on foot, in a boat and in a balloon. Levels 5 and 9 are in later stages.
+TEST_F(LiveOpMapTest, the_speech_bubble_of_the_guide_is_inside_the_screen)
 {
-    constexpr double BAR = 90; // at the stage's upper edge
+    constexpr double BAR = 90; // height of the bar at the top of the screen
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {1600, 1200}})
         for (const int event : {ExampleEvents::FESTIVAL, ExampleEvents::CAVE, ExampleEvents::SKY})
             for (const int level : {1, 5, 9}) {
@@ -74,17 +74,19 @@ TEST_F(LiveOpMapTest, whoever_taps_the_guide_can_read_all_that_he_says)
                 ASSERT_TRUE(guide);
                 player.tap(guide->childAt(0)->bounds(Context::stage()).center());
                 run->play(0.3);
-                const DisplayObject* speech = GameRun::find(Context::stage(), "dialogue");
-                ASSERT_TRUE(speech);
-                const Rect words = speech->bounds(Context::stage()), stage = AlignUtil::stageRect();
-                EXPECT_NEAR(intersect(words, {0, BAR, stage.width, stage.height - BAR}).area(), words.area(), 1);
+                const DisplayObject* bubble = GameRun::find(Context::stage(), "dialogue");
+                ASSERT_TRUE(bubble);
+                const Rect bubbleBounds = bubble->bounds(Context::stage()), stage = AlignUtil::stageRect();
+                EXPECT_NEAR(intersect(bubbleBounds, {0, BAR, stage.width, stage.height - BAR}).area(),
+                            bubbleBounds.area(), 1);
             }
 }
 
-/// No side of the stage cuts a level or a chest, and nothing lies over the next ones.
-TEST_F(LiveOpMapTest, what_stands_on_a_map_is_seen_whole_on_arrival)
+/// All levels and chests must be inside the screen, and nothing may cover the next level.
+TEST_F(LiveOpMapTest, all_levels_are_visible_when_the_map_opens)
 {
-    constexpr double GEAR = 52, LEVEL = 0.44; // from the middle to the rim; of a level a part of its width
+    // radius of the settings button; radius of a level as a part of its width
+    constexpr double BUTTON_RADIUS = 52, LEVEL_RADIUS = 0.44;
     for (const auto& [width, height] : {std::pair{540, 960}, {720, 1560}, {768, 1024}, {1024, 768}, {1280, 800}})
         for (const int event : {ExampleEvents::FESTIVAL, ExampleEvents::JOURNEY, ExampleEvents::CAVE})
             for (const int level : {1, 4, 8}) {
@@ -93,16 +95,17 @@ TEST_F(LiveOpMapTest, what_stands_on_a_map_is_seen_whole_on_arrival)
                 Window::current().resize(width, height);
                 ASSERT_TRUE(guideAt(event, level));
                 const Rect stage = AlignUtil::stageRect();
-                for (const LiveOpsMapLevel* each : levels()) {
-                    const Matrix toStage = each->parent()->matrixTo(&Context::stage());
-                    const Rect all = toStage.around(each->room());
-                    EXPECT_TRUE(all.x > -1 && all.right() < stage.width + 1) << each->levelNo();
-                    if (each->state() != LiveOpsMapLevel::CURRENT)
+                for (const LiveOpsMapLevel* view : levels()) {
+                    const Matrix toStage = view->parent()->matrixTo(&Context::stage());
+                    const Rect levelBounds = toStage.around(view->room());
+                    EXPECT_TRUE(levelBounds.x > -1 && levelBounds.right() < stage.width + 1) << view->levelNo();
+                    if (view->state() != LiveOpsMapLevel::CURRENT)
                         continue;
-                    for (const Rect& face : each->faces()) {
-                        const Rect place = toStage.around(face);
+                    for (const Rect& visibleArea : view->faces()) {
+                        const Rect place = toStage.around(visibleArea);
                         const std::vector<Rect> covers = LiveOpMapScreen::covers();
-                        EXPECT_GT((place.center() - covers.front().center()).length(), LEVEL * place.width + GEAR);
+                        EXPECT_GT((place.center() - covers.front().center()).length(),
+                                  LEVEL_RADIUS * place.width + BUTTON_RADIUS);
                         for (size_t bar = 1; bar < covers.size(); ++bar)
                             EXPECT_TRUE(intersect(place, covers[bar]).isEmpty()) << bar;
                     }
@@ -110,9 +113,9 @@ TEST_F(LiveOpMapTest, what_stands_on_a_map_is_seen_whole_on_arrival)
             }
 }
 
-TEST_F(LiveOpMapTest, no_bar_covers_the_chest_of_a_mine)
+TEST_F(LiveOpMapTest, bars_do_not_cover_the_chest_of_a_cart_event)
 {
-    constexpr double SHADOW = 16; // of a bar
+    constexpr double SHADOW = 16; // height of the shadow of a bar
     for (const auto& [width, height] : {std::pair{540, 960}, {900, 900}, {960, 720}, {1280, 720}, {1600, 720}}) {
         Window::current().resize(width, height);
         guideAt(ExampleEvents::CART, 5);
@@ -123,23 +126,24 @@ TEST_F(LiveOpMapTest, no_bar_covers_the_chest_of_a_mine)
     }
 }
 
-/// On arrival, with joy, on the way on, and on the way back. Nobody speaks meanwhile.
-TEST_F(LiveOpMapTest, a_balloon_is_seen_whole_wherever_it_flies)
+/// Checks the balloon when the map opens, when it celebrates a victory, and when it flies to the next level or back.
+/// The guide must not speak during a flight.
+TEST_F(LiveOpMapTest, a_balloon_is_always_inside_the_screen)
 {
-    constexpr double BAR = 100, LITTLE = 12; // the highest jump may reach over the edge
-    const auto expectWhole = [&](const char* when) {
+    constexpr double BAR = 100, TOLERANCE = 12; // `TOLERANCE`: how far a jump may reach over the edge
+    const auto expectOnScreen = [&](const char* when) {
         const DisplayObject* guide = GameRun::find(Context::stage(), "guide");
         ASSERT_TRUE(guide) << when;
         const Rect balloon = guide->bounds(Context::stage()), stage = AlignUtil::stageRect();
-        EXPECT_GT(balloon.x, -LITTLE) << when;
-        EXPECT_LT(balloon.right(), stage.width + LITTLE) << when;
+        EXPECT_GT(balloon.x, -TOLERANCE) << when;
+        EXPECT_LT(balloon.right(), stage.width + TOLERANCE) << when;
         EXPECT_GT(balloon.y, BAR) << when;
     };
     for (const auto& [width, height] : {std::pair{540, 960}, {720, 1560}, {960, 540}, {1024, 768}}) {
         Window::current().resize(width, height);
         for (const int level : {1, 4, 5, 10}) {
             guideAt(ExampleEvents::SKY, level);
-            expectWhole(std::to_string(width).c_str());
+            expectOnScreen(std::to_string(width).c_str());
         }
     }
     Window::current().resize(540, 960);
@@ -148,7 +152,7 @@ TEST_F(LiveOpMapTest, a_balloon_is_seen_whole_wherever_it_flies)
         endLevel(ending);
         double before = 0;
         for (int moment = 0; moment < 70; ++moment, run->play(0.1)) {
-            expectWhole(ending);
+            expectOnScreen(ending);
             const double x = GameRun::find(Context::stage(), "guide")->bounds(Context::stage()).x;
             const bool isFlying = std::abs(x - std::exchange(before, x)) > 3;
             EXPECT_FALSE(isFlying && GameRun::find(Context::stage(), "dialogue")) << ending << moment;
@@ -156,7 +160,7 @@ TEST_F(LiveOpMapTest, a_balloon_is_seen_whole_wherever_it_flies)
     }
 }
 
-TEST_F(LiveOpMapTest, a_chest_comes_up_when_the_coins_have_landed)
+TEST_F(LiveOpMapTest, a_chest_opens_after_the_animation_of_the_coins)
 {
     run->loadPanels();
     for (const int event : {ExampleEvents::JOURNEY, ExampleEvents::CART, ExampleEvents::SKY}) {
@@ -169,15 +173,15 @@ TEST_F(LiveOpMapTest, a_chest_comes_up_when_the_coins_have_landed)
     }
 }
 
-/// There energy has the place of the lives, which are for the world's levels.
-TEST_F(LiveOpMapTest, no_heart_flies_to_a_journeys_energy)
+/// In training events, the bar shows energy instead of lives.
+TEST_F(LiveOpMapTest, lives_from_a_chest_do_not_fly_to_the_energy_bar)
 {
     run->loadPanels();
     guideAt(ExampleEvents::JOURNEY, 15);
     endLevel(GameModel::END_SUCCESS);
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
     run->play(1);
-    run->tap("txtInfo"); // or anywhere
+    run->tap("txtInfo"); // a tap anywhere opens the chest
     run->play(3);
     ASSERT_TRUE(LivesModel::current().areLivesUnderWay());
     ASSERT_TRUE(run->tap("Claim"));
@@ -185,8 +189,9 @@ TEST_F(LiveOpMapTest, no_heart_flies_to_a_journeys_energy)
     EXPECT_TRUE(LivesModel::current().shownLives().isUnlimited());
 }
 
-/// Neither the last word of an event nor the curtain before its next stage.
-TEST_F(LiveOpMapTest, a_claimed_prize_has_landed_before_anything_covers_the_map)
+/// Neither the panel at the end of an event nor the loading curtain before the next stage may cover the animation of
+/// the rewards.
+TEST_F(LiveOpMapTest, the_animation_of_rewards_ends_before_anything_covers_the_map)
 {
     run->loadPanels();
     for (const auto& [event, level] : {std::pair{ExampleEvents::FESTIVAL, 12}, {ExampleEvents::JOURNEY, 5}}) {
@@ -195,38 +200,39 @@ TEST_F(LiveOpMapTest, a_claimed_prize_has_landed_before_anything_covers_the_map)
         endLevel(GameModel::END_SUCCESS);
         ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
         run->play(1);
-        run->tap("txtInfo"); // or anywhere
+        run->tap("txtInfo"); // a tap anywhere opens the chest
         run->play(3);
         ASSERT_TRUE(run->tap("Claim"));
         run->play(0.5);
-        ASSERT_LT(UserModel::current().shownCoins(), UserModel::current().coins()) << "they fly";
+        ASSERT_LT(UserModel::current().shownCoins(), UserModel::current().coins()) << "the animation is still running";
         EXPECT_FALSE(run->tapAtOnce("closeButton"));
         ASSERT_TRUE(player.playUntil(
             [] { return PopUpManager::current().panelsNo() > 0 || ScreensManager::current().isChanging(); }));
         EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
         EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
         run->play(3);
-        EXPECT_EQ(GameRun::sees("txtTimeLeft"), event == ExampleEvents::JOURNEY) << "an event that is won has no end";
+        EXPECT_EQ(GameRun::sees("txtTimeLeft"), event == ExampleEvents::JOURNEY)
+            << "an event that was won shows no remaining time";
     }
 }
 
-TEST_F(LiveOpMapTest, lives_without_end_are_shown_when_their_chest_is_open)
+TEST_F(LiveOpMapTest, unlimited_lives_are_shown_after_their_chest_was_opened)
 {
     run->loadPanels();
     guideAt(ExampleEvents::FESTIVAL, 12);
     endLevel(GameModel::END_SUCCESS);
-    EXPECT_TRUE(LivesModel::current().hasUnlimitedLives()) << "they are his";
+    EXPECT_TRUE(LivesModel::current().hasUnlimitedLives()) << "the player already has the lives";
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
     run->play(1);
     EXPECT_FALSE(run->sees("infiniteLivesSymbol"));
-    run->tap("txtInfo"); // or anywhere
+    run->tap("txtInfo"); // a tap anywhere opens the chest
     run->play(3);
     EXPECT_TRUE(run->tap("Claim"));
-    run->play(3); // they fly to their bar
+    run->play(3); // waits for the animation of the lives
     EXPECT_TRUE(run->sees("infiniteLivesSymbol"));
 }
 
-TEST_F(LiveOpMapTest, a_tap_on_a_closed_level_tells_what_opens_it)
+TEST_F(LiveOpMapTest, a_tap_on_a_locked_viewshows_what_opens_it)
 {
     for (const int event :
          {ExampleEvents::FESTIVAL, ExampleEvents::JOURNEY, ExampleEvents::CAVE, ExampleEvents::CART}) {
@@ -242,20 +248,20 @@ TEST_F(LiveOpMapTest, a_tap_on_a_closed_level_tells_what_opens_it)
     }
 }
 
-TEST_F(LiveOpMapTest, a_mine_sounds_as_the_level_ended)
+TEST_F(LiveOpMapTest, a_defeat_in_a_cart_event_has_its_own_sound)
 {
     const Ref<Container> map = Context::stage().addChild(make<Container>());
-    LiveOpMapCharacterCart mole(*map, "cart_reset");
+    LiveOpMapCharacterCart guide(*map, "cart_reset");
     std::vector<std::string> sounds;
     SoundsManager::current().onPlay = [&sounds](const std::string& id, const auto&) { sounds.push_back(id); };
-    mole.failFly(nullptr, [] {});
+    guide.failFly(nullptr, [] {});
     run->play(1);
     SoundsManager::current().onPlay = {};
     EXPECT_EQ(std::ranges::count_if(sounds, [](const std::string& id) { return id.ends_with("fail_jump"); }), 1);
 }
 
-/// Nobody pays for lives that he has.
-TEST_F(LiveOpMapTest, a_subscribers_gift_is_there_at_once)
+/// The lives of the daily gift must be shown immediately, so that the player doesn't buy lives that he already has.
+TEST_F(LiveOpMapTest, the_daily_gift_of_a_subscription_is_shown_immediately)
 {
     ASSERT_TRUE(guideAt(ExampleEvents::FESTIVAL, 2));
     LivesModel& lives = LivesModel::current();
@@ -264,10 +270,10 @@ TEST_F(LiveOpMapTest, a_subscribers_gift_is_there_at_once)
     SubscriptionModel::current().setActive(Value::record({{"expire", 500'000}, {"cooldown", 0}, {"gifts", 2}}));
     EXPECT_GT(lives.shownLives().full(), 0);
     EXPECT_GT(UserModel::current().shownCoins(), coins);
-    EXPECT_FALSE(SubscriptionModel::current().showAwarding) << "it does not come twice";
+    EXPECT_FALSE(SubscriptionModel::current().showAwarding) << "the gift must not be shown again on the normal map";
 }
 
-TEST_F(LiveOpMapTest, nobody_talks_behind_a_chest)
+TEST_F(LiveOpMapTest, the_guide_does_not_speak_behind_an_open_panel)
 {
     run->loadPanels();
     guideAt(ExampleEvents::FESTIVAL, 4);
@@ -277,54 +283,54 @@ TEST_F(LiveOpMapTest, nobody_talks_behind_a_chest)
         ASSERT_FALSE(GameRun::sees("dialogue")) << second;
 }
 
-TEST_F(LiveOpMapTest, in_a_mine_rails_are_heard_when_carts_roll_and_joy_belongs_to_victories)
+TEST_F(LiveOpMapTest, in_a_cart_event_carts_move_with_a_sound_and_only_after_a_victory)
 {
     guideAt(ExampleEvents::CART, 2);
-    const auto molly = [] { return GameRun::find(Context::stage(), "molly")->y(); };
-    const auto cart = [] { return GameRun::find(Context::stage(), "level2")->toGlobal({}).y; };
+    const auto guideY = [] { return GameRun::find(Context::stage(), "molly")->y(); };
+    const auto cartY = [] { return GameRun::find(Context::stage(), "level2")->toGlobal({}).y; };
     for (const char* ending : {GameModel::END_SUCCESS, GameModel::END_MOVESOUT}) {
         const bool isWon = ending == std::string(GameModel::END_SUCCESS);
         endLevel(ending);
-        int rolls = -1, rattles = -1, moment = 0;
+        int moveTime = -1, soundTime = -1, moment = 0;
         SoundsManager::current().onPlay = [&](const std::string& id, const auto&) {
             if (id.ends_with("win_jump"))
-                rattles = moment;
+                soundTime = moment;
         };
-        double highest = molly();
-        for (const double start = cart(); moment < 120; ++moment, run->play(0.1)) {
-            highest = std::min(highest, molly());
-            if (rolls < 0 && std::abs(cart() - start) > 5)
-                rolls = moment;
+        double minY = guideY();
+        for (const double start = cartY(); moment < 120; ++moment, run->play(0.1)) {
+            minY = std::min(minY, guideY());
+            if (moveTime < 0 && std::abs(cartY() - start) > 5)
+                moveTime = moment;
         }
         SoundsManager::current().onPlay = {};
-        EXPECT_EQ(highest < -40, isWon);
-        EXPECT_EQ(rolls > 0, isWon);
-        EXPECT_NEAR(rattles, rolls, 1);
+        EXPECT_EQ(minY < -40, isWon);
+        EXPECT_EQ(moveTime > 0, isWon);
+        EXPECT_NEAR(soundTime, moveTime, 1);
     }
 }
 
-/// Who begins the next level before they have moved up.
-TEST_F(LiveOpMapTest, in_a_mine_the_played_level_stands_in_front_on_the_return)
+/// The player can start the next level before the carts have moved.
+TEST_F(LiveOpMapTest, in_a_cart_event_the_played_viewis_in_front_when_the_map_opens)
 {
     guideAt(ExampleEvents::CART, 2);
-    const auto placeOf = [](int level) {
+    const auto positionOf = [](int level) {
         return GameRun::find(Context::stage(), "level" + std::to_string(level))->toGlobal({});
     };
-    const Point front = placeOf(2);
+    const Point front = positionOf(2);
     for (int level = 2; level <= 4; ++level) {
         endLevel(GameModel::END_SUCCESS);
-        EXPECT_LT((placeOf(level) - front).length(), 1) << level;
-        run->play(0.7); // taps count
+        EXPECT_LT((positionOf(level) - front).length(), 1) << level;
+        run->play(0.7); // until taps are accepted
     }
 }
 
-/// The old one is soaked where he has lost.
-TEST_F(LiveOpMapTest, in_the_caves_a_new_boat_waits_where_the_stage_began)
+/// After a defeat, the boat disappears, and a new boat appears at the start of the stage.
+TEST_F(LiveOpMapTest, after_a_defeat_a_new_boat_appears_at_the_start_of_the_stage)
 {
     const auto boat = [] {
         return dynamic_cast<const Container&>(*GameRun::find(Context::stage(), "guide")).childAt(1);
     };
-    Window::current().resize(960, 540); // which does not show the whole stage at once
+    Window::current().resize(960, 540); // in this window, the stage is only partly visible
     ASSERT_TRUE(guideAt(ExampleEvents::CAVE, 6));
     const Point start = boat()->position();
     ASSERT_TRUE(guideAt(ExampleEvents::CAVE, 10));
@@ -332,7 +338,7 @@ TEST_F(LiveOpMapTest, in_the_caves_a_new_boat_waits_where_the_stage_began)
     endLevel(GameModel::END_MOVESOUT);
     for (int moment = 0; moment < 80; ++moment, run->play(0.1))
         if (boat()->position() != std::exchange(place, boat()->position()))
-            ASSERT_EQ(boat()->alpha(), 0) << "nobody sees it jump, " << moment;
+            ASSERT_EQ(boat()->alpha(), 0) << "the boat must be invisible when its position changes, " << moment;
     EXPECT_EQ(place, start);
     EXPECT_EQ(boat()->alpha(), 1);
     EXPECT_TRUE(run->tap("level6"));
@@ -340,13 +346,14 @@ TEST_F(LiveOpMapTest, in_the_caves_a_new_boat_waits_where_the_stage_began)
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
 }
 
-TEST_F(LiveOpMapTest, who_says_nothing_shakes_at_least)
+TEST_F(LiveOpMapTest, guides_without_texts_shake_when_they_are_tapped)
 {
     for (const int event : {ExampleEvents::CART, ExampleEvents::JOURNEY}) {
         const Container* guide = guideAt(event, 3);
         ASSERT_TRUE(guide);
-        const size_t seen = guide->childCount() - 1; // above what only takes touches
-        Touches::current().begin(1, guide->childAt(seen)->bounds(Context::stage()).center());
+        // the last child is the visible one; the others only receive touches
+        const size_t visibleChild = guide->childCount() - 1;
+        Touches::current().begin(1, guide->childAt(visibleChild)->bounds(Context::stage()).center());
         run->play(0.1);
         EXPECT_NE(guide->x(), 0) << event;
         Touches::current().end(1, {});
