@@ -1,4 +1,4 @@
-// From a won level back to the map.
+// Tests what happens on the map after a level was won, and what the player can do there.
 #include "CoverFaults.h"
 #include "LevelPlayer.h"
 #include "MapFaults.h"
@@ -62,13 +62,13 @@ struct MapFlowTest : GameTest {
         ASSERT_TRUE(player.playUntil([map] { return MapScreen::shownMap() && LevelsModel::SELECTED_MAP == map; }));
         run->play(4);
     }
-    /// Nothing lies over the map, seen or unseen, and it takes taps.
+    /// Tells whether the map can be touched: no panel is open, and no invisible view covers the map.
     static bool isFree()
     {
         const Map* map = MapScreen::shownMap();
         return PopUpManager::current().panelsNo() == 0 && map && map->isTouchable() && map->sheet().enabled;
     }
-    /// The same when somebody greets the player or has something for him.
+    /// Closes the panels of the merchant and of the daily bonus, then tells whether the map can be touched.
     static bool isFreeOfOffers()
     {
         for (const std::string_view offer :
@@ -76,14 +76,14 @@ struct MapFlowTest : GameTest {
             EventsMap::close(offer);
         return isFree();
     }
-    bool becomesFree() { return player.playUntil(isFreeOfOffers, 40); }
-    /// The player is signed in, and each of them has come to a level.
-    static void befriend(const std::vector<std::pair<std::string, int>>& people)
+    bool waitUntilFree() { return player.playUntil(isFreeOfOffers, 40); }
+    /// Signs the player in and adds friends. Each entry contains a name and the level that this friend has reached.
+    static void addFriends(const std::vector<std::pair<std::string, int>>& friendLevels)
     {
         GameRun::command("login known");
         UserModel::current().setToken("friend");
         const Value friends = Value::list();
-        for (const auto& [name, level] : people)
+        for (const auto& [name, level] : friendLevels)
             friends.add(Value::record({{"userId", name},
                                        {"username", name},
                                        {"levelNums", Value::list({level})},
@@ -92,26 +92,26 @@ struct MapFlowTest : GameTest {
     }
 };
 
-TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
+TEST_F(MapFlowTest, rewards_appear_on_the_map_and_the_next_levelViewcan_be_opened)
 {
     win(1);
-    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(waitUntilFree());
     win(2);
-    EXPECT_LT(user().shownCoins(), user().coins()) << "they are still to land";
+    EXPECT_LT(user().shownCoins(), user().coins()) << "the coins only appear when their animation ends";
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
     run->play(1);
-    const int shown = user().shownCoins();
+    const int shownBefore = user().shownCoins();
     run->sleep(40);
-    run->play(1); // the server has told his coins anew
-    EXPECT_EQ(user().shownCoins(), shown) << "he has only looked elsewhere, and they still land one by one";
+    run->play(1); // by now, the game has loaded the player record again
+    EXPECT_EQ(user().shownCoins(), shownBefore) << "a short absence must not end the animation of the coins";
     ASSERT_TRUE(run->tap("chest2"));
     ASSERT_TRUE(player.playUntil([] { return AutoPopController::current().isTurnTaken(); }));
-    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(waitUntilFree());
     run->play(2);
     EXPECT_EQ(user().shownCoins(), user().coins());
     const Map& map = *MapScreen::shownMap();
     EXPECT_EQ(map.currentLevel()->levelNo(), 3);
-    EXPECT_NEAR(map.character().view()->x(), map.node(3)->characterPos().x, 1) << "where he hides no arrow";
+    EXPECT_NEAR(map.character().view()->x(), map.node(3)->characterPos().x, 1) << "the guide must not cover the arrow";
     const double zoom = TouchSheet::SCALE;
     const Point arrow = map.layer().childByName("arrow")->bounds(Context::stage()).center();
     for (const Point place : {arrow, map.node(3)->toGlobal({})}) {
@@ -122,26 +122,28 @@ TEST_F(MapFlowTest, what_a_victory_brings_lands_and_the_player_can_go_on)
         EventsMap::close("levelStarPanel");
         run->play(1);
     }
-    EXPECT_EQ(TouchSheet::SCALE, zoom) << "a double tap is none on the ground";
+    EXPECT_EQ(TouchSheet::SCALE, zoom) << "a double tap on a level must not zoom the map";
 }
 
-TEST_F(MapFlowTest, the_first_coins_are_heard_when_they_are_seen)
+TEST_F(MapFlowTest, the_first_coins_appear_without_the_sound_of_coins)
 {
     ASSERT_TRUE(player.openLevel(1));
     const int before = user().coins();
-    int clinks = 0;
-    SoundsManager::current().onPlay = [&clinks](const std::string& id, const auto&) { clinks += id == "coinsGeneral"; };
+    int coinSounds = 0;
+    SoundsManager::current().onPlay = [&coinSounds](const std::string& id, const auto&) {
+        coinSounds += id == "coinsGeneral";
+    };
     ASSERT_TRUE(player.winLevel());
     SoundsManager::current().onPlay = {};
     EXPECT_GT(user().shownCoins(), before);
-    EXPECT_EQ(clinks, 0) << "the key turns into them";
+    EXPECT_EQ(coinSounds, 0) << "the coins of the first level have another animation, which begins with a key";
 }
 
-TEST_F(MapFlowTest, whoever_goes_on_has_at_once_what_he_has_just_claimed)
+TEST_F(MapFlowTest, opening_a_levelViewends_the_animation_of_claimed_coins)
 {
     Progress::reach(8);
     openMap();
-    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(waitUntilFree());
     user().earnCoins(60);
     Context::dispatcher().send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = 60}});
     run->play(1);
@@ -152,35 +154,35 @@ TEST_F(MapFlowTest, whoever_goes_on_has_at_once_what_he_has_just_claimed)
     EXPECT_EQ(user().shownCoins(), user().coins());
 }
 
-/// He is the same player, by another name.
-TEST_F(MapFlowTest, what_a_victory_brings_lands_also_for_somebody_who_signs_in_first)
+/// Signing in gives the guest another id, but he is still the same player.
+TEST_F(MapFlowTest, rewards_appear_on_the_map_even_if_the_player_signs_in_first)
 {
     win(1);
-    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(waitUntilFree());
     win(2);
-    const int won = user().coins() - user().shownCoins(), shown = user().shownCoins();
-    ASSERT_GT(won, 0);
+    const int coinsWon = user().coins() - user().shownCoins(), shownBefore = user().shownCoins();
+    ASSERT_GT(coinsWon, 0);
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
     run->play(1);
     const std::string guest = run->user();
     CallsMap::current().loginUser();
     run->play(3);
     ASSERT_NE(run->user(), guest);
-    EXPECT_EQ(user().shownCoins(), shown);
+    EXPECT_EQ(user().shownCoins(), shownBefore);
     ASSERT_TRUE(run->tap("chest2"));
-    ASSERT_TRUE(player.playUntil([shown, won] { return user().shownCoins() == shown + won; }));
-    EXPECT_GT(user().coins(), shown + won) << "what the account brings is told next";
+    ASSERT_TRUE(player.playUntil([shownBefore, coinsWon] { return user().shownCoins() == shownBefore + coinsWon; }));
+    EXPECT_GT(user().coins(), shownBefore + coinsWon) << "the coins of the account are shown after that";
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenAlertEvent::AWARD_COIN_ALERT.name); }));
 }
 
-/// Also when he plays the first level again before the second one.
-TEST_F(MapFlowTest, all_that_the_first_level_brings_is_counted_on_the_map)
+/// The first level is played twice, because its repetition also gives rewards.
+TEST_F(MapFlowTest, all_rewards_of_the_first_levelVieware_counted_on_the_map)
 {
     const int zone = LevelsModel::current().getZone(1);
     for (int wins = 1; wins <= 2; ++wins) {
         SCOPED_TRACE(wins);
         win(1);
-        run->play(4); // the curtain is up
+        run->play(4); // until the loading curtain has opened
         ASSERT_TRUE(player.playUntil(
             [this] {
                 if (EventsMap::isOpen("chestsPanel"))
@@ -199,7 +201,7 @@ TEST_F(MapFlowTest, all_that_the_first_level_brings_is_counted_on_the_map)
     }
 }
 
-TEST_F(MapFlowTest, the_way_of_the_guide_after_the_first_levels_is_reported)
+TEST_F(MapFlowTest, the_flight_of_the_guide_after_the_first_levelViewis_reported)
 {
     win(1);
     run->play(12);
@@ -208,8 +210,8 @@ TEST_F(MapFlowTest, the_way_of_the_guide_after_the_first_levels_is_reported)
         EXPECT_TRUE(FunnelController::hasSentFunnel(LangManager::current().setKeywords(step, 1))) << step;
 }
 
-/// The bird, the camera and the arrow agree where he goes on.
-TEST_F(MapFlowTest, whoever_comes_back_from_elsewhere_stands_at_the_next_level)
+/// The guide, the camera and the arrow must be at the same level.
+TEST_F(MapFlowTest, the_guide_is_at_the_next_levelViewwhen_the_map_opens_again)
 {
     win(1);
     run->play(4);
@@ -222,24 +224,25 @@ TEST_F(MapFlowTest, whoever_comes_back_from_elsewhere_stands_at_the_next_level)
     EXPECT_NEAR(map.character().view()->x(), map.node(2)->characterPos().x, 1);
 }
 
-/// Its panel comes before the guide has flown on, and before he tells what lies behind the last level of a world.
-TEST_F(MapFlowTest, whoever_begins_an_event_after_a_victory_comes_back_to_the_way_on)
+/// The panel of the event opens before the guide has flown to the next level, or before the tutorial about the next
+/// world.
+TEST_F(MapFlowTest, the_guide_is_at_the_next_levelViewafter_the_player_has_visited_an_event)
 {
     isTaught = true;
     start();
-    ExampleEvents::load(); // their pictures come meanwhile
+    ExampleEvents::load(); // loads the events early, so that their pictures are there in time
     const int last = LevelsModel::current().getMaxLevelForMap(1);
     for (const int level : {12, last}) {
         SCOPED_TRACE(level);
-        Progress::reach(last); // with all houses
-        for (int after = level; after <= last; ++after)
-            user().user()->levels.erase(after);
+        Progress::reach(last); // also wins all houses
+        for (int erasedLevel = level; erasedLevel <= last; ++erasedLevel)
+            user().user()->levels.erase(erasedLevel);
         openMap();
         PopUpManager::current().closeAllPanels();
         run->play(2);
         win(level);
         ASSERT_TRUE(player.playUntil([] { return PopUpManager::current().panelsNo() > 0; }));
-        PopUpManager::current().closeAllPanels(); // his chests
+        PopUpManager::current().closeAllPanels(); // closes the panel with the chests
         EventsMap::current().open(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name, "journey");
         run->play(1);
         ASSERT_TRUE(run->tap("playButton"));
@@ -256,10 +259,10 @@ TEST_F(MapFlowTest, whoever_begins_an_event_after_a_victory_comes_back_to_the_wa
     EXPECT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("finish_map_11"); }));
 }
 
-TEST_F(MapFlowTest, friends_stand_beside_numbers_and_the_arrow)
+TEST_F(MapFlowTest, friends_do_not_cover_the_number_of_their_levelViewor_the_arrow)
 {
     for (const int next : {41, 101, 241, 781, 1191, 1540, 1591, 2340, 2540}) {
-        befriend({{"f" + std::to_string(next - 1), next - 1}, {"f" + std::to_string(next), next}});
+        addFriends({{"f" + std::to_string(next - 1), next - 1}, {"f" + std::to_string(next), next}});
         Progress::reach(next - 1);
         openMap(LevelsModel::current().getMap(next));
         ASSERT_TRUE(player.playUntil(isFreeOfOffers));
@@ -269,28 +272,28 @@ TEST_F(MapFlowTest, friends_stand_beside_numbers_and_the_arrow)
         EXPECT_TRUE(map.layer().childByName("arrow")) << next;
         for (const int level : {next - 1, next}) {
             if (!map.node(level))
-                continue; // the last one of another world
-            auto& place = dynamic_cast<Container&>(*map.node(level));
-            const DisplayObject* pin = GameRun::find(place, "f" + std::to_string(level));
+                continue; // this level is the last one of the previous world
+            auto& levelView = dynamic_cast<Container&>(*map.node(level));
+            const DisplayObject* pin = GameRun::find(levelView, "f" + std::to_string(level));
             ASSERT_TRUE(pin);
-            const Rect room = pin->bounds(map.layer());
+            const Rect pinBounds = pin->bounds(map.layer());
             const auto distanceTo = [&](int other) {
-                return (Point{room.center().x, room.bottom()} - map.node(other)->position()).length();
+                return (Point{pinBounds.center().x, pinBounds.bottom()} - map.node(other)->position()).length();
             };
             if (const int other = level == next ? next - 1 : next; map.node(other))
                 EXPECT_LT(distanceTo(level), distanceTo(other)) << level;
-            EXPECT_EQ(CoverFaults::findIn(place), std::vector<std::string>()) << level;
+            EXPECT_EQ(CoverFaults::findIn(levelView), std::vector<std::string>()) << level;
         }
     }
 }
 
-TEST_F(MapFlowTest, what_a_finger_reads_of_a_level_points_at_it_also_at_the_edge)
+TEST_F(MapFlowTest, the_tooltip_of_a_levelViewpoints_to_it_even_at_the_edge_of_the_screen)
 {
     constexpr double HALF_LEVEL = 60, CORNER = 60;
     Progress::reach(2);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
-    int read = 0;
+    int shownToolTips = 0;
     for (int level = 1; level <= 3; ++level) {
         const DisplayObject& node = *dynamic_cast<DisplayObject*>(MapScreen::shownMap()->node(level));
         const Point place = node.toGlobal({});
@@ -308,19 +311,19 @@ TEST_F(MapFlowTest, what_a_finger_reads_of_a_level_points_at_it_also_at_the_edge
         run->play(1);
         PopUpManager::current().closeAllPanels();
         run->play(1);
-        ++read;
+        ++shownToolTips;
     }
-    EXPECT_GT(read, 1);
+    EXPECT_GT(shownToolTips, 1);
 }
 
-/// As long as he has not moved the map, the way on comes back into view.
-TEST_F(MapFlowTest, who_looks_elsewhere_on_the_map_still_does_on_a_turned_device)
+/// After a rotation, the map only moves to the next level if the player hasn't dragged the map.
+TEST_F(MapFlowTest, a_dragged_map_keeps_its_position_after_a_rotation)
 {
     constexpr int LEVEL = 130;
     Progress::reach(LEVEL);
     start();
     openMap(LevelsModel::current().getMap(LEVEL));
-    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(waitUntilFree());
     ASSERT_TRUE(player.playUntil([] { return GameRun::sees("arrow"); }));
     const TouchSheet& sheet = MapScreen::shownMap()->sheet();
     const Point finger = sheet.viewport().center(), before = sheet.getMapPos().middle;
@@ -345,7 +348,7 @@ TEST_F(MapFlowTest, who_looks_elsewhere_on_the_map_still_does_on_a_turned_device
     }
 }
 
-TEST_F(MapFlowTest, what_a_finger_reads_of_a_level_hides_it_nowhere)
+TEST_F(MapFlowTest, the_tooltip_of_a_levelViewnever_covers_the_level)
 {
     constexpr int LEVEL = 40;
     Progress::reach(LEVEL);
@@ -371,7 +374,7 @@ TEST_F(MapFlowTest, what_a_finger_reads_of_a_level_hides_it_nowhere)
     }
 }
 
-TEST_F(MapFlowTest, a_tap_on_a_grey_house_tells_its_name_and_what_opens_it)
+TEST_F(MapFlowTest, a_tap_on_a_locked_house_shows_its_name_and_what_opens_it)
 {
     constexpr int NEXT_ZONE = 2;
     Progress::reach(12);
@@ -393,7 +396,7 @@ TEST_F(MapFlowTest, a_tap_on_a_grey_house_tells_its_name_and_what_opens_it)
               LangManager::current().getLang("poi" + std::to_string(house.level)) + "\nUnlocks at level 21");
 }
 
-TEST_F(MapFlowTest, the_guide_waits_where_he_is_while_the_player_only_looks_at_other_levels)
+TEST_F(MapFlowTest, the_guide_does_not_move_when_the_player_opens_the_panels_of_other_levels)
 {
     Progress::reach(14);
     openMap();
@@ -412,10 +415,10 @@ TEST_F(MapFlowTest, the_guide_waits_where_he_is_while_the_player_only_looks_at_o
     }
 }
 
-/// Something has just been brought to the houses beside him.
-TEST_F(MapFlowTest, his_words_cover_no_things_of_a_house)
+/// The houses near the guide show their items.
+TEST_F(MapFlowTest, the_speech_bubble_covers_no_items_of_houses)
 {
-    int speeches = 0;
+    int bubbleCount = 0;
     for (int won = 3; won < 100; won += 6) {
         Progress::reach(won);
         openMap(LevelsModel::current().getMap(won + 1));
@@ -423,39 +426,39 @@ TEST_F(MapFlowTest, his_words_cover_no_things_of_a_house)
         const Map& map = *MapScreen::shownMap();
         for (const auto& [number, house] : map.pois())
             if (house->zone() == LevelsModel::current().getZone(won + 1))
-                house->asTutorialBubble(); // shows them
+                house->asTutorialBubble(); // also shows the items of the house
         run->play(1);
         player.tap(map.character().view()->toGlobal({0, -50}));
         run->play(0.5);
-        const DisplayObject* speech = GameRun::find(Context::stage(), "dialogue");
-        speeches += speech != nullptr;
-        const Rect words = speech ? speech->bounds(map.layer()) : Rect();
+        const DisplayObject* bubble = GameRun::find(Context::stage(), "dialogue");
+        bubbleCount += bubble != nullptr;
+        const Rect bubbleBounds = bubble ? bubble->bounds(map.layer()) : Rect();
         for (const auto& [number, house] : map.pois())
-            EXPECT_TRUE(intersect(words, house->slots()).isEmpty()) << number << " after " << won;
+            EXPECT_TRUE(intersect(bubbleBounds, house->slots()).isEmpty()) << number << " after " << won;
     }
-    EXPECT_GT(speeches, 8);
+    EXPECT_GT(bubbleCount, 8);
 }
 
-/// Every newcomer meets him there. What the first house needs hangs near him.
-TEST_F(MapFlowTest, his_bubble_hangs_at_his_head_beside_the_first_house)
+/// Every new player sees the guide at this level, near the items that the first house needs.
+TEST_F(MapFlowTest, the_speech_bubble_is_near_the_head_of_the_guide_at_the_first_house)
 {
     Progress::reach(2);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
     Map& map = *MapScreen::shownMap();
-    map.pois().begin()->second->asTutorialBubble();  // shows it
+    map.pois().begin()->second->asTutorialBubble();  // also shows the items of the house
     map.camera().zoomMap(map.node(3)->pos(), false); // as after a victory
     run->play(1);
     player.tap(map.character().view()->toGlobal({0, -50}));
     run->play(0.5);
-    const DisplayObject* speech = GameRun::find(Context::stage(), "dialogue");
-    ASSERT_TRUE(speech);
+    const DisplayObject* bubble = GameRun::find(Context::stage(), "dialogue");
+    ASSERT_TRUE(bubble);
     const Point head = map.character().view()->toGlobal({0, -115});
-    EXPECT_LT(std::abs(speech->bounds(Context::stage()).bottom() - head.y), 50);
+    EXPECT_LT(std::abs(bubble->bounds(Context::stage()).bottom() - head.y), 50);
 }
 
-/// With each turn of the device it looks for a better place.
-TEST_F(MapFlowTest, an_arrow_that_stays_where_it_is_does_not_blink)
+/// After each rotation, the arrow searches for a free position again.
+TEST_F(MapFlowTest, the_arrow_does_not_flicker_if_it_keeps_its_position_after_a_rotation)
 {
     Progress::reach(8);
     SetupMap::FIRST_RUN = false;
@@ -470,7 +473,7 @@ TEST_F(MapFlowTest, an_arrow_that_stays_where_it_is_does_not_blink)
     EXPECT_EQ(arrow(), before.get());
 }
 
-TEST_F(MapFlowTest, what_he_has_said_he_says_once)
+TEST_F(MapFlowTest, a_text_of_the_guide_is_not_repeated_after_a_rotation)
 {
     Progress::reach(33);
     openMap();
@@ -480,19 +483,19 @@ TEST_F(MapFlowTest, what_he_has_said_he_says_once)
         player.tap(guide.view()->toGlobal({0, -50}));
         run->play(0.5);
     }
-    const auto turn = [this] {
+    const auto rotate = [this] {
         Window::current().resize(Window::current().height(), Window::current().width());
         run->play(0.1);
     };
-    turn();
-    EXPECT_TRUE(guide.isSpeaking()) << "he has not done yet";
+    rotate();
+    EXPECT_TRUE(guide.isSpeaking()) << "the text is still visible after a rotation";
     ASSERT_TRUE(player.playUntil([&guide] { return !guide.isSpeaking(); }, 20));
-    turn();
+    rotate();
     EXPECT_FALSE(guide.isSpeaking());
     EXPECT_FALSE(GameRun::find(Context::stage(), "dialogue"));
 }
 
-TEST_F(MapFlowTest, a_tap_on_a_grey_gate_shows_its_keys)
+TEST_F(MapFlowTest, a_tap_on_a_locked_gate_shows_its_keys)
 {
     Progress::reach(12);
     openMap();
@@ -506,11 +509,11 @@ TEST_F(MapFlowTest, a_tap_on_a_grey_gate_shows_its_keys)
     const auto* keys = dynamic_cast<const GateToolTip*>(ToolTipManager::current().getToolTip(*gate.childAt(0)));
     ASSERT_TRUE(keys);
     EXPECT_TRUE(keys->parent());
-    EXPECT_TRUE(isFree()) << "no panel opens";
+    EXPECT_TRUE(isFree()) << "no panel may open";
 }
 
-/// The gate and the house stand below the upper bar, or further down.
-TEST_F(MapFlowTest, what_tells_of_a_closed_place_covers_no_bar_and_points_at_it)
+/// Tests a locked gate and a locked house at different heights, also just below the bar at the top.
+TEST_F(MapFlowTest, the_tooltip_of_a_locked_gate_or_house_covers_no_bar_and_points_to_it)
 {
     constexpr double HALF_GATE = 60;
     Progress::reach(12);
@@ -536,34 +539,34 @@ TEST_F(MapFlowTest, what_tells_of_a_closed_place_covers_no_bar_and_points_at_it)
         }
 }
 
-TEST_F(MapFlowTest, only_a_friend_in_front_has_a_heart_until_they_spread)
+TEST_F(MapFlowTest, only_the_friend_in_front_has_a_button_to_send_a_life)
 {
-    befriend({{"ann", 20}, {"ben", 20}});
+    addFriends({{"ann", 20}, {"ben", 20}});
     Progress::reach(20);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
     const auto& level = dynamic_cast<const Container&>(*MapScreen::shownMap()->node(20));
-    const auto hearts = [&level] {
+    const auto buttonCount = [&level] {
         return std::ranges::count_if(std::array{"ann", "ben"}, [&level](const char* name) {
-            const DisplayObject* one = GameRun::find(level, name);
-            return one && GameRun::find(*one, "sendLifeButton");
+            const DisplayObject* friendView = GameRun::find(level, name);
+            return friendView && GameRun::find(*friendView, "sendLifeButton");
         });
     };
-    EXPECT_EQ(hearts(), 1);
+    EXPECT_EQ(buttonCount(), 1);
     const DisplayObject* front = GameRun::find(level, "ann");
     if (!front->isTouchable())
         front = GameRun::find(level, "ben");
     player.tap(*GameRun::find(*front, "sendLifeButton"));
     run->play(1);
-    EXPECT_EQ(hearts(), 1) << "they have spread, and the other one can be given a life";
+    EXPECT_EQ(buttonCount(), 1) << "the friends are side by side now, and the other one can get a life";
 }
 
-/// Beside a chest, too.
-TEST_F(MapFlowTest, nothing_hides_friends_who_have_spread)
+/// Levels 11 and 12 have different numbers of friends, and other views such as chests are nearby.
+TEST_F(MapFlowTest, friends_are_not_covered_after_they_have_moved_apart)
 {
-    constexpr Rect FACE{19, 15, 54, 54};
-    constexpr double RIM = 24;
-    befriend({{"ann", 12}, {"ben", 12}, {"cem", 12}, {"dan", 11}});
+    constexpr Rect PICTURE_AREA{19, 15, 54, 54};
+    constexpr double PICTURE_RADIUS = 24;
+    addFriends({{"ann", 12}, {"ben", 12}, {"cem", 12}, {"dan", 11}});
     Progress::reach(12);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
@@ -574,29 +577,30 @@ TEST_F(MapFlowTest, nothing_hides_friends_who_have_spread)
         run->play(1);
         const auto friends = std::ranges::find_if(
             level.children(), [](const auto& child) { return dynamic_cast<const MapFriends*>(child.get()); });
-        const auto& all = dynamic_cast<const Container&>(**friends);
-        ASSERT_EQ(all.childCount(), levelNo == 12 ? 3 : 1);
-        player.tap(all.children().back()->toGlobal(FACE.center()));
+        const auto& friendViews = dynamic_cast<const Container&>(**friends);
+        ASSERT_EQ(friendViews.childCount(), levelNo == 12 ? 3 : 1);
+        player.tap(friendViews.children().back()->toGlobal(PICTURE_AREA.center()));
         run->play(1);
-        for (const auto& one : all.children())
-            for (const Point side : {Point{-RIM, 0}, {RIM, 0}, {0, -RIM}}) {
-                const DisplayObject* hit = Context::stage().hitTest(one->toGlobal(FACE.center() + side));
-                EXPECT_TRUE(hit && hit->isInside(*one)) << one->name;
+        for (const auto& friendView : friendViews.children())
+            for (const Point side : {Point{-PICTURE_RADIUS, 0}, {PICTURE_RADIUS, 0}, {0, -PICTURE_RADIUS}}) {
+                const DisplayObject* hit = Context::stage().hitTest(friendView->toGlobal(PICTURE_AREA.center() + side));
+                EXPECT_TRUE(hit && hit->isInside(*friendView)) << friendView->name;
             }
     }
 }
 
-/// As a newcomer comes to his first house: its last item has just landed.
-TEST_F(MapFlowTest, the_house_that_the_arrow_points_at_opens)
+/// The first house opens when its last item has arrived, as for every new player.
+TEST_F(MapFlowTest, a_tap_opens_the_house_to_which_the_arrow_points)
 {
     constexpr int LAST_LEVEL = 3, HOUSE = 30001;
     win(1);
     for (int level = 2; level <= LAST_LEVEL; ++level) {
-        ASSERT_TRUE(becomesFree());
+        ASSERT_TRUE(waitUntilFree());
         win(level);
         ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
         run->play(1);
-        EXPECT_FALSE(MapScreen::shownMap()->poi(HOUSE)->childByName("sign")) << "it tells what is in the chest";
+        EXPECT_FALSE(MapScreen::shownMap()->poi(HOUSE)->childByName("sign"))
+            << "the sign would reveal which item is in the chest";
         ASSERT_TRUE(run->tap("chest2"));
         ASSERT_TRUE(player.playUntil([this] {
             for (const char* button : {"Claim", "Continue"})
@@ -614,9 +618,9 @@ TEST_F(MapFlowTest, the_house_that_the_arrow_points_at_opens)
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name));
 }
 
-TEST_F(MapFlowTest, the_next_house_that_is_ready_opens_while_the_guide_still_flies_there)
+TEST_F(MapFlowTest, a_house_can_be_opened_while_the_guide_is_flying_to_it)
 {
-    AutoPopController::current().setRules({}); // nobody offers anything
+    AutoPopController::current().setRules({}); // no offers
     Progress::reach(16);
     for (const int house : {LevelsModel::FIRST_HOUSE, LevelsModel::SECOND_HOUSE})
         user().user()->levels.erase(house);
@@ -632,14 +636,14 @@ TEST_F(MapFlowTest, the_next_house_that_is_ready_opens_while_the_guide_still_fli
     ASSERT_EQ(map.guide().nextStep(), LevelsModel::SECOND_HOUSE);
     const Point guide = map.character().view()->position();
     run->play(0.2);
-    EXPECT_GT((map.character().view()->position() - guide).length(), 10) << "he is on his way";
+    EXPECT_GT((map.character().view()->position() - guide).length(), 10) << "the guide is flying";
     player.tap(map.node(LevelsModel::SECOND_HOUSE)->bounds(Context::stage()).center());
     run->play(1);
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name));
 }
 
-/// After a level that is played again.
-TEST_F(MapFlowTest, the_guide_speaks_when_all_has_landed_and_the_camera_rests)
+/// The level is played twice, because the guide only speaks after its repetition.
+TEST_F(MapFlowTest, the_guide_speaks_only_when_all_animations_have_ended_and_he_is_visible)
 {
     constexpr int LEVEL = 33;
     Progress::reach(LEVEL - 1);
@@ -657,12 +661,12 @@ TEST_F(MapFlowTest, the_guide_speaks_when_all_has_landed_and_the_camera_rests)
     Map& map = *MapScreen::shownMap();
     const MapCharacter& guide = map.character();
     for (double time = 0; time < 15; time += 0.1) {
-        map.camera().zoomMap(map.node(1)->pos(), false); // away from him
+        map.camera().zoomMap(map.node(1)->pos(), false); // moves the camera away from the guide
         run->play(0.1);
         EventsMap::close(OpenPanelEvent::DAILY_BONUS_PANEL.name);
         if (guide.isPlayingEndLevelEmotions())
             DialoguesModel::current().chargeDialogue(DialoguesModel::DIALOGUE_IDLE_LEVEL);
-        ASSERT_FALSE(guide.isSpeaking()) << "nobody sees him, " << time;
+        ASSERT_FALSE(guide.isSpeaking()) << "the guide is outside the screen, " << time;
     }
     map.camera().zoomMap(guide.room().center(), true);
     ASSERT_TRUE(player.playUntil([&guide] { return guide.isSpeaking(); }, 3));
@@ -673,8 +677,8 @@ TEST_F(MapFlowTest, the_guide_speaks_when_all_has_landed_and_the_camera_rests)
     EXPECT_LT((guide.view()->toGlobal({}) - place).length(), 1);
 }
 
-/// Also the coins for its stars.
-TEST_F(MapFlowTest, a_won_level_names_all_coins_that_it_brings)
+/// The sum includes the coins for new stars.
+TEST_F(MapFlowTest, the_panel_after_a_levelViewshows_all_coins_that_it_gave)
 {
     constexpr int LEVEL = 5;
     Progress::reach(LEVEL - 1);
@@ -687,17 +691,17 @@ TEST_F(MapFlowTest, a_won_level_names_all_coins_that_it_brings)
         run->tap("Claim");
         return EventsMap::isOpen("levelEndPanel");
     }));
-    int named = 0;
+    int coinSum = 0;
     for (const char* sum : {"txtCoins", "txtStarsPrize"}) {
         const auto* text = dynamic_cast<const TextField*>(GameRun::find(Context::stage(), sum));
         ASSERT_TRUE(text) << sum;
-        named += std::stoi(text->text());
+        coinSum += std::stoi(text->text());
     }
-    EXPECT_EQ(named, user().coins() - before);
+    EXPECT_EQ(coinSum, user().coins() - before);
 }
 
-/// Its box of slots hangs high above the house, where it hides nothing; a stage that is held wide shows little more.
-TEST_F(MapFlowTest, a_house_is_seen_to_get_what_a_level_brought)
+/// The items of this house are shown high above it, and a window in landscape has little space.
+TEST_F(MapFlowTest, a_house_and_its_items_are_visible_when_an_item_arrives)
 {
     constexpr int LEVEL = 103;
     Window::current().resize(1280, 800);
@@ -706,7 +710,7 @@ TEST_F(MapFlowTest, a_house_is_seen_to_get_what_a_level_brought)
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
     run->play(1);
     ASSERT_TRUE(run->tap("chest1"));
-    const auto box = []() -> const DisplayObject* {
+    const auto itemsView = []() -> const DisplayObject* {
         for (const Ref<DisplayObject>& child : MapScreen::shownMap()->layer().children())
             if (dynamic_cast<const PoiToolTip*>(child.get()))
                 return child.get();
@@ -715,18 +719,20 @@ TEST_F(MapFlowTest, a_house_is_seen_to_get_what_a_level_brought)
     ASSERT_TRUE(player.playUntil([&] {
         for (const char* button : {"Claim", "Continue"})
             run->tap(button);
-        return box() != nullptr;
+        return itemsView() != nullptr;
     }));
     const Rect window = MapScreen::mapTouchSheet()->viewport();
-    EXPECT_TRUE(player.playUntil([&] { return box() && unite(window, box()->bounds(Context::stage())) == window; }));
+    EXPECT_TRUE(player.playUntil(
+        [&] { return itemsView() && unite(window, itemsView()->bounds(Context::stage())) == window; }));
 }
 
-/// From the level's one and from those that were bought; also when the player's record comes anew in between.
-TEST_F(MapFlowTest, all_that_the_chests_gave_is_counted_on_the_map)
+/// Counts the items from the first chest and from bought chests. In one case, the player record is loaded again in
+/// between.
+TEST_F(MapFlowTest, the_keys_of_all_chests_are_counted_on_the_map)
 {
-    for (const bool isLoadedAnew : {false, true}) {
-        SCOPED_TRACE(isLoadedAnew ? "loaded anew" : "as ever");
-        const int level = isLoadedAnew ? 14 : 13, zone = LevelsModel::current().getZone(level);
+    for (const bool isReloaded : {false, true}) {
+        SCOPED_TRACE(isReloaded ? "player record loaded again" : "without a new player record");
+        const int level = isReloaded ? 14 : 13, zone = LevelsModel::current().getZone(level);
         Progress::reach(level - 1);
         const int before = user().getAllKeysByZone(zone);
         win(level);
@@ -736,7 +742,7 @@ TEST_F(MapFlowTest, all_that_the_chests_gave_is_counted_on_the_map)
         run->play(7);
         ASSERT_TRUE(run->tap("chest2"));
         run->play(1);
-        if (isLoadedAnew)
+        if (isReloaded)
             LoadController::current().loadInitEndpoint();
         run->play(7);
         run->tap("Claim");
@@ -753,31 +759,31 @@ TEST_F(MapFlowTest, all_that_the_chests_gave_is_counted_on_the_map)
     }
 }
 
-TEST_F(MapFlowTest, coins_land_in_the_bar_also_when_the_device_is_turned_meanwhile)
+TEST_F(MapFlowTest, coins_fly_to_the_bar_even_if_the_device_is_rotated_meanwhile)
 {
     win(1);
-    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(waitUntilFree());
     win(2);
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
     run->play(1);
     ASSERT_TRUE(run->tap("chest2"));
-    const auto flight = [] { return GameRun::find(Context::stage(), "flyingCoins"); };
-    ASSERT_TRUE(player.playUntil([&flight] { return flight() != nullptr; }));
+    const auto flyingCoins = [] { return GameRun::find(Context::stage(), "flyingCoins"); };
+    ASSERT_TRUE(player.playUntil([&flyingCoins] { return flyingCoins() != nullptr; }));
     run->play(0.5);
     Window::current().resize(Window::current().height(), Window::current().width());
     run->play(0.1);
-    ASSERT_TRUE(flight());
+    ASSERT_TRUE(flyingCoins());
     const auto middleOf = [](const char* symbol) {
         return GameRun::find(Context::stage(), symbol)->bounds(Context::stage()).center();
     };
-    EXPECT_LT((flight()->toGlobal({}) - middleOf("coinsSymbol")).length(), 1);
+    EXPECT_LT((flyingCoins()->toGlobal({}) - middleOf("coinsSymbol")).length(), 1);
     EXPECT_LT((LivesBar::place() - middleOf("lifeSymbol")).length(), 1);
     run->play(3);
     EXPECT_EQ(user().shownCoins(), user().coins());
-    EXPECT_FALSE(flight()) << "nothing stays behind";
+    EXPECT_FALSE(flyingCoins()) << "the view of the animation must be deleted";
 }
 
-TEST_F(MapFlowTest, coins_are_there_at_once_whatever_is_still_flying)
+TEST_F(MapFlowTest, coins_are_not_lost_if_the_game_is_killed_during_their_animation)
 {
     win(1);
     win(2);
@@ -788,28 +794,30 @@ TEST_F(MapFlowTest, coins_are_there_at_once_whatever_is_still_flying)
     EXPECT_EQ(user().shownCoins(), coins);
 }
 
-TEST_F(MapFlowTest, a_daily_gift_that_came_in_a_level_falls_onto_the_map_after_it)
+TEST_F(MapFlowTest, a_daily_gift_that_arrived_during_a_levelViewis_shown_on_the_map)
 {
     Progress::reach(20);
     SubscriptionModel& subscription = SubscriptionModel::current();
     ASSERT_TRUE(player.openLevel(21));
     subscription.setActive(Value::record({{"expire", 500'000}, {"cooldown", 0}, {"gifts", 2}}));
     run->play(0.1);
-    subscription.setActive(Value::record({{"expire", 500'000}, {"cooldown", 80'000}, {"gifts", 1}})); // told anew
+    // as if the server had sent the subscription again
+    subscription.setActive(Value::record({{"expire", 500'000}, {"cooldown", 80'000}, {"gifts", 1}}));
     ASSERT_TRUE(subscription.showAwarding);
-    run->command("network off"); // the server would know nothing of all this
+    // otherwise the server would correct the subscription, which only exists in this test
+    run->command("network off");
     ASSERT_TRUE(player.winLevel());
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
     PopUpManager::current().closeAllPanels();
     ASSERT_TRUE(player.playUntil([&] { return !subscription.showAwarding; }, 40));
-    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(waitUntilFree());
     run->play(5);
     EXPECT_EQ(user().shownCoins(), user().coins());
     EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
 }
 
-/// The gate before which a house was won may have been opened by then.
-TEST_F(MapFlowTest, the_map_does_not_wait_for_a_thing_that_nobody_asks_for)
+/// For example, the gate may already be open when a key arrives.
+TEST_F(MapFlowTest, the_animation_of_an_unneeded_item_ends_immediately)
 {
     Progress::reach(8);
     openMap();
@@ -817,16 +825,16 @@ TEST_F(MapFlowTest, the_map_does_not_wait_for_a_thing_that_nobody_asks_for)
     for (IMapControl* place :
          std::initializer_list<IMapControl*>{map.currentLock(), map.poi(LevelsModel::SECOND_HOUSE)}) {
         ASSERT_TRUE(place);
-        bool hasLanded = false;
+        bool hasEnded = false;
         const Ref<DisplayObject> icon = map.layer().addChild(make<Quad>(10, 10, 0));
-        place->startItemsFlying(icon, "99", 1, 0.1, [&hasLanded](bool) { hasLanded = true; });
+        place->startItemsFlying(icon, "99", 1, 0.1, [&hasEnded](bool) { hasEnded = true; });
         run->play(1);
-        EXPECT_TRUE(hasLanded && icon->isDisposed());
+        EXPECT_TRUE(hasEnded && icon->isDisposed());
     }
 }
 
-/// Little by little, so the one that has hopped there goes later.
-TEST_F(MapFlowTest, keys_set_out_to_their_chest_from_where_they_were_seen)
+/// The keys fly one after the other, so the original view is deleted later.
+TEST_F(MapFlowTest, keys_start_flying_at_their_visible_position)
 {
     Progress::reach(13);
     openMap();
@@ -834,16 +842,16 @@ TEST_F(MapFlowTest, keys_set_out_to_their_chest_from_where_they_were_seen)
     const Ref<Image> key = map.layer().addChild(make<Image>(AssetsManager::current().getTexture("mapChestKey")));
     key->setScale(0.5);
     AlignUtil::pivotCenter(key.get());
-    const Rect seen = key->bounds();
+    const Rect boundsBefore = key->bounds();
     map.chest(LevelsModel::current().getZone(14))->startItemsFlying(key, "", 1, 0.5, {});
-    EXPECT_EQ(map.layer().childAt(map.layer().childCount() - 1)->bounds(), seen);
+    EXPECT_EQ(map.layer().childAt(map.layer().childCount() - 1)->bounds(), boundsBefore);
     EXPECT_FALSE(key->isDisposed());
     run->play(0.2);
     EXPECT_TRUE(key->isDisposed());
 }
 
-/// The player has looked away while the level's other things still fly, so his record comes anew.
-TEST_F(MapFlowTest, keys_that_have_landed_in_a_treasure_stay_counted)
+/// A new player record can arrive while other rewards of the level are still flying.
+TEST_F(MapFlowTest, keys_in_a_treasure_stay_counted_after_a_new_player_record)
 {
     Progress::reach(13);
     openMap();
@@ -865,42 +873,42 @@ TEST_F(MapFlowTest, keys_that_have_landed_in_a_treasure_stay_counted)
     EXPECT_TRUE(areAllCounted());
 }
 
-/// The merchant comes after so many levels, and two more are won.
-struct MerchantsTimeTest : MapFlowTest, testing::WithParamInterface<int> {
+/// The merchant comes after this number of levels, and the player wins two more.
+struct ParcelTimesTest : MapFlowTest, testing::WithParamInterface<int> {
     void SetUp() override
     {
         MapFlowTest::SetUp();
-        const int met = GetParam();
-        for (int level = 1; level <= met; ++level)
+        const int levelsBefore = GetParam();
+        for (int level = 1; level <= levelsBefore; ++level)
             CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
         for (const LevelVO* house : LevelsModel::current().pois())
-            if (house->order == 1 && house->zone < LevelsModel::current().getZone(met + 2)) {
+            if (house->order == 1 && house->zone < LevelsModel::current().getZone(levelsBefore + 2)) {
                 CallsMap::current().saveUserData({.levelNo = house->number, .score = 500, .stars = 1});
                 ItemsModel::current().addItem(ItemsModel::KEY, 1, std::to_string(house->level));
             }
         run->play(1);
         start();
-        AutoPopController::current().setRules({}); // nobody offers anything
+        AutoPopController::current().setRules({}); // no offers
         ASSERT_TRUE(run->tap("Just play"));
-        MapPlayer reader([this](double seconds) { run->play(seconds); });
-        const auto goOn = [&] {
-            run->play(5); // the curtain, and what comes then
+        MapPlayer panelReader([this](double seconds) { run->play(seconds); });
+        const auto closePanels = [&] {
+            run->play(5); // waits for the loading curtain and the panels after it
             return player.playUntil(
-                [&reader] {
+                [&panelReader] {
                     if (PopUpManager::current().panelsNo() > 0)
-                        reader.step();
+                        panelReader.step();
                     return isFree();
                 },
                 60);
         };
-        for (const int level : {met + 1, met + 2}) {
-            ASSERT_TRUE(goOn());
+        for (const int level : {levelsBefore + 1, levelsBefore + 2}) {
+            ASSERT_TRUE(closePanels());
             win(level);
         }
-        ASSERT_TRUE(goOn());
+        ASSERT_TRUE(closePanels());
         run->play(2);
     }
-    static std::vector<Rect> times()
+    static std::vector<Rect> timeBounds()
     {
         std::vector<Rect> places;
         const Map& map = *MapScreen::shownMap();
@@ -913,10 +921,10 @@ struct MerchantsTimeTest : MapFlowTest, testing::WithParamInterface<int> {
     }
 };
 
-/// Which has just got the last thing that it lacked, or shows what it still lacks.
-TEST_P(MerchantsTimeTest, it_is_told_beside_what_a_house_says)
+/// Items of a house are visible near the parcels.
+TEST_P(ParcelTimesTest, the_times_of_parcels_do_not_overlap_with_the_items_of_a_house)
 {
-    const std::vector<Rect> before = times();
+    const std::vector<Rect> before = timeBounds();
     EXPECT_EQ(before.size(), 3u);
     Map& map = *MapScreen::shownMap();
     for (const Ref<DisplayObject>& child : map.layer().children())
@@ -924,12 +932,12 @@ TEST_P(MerchantsTimeTest, it_is_told_beside_what_a_house_says)
             for (const Rect& time : before)
                 EXPECT_TRUE(intersect(time, child->bounds(map.layer())).isEmpty());
     map.update(false);
-    EXPECT_EQ(times(), before);
+    EXPECT_EQ(timeBounds(), before);
 }
 
-INSTANTIATE_TEST_SUITE_P(After, MerchantsTimeTest, testing::Values(281, 365, 413));
+INSTANTIATE_TEST_SUITE_P(After, ParcelTimesTest, testing::Values(281, 365, 413));
 
-TEST_F(MapFlowTest, one_tap_opens_a_gate_before_which_its_keys_hang)
+TEST_F(MapFlowTest, a_tap_opens_a_gate_even_if_its_keys_are_shown_in_front_of_it)
 {
     Progress::reach(8);
     openMap();
@@ -952,10 +960,11 @@ TEST_F(MapFlowTest, one_tap_opens_a_gate_before_which_its_keys_hang)
     EXPECT_EQ(keys(), 0);
 }
 
-/// Before the story or anything else comes. The land behind it gets its colours with the doorway.
-TEST_F(MapFlowTest, the_last_key_lands_in_its_place_and_the_gate_is_seen_to_open)
+/// The gate must open before the story or a panel appears. The decoration behind the gate gets its colors at the same
+/// time.
+TEST_F(MapFlowTest, the_last_key_fits_its_slot_and_the_opening_of_the_gate_is_visible)
 {
-    constexpr double SLOT = 70;
+    constexpr double SLOT_SIZE = 70;
     for (int level = 1; level <= LevelsModel::LAST_BEFORE_GATE; ++level)
         user().saveUserScore(GameModel::END_SUCCESS, {.levelNo = level, .score = 500, .stars = 1});
     for (const int house : {LevelsModel::FIRST_HOUSE, LevelsModel::SECOND_HOUSE})
@@ -964,10 +973,10 @@ TEST_F(MapFlowTest, the_last_key_lands_in_its_place_and_the_gate_is_seen_to_open
     win(LevelsModel::THIRD_HOUSE);
     const Map& map = *MapScreen::shownMap();
     const Ref<Texture> key = AssetsManager::current().getTexture("items/key3");
-    double landed = 0;
-    int opened = 0;
+    double keyWidth = 0;
+    int gateSounds = 0;
     SoundsManager::current().onPlay = [&](const std::string& id, const auto&) {
-        opened += id == "unlockGate" && !EventsMap::isOpen(OpenPanelEvent::GATE_UNLOCK_PANEL.name);
+        gateSounds += id == "unlockGate" && !EventsMap::isOpen(OpenPanelEvent::GATE_UNLOCK_PANEL.name);
     };
     const auto isLandGrey = [&map] {
         return std::ranges::any_of(map.layer().children(), [](const Ref<DisplayObject>& child) {
@@ -982,40 +991,40 @@ TEST_F(MapFlowTest, the_last_key_lands_in_its_place_and_the_gate_is_seen_to_open
                 player.tap(*button);
             for (const Ref<DisplayObject>& child : map.layer().children())
                 if (const auto* image = dynamic_cast<const Image*>(child.get()); image && image->texture() == key)
-                    landed = image->width();
+                    keyWidth = image->width();
             return map.lock(1)->isOpened();
         },
         60));
-    EXPECT_NEAR(landed, SLOT, SLOT / 5);
-    EXPECT_EQ(opened, 0) << "the panel's shade has not gone yet";
+    EXPECT_NEAR(keyWidth, SLOT_SIZE, SLOT_SIZE / 5);
+    EXPECT_EQ(gateSounds, 0) << "the modal background of the panel is still visible";
     run->play(0.5);
-    EXPECT_EQ(opened, 1) << "it is heard, too";
-    EXPECT_TRUE(isLandGrey()) << "a little";
+    EXPECT_EQ(gateSounds, 1) << "the gate opens with a sound";
+    EXPECT_TRUE(isLandGrey()) << "the colors are still fading in";
     SoundsManager::current().onPlay = {};
     run->play(0.5);
     EXPECT_FALSE(isLandGrey());
     EXPECT_TRUE(PopUpManager::current().panelsNo() == 0 && !ScreensManager::current().isChanging());
 }
 
-TEST_F(MapFlowTest, the_next_treasure_falls_onto_the_ground_that_lies_there)
+TEST_F(MapFlowTest, the_next_treasure_falls_from_above_to_the_position_of_the_last_one)
 {
     Progress::reach(8);
     openMap();
     MapChest& chest = *MapScreen::shownMap()->chest(1);
     const Point ground = chest.position(), place = chest.chestView()->position();
-    bool hasLanded = false;
-    chest.startNextLevel([&hasLanded] { hasLanded = true; });
+    bool hasEnded = false;
+    chest.startNextLevel([&hasEnded] { hasEnded = true; });
     run->play(0.6);
     EXPECT_TRUE(chest.isVisible());
     EXPECT_EQ(chest.position(), ground);
     EXPECT_LT(chest.chestView()->y(), place.y - 100);
-    MapScreen::shownMap()->update(false); // the player's record comes anew
+    MapScreen::shownMap()->update(false); // as after a new player record
     run->play(5);
-    EXPECT_TRUE(hasLanded);
+    EXPECT_TRUE(hasEnded);
     EXPECT_EQ(chest.chestView()->position(), place);
 }
 
-TEST_F(MapFlowTest, a_full_treasure_is_opened_once)
+TEST_F(MapFlowTest, a_full_treasure_can_be_opened_once_even_after_a_restart)
 {
     Progress::reach(8);
     const TreasuresModel& treasures = TreasuresModel::current();
@@ -1027,20 +1036,20 @@ TEST_F(MapFlowTest, a_full_treasure_is_opened_once)
     run->play(0.1);
     kill();
     start();
-    ASSERT_EQ(treasures.current().waitingZones(), std::vector{1}) << "it waits whatever happens";
+    ASSERT_EQ(treasures.current().waitingZones(), std::vector{1}) << "a restart must not lose the full treasure";
     EXPECT_TRUE(TreasuresModel::current().reward(1, chest.level));
     EXPECT_FALSE(TreasuresModel::current().reward(1, chest.level));
     EXPECT_TRUE(TreasuresModel::current().waitingZones().empty());
 }
 
-/// He taps the next level while the camera is on its way to the chest.
-TEST_F(MapFlowTest, a_full_treasure_opens_before_the_quickest_player_is_away)
+/// The player taps the next level while the camera moves to the treasure.
+TEST_F(MapFlowTest, a_full_treasure_opens_before_the_player_can_open_a_level)
 {
     constexpr int LEVEL = 30;
     Progress::reach(LEVEL);
-    AutoPopController::current().setRules({}); // nobody offers anything
+    AutoPopController::current().setRules({}); // no offers
     openMap();
-    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(waitUntilFree());
     const TreasuresModel& treasures = TreasuresModel::current();
     for (int level = LEVEL + 1; treasures.waitingZones().empty(); ++level)
         for (const auto& item : LevelsModel::current().getLevel(level)->items)
@@ -1059,24 +1068,24 @@ TEST_F(MapFlowTest, a_full_treasure_opens_before_the_quickest_player_is_away)
     EXPECT_TRUE(map.isTouchable());
 }
 
-/// Nobody waits for a guide who flies out of the picture.
-TEST_F(MapFlowTest, a_full_treasure_waits_for_the_guide_as_long_as_his_flight_is_seen)
+/// If the guide leaves the screen, the treasure opens before he arrives.
+TEST_F(MapFlowTest, a_full_treasure_opens_after_the_visible_part_of_the_guides_flight)
 {
     constexpr int LEVEL = 30;
     Progress::reach(LEVEL);
     AutoPopController& queue = AutoPopController::current();
-    queue.setRules({}); // nobody offers anything
+    queue.setRules({}); // no offers
     openMap();
-    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(waitUntilFree());
     const Map& map = *MapScreen::shownMap();
     const IMapControl& next = *map.node(LEVEL + 1);
     TreasuresModel& treasures = TreasuresModel::current();
     for (int level = LEVEL + 1; treasures.waitingZones().empty(); ++level)
         for (const auto& item : LevelsModel::current().getLevel(level)->items)
             treasures.collect(item.front().text(), level);
-    const auto secondsOfWait = [&](Point aside) {
+    const auto measureDelay = [&](Point offset) {
         map.character().toControl(map.node(LEVEL - 2));
-        map.sheet().scroll(AlignUtil::screenCenter() + aside - next.toGlobal({}));
+        map.sheet().scroll(AlignUtil::screenCenter() + offset - next.toGlobal({}));
         Context::dispatcher().send(MapEvent::MAP_CHARACTER,
                                    {LEVEL, true, MapCharacterInit::FLY, MapCharacterInit::AT_ONCE});
         double seconds = 0;
@@ -1086,12 +1095,12 @@ TEST_F(MapFlowTest, a_full_treasure_waits_for_the_guide_as_long_as_his_flight_is
         return seconds;
     };
     const double side = next.characterPos().x > next.pos().x ? 1 : -1;
-    EXPECT_GT(secondsOfWait({}), 1.5);
-    EXPECT_LT(secondsOfWait({side * (AlignUtil::STAGE_WIDTH / 2 - 5), 0}), 1.5) << "he lands beside what is seen";
-    EXPECT_LT(secondsOfWait({0, 2 * AlignUtil::STAGE_HEIGHT}), 0.3);
+    EXPECT_GT(measureDelay({}), 1.5);
+    EXPECT_LT(measureDelay({side * (AlignUtil::STAGE_WIDTH / 2 - 5), 0}), 1.5) << "the guide lands outside the screen";
+    EXPECT_LT(measureDelay({0, 2 * AlignUtil::STAGE_HEIGHT}), 0.3);
 }
 
-TEST_F(MapFlowTest, nothing_opens_by_itself_above_a_level_that_was_just_begun)
+TEST_F(MapFlowTest, no_panel_opens_automatically_above_a_levelViewthat_has_just_started)
 {
     Progress::reach(8);
     const std::string item = LevelsModel::current().getLevel(1)->items.front().front().text();
@@ -1110,12 +1119,12 @@ TEST_F(MapFlowTest, nothing_opens_by_itself_above_a_level_that_was_just_begun)
     }
 }
 
-TEST_F(MapFlowTest, the_map_is_dragged_and_remembered)
+TEST_F(MapFlowTest, the_map_can_be_dragged_without_opening_a_level)
 {
-    AutoPopController::current().setRules({}); // nobody offers anything
+    AutoPopController::current().setRules({}); // no offers
     Progress::reach(30);
     openMap();
-    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(waitUntilFree());
     const Point before = MapScreen::shownMap()->node(30)->toGlobal({});
     Touches::current().begin(1, {300, 500});
     for (int y = 500; y <= 800; y += 20) {
@@ -1129,9 +1138,9 @@ TEST_F(MapFlowTest, the_map_is_dragged_and_remembered)
     EXPECT_FALSE(EventsMap::isOpen("levelStarPanel"));
 }
 
-TEST_F(MapFlowTest, a_map_that_stands_still_takes_taps)
+TEST_F(MapFlowTest, the_map_can_be_touched_as_soon_as_it_has_opened)
 {
-    AutoPopController::current().setRules({}); // nobody offers anything
+    AutoPopController::current().setRules({}); // no offers
     Progress::reach(16);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     ASSERT_TRUE(player.playUntil([] { return GameRun::screen() == ScreensMap::MAP_SCREEN; }));
@@ -1140,7 +1149,7 @@ TEST_F(MapFlowTest, a_map_that_stands_still_takes_taps)
     EXPECT_TRUE(isFree());
 }
 
-TEST_F(MapFlowTest, the_last_treasure_of_a_world_is_opened_before_the_way_to_the_next_one_is_shown)
+TEST_F(MapFlowTest, the_last_treasure_of_a_world_opens_before_the_tutorial_about_the_next_world)
 {
     isTaught = true;
     start();
@@ -1162,10 +1171,10 @@ TEST_F(MapFlowTest, the_last_treasure_of_a_world_is_opened_before_the_way_to_the
     run->play(3);
     ASSERT_TRUE(run->tap("claimButton"));
     bool isShown = false;
-    for (int throws = 0; throws < 20; ++throws) { // while the camera comes back
+    for (int drags = 0; drags < 20; ++drags) { // drags the map while the camera is moving back
         Touches::current().begin(1, {300, 500});
-        for (double way = 0; way <= 200; way += 50) {
-            Touches::current().move(1, {300 + way, 500 + way});
+        for (double distance = 0; distance <= 200; distance += 50) {
+            Touches::current().move(1, {300 + distance, 500 + distance});
             run->play(0.02);
             ASSERT_TRUE(MapFaults::ofGround().empty()) << MapFaults::ofGround().front();
         }
@@ -1178,7 +1187,7 @@ TEST_F(MapFlowTest, the_last_treasure_of_a_world_is_opened_before_the_way_to_the
     EXPECT_FALSE(EventsMap::isOpen("treasureRewardPanel"));
 }
 
-TEST_F(MapFlowTest, no_offer_opens_above_the_hint_at_the_end_of_a_world)
+TEST_F(MapFlowTest, no_offer_opens_above_the_tutorial_about_the_next_world)
 {
     isTaught = true;
     start();
@@ -1187,52 +1196,52 @@ TEST_F(MapFlowTest, no_offer_opens_above_the_hint_at_the_end_of_a_world)
     openMap();
     AutoPopController& queue = AutoPopController::current();
     queue.setRules(Value::record({{"coinsPanel", Value::record({{"showAfterMaxLevel", 1}})}}));
-    EventsMap::current().open("mapChestsPanel"); // stands for the story, which leads on when it ends
+    EventsMap::current().open("mapChestsPanel"); // replaces the story, after which the tutorial opens
     run->play(1);
     queue.showAutoPopElements();
     MapScreen::shownMap()->guide().checkMoveToNextMap();
     PopUpManager::current().closeAllPanels();
-    const auto isHinted = [] { return TutorialsModel::isTutorialDisplayed("finish_map_11"); };
-    for (int times = 0; times < 60 && !isHinted(); ++times) {
+    const auto isTutorialShown = [] { return TutorialsModel::isTutorialDisplayed("finish_map_11"); };
+    for (int times = 0; times < 60 && !isTutorialShown(); ++times) {
         run->play(0.1);
         if (times == 30) {
             EXPECT_TRUE(EventsMap::isOpen("purchasePanel"));
             PopUpManager::current().closeAllPanels();
         }
     }
-    EXPECT_TRUE(isHinted());
+    EXPECT_TRUE(isTutorialShown());
     run->play(2);
-    EXPECT_TRUE(isHinted());
+    EXPECT_TRUE(isTutorialShown());
     EXPECT_FALSE(EventsMap::isOpen("purchasePanel"));
 }
 
-/// A treasure was claimed, and the player is quicker than the next chest, after which the camera leaves.
-TEST_F(MapFlowTest, the_camera_stays_while_the_player_is_shown_where_to_look)
+/// After a treasure was claimed, the camera would move back. It must stay if the game highlights levels.
+TEST_F(MapFlowTest, the_camera_stays_at_highlighted_levels)
 {
     Progress::reach(30);
     openMap();
-    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(waitUntilFree());
     const auto place = [] { return MapScreen::shownMap()->node(12)->toGlobal({}); };
     Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = {12}});
     Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
     run->play(2);
-    const Point lit = place();
-    EXPECT_TRUE(AlignUtil::stageRect().contains(lit));
+    const Point highlightedPosition = place();
+    EXPECT_TRUE(AlignUtil::stageRect().contains(highlightedPosition));
     Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
     run->play(3);
-    EXPECT_LT((place() - lit).length(), 1);
-    player.tap(lit);
+    EXPECT_LT((place() - highlightedPosition).length(), 1);
+    player.tap(highlightedPosition);
     run->play(1);
     EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
     EventsMap::close("levelStarPanel");
-    EXPECT_TRUE(becomesFree());
+    EXPECT_TRUE(waitUntilFree());
 }
 
-TEST_F(MapFlowTest, the_arrow_hides_while_the_player_is_shown_other_levels)
+TEST_F(MapFlowTest, the_arrow_is_hidden_while_other_levels_are_highlighted)
 {
     Progress::reach(6);
     openMap();
-    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(waitUntilFree());
     const auto hasArrow = [] { return MapScreen::shownMap()->layer().childByName("arrow") != nullptr; };
     Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = 6, .isCompleted = true});
     ASSERT_TRUE(player.playUntil(hasArrow));
@@ -1249,12 +1258,12 @@ TEST_F(MapFlowTest, the_arrow_hides_while_the_player_is_shown_other_levels)
     EXPECT_TRUE(hasArrow());
 }
 
-/// His bubble would cover some of them.
-TEST_F(MapFlowTest, the_guide_falls_silent_when_the_player_is_shown_where_to_look)
+/// The speech bubble would cover some of the highlighted levels.
+TEST_F(MapFlowTest, the_guide_stops_speaking_when_levels_are_highlighted)
 {
     Progress::reach(12);
     openMap();
-    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(waitUntilFree());
     const MapCharacter& guide = MapScreen::shownMap()->character();
     ASSERT_TRUE(player.playUntil([&] {
         if (!guide.isSpeaking())
@@ -1268,24 +1277,24 @@ TEST_F(MapFlowTest, the_guide_falls_silent_when_the_player_is_shown_where_to_loo
     }
 }
 
-TEST_F(MapFlowTest, a_turn_keeps_the_place_and_what_is_shown_there)
+TEST_F(MapFlowTest, highlighted_levels_stay_highlighted_and_visible_after_a_rotation)
 {
     Progress::reach(30);
     openMap();
-    ASSERT_TRUE(becomesFree());
+    ASSERT_TRUE(waitUntilFree());
     Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = {12, 13}});
     run->play(2);
-    const auto expectLight = [] {
+    const auto expectHighlight = [] {
         const Map& map = *MapScreen::shownMap();
         const Point level = map.node(12)->toGlobal({});
         const DisplayObject* hit = Context::stage().hitTest(level);
         EXPECT_TRUE(hit && hit->isInside(*map.node(12)));
-        const DisplayObject* dark = Context::stage().hitTest(map.node(15)->toGlobal({}));
-        EXPECT_FALSE(dark && dark->isInside(map));
+        const DisplayObject* otherHit = Context::stage().hitTest(map.node(15)->toGlobal({}));
+        EXPECT_FALSE(otherHit && otherHit->isInside(map));
     };
     for (int turns = 0; turns < 3; ++turns) {
         SCOPED_TRACE(turns);
-        expectLight();
+        expectHighlight();
         Window::current().resize(Window::current().height(), Window::current().width());
         run->play(3);
     }
