@@ -14,7 +14,7 @@ namespace {
 
 struct AdMediationModelTest : GameTest {
     static AdMediationModel& ads() { return AdMediationModel::current(); }
-    static void offer(const char* placements)
+    static void loadPlacements(const char* placements)
     {
         ads().load(Value::record(
             {{"userData",
@@ -36,7 +36,7 @@ TEST_F(AdMediationModelTest, an_ad_gives_its_reward_once_and_only_if_the_player_
         start();
         const int before = UserModel::current().coins();
         const std::string name = test.commands.empty() ? "seen" : test.commands.front();
-        offer(COINS);
+        loadPlacements(COINS);
         for (const char* command : test.commands)
             run->command(command);
         int paid = 0, ended = 0;
@@ -57,7 +57,7 @@ TEST_F(AdMediationModelTest, an_ad_gives_its_reward_once_and_only_if_the_player_
 TEST_F(AdMediationModelTest, players_are_asked_for_consent_once_before_the_first_ad)
 {
     run->loadPanels();
-    offer(COINS);
+    loadPlacements(COINS);
     run->command("consent required");
     std::string events;
     Consent::current().addListener<Consent::Event>(Consent::Event::FORM_CLOSED, run->game,
@@ -65,10 +65,10 @@ TEST_F(AdMediationModelTest, players_are_asked_for_consent_once_before_the_first
     Ads::current().addListener<Ads::Event>(Ads::Event::SHOWN, run->game,
                                            [&events](const Ads::Event&) { events += "film "; });
     const int before = UserModel::current().coins();
-    for (int films = 0; films < 2; ++films) {
+    for (int adCount = 0; adCount < 2; ++adCount) {
         PurchasePanel::offer("coins");
         run->play(2);
-        EXPECT_TRUE(run->tap("ads1Btn")) << films;
+        EXPECT_TRUE(run->tap("ads1Btn")) << adCount;
         run->play(70); // until the next ad is loaded
         PopUpManager::current().closeAllPanels();
         run->play(1);
@@ -79,7 +79,7 @@ TEST_F(AdMediationModelTest, players_are_asked_for_consent_once_before_the_first
 
 TEST_F(AdMediationModelTest, an_offer_returns_after_its_cooldown_and_depends_on_the_level)
 {
-    offer(COINS);
+    loadPlacements(COINS);
     ads().showAdsAndGetAward("adCoins");
     run->play(10);
     EXPECT_FALSE(ads().getItem("adCoins"));
@@ -87,14 +87,14 @@ TEST_F(AdMediationModelTest, an_offer_returns_after_its_cooldown_and_depends_on_
     EXPECT_TRUE(ads().getItem("adCoins"));
     EXPECT_FALSE(ads().getItem("lamp"));
 
-    offer(R"([{"name": "adUnlimTime", "minLevel": 1}])");
+    loadPlacements(R"([{"name": "adUnlimTime", "minLevel": 1}])");
     EXPECT_FALSE(ads().getItem("adUnlimTime"));
 }
 
 TEST_F(AdMediationModelTest, an_ad_replaces_a_price_only_if_the_player_has_few_coins)
 {
     run->setCoins(301);
-    offer(R"([{"name": "openChest", "maxCoins": 300}, {"name": "adCoins"}])");
+    loadPlacements(R"([{"name": "openChest", "maxCoins": 300}, {"name": "adCoins"}])");
     run->play(0.1);
     int notifications = 0;
     Context::dispatcher().addListener<AdsEvent>(AdsEvent::UPDATE_ADS_READY, run->game,
@@ -114,7 +114,7 @@ TEST_F(AdMediationModelTest, an_ad_replaces_a_price_only_if_the_player_has_few_c
 
 TEST_F(AdMediationModelTest, ads_are_loaded_again_after_a_failure)
 {
-    offer(COINS);
+    loadPlacements(COINS);
     run->command("ad none");
     for (int times = 0; times < 2; ++times) {
         ads().showAdsAndGetAward("adCoins");
@@ -128,7 +128,7 @@ TEST_F(AdMediationModelTest, ads_are_loaded_again_after_a_failure)
 
 TEST_F(AdMediationModelTest, an_offer_stays_available_while_its_first_ad_is_loading)
 {
-    offer(COINS);
+    loadPlacements(COINS);
     run->command("ad slow");
     ads().showAdsAndGetAward("adCoins");
     for (int step = 0; !ads().isFilmRunning(); ++step) {
@@ -142,7 +142,7 @@ TEST_F(AdMediationModelTest, an_offer_stays_available_while_its_first_ad_is_load
 /// game shows a price instead.
 TEST_F(AdMediationModelTest, offers_stay_available_while_the_next_ad_is_loading)
 {
-    offer(R"([{"name": "adCoins", "adshow": true, "duration": 60}, {"name": "openChest", "adshow": true}])");
+    loadPlacements(R"([{"name": "adCoins", "adshow": true, "duration": 60}, {"name": "openChest", "adshow": true}])");
     ads().showAdsAndGetAward("adCoins");
     run->play(1);
     run->command("ad slow"); // loading the next ad takes some seconds
@@ -158,7 +158,7 @@ TEST_F(AdMediationModelTest, offers_stay_available_while_the_next_ad_is_loading)
 
 TEST_F(AdMediationModelTest, an_ad_is_not_shown_if_the_player_has_cancelled_it)
 {
-    offer(COINS);
+    loadPlacements(COINS);
     const int before = UserModel::current().coins();
     int ended = 0;
     ads().showAdsAndGetAward(
@@ -175,7 +175,7 @@ TEST_F(AdMediationModelTest, an_ad_is_not_shown_if_the_player_has_cancelled_it)
 /// purchase closes all panels.
 TEST_F(AdMediationModelTest, the_game_pauses_during_an_ad_even_if_its_panel_was_closed)
 {
-    offer(COINS);
+    loadPlacements(COINS);
     ads().init();
     run->play(2);
     const int before = UserModel::current().coins();
@@ -205,7 +205,7 @@ TEST_F(AdMediationModelTest, the_game_pauses_during_an_ad_even_if_its_panel_was_
 /// The player has closed the panel that waits for the ad, and taps in the level before the ad appears.
 TEST_F(AdMediationModelTest, the_game_pauses_when_an_ad_appears_late)
 {
-    offer(COINS);
+    loadPlacements(COINS);
     ads().init();
     run->play(2);
     run->command("ad late");
@@ -233,7 +233,7 @@ TEST_F(AdMediationModelTest, the_game_pauses_when_an_ad_appears_late)
 /// reports its end, the next tap must resume the game.
 TEST_F(AdMediationModelTest, the_game_resumes_if_the_end_of_an_ad_is_never_reported)
 {
-    offer(R"([{"name": "interstitial", "showPercentage": 100, "cap": 2}])");
+    loadPlacements(R"([{"name": "interstitial", "showPercentage": 100, "cap": 2}])");
     run->command("ad mute");
     ads().init();
     run->play(2);
@@ -250,7 +250,7 @@ TEST_F(AdMediationModelTest, the_game_resumes_if_the_end_of_an_ad_is_never_repor
 
 TEST_F(AdMediationModelTest, rewards_without_an_ad_are_given_immediately)
 {
-    offer(R"([{"name": "doubleCoins", "duration": 600}])");
+    loadPlacements(R"([{"name": "doubleCoins", "duration": 600}])");
     bool isGiven = false;
     ads().showAdsAndGetAward("doubleCoins", [&] { isGiven = true; });
     EXPECT_TRUE(isGiven);

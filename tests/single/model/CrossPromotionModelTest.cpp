@@ -49,12 +49,12 @@ TEST_F(CrossPromotionModelTest, an_invalid_list_of_games_is_ignored)
     games().readGames(R"({"in_game": 7, "out_of_lives": [3]})");
     EXPECT_TRUE(games().hasPromoGames("more_games", true));
 
-    std::string seen = games().getPromoGame("more_games", *frame);
-    while (seen != "a")
-        seen = games().getNextGame("more_games", *frame, 1);
+    std::string shownGames = games().getPromoGame("more_games", *frame);
+    while (shownGames != "a")
+        shownGames = games().getNextGame("more_games", *frame, 1);
     for (const int direction : {1, 1, 1, -1, -1})
-        seen += games().getNextGame("more_games", *frame, direction);
-    EXPECT_EQ(seen, "abcacb");
+        shownGames += games().getNextGame("more_games", *frame, direction);
+    EXPECT_EQ(shownGames, "abcacb");
 }
 
 TEST_F(CrossPromotionModelTest, the_panel_opens_once_at_launch_and_only_if_there_is_a_game_to_show)

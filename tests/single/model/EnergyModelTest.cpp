@@ -20,7 +20,7 @@ struct EnergyModelTest : GameTest {
         energy().loadEnergy(7, lives);
         return lives;
     }
-    int refills() const
+    int refillCount() const
     {
         const auto calls = server.calls();
         return static_cast<int>(std::ranges::count(calls, "LiveOpsAddLife", &GameServer::Call::endpoint));
@@ -75,7 +75,7 @@ TEST_F(EnergyModelTest, awards_are_limited_by_the_slots_and_unlimited_energy_beg
     run->play(400);
     EXPECT_FALSE(energy().hasUnlimitedEnergy());
     EXPECT_EQ(energy().fullEnergy(), 5);
-    EXPECT_EQ(refills(), 1);
+    EXPECT_EQ(refillCount(), 1);
 }
 
 TEST_F(EnergyModelTest, a_level_opens_after_the_player_has_refilled_the_energy)
@@ -94,7 +94,7 @@ TEST_F(EnergyModelTest, a_level_opens_after_the_player_has_refilled_the_energy)
     EXPECT_TRUE(run->tap("purchaseButton"));
     run->play(1);
     EXPECT_EQ(energy().fullEnergy(), 5);
-    EXPECT_EQ(refills(), 1);
+    EXPECT_EQ(refillCount(), 1);
     EXPECT_TRUE(isOpened);
 }
 

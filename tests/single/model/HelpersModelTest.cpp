@@ -9,7 +9,7 @@
 namespace {
 
 struct HelpersModelTest : GameTest, Owner {
-    std::string used;
+    std::string usedHelpers;
 
     void SetUp() override
     {
@@ -23,7 +23,7 @@ struct HelpersModelTest : GameTest, Owner {
                                   .value());
         helpers().loadUserHelpers(Value::list());
         Context::dispatcher().addListener<HelperEvent>(HelperEvent::ACTIVATE_HELPER, *this,
-                                                       [this](const HelperEvent& e) { used += e.helper + " "; });
+                                                       [this](const HelperEvent& e) { usedHelpers += e.helper + " "; });
     }
     void TearDown() override { endOwnership(); }
     static HelpersModel& helpers() { return HelpersModel::current(); }
@@ -52,7 +52,7 @@ TEST_F(HelpersModelTest, a_purchase_adds_a_pack_and_raises_the_price_until_the_n
         run->play(1);
         EXPECT_EQ(amountAtServer(name), stock) << name;
     }
-    EXPECT_EQ(used, "bomb shuffle shuffle refillLives clock ");
+    EXPECT_EQ(usedHelpers, "bomb shuffle shuffle refillLives clock ");
     EXPECT_EQ(coins(), 500 - 100 - 2 * 40 - 200);
     EXPECT_EQ(stored()["userData"]["coins"].whole(), coins());
     EXPECT_TRUE(helpers().hasBoughtHelpers());
@@ -70,7 +70,7 @@ TEST_F(HelpersModelTest, free_uses_do_not_reduce_the_stock)
     helpers().restoreAllCosts();
     EXPECT_TRUE(helpers().useHelper("bomb"));
     run->play(1);
-    EXPECT_EQ(used, "bomb bomb bomb ");
+    EXPECT_EQ(usedHelpers, "bomb bomb bomb ");
     EXPECT_EQ(helpers().getAmount("bomb"), 1);
     EXPECT_EQ(amountAtServer("bomb"), 1);
     EXPECT_EQ(coins(), 500);
@@ -107,7 +107,7 @@ TEST_F(HelpersModelTest, a_booster_that_was_too_expensive_is_bought_as_soon_as_t
                  {"enough, but just before the end of the level", 200, End::AFTER, 220}};
     for (const auto& [description, addedCoins, levelEnd, coinsLeft] : cases) {
         GameRun::setCoins(20);
-        used.clear();
+        usedHelpers.clear();
         helpers().restoreAllCosts();
         EXPECT_FALSE(helpers().useHelper("bomb"));
         const auto endLevel = [] {
@@ -125,7 +125,7 @@ TEST_F(HelpersModelTest, a_booster_that_was_too_expensive_is_bought_as_soon_as_t
         UserModel::current().addCoins(0);
         run->play(1);
         EXPECT_EQ(coins(), coinsLeft) << description;
-        EXPECT_EQ(used, coinsLeft == 0 ? "bomb " : "") << description;
+        EXPECT_EQ(usedHelpers, coinsLeft == 0 ? "bomb " : "") << description;
         helpers().awardHelper("bomb", -helpers().getAmount("bomb"));
         PopUpManager::current().closeAllPanels();
         run->play(1);
@@ -143,7 +143,7 @@ TEST_F(HelpersModelTest, a_second_tap_while_a_booster_is_being_delivered_costs_n
     EXPECT_FALSE(helpers().isOnOrder());
     run->play(2);
     EXPECT_EQ(coins(), 80);
-    EXPECT_EQ(used, "shuffle ");
+    EXPECT_EQ(usedHelpers, "shuffle ");
 }
 
 TEST_F(HelpersModelTest, only_some_boosters_can_be_gifts_and_each_has_a_cooldown)

@@ -193,12 +193,12 @@ TEST_F(ModelsTest, times_of_houses_are_sent_to_the_server)
 TEST_F(ModelsTest, a_change_is_never_stored_without_its_server_call)
 {
     run->command("network off");
-    const auto expectStoredTogether = [&](const char* what, auto change, auto isChanged) {
+    const auto expectStoredTogether = [&](const char* description, auto change, auto isChanged) {
         change();
         for (int i = 0; i < 3; ++i) {
             const Value store = Amf3::read(*Files::current().own.read(SetupMap::STORAGE_NAME)).value();
             const Value record = store["users"][run->user()];
-            EXPECT_EQ(record["callsQueue"].size() > 0, isChanged(record)) << what << " " << i;
+            EXPECT_EQ(record["callsQueue"].size() > 0, isChanged(record)) << description << " " << i;
             run->play(0.01);
         }
         run->command("network on");

@@ -1,4 +1,4 @@
-// Tests purchases, the messages about them, and the catalogue. `PurchaseTableTest` checks what players own after all
+// Tests purchases, the messages about them, and the catalogue. `StorePurchasesTest` checks what players own after all
 // kinds of purchases.
 #include "model/ProductsModel.h"
 
@@ -44,7 +44,7 @@ struct ProductsModelTest : GameTest, Owner {
             paymentEvents += "failed" + event.failureCode + " ";
         });
     }
-    static void buy(const std::string& id) { ProductsModel::current().purchaseProduct(id); }
+    static void buyProduct(const std::string& id) { ProductsModel::current().purchaseProduct(id); }
     std::string eventsAfter(double seconds)
     {
         run->play(seconds);
@@ -78,7 +78,7 @@ struct ProductsModelTest : GameTest, Owner {
         }
     };
     /// Reads the player's possessions from a player record.
-    static Possessions read(const Value& record)
+    static Possessions readPossessions(const Value& record)
     {
         const auto amount = [&record](const char* helper) {
             const Value helpers = record["helpers"];
@@ -90,8 +90,8 @@ struct ProductsModelTest : GameTest, Owner {
         return {record["userData"]["coins"].whole(), amount("bomb"), amount("shuffle"),
                 static_cast<int>(std::lround(record["lives"]["freeLives"].number() / 3600))};
     }
-    static Possessions onDevice() { return read(StorageManager::current().getUserData()); }
-    Possessions atServer() const { return read(stored()); }
+    static Possessions onDevice() { return readPossessions(StorageManager::current().getUserData()); }
+    Possessions atServer() const { return readPossessions(stored()); }
     void expectBoth(const Possessions& expected, const std::string& when)
     {
         EXPECT_EQ(onDevice(), expected) << when << ", on the device";
@@ -112,39 +112,39 @@ TEST_F(ProductsModelTest, a_purchase_gives_the_product_only_if_it_was_paid)
     for (const char* system : {ANDROID, IOS})
         for (const auto& [outcome, android, iOS, isPaid] : cases) {
             newPlayer(system);
-            const std::string what = std::string(outcome) + " on " + system;
+            const std::string description = std::string(outcome) + " on " + system;
             const Possessions before = onDevice(), expected = before.withProduct("9001");
             run->command(std::string("purchase ") + outcome);
-            buy("9001");
+            buyProduct("9001");
             run->play(3);
             if (std::string(outcome) == "forbid")
-                EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name)) << what;
-            EXPECT_EQ(eventsAfter(0), system == ANDROID ? android : iOS) << what;
-            expectBoth(isPaid ? expected : before, what);
+                EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name)) << description;
+            EXPECT_EQ(eventsAfter(0), system == ANDROID ? android : iOS) << description;
+            expectBoth(isPaid ? expected : before, description);
             if (std::string(outcome) != "defer")
                 continue;
             run->command("purchase ok");
-            EXPECT_EQ(eventsAfter(3), "got 9001 ") << "after the approval, " << what;
-            expectBoth(expected, what);
+            EXPECT_EQ(eventsAfter(3), "got 9001 ") << "after the approval, " << description;
+            expectBoth(expected, description);
         }
 }
 
 TEST_F(ProductsModelTest, a_product_that_another_device_has_consumed_can_be_bought_again)
 {
-    buy("1001");
+    buyProduct("1001");
     eventsAfter(3);
     std::filesystem::remove(folder.path() + "/store.json"); // as if another device had consumed the purchase
-    buy("1001");
+    buyProduct("1001");
     EXPECT_EQ(eventsAfter(3), "failed ");
-    buy("1001");
+    buyProduct("1001");
     EXPECT_EQ(eventsAfter(3), "got 1001 ");
 }
 
 TEST_F(ProductsModelTest, nothing_is_bought_later_if_the_store_fails_between_consuming_and_buying)
 {
-    buy("1001");
+    buyProduct("1001");
     eventsAfter(3);
-    buy("1001");
+    buyProduct("1001");
     run->play(0.2);
     run->command("store off");
     EXPECT_EQ(eventsAfter(3), "failed ");
@@ -155,13 +155,13 @@ TEST_F(ProductsModelTest, nothing_is_bought_later_if_the_store_fails_between_con
 
 TEST_F(ProductsModelTest, a_product_can_be_bought_again_after_its_price_could_not_be_loaded)
 {
-    buy("1001");
+    buyProduct("1001");
     eventsAfter(3);
     run->command("store off");
     ProductsModel::current().loadMobileProducts();
     eventsAfter(1);
     run->command("store on");
-    buy("1001");
+    buyProduct("1001");
     EXPECT_EQ(eventsAfter(3), "got 1001 ");
 }
 
@@ -197,7 +197,7 @@ TEST_F(ProductsModelTest, a_purchase_is_checked_until_the_server_answers)
 {
     const Possessions before = onDevice(), expected = before.withProduct("1001");
     run->command("network deaf"); // the server gives the coins, but its answers are lost
-    buy("1001");
+    buyProduct("1001");
     run->play(1);
     run->application.deactivate();
     run->play(20);
@@ -208,7 +208,7 @@ TEST_F(ProductsModelTest, a_purchase_is_checked_until_the_server_answers)
     EXPECT_EQ(alert->initObj.as<ServerErrorInit>().error, "alert_paidPurchase_body");
     EXPECT_EQ(eventsAfter(0), "failed ");
     EXPECT_EQ(onDevice(), before);
-    buy("1001");
+    buyProduct("1001");
     run->play(20);
     EXPECT_EQ(std::exchange(paymentEvents, {}), "failed ") << "the same product must not be bought twice";
     const int requests = ServiceCaller::current().requests();
@@ -221,7 +221,7 @@ TEST_F(ProductsModelTest, a_purchase_is_checked_until_the_server_answers)
     expectBoth(expected, "with a network");
 
     run->command("network deaf");
-    buy("1001");
+    buyProduct("1001");
     run->play(0.5);
     run->command("network on");
     run->play(4);
@@ -234,13 +234,13 @@ TEST_F(ProductsModelTest, a_second_tap_on_an_unchecked_product_delivers_it)
 {
     const Possessions expected = onDevice().withProduct("1001");
     run->command("network deaf");
-    buy("1001");
+    buyProduct("1001");
     run->play(1);
     run->freeze(60);
     run->play(12);
     EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << "the player gets only one message";
     EXPECT_EQ(eventsAfter(1800), "failed ");
-    buy("1001");
+    buyProduct("1001");
     run->play(0.5);
     run->command("network on");
     EXPECT_EQ(eventsAfter(5), "got 1001 ");
@@ -252,7 +252,7 @@ TEST_F(ProductsModelTest, a_purchase_is_delivered_if_the_player_signs_in_meanwhi
     const Possessions expected = onDevice().withProduct("9001");
     const auto mergeBonus = Context::config()["MERGE_GUEST_BONUS"].whole();
     run->command("network deaf");
-    buy("9001");
+    buyProduct("9001");
     run->play(0.4);
     run->command("network on");
     CallsMap::current().loginUser();
@@ -270,7 +270,7 @@ TEST_F(ProductsModelTest, a_purchase_that_the_store_has_not_reported_is_delivere
 {
     const Possessions expected = onDevice().withProduct("1001");
     run->command("purchase late");
-    buy("1001");
+    buyProduct("1001");
     EXPECT_EQ(eventsAfter(3), "");
     run->sleep(5);
     EXPECT_EQ(eventsAfter(3), "got 1001 ");
@@ -281,13 +281,13 @@ TEST_F(ProductsModelTest, a_product_that_was_delivered_with_the_player_record_ca
 {
     const Possessions expected = onDevice().withProduct("1001");
     run->command("network deaf");
-    buy("1001");
+    buyProduct("1001");
     run->play(4); // the game will check the purchase again in some seconds
     run->command("network on");
     Context::dispatcher().send(UserEvent::OUT_OF_DATE);
     run->play(0.5);
     expectBoth(expected, "with the record");
-    buy("1001");
+    buyProduct("1001");
     EXPECT_EQ(eventsAfter(3), "got 1001 got 1001 ") << "the first purchase is also reported";
     expectBoth(expected.withProduct("1001"), "bought again");
 }
@@ -297,18 +297,18 @@ TEST_F(ProductsModelTest, unchecked_purchases_belong_to_the_player_who_has_paid)
     newPlayer(IOS);
     const Possessions before = onDevice();
     run->command("network deaf");
-    buy("1001");
+    buyProduct("1001");
     eventsAfter(20);
     const Value users = StorageManager::current().data()["users"], own = StorageManager::current().getUserData();
     users.set("somebody", Value::record({{"purchases", own["purchases"].copy()}}));
     own["purchases"].clear();
     run->command("network on");
-    buy("1001");
+    buyProduct("1001");
     run->play(3);
     EXPECT_TRUE(PopUpManager::current().getPanel("serverErrorAlert"));
     EXPECT_EQ(eventsAfter(1), "failed ");
     EXPECT_EQ(onDevice(), before);
-    buy("1001");
+    buyProduct("1001");
     eventsAfter(3);
     EXPECT_EQ(onDevice(), before.withProduct("1001")) << "a purchase of another player must not block this one";
     EXPECT_EQ(users["somebody"]["purchases"].size(), 1u) << "the other player gets the product when he returns";
@@ -321,7 +321,7 @@ TEST_F(ProductsModelTest, a_failed_purchase_does_not_cancel_an_earlier_one_that_
     const std::string buyer = run->user();
     for (const char* outcome : {"defer", "fail"}) {
         run->command(std::string("purchase ") + outcome);
-        buy("1001");
+        buyProduct("1001");
         eventsAfter(2);
     }
     StorageManager::current().setActiveUser("somebody");
@@ -333,10 +333,10 @@ TEST_F(ProductsModelTest, a_failed_purchase_does_not_cancel_an_earlier_one_that_
 TEST_F(ProductsModelTest, invalid_receipts_and_unknown_products_give_nothing)
 {
     const Possessions before = onDevice();
-    buy("no such product");
+    buyProduct("no such product");
     EXPECT_EQ(eventsAfter(1), "failed ");
     UncheckedPurchases::add({.platformId = "kelmara.1001", .transactionId = "x", .orderId = "x", .receipt = "{}"});
-    buy("1001");
+    buyProduct("1001");
     EXPECT_EQ(eventsAfter(3), "failed801 ");
     expectBoth(before, "an invalid receipt");
     EXPECT_TRUE(UncheckedPurchases::all().empty());
@@ -392,12 +392,12 @@ TEST(SoldTimeTest, the_duration_of_unlimited_lives_is_reported_in_seconds)
     run.play(6);
     const KeptReports reports;
     for (const char* id : {"1", "2", "3", "4", "5"}) {
-        const auto given = [&] { return server.player(GameRun::user())["lives"]["freeLives"].whole(); };
-        const int64_t before = given();
+        const auto givenSeconds = [&] { return server.player(GameRun::user())["lives"]["freeLives"].whole(); };
+        const int64_t before = givenSeconds();
         ProductsModel::current().purchaseProduct(id);
         run.play(2);
         EXPECT_NEAR(static_cast<double>(reports.last("award")["currency_val"].whole()),
-                    static_cast<double>(given() - before), 3)
+                    static_cast<double>(givenSeconds() - before), 3)
             << id;
     }
 }

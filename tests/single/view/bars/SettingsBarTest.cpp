@@ -90,8 +90,8 @@ TEST_F(SettingsBarTest, a_tap_beside_the_settings_closes_them_in_both_orientatio
         for (const char* button : {"soundButton", "exitButton", "resumeButton"})
             EXPECT_EQ(unite(card, boundsOf(button)), card) << button << ", " << width;
         for (const double part : {0.1, 0.5, 0.98}) {
-            const Point place{AlignUtil::STAGE_WIDTH * part, AlignUtil::STAGE_HEIGHT * 0.3};
-            const DisplayObject* hit = Context::stage().hitTest(place);
+            const Point position{AlignUtil::STAGE_WIDTH * part, AlignUtil::STAGE_HEIGHT * 0.3};
+            const DisplayObject* hit = Context::stage().hitTest(position);
             EXPECT_TRUE(hit && hit->parent() && hit->parent()->childByName("settingsButton")) << width << ", " << part;
         }
         player.tap(AlignUtil::screenCenter());

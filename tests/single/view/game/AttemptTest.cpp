@@ -379,18 +379,18 @@ TEST_F(AttemptTest, an_armed_bomb_shows_no_price)
 TEST_F(AttemptTest, the_finish_time_is_estimated_from_the_players_own_matches)
 {
     constexpr int LEVEL = 12;
-    constexpr double PAUSE = 5;
+    constexpr double SECONDS_PER_PAIR = 5;
     startAttempt(LEVEL);
     const int pairs = GameModel::current().levelTotalTiles() / 2;
     ASSERT_TRUE(player.playUntil(
         [this] {
-            run->play(PAUSE);
+            run->play(SECONDS_PER_PAIR);
             return !player.followWay() || GameModel::current().checkTaskDone(false);
         },
         600));
     EXPECT_GE(GameModel::current().tilesLeft(), 6) << "enough tiles remain after the task is completed";
     ASSERT_TRUE(playToMap());
-    EXPECT_NEAR(UserModel::current().user()->attempt(LEVEL, 0).timeToFinish, pairs * PAUSE, pairs);
+    EXPECT_NEAR(UserModel::current().user()->attempt(LEVEL, 0).timeToFinish, pairs * SECONDS_PER_PAIR, pairs);
 }
 
 /// The time limit of the next chests depends on the player's speed, and time that is left gives coins. Playing slowly
@@ -402,10 +402,10 @@ TEST_F(AttemptTest, playing_slowly_does_not_give_more_coins_per_minute)
         double seconds = 0;
         for (int chest = 0; chest < 3; ++chest) {
             startAttempt(level);
-            const double pace = chest == 0 ? pause : 5;
+            const double secondsPerPair = chest == 0 ? pause : 5;
             while (player.followWay()) {
-                run->play(pace);
-                seconds += pace;
+                run->play(secondsPerPair);
+                seconds += secondsPerPair;
             }
             EXPECT_TRUE(playToMap());
             coins += GameModel::current().lastEnd.totalAwardCoinsNo;
@@ -753,14 +753,14 @@ TEST_F(AttemptTest, a_victory_counts_once_even_if_the_game_is_killed)
 {
     constexpr int CHESTS = 3, BOMBS = 2;
     std::mt19937 random(1); // other seeds test other moments
-    const auto choose = [&random](const auto& list) { return list[random() % std::size(list)]; };
+    const auto randomElement = [&random](const auto& list) { return list[random() % std::size(list)]; };
     const std::array<std::string, 3> networks{"network on", "network off", "network deaf"};
     const std::array moments{0.02, 0.1, 0.5, 1.0, 2.0, 4.0, 8.0, 16.0};
     const auto house = [](int poi) { return LevelsModel::current().getPoiLevels(poi, 1)->number; };
     HelpersModel::current().addHelpers(HelpersModel::BOMB, BOMBS);
     for (const int level : {12, 12, 12, 12, 13, 14, 15, house(1), house(2), house(3), house(4), house(4)}) {
-        const double moment = choose(moments) * (1 + static_cast<double>(random() % 10) / 10);
-        const std::string networkBefore = choose(networks), networkAfter = choose(networks);
+        const double moment = randomElement(moments) * (1 + static_cast<double>(random() % 10) / 10);
+        const std::string networkBefore = randomElement(networks), networkAfter = randomElement(networks);
         const bool isLeft = random() % 4 == 0;
         SCOPED_TRACE(std::to_string(level) + ", killed after " + std::to_string(moment) + " s, " + networkBefore +
                      ", " + networkAfter + (isLeft ? ", left" : ""));

@@ -148,9 +148,9 @@ TEST_F(BoardPlayTest, several_taps_on_a_tile_count_as_one)
     for (const auto& [taps, frame] : {std::pair(2, 0.0), {3, 0.0}, {2, 1.0 / 12}, {3, 1.0 / 12}}) {
         application.setFrame(frame);
         createBoard("0.0,6.0|0.0,6.0", {"12", "13", "11", "11"});
-        for (const Point place : {positionOf(tile(2)), positionOf(tile(3))})
+        for (const Point position : {positionOf(tile(2)), positionOf(tile(3))})
             for (int i = 0; i < taps; ++i) {
-                StageTest::tap(place);
+                StageTest::tap(position);
                 play(0.24);
             }
         ASSERT_EQ(board->allTiles().size(), 2u) << taps;
@@ -432,9 +432,9 @@ TEST_F(BoardPlayTest, tutorials_find_the_tiles_that_they_highlight)
     using Groups = std::vector<std::vector<Tile*>>;
     EXPECT_EQ(tutorials.getTilesForTutorial("all"), (Groups{{&tile(5), &tile(4)}, {&tile(3), &tile(2)}}));
     EXPECT_EQ(tutorials.getTilesForTutorial(TaskVO::COLLECT_GOLDEN_TASK), (Groups{{&tile(3), &tile(2)}}));
-    const Rect place = tutorials.getTutorialBubblesForTiles({&tile(3)}).front();
-    EXPECT_TRUE(place.contains(positionOf(tile(3))));
-    EXPECT_NEAR(place.width, BoardConfig::TILE_WIDTH * board->scaleX(), 1e-9);
+    const Rect bounds = tutorials.getTutorialBubblesForTiles({&tile(3)}).front();
+    EXPECT_TRUE(bounds.contains(positionOf(tile(3))));
+    EXPECT_NEAR(bounds.width, BoardConfig::TILE_WIDTH * board->scaleX(), 1e-9);
 }
 
 /// The board is disposed when the player leaves the level or the next stage begins.

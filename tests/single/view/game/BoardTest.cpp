@@ -89,12 +89,12 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
         return tile;
     }
     /// Returns the color of a pixel.
-    Color colorAt(Point place) const
+    Color colorAt(Point pixel) const
     {
         const Pixels picture = Application::current().picture();
-        const size_t at =
-            4 * (static_cast<size_t>(place.y) * static_cast<size_t>(picture.width) + static_cast<size_t>(place.x));
-        return Color{picture.rgba[at]} << 16 | Color{picture.rgba[at + 1]} << 8 | picture.rgba[at + 2];
+        const size_t offset =
+            4 * (static_cast<size_t>(pixel.y) * static_cast<size_t>(picture.width) + static_cast<size_t>(pixel.x));
+        return Color{picture.rgba[offset]} << 16 | Color{picture.rgba[offset + 1]} << 8 | picture.rgba[offset + 2];
     }
     static bool isShown(const Ref<Clip>& clip, const Tile& tile) { return clip->parent() && clip->isInside(tile); }
 };
@@ -173,8 +173,8 @@ TEST_F(BoardTest, tiles_fly_in_and_then_the_game_begins)
         board->reshuffle(false, [] {});
         play(0.7);
         for (const Ref<Tile>& tile : board->allTiles()) {
-            const Point place = tile->toGlobal({});
-            EXPECT_GT(std::hypot(place.x - 384, place.y - 683), 1366); // outside the screen
+            const Point position = tile->toGlobal({});
+            EXPECT_GT(std::hypot(position.x - 384, position.y - 683), 1366); // outside the screen
         }
         board->dispose();
     }
@@ -296,13 +296,13 @@ TEST_F(BoardTest, the_shadow_of_a_tile_disappears_with_the_tile)
                                  static_cast<size_t>(beside.x))];
     };
     play(0.05);
-    const int shaded = brightnessBeside(tileBounds);
-    EXPECT_LT(shaded, 250);
+    const int shadowBrightness = brightnessBeside(tileBounds);
+    EXPECT_LT(shadowBrightness, 250);
     tile.parent()->addChild(make<Container>()); // another view above the tile, such as a star
     tile.playDestroyAnimation(true);
     play(1);
     EXPECT_EQ(brightnessBeside(tileBounds), 255);
-    EXPECT_EQ(brightnessBeside(otherBounds), shaded);
+    EXPECT_EQ(brightnessBeside(otherBounds), shadowBrightness);
 }
 
 TEST_F(BoardTest, a_match_animation_replaces_other_animations)

@@ -51,10 +51,10 @@ TEST_F(CometTailTest, after_clean_all_stars_stop_and_fade_out)
     play(0.1);
     stars.clean();
     const Ref<DisplayObject> star = parentView->childAt(0);
-    const Point place = star->position();
+    const Point position = star->position();
     const size_t starCount = count();
     play(0.2);
-    EXPECT_EQ(star->position(), place);
+    EXPECT_EQ(star->position(), position);
     EXPECT_EQ(count(), starCount);
     play(2.5);
     EXPECT_EQ(count(), 0u);

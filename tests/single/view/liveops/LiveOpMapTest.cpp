@@ -26,7 +26,7 @@ struct LiveOpMapTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
     /// Opens the map of an event with the guide at this level, and returns the guide.
-    const Container* guideAt(int event, int level)
+    const Container* openEventMap(int event, int level)
     {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
         run->play(5);
@@ -63,21 +63,21 @@ struct LiveOpMapTest : GameTest {
 /// The three events have guides on foot, in a boat and in a balloon. Levels 5 and 9 are in later stages.
 TEST_F(LiveOpMapTest, the_speech_bubble_of_the_guide_is_inside_the_screen)
 {
-    constexpr double BAR = 90; // height of the bar at the top of the screen
+    constexpr double BAR_HEIGHT = 90; // height of the bar at the top of the screen
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {1600, 1200}})
         for (const int event : {ExampleEvents::FESTIVAL, ExampleEvents::CAVE, ExampleEvents::SKY})
             for (const int level : {1, 5, 9}) {
                 SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height) + ", event " + std::to_string(event) +
                              ", level " + std::to_string(level));
                 Window::current().resize(width, height);
-                const Container* guide = guideAt(event, level);
+                const Container* guide = openEventMap(event, level);
                 ASSERT_TRUE(guide);
                 player.tap(guide->childAt(0)->bounds(Context::stage()).center());
                 run->play(0.3);
                 const DisplayObject* bubble = GameRun::find(Context::stage(), "dialogue");
                 ASSERT_TRUE(bubble);
                 const Rect bubbleBounds = bubble->bounds(Context::stage()), stage = AlignUtil::stageRect();
-                EXPECT_NEAR(intersect(bubbleBounds, {0, BAR, stage.width, stage.height - BAR}).area(),
+                EXPECT_NEAR(intersect(bubbleBounds, {0, BAR_HEIGHT, stage.width, stage.height - BAR_HEIGHT}).area(),
                             bubbleBounds.area(), 1);
             }
 }
@@ -93,7 +93,7 @@ TEST_F(LiveOpMapTest, all_levels_are_visible_when_the_map_opens)
                 SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height) + ", event " + std::to_string(event) +
                              ", level " + std::to_string(level));
                 Window::current().resize(width, height);
-                ASSERT_TRUE(guideAt(event, level));
+                ASSERT_TRUE(openEventMap(event, level));
                 const Rect stage = AlignUtil::stageRect();
                 for (const LiveOpsMapLevel* view : levels()) {
                     const Matrix toStage = view->parent()->matrixTo(&Context::stage());
@@ -102,12 +102,12 @@ TEST_F(LiveOpMapTest, all_levels_are_visible_when_the_map_opens)
                     if (view->state() != LiveOpsMapLevel::CURRENT)
                         continue;
                     for (const Rect& visibleArea : view->faces()) {
-                        const Rect place = toStage.around(visibleArea);
+                        const Rect areaOnStage = toStage.around(visibleArea);
                         const std::vector<Rect> covers = LiveOpMapScreen::covers();
-                        EXPECT_GT((place.center() - covers.front().center()).length(),
-                                  LEVEL_RADIUS * place.width + BUTTON_RADIUS);
+                        EXPECT_GT((areaOnStage.center() - covers.front().center()).length(),
+                                  LEVEL_RADIUS * areaOnStage.width + BUTTON_RADIUS);
                         for (size_t bar = 1; bar < covers.size(); ++bar)
-                            EXPECT_TRUE(intersect(place, covers[bar]).isEmpty()) << bar;
+                            EXPECT_TRUE(intersect(areaOnStage, covers[bar]).isEmpty()) << bar;
                     }
                 }
             }
@@ -118,7 +118,7 @@ TEST_F(LiveOpMapTest, bars_do_not_cover_the_chest_of_a_cart_event)
     constexpr double SHADOW = 16; // height of the shadow of a bar
     for (const auto& [width, height] : {std::pair{540, 960}, {900, 900}, {960, 720}, {1280, 720}, {1600, 720}}) {
         Window::current().resize(width, height);
-        guideAt(ExampleEvents::CART, 5);
+        openEventMap(ExampleEvents::CART, 5);
         const DisplayObject* chest = GameRun::find(Context::stage(), "chest5");
         ASSERT_TRUE(chest);
         for (const Rect& cover : LiveOpMapScreen::covers())
@@ -130,24 +130,24 @@ TEST_F(LiveOpMapTest, bars_do_not_cover_the_chest_of_a_cart_event)
 /// The guide must not speak during a flight.
 TEST_F(LiveOpMapTest, a_balloon_is_always_inside_the_screen)
 {
-    constexpr double BAR = 100, TOLERANCE = 12; // `TOLERANCE`: how far a jump may reach over the edge
+    constexpr double BAR_HEIGHT = 100, TOLERANCE = 12; // `TOLERANCE`: how far a jump may reach over the edge
     const auto expectOnScreen = [&](const char* when) {
         const DisplayObject* guide = GameRun::find(Context::stage(), "guide");
         ASSERT_TRUE(guide) << when;
         const Rect balloon = guide->bounds(Context::stage()), stage = AlignUtil::stageRect();
         EXPECT_GT(balloon.x, -TOLERANCE) << when;
         EXPECT_LT(balloon.right(), stage.width + TOLERANCE) << when;
-        EXPECT_GT(balloon.y, BAR) << when;
+        EXPECT_GT(balloon.y, BAR_HEIGHT) << when;
     };
     for (const auto& [width, height] : {std::pair{540, 960}, {720, 1560}, {960, 540}, {1024, 768}}) {
         Window::current().resize(width, height);
         for (const int level : {1, 4, 5, 10}) {
-            guideAt(ExampleEvents::SKY, level);
+            openEventMap(ExampleEvents::SKY, level);
             expectOnScreen(std::to_string(width).c_str());
         }
     }
     Window::current().resize(540, 960);
-    guideAt(ExampleEvents::SKY, 1);
+    openEventMap(ExampleEvents::SKY, 1);
     for (const char* ending : {GameModel::END_SUCCESS, GameModel::END_MOVESOUT}) {
         endLevel(ending);
         double before = 0;
@@ -164,7 +164,7 @@ TEST_F(LiveOpMapTest, a_chest_opens_after_the_animation_of_the_coins)
 {
     run->loadPanels();
     for (const int event : {ExampleEvents::JOURNEY, ExampleEvents::CART, ExampleEvents::SKY}) {
-        guideAt(event, 5);
+        openEventMap(event, 5);
         const int coins = UserModel::current().shownCoins();
         endLevel(GameModel::END_SUCCESS);
         ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
@@ -177,7 +177,7 @@ TEST_F(LiveOpMapTest, a_chest_opens_after_the_animation_of_the_coins)
 TEST_F(LiveOpMapTest, lives_from_a_chest_do_not_fly_to_the_energy_bar)
 {
     run->loadPanels();
-    guideAt(ExampleEvents::JOURNEY, 15);
+    openEventMap(ExampleEvents::JOURNEY, 15);
     endLevel(GameModel::END_SUCCESS);
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
     run->play(1);
@@ -196,7 +196,7 @@ TEST_F(LiveOpMapTest, the_animation_of_rewards_ends_before_anything_covers_the_m
     run->loadPanels();
     for (const auto& [event, level] : {std::pair{ExampleEvents::FESTIVAL, 12}, {ExampleEvents::JOURNEY, 5}}) {
         SCOPED_TRACE(event);
-        guideAt(event, level);
+        openEventMap(event, level);
         endLevel(GameModel::END_SUCCESS);
         ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
         run->play(1);
@@ -219,7 +219,7 @@ TEST_F(LiveOpMapTest, the_animation_of_rewards_ends_before_anything_covers_the_m
 TEST_F(LiveOpMapTest, unlimited_lives_are_shown_after_their_chest_was_opened)
 {
     run->loadPanels();
-    guideAt(ExampleEvents::FESTIVAL, 12);
+    openEventMap(ExampleEvents::FESTIVAL, 12);
     endLevel(GameModel::END_SUCCESS);
     EXPECT_TRUE(LivesModel::current().hasUnlimitedLives()) << "the player already has the lives";
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
@@ -237,7 +237,7 @@ TEST_F(LiveOpMapTest, a_tap_on_a_locked_viewshows_what_opens_it)
     for (const int event :
          {ExampleEvents::FESTIVAL, ExampleEvents::JOURNEY, ExampleEvents::CAVE, ExampleEvents::CART}) {
         SCOPED_TRACE(event);
-        ASSERT_TRUE(guideAt(event, 2));
+        ASSERT_TRUE(openEventMap(event, 2));
         player.tap(*GameRun::find(Context::stage(), "level3"));
         run->play(0.5);
         const DisplayObject* text = ToolTipManager::current().getToolTip(*GameRun::find(Context::stage(), "level3"));
@@ -263,7 +263,7 @@ TEST_F(LiveOpMapTest, a_defeat_in_a_cart_event_has_its_own_sound)
 /// The lives of the daily gift must be shown immediately, so that the player doesn't buy lives that he already has.
 TEST_F(LiveOpMapTest, the_daily_gift_of_a_subscription_is_shown_immediately)
 {
-    ASSERT_TRUE(guideAt(ExampleEvents::FESTIVAL, 2));
+    ASSERT_TRUE(openEventMap(ExampleEvents::FESTIVAL, 2));
     LivesModel& lives = LivesModel::current();
     GameRun::loseLives();
     const int coins = UserModel::current().coins();
@@ -276,7 +276,7 @@ TEST_F(LiveOpMapTest, the_daily_gift_of_a_subscription_is_shown_immediately)
 TEST_F(LiveOpMapTest, the_guide_does_not_speak_behind_an_open_panel)
 {
     run->loadPanels();
-    guideAt(ExampleEvents::FESTIVAL, 4);
+    openEventMap(ExampleEvents::FESTIVAL, 4);
     endLevel(GameModel::END_SUCCESS);
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
     for (int second = 0; second < 60; ++second, run->play(1))
@@ -285,7 +285,7 @@ TEST_F(LiveOpMapTest, the_guide_does_not_speak_behind_an_open_panel)
 
 TEST_F(LiveOpMapTest, in_a_cart_event_carts_move_with_a_sound_and_only_after_a_victory)
 {
-    guideAt(ExampleEvents::CART, 2);
+    openEventMap(ExampleEvents::CART, 2);
     const auto guideY = [] { return GameRun::find(Context::stage(), "molly")->y(); };
     const auto cartY = [] { return GameRun::find(Context::stage(), "level2")->toGlobal({}).y; };
     for (const char* ending : {GameModel::END_SUCCESS, GameModel::END_MOVESOUT}) {
@@ -312,7 +312,7 @@ TEST_F(LiveOpMapTest, in_a_cart_event_carts_move_with_a_sound_and_only_after_a_v
 /// The player can start the next level before the carts have moved.
 TEST_F(LiveOpMapTest, in_a_cart_event_the_played_viewis_in_front_when_the_map_opens)
 {
-    guideAt(ExampleEvents::CART, 2);
+    openEventMap(ExampleEvents::CART, 2);
     const auto positionOf = [](int level) {
         return GameRun::find(Context::stage(), "level" + std::to_string(level))->toGlobal({});
     };
@@ -331,15 +331,15 @@ TEST_F(LiveOpMapTest, after_a_defeat_a_new_boat_appears_at_the_start_of_the_stag
         return dynamic_cast<const Container&>(*GameRun::find(Context::stage(), "guide")).childAt(1);
     };
     Window::current().resize(960, 540); // in this window, the stage is only partly visible
-    ASSERT_TRUE(guideAt(ExampleEvents::CAVE, 6));
+    ASSERT_TRUE(openEventMap(ExampleEvents::CAVE, 6));
     const Point start = boat()->position();
-    ASSERT_TRUE(guideAt(ExampleEvents::CAVE, 10));
-    Point place = boat()->position();
+    ASSERT_TRUE(openEventMap(ExampleEvents::CAVE, 10));
+    Point position = boat()->position();
     endLevel(GameModel::END_MOVESOUT);
     for (int moment = 0; moment < 80; ++moment, run->play(0.1))
-        if (boat()->position() != std::exchange(place, boat()->position()))
+        if (boat()->position() != std::exchange(position, boat()->position()))
             ASSERT_EQ(boat()->alpha(), 0) << "the boat must be invisible when its position changes, " << moment;
-    EXPECT_EQ(place, start);
+    EXPECT_EQ(position, start);
     EXPECT_EQ(boat()->alpha(), 1);
     EXPECT_TRUE(run->tap("level6"));
     run->play(1);
@@ -349,7 +349,7 @@ TEST_F(LiveOpMapTest, after_a_defeat_a_new_boat_appears_at_the_start_of_the_stag
 TEST_F(LiveOpMapTest, guides_without_texts_shake_when_they_are_tapped)
 {
     for (const int event : {ExampleEvents::CART, ExampleEvents::JOURNEY}) {
-        const Container* guide = guideAt(event, 3);
+        const Container* guide = openEventMap(event, 3);
         ASSERT_TRUE(guide);
         // the last child is the visible one; the others only receive touches
         const size_t visibleChild = guide->childCount() - 1;

@@ -114,9 +114,9 @@ TEST_F(MapFlowTest, rewards_appear_on_the_map_and_the_next_levelViewcan_be_opene
     EXPECT_NEAR(map.character().view()->x(), map.node(3)->characterPos().x, 1) << "the guide must not cover the arrow";
     const double zoom = TouchSheet::SCALE;
     const Point arrow = map.layer().childByName("arrow")->bounds(Context::stage()).center();
-    for (const Point place : {arrow, map.node(3)->toGlobal({})}) {
-        player.tap(place);
-        player.tap(place);
+    for (const Point position : {arrow, map.node(3)->toGlobal({})}) {
+        player.tap(position);
+        player.tap(position);
         run->play(1);
         EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
         EventsMap::close("levelStarPanel");
@@ -289,25 +289,25 @@ TEST_F(MapFlowTest, friends_do_not_cover_the_number_of_their_levelViewor_the_arr
 
 TEST_F(MapFlowTest, the_tooltip_of_a_levelViewpoints_to_it_even_at_the_edge_of_the_screen)
 {
-    constexpr double HALF_LEVEL = 60, CORNER = 60;
+    constexpr double HALF_LEVEL_WIDTH = 60, MIN_EDGE_DISTANCE = 60;
     Progress::reach(2);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
     int shownToolTips = 0;
     for (int level = 1; level <= 3; ++level) {
         const DisplayObject& node = *dynamic_cast<DisplayObject*>(MapScreen::shownMap()->node(level));
-        const Point place = node.toGlobal({});
-        if (place.x < CORNER || place.x > AlignUtil::STAGE_WIDTH - CORNER)
+        const Point position = node.toGlobal({});
+        if (position.x < MIN_EDGE_DISTANCE || position.x > AlignUtil::STAGE_WIDTH - MIN_EDGE_DISTANCE)
             continue;
-        Touches::current().begin(1, place);
+        Touches::current().begin(1, position);
         run->play(2);
         const DisplayObject* toolTip = GameRun::find(Context::stage(), "levelToolTip");
         ASSERT_TRUE(toolTip) << level;
         EXPECT_TRUE(AlignUtil::stageRect().contains(toolTip->bounds(Context::stage()).center()));
         const Rect pointer = GameRun::find(*toolTip, "pointer")->bounds(Context::stage());
-        EXPECT_NEAR(pointer.center().x, place.x, HALF_LEVEL) << level;
-        EXPECT_LT(pointer.center().y, place.y) << level;
-        Touches::current().end(1, place);
+        EXPECT_NEAR(pointer.center().x, position.x, HALF_LEVEL_WIDTH) << level;
+        EXPECT_LT(pointer.center().y, position.y) << level;
+        Touches::current().end(1, position);
         run->play(1);
         PopUpManager::current().closeAllPanels();
         run->play(1);
@@ -336,15 +336,15 @@ TEST_F(MapFlowTest, a_dragged_map_keeps_its_position_after_a_rotation)
         Touches::current().end(1, finger);
         run->play(1);
     }
-    const Point chosen = sheet.getMapPos().middle;
-    ASSERT_GT((chosen - before).length(), 500);
-    for (int turns = 0; turns < 3; ++turns) {
+    const Point draggedPosition = sheet.getMapPos().middle;
+    ASSERT_GT((draggedPosition - before).length(), 500);
+    for (int rotations = 0; rotations < 3; ++rotations) {
         Window::current().resize(Window::current().height(), Window::current().width());
         run->play(1);
         GameRun::command("leave");
         GameRun::command("return");
         run->play(1);
-        EXPECT_LT((sheet.getMapPos().middle - chosen).length(), 5) << turns;
+        EXPECT_LT((sheet.getMapPos().middle - draggedPosition).length(), 5) << rotations;
     }
 }
 
@@ -360,14 +360,14 @@ TEST_F(MapFlowTest, the_tooltip_of_a_levelViewnever_covers_the_level)
     for (const double height : {150, 250, 350, 450, 550}) {
         map.sheet().scroll({0, height - node.toGlobal({}).y});
         run->play(1);
-        const Point place = node.toGlobal({});
-        ASSERT_NEAR(place.y, height, 5);
-        Touches::current().begin(1, place);
+        const Point position = node.toGlobal({});
+        ASSERT_NEAR(position.y, height, 5);
+        Touches::current().begin(1, position);
         run->play(2);
         const DisplayObject* toolTip = GameRun::find(Context::stage(), "levelToolTip");
         ASSERT_TRUE(toolTip) << height;
-        EXPECT_FALSE(toolTip->bounds(Context::stage()).contains(place)) << height;
-        Touches::current().end(1, place);
+        EXPECT_FALSE(toolTip->bounds(Context::stage()).contains(position)) << height;
+        Touches::current().end(1, position);
         run->play(1);
         PopUpManager::current().closeAllPanels();
         run->play(1);
@@ -402,7 +402,7 @@ TEST_F(MapFlowTest, the_guide_does_not_move_when_the_player_opens_the_panels_of_
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
     const Map& map = *MapScreen::shownMap();
-    const Rect place = map.character().room();
+    const Rect boundsBefore = map.character().room();
     for (const int level : {13, 12, 15}) {
         while (!player.tapPlace(*map.node(level)))
             run->play(0.5);
@@ -410,7 +410,7 @@ TEST_F(MapFlowTest, the_guide_does_not_move_when_the_player_opens_the_panels_of_
         ASSERT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name)) << level;
         ASSERT_TRUE(run->tap("closeButton"));
         run->play(2);
-        EXPECT_EQ(map.character().room(), place) << level;
+        EXPECT_EQ(map.character().room(), boundsBefore) << level;
         EXPECT_EQ(map.currentLevel()->levelNo(), 15);
     }
 }
@@ -515,7 +515,7 @@ TEST_F(MapFlowTest, a_tap_on_a_locked_gate_shows_its_keys)
 /// Tests a locked gate and a locked house at different heights, also just below the bar at the top.
 TEST_F(MapFlowTest, the_tooltip_of_a_locked_gate_or_house_covers_no_bar_and_points_to_it)
 {
-    constexpr double HALF_GATE = 60;
+    constexpr double HALF_GATE_WIDTH = 60;
     Progress::reach(12);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
@@ -525,16 +525,16 @@ TEST_F(MapFlowTest, the_tooltip_of_a_locked_gate_or_house_covers_no_bar_and_poin
         for (const double height : {160, 240, 500}) {
             SCOPED_TRACE(place->name + " at " + std::to_string(height));
             const DisplayObject& button = *place->childAt(0);
-            const auto middle = [&button] { return button.bounds(Context::stage()).center(); };
-            map.sheet().scroll(Point{AlignUtil::STAGE_WIDTH / 2, height} - middle());
+            const auto center = [&button] { return button.bounds(Context::stage()).center(); };
+            map.sheet().scroll(Point{AlignUtil::STAGE_WIDTH / 2, height} - center());
             run->play(1);
-            player.tap(middle());
+            player.tap(center());
             run->play(0.5);
             const DisplayObject* tip = ToolTipManager::current().getToolTip(button);
             ASSERT_TRUE(tip && tip->parent());
             EXPECT_GE(tip->bounds(Context::stage()).y, map.sheet().viewport().y);
             if (const DisplayObject* pointer = GameRun::find(*tip, "pointer"))
-                EXPECT_NEAR(pointer->bounds(Context::stage()).center().x, middle().x, HALF_GATE);
+                EXPECT_NEAR(pointer->bounds(Context::stage()).center().x, center().x, HALF_GATE_WIDTH);
             run->play(4);
         }
 }
@@ -672,9 +672,9 @@ TEST_F(MapFlowTest, the_guide_speaks_only_when_all_animations_have_ended_and_he_
     ASSERT_TRUE(player.playUntil([&guide] { return guide.isSpeaking(); }, 3));
     EXPECT_TRUE(isFree());
     EXPECT_EQ(user().shownCoins(), user().coins());
-    const Point place = guide.view()->toGlobal({});
+    const Point position = guide.view()->toGlobal({});
     run->play(4);
-    EXPECT_LT((guide.view()->toGlobal({}) - place).length(), 1);
+    EXPECT_LT((guide.view()->toGlobal({}) - position).length(), 1);
 }
 
 /// The sum includes the coins for new stars.
@@ -773,11 +773,11 @@ TEST_F(MapFlowTest, coins_fly_to_the_bar_even_if_the_device_is_rotated_meanwhile
     Window::current().resize(Window::current().height(), Window::current().width());
     run->play(0.1);
     ASSERT_TRUE(flyingCoins());
-    const auto middleOf = [](const char* symbol) {
+    const auto centerOf = [](const char* symbol) {
         return GameRun::find(Context::stage(), symbol)->bounds(Context::stage()).center();
     };
-    EXPECT_LT((flyingCoins()->toGlobal({}) - middleOf("coinsSymbol")).length(), 1);
-    EXPECT_LT((LivesBar::place() - middleOf("lifeSymbol")).length(), 1);
+    EXPECT_LT((flyingCoins()->toGlobal({}) - centerOf("coinsSymbol")).length(), 1);
+    EXPECT_LT((LivesBar::place() - centerOf("lifeSymbol")).length(), 1);
     run->play(3);
     EXPECT_EQ(user().shownCoins(), user().coins());
     EXPECT_FALSE(flyingCoins()) << "the view of the animation must be deleted";
@@ -1221,15 +1221,15 @@ TEST_F(MapFlowTest, the_camera_stays_at_highlighted_levels)
     Progress::reach(30);
     openMap();
     ASSERT_TRUE(waitUntilFree());
-    const auto place = [] { return MapScreen::shownMap()->node(12)->toGlobal({}); };
+    const auto levelPosition = [] { return MapScreen::shownMap()->node(12)->toGlobal({}); };
     Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = {12}});
     Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
     run->play(2);
-    const Point highlightedPosition = place();
+    const Point highlightedPosition = levelPosition();
     EXPECT_TRUE(AlignUtil::stageRect().contains(highlightedPosition));
     Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
     run->play(3);
-    EXPECT_LT((place() - highlightedPosition).length(), 1);
+    EXPECT_LT((levelPosition() - highlightedPosition).length(), 1);
     player.tap(highlightedPosition);
     run->play(1);
     EXPECT_TRUE(EventsMap::isOpen("levelStarPanel"));
@@ -1292,8 +1292,8 @@ TEST_F(MapFlowTest, highlighted_levels_stay_highlighted_and_visible_after_a_rota
         const DisplayObject* otherHit = Context::stage().hitTest(map.node(15)->toGlobal({}));
         EXPECT_FALSE(otherHit && otherHit->isInside(map));
     };
-    for (int turns = 0; turns < 3; ++turns) {
-        SCOPED_TRACE(turns);
+    for (int rotations = 0; rotations < 3; ++rotations) {
+        SCOPED_TRACE(rotations);
         expectHighlight();
         Window::current().resize(Window::current().height(), Window::current().width());
         run->play(3);

@@ -28,11 +28,11 @@ struct TestLevel : IMapControl {
 };
 
 struct MapLevelsHighlightingTest : GameTest {
-    void tap(Point place)
+    void tap(Point position)
     {
-        Touches::current().begin(1, place);
+        Touches::current().begin(1, position);
         run->play(0.05);
-        Touches::current().end(1, place);
+        Touches::current().end(1, position);
         run->play(0.4);
     }
 };

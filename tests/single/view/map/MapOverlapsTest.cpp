@@ -124,10 +124,10 @@ TEST_F(MapOverlapsTest, the_free_area_of_a_map_is_not_covered_by_bars_at_the_edg
             constexpr double SHADOW = 17; // width of the shadows around buttons, which also take touches
             for (const double distance : {SHADOW, 40.0, 80.0, 120.0, 160.0, 200.0, 240.0})
                 for (const Point offset : {Point{distance, SHADOW}, {SHADOW, distance}}) {
-                    const Point place{corner.x + end.x * offset.x, corner.y + end.y * offset.y};
-                    const DisplayObject* hit = Context::stage().hitTest(place);
+                    const Point position{corner.x + end.x * offset.x, corner.y + end.y * offset.y};
+                    const DisplayObject* hit = Context::stage().hitTest(position);
                     EXPECT_TRUE(hit && hit->isInside(map.sheet()))
-                        << (hit ? hit->name : "nothing") << " at " << place.x << "," << place.y;
+                        << (hit ? hit->name : "nothing") << " at " << position.x << "," << position.y;
                 }
         }
     }

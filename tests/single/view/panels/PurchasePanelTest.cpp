@@ -843,11 +843,11 @@ TEST_F(PurchasePanelTest, decorations_of_a_sale_are_visible_and_cover_no_price)
             EXPECT_TRUE(AlignUtil::isLandscape() || sale == ProductsModel::SALE_EASTER || !decorations.empty()) << sale;
             for (const DisplayObject* decoration : decorations) {
                 SCOPED_TRACE((AlignUtil::isLandscape() ? "wide, " : "upright, ") + decoration->name);
-                const Rect place = decoration->bounds(Context::stage());
+                const Rect bounds = decoration->bounds(Context::stage());
                 EXPECT_GT(decoration->alpha(), 0);
-                EXPECT_GT(intersect(place, AlignUtil::stageRect()).width, 0.9 * place.width);
+                EXPECT_GT(intersect(bounds, AlignUtil::stageRect()).width, 0.9 * bounds.width);
                 for (const DisplayObject* row : rows)
-                    EXPECT_TRUE(intersect(place, row->bounds(Context::stage())).isEmpty());
+                    EXPECT_TRUE(intersect(bounds, row->bounds(Context::stage())).isEmpty());
             }
             PopUpManager::current().closeAllPanels();
             run->play(1);

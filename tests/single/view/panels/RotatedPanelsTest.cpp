@@ -14,11 +14,11 @@ std::string textsOf(const Container& view)
     std::string all;
     for (const Ref<DisplayObject>& child : view.children())
         if (const auto* field = dynamic_cast<const TextField*>(child.get())) {
-            const Rect place = field->bounds(Context::stage());
+            const Rect bounds = field->bounds(Context::stage());
             std::string text = field->text();
             std::erase_if(text, isMoving);
-            all += text + " at " + std::to_string(std::lround(place.x / 4)) + ", " +
-                   std::to_string(std::lround(place.y / 4)) + '\n';
+            all += text + " at " + std::to_string(std::lround(bounds.x / 4)) + ", " +
+                   std::to_string(std::lround(bounds.y / 4)) + '\n';
         } else if (const auto* container = dynamic_cast<const Container*>(child.get())) {
             all += textsOf(*container);
         }

@@ -138,11 +138,11 @@ TEST_F(GameScreenTest, the_board_moves_only_when_its_size_changes)
         ASSERT_TRUE(player.openLevel(level));
         const Board& board = *LevelPlayer::board();
         for (int pair = 1; pair <= 20; ++pair) {
-            const Point place = board.position();
+            const Point position = board.position();
             const double scale = board.scaleX();
             ASSERT_TRUE(player.takePair());
             run->play(0.7);
-            EXPECT_TRUE(board.position() == place || board.scaleX() != scale) << level << ", pair " << pair;
+            EXPECT_TRUE(board.position() == position || board.scaleX() != scale) << level << ", pair " << pair;
         }
     }
 }
@@ -160,8 +160,8 @@ TEST_F(GameScreenTest, the_remaining_tiles_of_a_won_level_are_on_the_screen_afte
     size_t visibleCount = 0;
     for (const Ref<Tile>& tile : tiles)
         if (tile->isInside(*LevelPlayer::board())) {
-            const Point place = tile->bounds(Context::stage()).center();
-            EXPECT_TRUE(AlignUtil::stageRect().contains(place)) << place.x << ", " << place.y;
+            const Point position = tile->bounds(Context::stage()).center();
+            EXPECT_TRUE(AlignUtil::stageRect().contains(position)) << position.x << ", " << position.y;
             ++visibleCount;
         }
     EXPECT_GT(visibleCount, 2u);

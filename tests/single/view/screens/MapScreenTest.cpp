@@ -106,7 +106,7 @@ TEST_F(MapScreenTest, two_fingers_can_not_open_two_panels_at_the_same_time)
     Progress::reach(130);
     run->command("network off"); // so that no panel asks the player to sign in
     size_t viewCount = 1;
-    for (size_t no = 0; no < 2 * viewCount; ++no) {
+    for (size_t index = 0; index < 2 * viewCount; ++index) {
         openScreen(ScreensMap::MAP_SCREEN);
         const auto isFree = [] {
             PopUpManager::current().closeAllPanels();
@@ -117,10 +117,10 @@ TEST_F(MapScreenTest, two_fingers_can_not_open_two_panels_at_the_same_time)
         const auto tappableViews = RandomPlayer::things();
         viewCount = tappableViews.size();
         ASSERT_GT(viewCount, 10u);
-        const DisplayObject &level = *GameRun::find(Context::stage(), "level130"), &other = *tappableViews[no / 2];
+        const DisplayObject &level = *GameRun::find(Context::stage(), "level130"), &other = *tappableViews[index / 2];
         SCOPED_TRACE(other.name + other.parent()->name);
         std::vector<Point> places{level.bounds(Context::stage()).center(), other.bounds(Context::stage()).center()};
-        if (no % 2 != 0)
+        if (index % 2 != 0)
             std::swap(places[0], places[1]);
         for (const int thumb : {0, 1}) {
             Touches::current().begin(thumb, places[static_cast<size_t>(thumb)]);
@@ -311,17 +311,17 @@ TEST_F(MapScreenTest, dragging_and_zooming_the_map_open_no_panel)
             run->application.setFrame(frame);
             map.sheet().autoZoom(view->bounds(map).center());
             run->play(1);
-            const Point place = view->bounds(Context::stage()).center();
-            ASSERT_TRUE(Context::stage().hitTest(place)->isInside(map));
-            Touches::current().begin(1, place);
+            const Point position = view->bounds(Context::stage()).center();
+            ASSERT_TRUE(Context::stage().hitTest(position)->isInside(map));
+            Touches::current().begin(1, position);
             if (isPinch)
-                Touches::current().begin(2, place + FINGER_DISTANCE);
+                Touches::current().begin(2, position + FINGER_DISTANCE);
             run->play(3 * SLOW_FRAME);
             if (isPinch) {
-                moveFinger(2, place + FINGER_DISTANCE, FINGER_DISTANCE);
-                Touches::current().end(1, place);
+                moveFinger(2, position + FINGER_DISTANCE, FINGER_DISTANCE);
+                Touches::current().end(1, position);
             } else {
-                moveFinger(1, place, FINGER_DISTANCE);
+                moveFinger(1, position, FINGER_DISTANCE);
             }
             run->play(1);
             ASSERT_EQ(PopUpManager::current().panelsNo(), 0) << view->name << (isPinch ? " zoomed" : " dragged");

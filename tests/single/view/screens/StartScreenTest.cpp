@@ -50,14 +50,14 @@ TEST_F(StartScreenTest, there_is_always_a_button_to_start_the_game)
 /// Foldable phones have nearly square screens.
 TEST_F(StartScreenTest, the_buttons_are_inside_the_screen_for_all_aspect_ratios)
 {
-    constexpr int SIDE = 800;
+    constexpr int HEIGHT = 800;
     for (double aspectRatio = 0.4; aspectRatio < 2.5; aspectRatio += 0.05) {
-        Window::current().resize(static_cast<int>(SIDE * aspectRatio), SIDE);
+        Window::current().resize(static_cast<int>(HEIGHT * aspectRatio), HEIGHT);
         for (const char* label : {"Just play", "Sign in"}) {
             const DisplayObject* button = GameRun::find(Context::stage(), label);
             ASSERT_TRUE(button) << label;
-            const Rect place = button->bounds(Context::stage());
-            EXPECT_EQ(unite(place, AlignUtil::stageRect()), AlignUtil::stageRect())
+            const Rect bounds = button->bounds(Context::stage());
+            EXPECT_EQ(unite(bounds, AlignUtil::stageRect()), AlignUtil::stageRect())
                 << label << " at " << aspectRatio << ":1";
         }
     }
@@ -74,8 +74,8 @@ TEST_F(StartScreenTest, a_new_player_chooses_a_language_and_then_the_story_opens
     EXPECT_TRUE(run->tap("Auswählen")) << "the button is already translated";
     EXPECT_EQ(LangManager::current().locale(), "de");
     run->play(0.2);
-    constexpr int DIM = 64; // the red component of the sky of the start screen is greater
-    EXPECT_LT(run->application.picture().rgba.front(), DIM) << "the start screen must not be visible for a moment";
+    constexpr int MAX_RED = 64; // the red component of the sky of the start screen is greater
+    EXPECT_LT(run->application.picture().rgba.front(), MAX_RED) << "the start screen must not be visible for a moment";
     run->play(0.8);
     EXPECT_EQ(openPanels("localesPanel"), 0);
     EXPECT_EQ(openPanels("storyPanel"), 1);

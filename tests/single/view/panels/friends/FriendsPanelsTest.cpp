@@ -107,7 +107,7 @@ TEST_F(FriendsPanelsTest, the_gifts_panel_stays_in_the_center_after_a_rotation)
         return frame.center().x - AlignUtil::stageRect().center().x;
     };
     const double before = offset();
-    for (int turns = 0; turns < 2; ++turns) {
+    for (int rotations = 0; rotations < 2; ++rotations) {
         Window::current().resize(Window::current().height(), Window::current().width());
         run->play(1);
         EXPECT_NEAR(offset(), before, 2);

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int FIRST = PoiExamples::FIRST, SECOND = PoiExamples::SECOND, THIRD = PoiExamples::THIRD;
+constexpr int FIRST_HOUSE = PoiExamples::FIRST, SECOND_HOUSE = PoiExamples::SECOND, THIRD_HOUSE = PoiExamples::THIRD;
 
 struct PoiPanelsTest : MapPanelsTest {
     void SetUp() override
@@ -58,19 +58,19 @@ struct PoiPanelsTest : MapPanelsTest {
 TEST_F(PoiPanelsTest, show_me_highlights_the_levels_with_the_missing_item)
 {
     win(4);
-    PoiExamples::gather(FIRST, 0);
-    const std::string item = LevelsModel::current().getLevel(FIRST)->requiredItems.front().name;
+    PoiExamples::gather(FIRST_HOUSE, 0);
+    const std::string item = LevelsModel::current().getLevel(FIRST_HOUSE)->requiredItems.front().name;
     std::string levels = "look at";
     for (const int level : LevelsModel::current().getLevelsByItem(item))
         if (level <= 5)
             levels += " " + std::to_string(level);
 
-    open(OpenPanelEvent::POI_UNLOCK_PANEL, LevelInit{FIRST});
+    open(OpenPanelEvent::POI_UNLOCK_PANEL, LevelInit{FIRST_HOUSE});
     doubleTap("Show me");
     EXPECT_EQ(events, Events{levels}) << "only unlocked levels, and only one event after a double tap";
     EXPECT_FALSE(isOpen<PoiUnlockPanel>());
 
-    open(OpenPanelEvent::POI_UNLOCK_PANEL, LevelInit{FIRST});
+    open(OpenPanelEvent::POI_UNLOCK_PANEL, LevelInit{FIRST_HOUSE});
     EXPECT_TRUE(run->tap("findButton"));
     EXPECT_EQ(events.size(), 2u);
 }
@@ -78,16 +78,17 @@ TEST_F(PoiPanelsTest, show_me_highlights_the_levels_with_the_missing_item)
 TEST_F(PoiPanelsTest, before_the_first_gate_repeating_a_level_gives_the_missing_item)
 {
     win(20);
-    PoiExamples::gather(FIRST, 0);
-    open(OpenPanelEvent::POI_UNLOCK_PANEL, LevelInit{FIRST});
+    PoiExamples::gather(FIRST_HOUSE, 0);
+    open(OpenPanelEvent::POI_UNLOCK_PANEL, LevelInit{FIRST_HOUSE});
     run->tap("Show me");
-    EXPECT_EQ(*LevelStartPanel::PLAY_AGAIN_ITEM, LevelsModel::current().getLevel(FIRST)->requiredItems.front().name);
+    EXPECT_EQ(*LevelStartPanel::PLAY_AGAIN_ITEM,
+              LevelsModel::current().getLevel(FIRST_HOUSE)->requiredItems.front().name);
 }
 
 TEST_F(PoiPanelsTest, play_starts_the_house_once)
 {
     PoiExamples::gather();
-    open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST});
+    open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST_HOUSE});
     doubleTap("Play");
     EXPECT_EQ(events, Events{"gameScreen 30001 poi"});
     EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
@@ -96,7 +97,7 @@ TEST_F(PoiPanelsTest, play_starts_the_house_once)
 TEST_F(PoiPanelsTest, without_a_life_no_house_starts)
 {
     GameRun::loseLives();
-    open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST});
+    open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST_HOUSE});
     run->tap("Play");
     run->play(1);
     EXPECT_TRUE(events.empty());
@@ -106,32 +107,32 @@ TEST_F(PoiPanelsTest, without_a_life_no_house_starts)
 
 TEST_F(PoiPanelsTest, only_the_close_button_notifies_the_map)
 {
-    open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST});
+    open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST_HOUSE});
     Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
     run->play(1);
     EXPECT_FALSE(isOpen<PoiStartPanel>());
     EXPECT_TRUE(events.empty());
-    open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST});
+    open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST_HOUSE});
     doubleTap("closeButton");
     EXPECT_EQ(events, Events{"map"});
 }
 
 TEST_F(PoiPanelsTest, unlimited_time_is_paid_once_and_stays)
 {
-    PoiExamples::gather(THIRD);
+    PoiExamples::gather(THIRD_HOUSE);
     const int coins = UserModel::current().coins();
     ConfirmBuyInit lastRequest;
     Context::dispatcher().addListener<OpenPanel<ConfirmBuyInit>>(
         OpenPanelEvent::CONFIRM_BUY_ITEM_PANEL, *this,
         [&lastRequest](const OpenPanel<ConfirmBuyInit>& event) { lastRequest = event.initObj; });
 
-    open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST});
+    open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST_HOUSE});
     run->tap("buyTimeButton");
     EXPECT_FALSE(lastRequest.callback) << "unlimited time can be bought from the second house on";
     PopUpManager::current().closeAllPanels();
     run->play(1);
 
-    open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD});
+    open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD_HOUSE});
     EXPECT_TRUE(run->sees("txtTime"));
     ASSERT_TRUE(run->tap("buyTimeButton"));
     ASSERT_TRUE(lastRequest.callback);
@@ -162,7 +163,7 @@ TEST_F(PoiPanelsTest, the_first_unlimited_time_is_free)
     AdMediationModel::current().init();
     run->play(2);
     const int coins = UserModel::current().coins();
-    open(OpenPanelEvent::POI_START_PANEL, LevelInit{SECOND});
+    open(OpenPanelEvent::POI_START_PANEL, LevelInit{SECOND_HOUSE});
     EXPECT_FALSE(run->sees("coinIcon"));
     EXPECT_FALSE(run->sees("Free")) << "no ad is needed either";
     ASSERT_TRUE(run->tap("buyTimeButton"));
@@ -178,7 +179,7 @@ TEST_F(PoiPanelsTest, an_ad_gives_unlimited_time_even_if_the_panel_has_closed)
     PoiExamples::offerFilm(true);
     AdMediationModel::current().init();
     run->play(2);
-    open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD});
+    open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD_HOUSE});
     ASSERT_TRUE(run->tap("Free"));
     PopUpManager::current().closeAllPanels();
     run->play(6);
@@ -190,7 +191,7 @@ TEST_F(PoiPanelsTest, without_an_ad_unlimited_time_costs_coins)
 {
     PoiExamples::offerFilm(true);
     run->command("consent fail");
-    open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD});
+    open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD_HOUSE});
     ASSERT_TRUE(run->tap("Free"));
     run->play(2);
     EXPECT_FALSE(run->sees("Free"));
@@ -218,7 +219,7 @@ TEST_F(PoiPanelsTest, without_an_ad_unlimited_time_costs_coins)
 
 TEST_F(PoiPanelsTest, the_chest_with_the_key_is_opened_and_claimed_once)
 {
-    const GameEndVO won{.levelNo = FIRST, .mode = LevelVO::POI, .ending = GameModel::END_SUCCESS};
+    const GameEndVO won{.levelNo = FIRST_HOUSE, .mode = LevelVO::POI, .ending = GameModel::END_SUCCESS};
     open(OpenPanelEvent::CHESTS_POI_PANEL, won);
     run->play(20);
     EXPECT_TRUE(isOpen<ChestsPoiPanel>()) << "a closed chest waits for the player";
@@ -241,7 +242,7 @@ TEST_F(PoiPanelsTest, the_chest_with_the_key_is_opened_and_claimed_once)
 
 TEST_F(PoiPanelsTest, a_lost_house_can_be_repeated)
 {
-    const GameEndVO lost{.levelNo = FIRST, .mode = LevelVO::POI, .ending = GameModel::END_TIMEOUT};
+    const GameEndVO lost{.levelNo = FIRST_HOUSE, .mode = LevelVO::POI, .ending = GameModel::END_TIMEOUT};
     open(OpenPanelEvent::POI_END_PANEL, lost);
     EXPECT_TRUE(run->tap("closeButton"));
     run->play(1);

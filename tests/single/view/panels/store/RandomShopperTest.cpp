@@ -34,11 +34,11 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
         if (PopUpManager::current().panelsNo() == 0)
             return;
         const std::vector<Button*> buttons = RandomPlayer::buttons();
-        const Point place =
+        const Point position =
             buttons.empty() ? AlignUtil::screenCenter() : randomElement(buttons)->bounds(Context::stage()).center();
-        Touches::current().begin(1, place);
+        Touches::current().begin(1, position);
         run->application.play(0.05);
-        Touches::current().end(1, place);
+        Touches::current().end(1, position);
         run->application.play(0.12);
     }
     void openRandomPanel()
