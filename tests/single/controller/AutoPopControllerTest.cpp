@@ -131,7 +131,7 @@ TEST_F(AutoPopControllerTest, the_background_stays_dark_between_two_panels_and_b
 TEST_F(AutoPopControllerTest, open_settings_can_be_used_while_a_panel_waits_until_the_player_is_idle)
 {
     Progress::reach(8);
-    AutoPopController::current().setRules({}); // no offers
+    AutoPopController::current().setRules({}); // so that no offers open
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     for (int panels = 0; panels < 8; ++panels, run->play(1.5))
         PopUpManager::current().closeAllPanels();

@@ -104,7 +104,7 @@ TEST_F(LiveOpsModelTest, time_runs_for_joined_events_and_for_events_that_can_be_
 }
 
 /// Training events begin their current stage again after a defeat, unless its last level is won.
-TEST_F(LiveOpsModelTest, clearStage_resets_a_stage_only_in_training_events)
+TEST_F(LiveOpsModelTest, only_training_events_start_a_stage_again)
 {
     LiveOpVO& op = openEvent("training");
     win(op, 5);

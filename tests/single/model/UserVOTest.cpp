@@ -43,7 +43,7 @@ TEST(UserVO, every_level_that_was_won_has_a_star)
 
 /// In earlier versions of the game, the lists of attempt times had an entry for each level, also for those that are not
 /// in `levelNums`.
-TEST(UserVO, shorten_keeps_all_data)
+TEST(UserVO, the_compact_format_keeps_all_data)
 {
     const Value record = read(R"({"coins": 5, "levelNums": [30001, 3], "highScores": [500, 2000000000],
                                   "difficulty": [null, [[1, 2, 1700000000, -4, 5, 6]]],

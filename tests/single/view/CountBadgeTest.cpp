@@ -13,9 +13,9 @@ struct CountBadgeTest : GameTest {
         const auto* number = dynamic_cast<const TextField*>(GameRun::find(badge, "number"));
         ASSERT_TRUE(circle && number);
         EXPECT_EQ(number->text(), std::to_string(count));
-        constexpr double RIM = 10, TOLERANCE = 1; // `RIM`: width of the border and the shadow on each side
+        constexpr double RIM_WIDTH = 10, TOLERANCE = 1; // `RIM_WIDTH`: border and shadow on each side
         const Rect textBounds = number->textBounds(), badgeBounds = circle->bounds();
-        EXPECT_LE(textBounds.width, badgeBounds.width - 2 * RIM + TOLERANCE) << count;
+        EXPECT_LE(textBounds.width, badgeBounds.width - 2 * RIM_WIDTH + TOLERANCE) << count;
         EXPECT_NEAR(number->x() + textBounds.center().x, badgeBounds.center().x, 2) << count;
         EXPECT_EQ(number->fittedSize(), number->size()) << count;
     }

@@ -232,7 +232,7 @@ TEST_F(LiveOpMapTest, unlimited_lives_are_shown_after_their_chest_was_opened)
     EXPECT_TRUE(run->sees("infiniteLivesSymbol"));
 }
 
-TEST_F(LiveOpMapTest, a_tap_on_a_locked_viewshows_what_opens_it)
+TEST_F(LiveOpMapTest, a_tap_on_a_locked_level_shows_what_opens_it)
 {
     for (const int event :
          {ExampleEvents::FESTIVAL, ExampleEvents::JOURNEY, ExampleEvents::CAVE, ExampleEvents::CART}) {
@@ -310,7 +310,7 @@ TEST_F(LiveOpMapTest, in_a_cart_event_carts_move_with_a_sound_and_only_after_a_v
 }
 
 /// The player can start the next level before the carts have moved.
-TEST_F(LiveOpMapTest, in_a_cart_event_the_played_viewis_in_front_when_the_map_opens)
+TEST_F(LiveOpMapTest, in_a_cart_event_the_played_level_is_in_front_when_the_map_opens)
 {
     openEventMap(ExampleEvents::CART, 2);
     const auto positionOf = [](int level) {

@@ -92,7 +92,7 @@ struct MapFlowTest : GameTest {
     }
 };
 
-TEST_F(MapFlowTest, rewards_appear_on_the_map_and_the_next_levelViewcan_be_opened)
+TEST_F(MapFlowTest, rewards_appear_on_the_map_and_the_next_level_can_be_opened)
 {
     win(1);
     ASSERT_TRUE(waitUntilFree());
@@ -139,7 +139,7 @@ TEST_F(MapFlowTest, the_first_coins_appear_without_the_sound_of_coins)
     EXPECT_EQ(coinSounds, 0) << "the coins of the first level have another animation, which begins with a key";
 }
 
-TEST_F(MapFlowTest, opening_a_levelViewends_the_animation_of_claimed_coins)
+TEST_F(MapFlowTest, opening_a_level_ends_the_animation_of_claimed_coins)
 {
     Progress::reach(8);
     openMap();
@@ -176,7 +176,7 @@ TEST_F(MapFlowTest, rewards_appear_on_the_map_even_if_the_player_signs_in_first)
 }
 
 /// The first level is played twice, because its repetition also gives rewards.
-TEST_F(MapFlowTest, all_rewards_of_the_first_levelVieware_counted_on_the_map)
+TEST_F(MapFlowTest, all_rewards_of_the_first_level_are_counted_on_the_map)
 {
     const int zone = LevelsModel::current().getZone(1);
     for (int wins = 1; wins <= 2; ++wins) {
@@ -201,7 +201,7 @@ TEST_F(MapFlowTest, all_rewards_of_the_first_levelVieware_counted_on_the_map)
     }
 }
 
-TEST_F(MapFlowTest, the_flight_of_the_guide_after_the_first_levelViewis_reported)
+TEST_F(MapFlowTest, the_flight_of_the_guide_after_the_first_level_is_reported)
 {
     win(1);
     run->play(12);
@@ -211,7 +211,7 @@ TEST_F(MapFlowTest, the_flight_of_the_guide_after_the_first_levelViewis_reported
 }
 
 /// The guide, the camera and the arrow must be at the same level.
-TEST_F(MapFlowTest, the_guide_is_at_the_next_levelViewwhen_the_map_opens_again)
+TEST_F(MapFlowTest, the_guide_is_at_the_next_level_when_the_map_opens_again)
 {
     win(1);
     run->play(4);
@@ -226,7 +226,7 @@ TEST_F(MapFlowTest, the_guide_is_at_the_next_levelViewwhen_the_map_opens_again)
 
 /// The panel of the event opens before the guide has flown to the next level, or before the tutorial about the next
 /// world.
-TEST_F(MapFlowTest, the_guide_is_at_the_next_levelViewafter_the_player_has_visited_an_event)
+TEST_F(MapFlowTest, the_guide_is_at_the_next_level_after_the_player_has_visited_an_event)
 {
     isTaught = true;
     start();
@@ -259,7 +259,7 @@ TEST_F(MapFlowTest, the_guide_is_at_the_next_levelViewafter_the_player_has_visit
     EXPECT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("finish_map_11"); }));
 }
 
-TEST_F(MapFlowTest, friends_do_not_cover_the_number_of_their_levelViewor_the_arrow)
+TEST_F(MapFlowTest, friends_do_not_cover_the_number_of_their_level_or_the_arrow)
 {
     for (const int next : {41, 101, 241, 781, 1191, 1540, 1591, 2340, 2540}) {
         addFriends({{"f" + std::to_string(next - 1), next - 1}, {"f" + std::to_string(next), next}});
@@ -287,7 +287,7 @@ TEST_F(MapFlowTest, friends_do_not_cover_the_number_of_their_levelViewor_the_arr
     }
 }
 
-TEST_F(MapFlowTest, the_tooltip_of_a_levelViewpoints_to_it_even_at_the_edge_of_the_screen)
+TEST_F(MapFlowTest, the_tooltip_of_a_level_points_to_it_even_at_the_edge_of_the_screen)
 {
     constexpr double HALF_LEVEL_WIDTH = 60, MIN_EDGE_DISTANCE = 60;
     Progress::reach(2);
@@ -348,7 +348,7 @@ TEST_F(MapFlowTest, a_dragged_map_keeps_its_position_after_a_rotation)
     }
 }
 
-TEST_F(MapFlowTest, the_tooltip_of_a_levelViewnever_covers_the_level)
+TEST_F(MapFlowTest, the_tooltip_of_a_level_never_covers_the_level)
 {
     constexpr int LEVEL = 40;
     Progress::reach(LEVEL);
@@ -620,7 +620,7 @@ TEST_F(MapFlowTest, a_tap_opens_the_house_to_which_the_arrow_points)
 
 TEST_F(MapFlowTest, a_house_can_be_opened_while_the_guide_is_flying_to_it)
 {
-    AutoPopController::current().setRules({}); // no offers
+    AutoPopController::current().setRules({}); // so that no offers open
     Progress::reach(16);
     for (const int house : {LevelsModel::FIRST_HOUSE, LevelsModel::SECOND_HOUSE})
         user().user()->levels.erase(house);
@@ -678,7 +678,7 @@ TEST_F(MapFlowTest, the_guide_speaks_only_when_all_animations_have_ended_and_he_
 }
 
 /// The sum includes the coins for new stars.
-TEST_F(MapFlowTest, the_panel_after_a_levelViewshows_all_coins_that_it_gave)
+TEST_F(MapFlowTest, the_panel_after_a_level_shows_all_coins_that_it_gave)
 {
     constexpr int LEVEL = 5;
     Progress::reach(LEVEL - 1);
@@ -794,7 +794,7 @@ TEST_F(MapFlowTest, coins_are_not_lost_if_the_game_is_killed_during_their_animat
     EXPECT_EQ(user().shownCoins(), coins);
 }
 
-TEST_F(MapFlowTest, a_daily_gift_that_arrived_during_a_levelViewis_shown_on_the_map)
+TEST_F(MapFlowTest, a_daily_gift_that_arrived_during_a_level_is_shown_on_the_map)
 {
     Progress::reach(20);
     SubscriptionModel& subscription = SubscriptionModel::current();
@@ -888,7 +888,7 @@ struct ParcelTimesTest : MapFlowTest, testing::WithParamInterface<int> {
             }
         run->play(1);
         start();
-        AutoPopController::current().setRules({}); // no offers
+        AutoPopController::current().setRules({}); // so that no offers open
         ASSERT_TRUE(run->tap("Just play"));
         MapPlayer panelReader([this](double seconds) { run->play(seconds); });
         const auto closePanels = [&] {
@@ -1047,7 +1047,7 @@ TEST_F(MapFlowTest, a_full_treasure_opens_before_the_player_can_open_a_level)
 {
     constexpr int LEVEL = 30;
     Progress::reach(LEVEL);
-    AutoPopController::current().setRules({}); // no offers
+    AutoPopController::current().setRules({}); // so that no offers open
     openMap();
     ASSERT_TRUE(waitUntilFree());
     const TreasuresModel& treasures = TreasuresModel::current();
@@ -1074,7 +1074,7 @@ TEST_F(MapFlowTest, a_full_treasure_opens_after_the_visible_part_of_the_guides_f
     constexpr int LEVEL = 30;
     Progress::reach(LEVEL);
     AutoPopController& queue = AutoPopController::current();
-    queue.setRules({}); // no offers
+    queue.setRules({}); // so that no offers open
     openMap();
     ASSERT_TRUE(waitUntilFree());
     const Map& map = *MapScreen::shownMap();
@@ -1100,7 +1100,7 @@ TEST_F(MapFlowTest, a_full_treasure_opens_after_the_visible_part_of_the_guides_f
     EXPECT_LT(measureDelay({0, 2 * AlignUtil::STAGE_HEIGHT}), 0.3);
 }
 
-TEST_F(MapFlowTest, no_panel_opens_automatically_above_a_levelViewthat_has_just_started)
+TEST_F(MapFlowTest, no_panel_opens_automatically_above_a_level_that_has_just_started)
 {
     Progress::reach(8);
     const std::string item = LevelsModel::current().getLevel(1)->items.front().front().text();
@@ -1121,7 +1121,7 @@ TEST_F(MapFlowTest, no_panel_opens_automatically_above_a_levelViewthat_has_just_
 
 TEST_F(MapFlowTest, the_map_can_be_dragged_without_opening_a_level)
 {
-    AutoPopController::current().setRules({}); // no offers
+    AutoPopController::current().setRules({}); // so that no offers open
     Progress::reach(30);
     openMap();
     ASSERT_TRUE(waitUntilFree());
@@ -1140,7 +1140,7 @@ TEST_F(MapFlowTest, the_map_can_be_dragged_without_opening_a_level)
 
 TEST_F(MapFlowTest, the_map_can_be_touched_as_soon_as_it_has_opened)
 {
-    AutoPopController::current().setRules({}); // no offers
+    AutoPopController::current().setRules({}); // so that no offers open
     Progress::reach(16);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     ASSERT_TRUE(player.playUntil([] { return GameRun::screen() == ScreensMap::MAP_SCREEN; }));
