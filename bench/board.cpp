@@ -20,5 +20,5 @@ int main()
             }
         }
     };
-    return Bench::count({"board", "instructions a removal", 5000}, level.totalTiles(), playBoard);
+    return Bench::countInstructions({"board", "instructions a removal", 5000}, level.totalTiles(), playBoard);
 }

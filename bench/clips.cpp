@@ -48,5 +48,5 @@ struct Scene : Owner {
 int main()
 {
     Scene scene;
-    return Bench::count({"clips", "instructions a part", 800}, CLIPS * PARTS, [&] { scene.frame(); });
+    return Bench::countInstructions({"clips", "instructions a part", 800}, CLIPS * PARTS, [&] { scene.frame(); });
 }

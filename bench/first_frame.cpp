@@ -36,7 +36,7 @@ Ref<Container> firstView()
 
 int main()
 {
-    return Bench::count({"first_frame", "million instructions", 1000}, 1e6, [] {
+    return Bench::countInstructions({"first_frame", "million instructions", 1000}, 1e6, [] {
         Application application({.title = "first frame", .isHeld = true, .packagedFolder = "build/content"});
         Fonts::current().load("build/content/assets/fonts/fonts.json");
         Renderer renderer(firstView, {0, 0, 768, 1366});

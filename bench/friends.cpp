@@ -8,9 +8,9 @@ namespace {
 
 constexpr int LEVELS = 2500, FRIENDS = 50;
 
-Value veteran(Accounts& accounts, const std::string& name)
+Value makeVeteran(Accounts& accounts, const std::string& name)
 {
-    const Value record = accounts.make(name), user = record["userData"];
+    const Value record = accounts.create(name), user = record["userData"];
     for (int level = 1; level <= LEVELS; ++level) {
         user["levelNums"].add(level);
         user["highScores"].add(4000 + level);
@@ -28,13 +28,13 @@ int main()
 {
     Accounts accounts({.file = ":memory:",
                        .now = [] { return int64_t{1'700'000'000}; },
-                       .memberOf = [](const std::string& token) { return token; }});
+                       .userOfToken = [](const std::string& token) { return token; }});
     for (int i = 0; i <= FRIENDS; ++i) {
         const std::string name = "member" + std::to_string(i);
-        accounts.store(name, veteran(accounts, name));
+        accounts.store(name, makeVeteran(accounts, name));
     }
     const Value login = Value::record({{"token", "member0"}});
-    return Bench::count({"friends", "instructions for the answer", 400e6}, 1, [&] {
+    return Bench::countInstructions({"friends", "instructions for the answer", 400e6}, 1, [&] {
         if (Json::write(accounts.initGame({"member0", "", login})).size() < 1'000'000)
             std::abort();
     });

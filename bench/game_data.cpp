@@ -12,7 +12,7 @@ namespace {
 
 std::mt19937 random_(1);
 
-int below(int limit)
+int randomBelow(int limit)
 {
     return static_cast<int>(random_() % static_cast<unsigned>(limit));
 }
@@ -20,8 +20,9 @@ int below(int limit)
 std::string makeLayout()
 {
     std::string layout;
-    for (int tile = 60 + below(90); tile > 0; --tile)
-        layout += std::to_string(below(23)) + "." + std::to_string(below(23)) + (below(20) ? "," : "|");
+    for (int tile = 60 + randomBelow(90); tile > 0; --tile)
+        layout +=
+            std::to_string(randomBelow(23)) + "." + std::to_string(randomBelow(23)) + (randomBelow(20) ? "," : "|");
     return layout;
 }
 
@@ -29,17 +30,18 @@ Value makeLevel(int number)
 {
     static const char* const TASKS[] = {"collectGold", "collectGems", "collectTiles", "freeBirds"};
     const Value tasks = Value::list();
-    for (int count = 1 + below(3); count > 0; --count)
-        tasks.add(Value::record({{"type", TASKS[below(4)]}, {"amount", below(9)}, {"params", "0.10.10-0.12.12-"}}));
+    for (int count = 1 + randomBelow(3); count > 0; --count)
+        tasks.add(Value::record(
+            {{"type", TASKS[randomBelow(4)]}, {"amount", randomBelow(9)}, {"params", "0.10.10-0.12.12-"}}));
     const Value items = Value::list();
     for (int count = 0; count < 3; ++count)
-        items.add(Value::list({"item" + std::to_string(below(183)), 1}));
-    const Value rules = Value::record({{"score", 120 + below(100)},
+        items.add(Value::list({"item" + std::to_string(randomBelow(183)), 1}));
+    const Value rules = Value::record({{"score", 120 + randomBelow(100)},
                                        {"items", items},
                                        {"tasks", tasks},
                                        {"rigEnabled", 1},
-                                       {"rigDifficulty", below(2) ? "RELIEF" : "HARD"},
-                                       {"chance", below(1000) / 1000.0},
+                                       {"rigDifficulty", randomBelow(2) ? "RELIEF" : "HARD"},
+                                       {"chance", randomBelow(1000) / 1000.0},
                                        {"attemptRange", Value::list({4, 6})}});
     return Value::list({number, "normal", Value::list({25, 60, 100}), rules, makeLayout()});
 }
@@ -48,9 +50,9 @@ std::string makeText()
 {
     static const char* const WORDS[] = {"the", "bird", "takes", "a", "golden", "tile", "home", "before", "rain"};
     std::string text;
-    for (int count = 5 + below(20); count > 0; --count)
-        text += std::string(WORDS[below(9)]) + " ";
-    return text + std::to_string(below(100000));
+    for (int count = 5 + randomBelow(20); count > 0; --count)
+        text += std::string(WORDS[randomBelow(9)]) + " ";
+    return text + std::to_string(randomBelow(100000));
 }
 
 Value makeGameData()
@@ -60,8 +62,9 @@ Value makeGameData()
         levels.add(makeLevel(number));
     const Value texts = Value::record();
     for (int number = 0; number < 5000; ++number)
-        texts.set("panel_text_" + std::to_string(number),
-                  Value::record({{"en", makeText()}, {"de", makeText()}, {"es", makeText()}, {"limit", below(200)}}));
+        texts.set(
+            "panel_text_" + std::to_string(number),
+            Value::record({{"en", makeText()}, {"de", makeText()}, {"es", makeText()}, {"limit", randomBelow(200)}}));
     return Value::record({{"LEVELS", levels}, {"TEXTS", texts}});
 }
 
@@ -70,12 +73,13 @@ Value makeGameData()
 int main()
 {
     const std::string bytes = Amf3::write(makeGameData());
-    const std::string packed = Zlib::pack(bytes);
-    const auto decode = [&] { return Amf3::read(*Zlib::unpack(packed)); };
+    const std::string packed = Zlib::compress(bytes);
+    const auto decode = [&] { return Amf3::read(*Zlib::decompress(packed)); };
 
     const auto start = std::chrono::steady_clock::now();
     const auto data = decode();
     const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
     std::printf("%zu KB, packed %zu KB: %.0f ms this time\n", bytes.size() / 1024, packed.size() / 1024, time.count());
-    return Bench::count({"game_data", "instructions-a-byte", 60}, static_cast<double>(bytes.size()), decode);
+    return Bench::countInstructions({"game_data", "instructions-a-byte", 60}, static_cast<double>(bytes.size()),
+                                    decode);
 }

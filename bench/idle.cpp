@@ -15,7 +15,7 @@ int main()
     std::vector<int> counts(FRAMES);
     for (int& count : counts) {
         const size_t before = allocations;
-        scene.frame();
+        scene.showFrame();
         count = static_cast<int>(allocations - before);
     }
     std::ranges::sort(counts);

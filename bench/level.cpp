@@ -10,8 +10,9 @@ int main()
     LevelScene scene;
     for (int pair = 0; pair < 5; ++pair)
         scene.player.takePair();
-    return Bench::count({"level", "instructions a frame", 4 * LevelScene::MILLISECOND}, FRAMES, [&] {
-        for (int i = 0; i < FRAMES; ++i)
-            scene.frame();
-    });
+    return Bench::countInstructions({"level", "instructions a frame", 4 * LevelScene::INSTRUCTIONS_PER_MS}, FRAMES,
+                                    [&] {
+                                        for (int i = 0; i < FRAMES; ++i)
+                                            scene.showFrame();
+                                    });
 }

@@ -16,16 +16,16 @@ int main()
     constexpr double FINGER_STEP = 12; // distance that the finger moves in each frame, in stage units
     setenv("GALLIUM_NOOP", "1", 1);
     GameScene scene;
-    Progress::reach(LevelsModel::current().getMaxLevelForMap(LARGEST_WORLD));
+    Progress::winLevelsUpTo(LevelsModel::current().getMaxLevelForMap(LARGEST_WORLD));
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LARGEST_WORLD}});
     scene.player.play(12);
     Point finger{300, 700};
     Touches::current().begin(1, finger);
-    return Bench::count({"map", "instructions a frame", 2 * GameScene::MILLISECOND}, FRAMES, [&] {
+    return Bench::countInstructions({"map", "instructions a frame", 2 * GameScene::INSTRUCTIONS_PER_MS}, FRAMES, [&] {
         for (int i = 0; i < FRAMES; ++i) {
             finger.y += i < FRAMES / 2 ? FINGER_STEP : -FINGER_STEP;
             Touches::current().move(1, finger);
-            scene.frame();
+            scene.showFrame();
         }
     });
 }

@@ -17,7 +17,7 @@ int main()
     setenv("GALLIUM_NOOP", "1", 1);
     GameScene scene;
     const int level = LevelsModel::current().getMaxLevelForMap(LARGEST_WORLD);
-    Progress::reach(level);
+    Progress::winLevelsUpTo(level);
     const auto goTo = [&] {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                    {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LARGEST_WORLD}});
@@ -29,7 +29,7 @@ int main()
     const std::clock_t begin = std::clock();
     goTo();
     scene.player.play(3);
-    scene.frame();
+    scene.showFrame();
     if (!MapScreen::shownMap())
         return 1;
     return Bench::report({"map opening", "seconds of all cores", 0.5},

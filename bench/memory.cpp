@@ -28,19 +28,19 @@ int main()
     AssetsManager::current().removeAssets(AssetsMap::getStoryAssets(1, 1)); // the story has not been shown yet
     scene.player.openLevel(1);
     const int last = LevelsModel::current().getMaxLevelForMap(LARGEST_WORLD);
-    Progress::reach(last);
+    Progress::winLevelsUpTo(last);
     const auto toMap = [&scene] {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                    {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LARGEST_WORLD}});
         scene.player.play(12);
-        scene.frame();
+        scene.showFrame();
     };
     toMap();
     scene.player.openLevel(last);
-    scene.frame();
+    scene.showFrame();
     toMap();
     const double pictures = Gpu::current().textureMemory() / MEGABYTE;
-    const double rest = GameScene::privateMemory() - scene.foundMemory;
+    const double rest = GameScene::privateMemory() - scene.initialMemory;
     std::fprintf(stderr, "pictures %.1f, all else %.1f\n", pictures, rest);
     return Bench::report({"memory", "megabytes", 200}, pictures + rest);
 }

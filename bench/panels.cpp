@@ -15,19 +15,20 @@ int main()
 {
     setenv("GALLIUM_NOOP", "1", 1);
     GameScene scene;
-    Progress::reach(20);
+    Progress::winLevelsUpTo(20);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
     scene.player.play(8);
-    scene.frame();
-    return Bench::countWorstFrame({"panels", "instructions in the worst frame", 4 * GameScene::MILLISECOND}, [&] {
-        for (const std::string_view panel :
-             {OpenPanelEvent::PURCHASE_PANEL.name, OpenPanelEvent::LEVEL_START_PANEL.name,
-              OpenPanelEvent::MAP_MERCHANT_PANEL.name, OpenPanelEvent::CHESTS_PANEL.name,
-              OpenPanelEvent::LEVEL_END_PANEL.name, OpenPanelEvent::DAILY_BONUS_PANEL.name}) {
-            PopUpManager::current().closeAllPanels();
-            scene.playFrames(1, "before " + std::string(panel));
-            EventsMap::current().open(panel, EventsMap::examples(panel).front().name);
-            scene.playFrames(1, std::string(panel));
-        }
-    });
+    scene.showFrame();
+    return Bench::countWorstFrame(
+        {"panels", "instructions in the worst frame", 4 * GameScene::INSTRUCTIONS_PER_MS}, [&] {
+            for (const std::string_view panel :
+                 {OpenPanelEvent::PURCHASE_PANEL.name, OpenPanelEvent::LEVEL_START_PANEL.name,
+                  OpenPanelEvent::MAP_MERCHANT_PANEL.name, OpenPanelEvent::CHESTS_PANEL.name,
+                  OpenPanelEvent::LEVEL_END_PANEL.name, OpenPanelEvent::DAILY_BONUS_PANEL.name}) {
+                PopUpManager::current().closeAllPanels();
+                scene.playFrames(1, "before " + std::string(panel));
+                EventsMap::current().open(panel, EventsMap::examples(panel).front().name);
+                scene.playFrames(1, std::string(panel));
+            }
+        });
 }

@@ -17,7 +17,7 @@ int main()
     setenv("GALLIUM_NOOP", "1", 1);
     GameScene scene;
     const int level = LevelsModel::current().getMaxLevelForMap(LARGEST_WORLD);
-    Progress::reach(level);
+    Progress::winLevelsUpTo(level);
     LevelPlayer player(
         [&](double seconds) { scene.playFrames(seconds, ScreensManager::current().currentScreenName()); });
     const auto toMap = [] {
@@ -26,10 +26,11 @@ int main()
     };
     toMap();
     scene.player.play(8);
-    scene.frame();
-    return Bench::countWorstFrame({"screens", "instructions in the worst frame", 12 * GameScene::MILLISECOND}, [&] {
-        player.openLevel(level);
-        toMap();
-        player.play(3);
-    });
+    scene.showFrame();
+    return Bench::countWorstFrame({"screens", "instructions in the worst frame", 12 * GameScene::INSTRUCTIONS_PER_MS},
+                                  [&] {
+                                      player.openLevel(level);
+                                      toMap();
+                                      player.play(3);
+                                  });
 }

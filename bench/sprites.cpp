@@ -56,7 +56,10 @@ public:
         }
         show();
     }
-    bool show() { return _painter.show(std::array{Painter::Layer{*_stage, {0, 0, WIDTH, HEIGHT}}}, WIDTH, HEIGHT); }
+    bool show()
+    {
+        return _painter.drawFrame(std::array{Painter::Layer{*_stage, {0, 0, WIDTH, HEIGHT}}}, WIDTH, HEIGHT);
+    }
     Stage& stage() { return *_stage; }
 
 private:
@@ -146,5 +149,5 @@ int main()
     Scene scene(1000);
     for (int i = 0; i < 3; ++i) // until all buffers have their final size
         scene.draw();
-    return Bench::count({"sprites", "instructions a sprite", 450}, 1000, [&] { scene.draw(); });
+    return Bench::countInstructions({"sprites", "instructions a sprite", 450}, 1000, [&] { scene.draw(); });
 }

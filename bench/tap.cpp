@@ -9,7 +9,7 @@ int main()
     LevelScene scene;
     for (int pair = 0; pair < 4; ++pair)
         scene.player.takePair();
-    return Bench::count({"tap", "instructions for a pair", 8 * LevelScene::MILLISECOND}, 1, [&] {
+    return Bench::countInstructions({"tap", "instructions for a pair", 8 * LevelScene::INSTRUCTIONS_PER_MS}, 1, [&] {
         const auto pair = LevelPlayer::board()->boardUtils().getSelectablePairs().front();
         for (const ITile* tile : pair) {
             const auto& shown = static_cast<const Tile&>(*tile);
@@ -17,6 +17,6 @@ int main()
             Touches::current().begin(1, place);
             Touches::current().end(1, place);
         }
-        scene.frame();
+        scene.showFrame();
     });
 }

@@ -27,5 +27,5 @@ int main()
     takePair(scene);
     const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
     std::printf("  a pair: %.0f us\n", time.count());
-    return Bench::count({"taps", "instructions a pair", 2'000'000}, 1, [&] { takePair(scene); });
+    return Bench::countInstructions({"taps", "instructions a pair", 2'000'000}, 1, [&] { takePair(scene); });
 }

@@ -44,7 +44,7 @@ struct Scene {
             fields[i]->setText(text);
         }
         // outside of the window, so that the graphics driver has little to do
-        painter.show(std::array{Painter::Layer{*stage, {1024, 0, 1024, 768}}}, 1024, 768);
+        painter.drawFrame(std::array{Painter::Layer{*stage, {1024, 0, 1024, 768}}}, 1024, 768);
     }
 };
 
@@ -55,5 +55,5 @@ int main()
     Scene scene;
     for (int i = 0; i < 20; ++i) // until all letters are in the glyph atlas
         scene.draw();
-    return Bench::count({"text", "instructions a field", 48000}, FIELDS, [&] { scene.draw(); });
+    return Bench::countInstructions({"text", "instructions a field", 48000}, FIELDS, [&] { scene.draw(); });
 }

@@ -13,7 +13,7 @@ namespace {
 void zoom(BoardScene& scene)
 {
     scene.board->setScale(scene.board->scaleX() == 1 ? 0.99 : 1);
-    scene.show();
+    scene.draw();
 }
 
 template <class Work>
@@ -38,6 +38,6 @@ int main()
     zoom(scene);
     const int drawCalls = Gpu::current().drawCalls() - before;
     std::printf("  a frame: %.0f us while the board moves, %.1f us while it is still, %d draw calls\n",
-                microseconds([&] { zoom(scene); }), microseconds([&] { scene.show(); }), drawCalls);
-    return Bench::count({"tiles", "instructions a tile", 3000}, 152, [&] { zoom(scene); });
+                microseconds([&] { zoom(scene); }), microseconds([&] { scene.draw(); }), drawCalls);
+    return Bench::countInstructions({"tiles", "instructions a tile", 3000}, 152, [&] { zoom(scene); });
 }

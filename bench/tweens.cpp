@@ -45,5 +45,5 @@ int main()
         std::printf("tweens: a frame allocates %zu times\n", allocations - before);
         return 1;
     }
-    return Bench::count({"tweens", "instructions each", 500}, COUNT, [&] { scene.frame(); });
+    return Bench::countInstructions({"tweens", "instructions each", 500}, COUNT, [&] { scene.frame(); });
 }

@@ -15,14 +15,14 @@
 
 namespace {
 
-void playOn()
+void playSession()
 {
-    GameScene scene(Veteran::place());
+    GameScene scene(Veteran::folders());
     Bench::endFrame("the window");
     const auto play = [&](double seconds, const std::string& what) {
-        for (; seconds > 1e-6; seconds -= GameScene::FRAME) {
+        for (; seconds > 1e-6; seconds -= GameScene::FRAME_SECONDS) {
             const bool isCovered = what != "start" && ScreensManager::current().isChanging();
-            scene.playFrames(GameScene::FRAME, isCovered ? "curtain, " + what : what);
+            scene.playFrames(GameScene::FRAME_SECONDS, isCovered ? "curtain, " + what : what);
         }
     };
     play(6, "start");
@@ -31,7 +31,7 @@ void playOn()
     PopUpManager::current().closeAllPanels();
     UserModel::current().pay(10);
     play(0.2, "play: purchase");
-    Context::dispatcher().send(UserEvent::OUT_OF_DATE);
+    Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
     play(1, "news");
     Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
     play(1, "play: gifts");
@@ -47,17 +47,17 @@ void playOn()
 int main()
 {
     setenv("GALLIUM_NOOP", "1", 1);
-    if (!Bench::isCounting())
-        Veteran::make();
+    if (!Bench::isUnderValgrind())
+        Veteran::create();
     const auto figure = [](const char* name, double milliseconds) {
-        return Bench::Figure{name, "instructions in the worst frame", milliseconds * GameScene::MILLISECOND};
+        return Bench::Metric{name, "instructions in the worst frame", milliseconds * GameScene::INSTRUCTIONS_PER_MS};
     };
     const int result = Bench::countWorstFrames({{"start", figure("veteran's start", 17)},
                                                 {"curtain", figure("veteran below the curtain", 12)},
                                                 {"news", figure("news for a veteran", 6)},
                                                 {"play", figure("veteran in play", 4)}},
-                                               playOn);
-    if (!Bench::isCounting())
-        Veteran::end();
+                                               playSession);
+    if (!Bench::isUnderValgrind())
+        Veteran::removeFolders();
     return result;
 }

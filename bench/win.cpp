@@ -11,17 +11,17 @@ int main()
     constexpr int LEVEL = 21;
     setenv("GALLIUM_NOOP", "1", 1);
     GameScene scene;
-    Progress::reach(LEVEL - 1);
+    Progress::winLevelsUpTo(LEVEL - 1);
     if (!scene.player.openLevel(LEVEL))
         return 1;
-    scene.frame();
+    scene.showFrame();
     const auto isWon = [] { return GameModel::current().checkTaskDone(false); };
     const auto isOver = [] { return !GameModel::current().playing; };
     LevelPlayer player([&](double seconds) {
         scene.playFrames(seconds, isOver() ? "over" : isWon() ? "won" : "play");
     });
-    return Bench::countWorstFrame({"win", "instructions in the worst frame", 4 * GameScene::MILLISECOND}, [&] {
-        while (!isWon() && player.followWay())
+    return Bench::countWorstFrame({"win", "instructions in the worst frame", 4 * GameScene::INSTRUCTIONS_PER_MS}, [&] {
+        while (!isWon() && player.followSolution())
             ;
         player.playUntil([] { return !LevelPlayer::board(); }, 60);
     });

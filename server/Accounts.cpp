@@ -8,17 +8,17 @@
 
 namespace {
 
-constexpr size_t LARGEST_RECORD = 1'000'000; // bytes
-constexpr size_t LONGEST_BATCH = 5000;       // calls, including the elements of their lists
-constexpr size_t LONGEST_NAME = 200;
-constexpr int KEPT_CALLS = 100'000; // the latest calls are kept for developers who look into a fault
-constexpr const char* GUEST = "GUEST";
+constexpr size_t MAX_RECORD_BYTES = 1'000'000; // bytes
+constexpr size_t MAX_BATCH_SIZE = 5000;        // calls, including the elements of their lists
+constexpr size_t MAX_NAME_LENGTH = 200;
+constexpr int MAX_STORED_CALLS = 100'000; // the latest calls are kept for developers who look into a fault
+constexpr const char* GUEST_PREFIX = "GUEST";
 // seconds by which the clocks of server and device may differ without anybody having changed one
-constexpr int64_t CLOCKS_DIFFER = 60;
+constexpr int64_t MAX_CLOCK_DIFFERENCE = 60;
 
 /// The statements that update a database from each version to the next. Databases of the first version have no version
 /// number.
-const std::vector<std::vector<const char*>> VERSIONS{
+const std::vector<std::vector<const char*>> DATABASE_UPDATES{
     {"CREATE TABLE IF NOT EXISTS calls (id INTEGER PRIMARY KEY, user TEXT, endpoint TEXT, params TEXT)",
      "CREATE TABLE IF NOT EXISTS players (user TEXT PRIMARY KEY, record TEXT)",
      "CREATE TABLE IF NOT EXISTS merges (guest TEXT PRIMARY KEY, user TEXT)",
@@ -44,7 +44,7 @@ const std::vector<std::vector<const char*>> VERSIONS{
      "WHERE json_valid(record)"},
     {"CREATE TABLE deleted (user TEXT PRIMARY KEY)"}};
 
-size_t sizeOf(const Value& call)
+size_t callSize(const Value& call)
 {
     size_t size = 1;
     for (const auto [name, value] : call["params"].members())
@@ -52,28 +52,28 @@ size_t sizeOf(const Value& call)
     return size;
 }
 
-bool isCall(const Value& call)
+bool isValidCall(const Value& call)
 {
-    return call.isRecord() && call["endpoint"].isText() && call["endpoint"].view().size() <= LONGEST_NAME;
+    return call.isRecord() && call["endpoint"].isText() && call["endpoint"].view().size() <= MAX_NAME_LENGTH;
 }
 
-bool isBatch(const Value& batch)
+bool isValidBatch(const Value& batch)
 {
     size_t size = 0;
     for (const Value& call : batch.items())
-        size += sizeOf(call);
-    return batch.isList() && size <= LONGEST_BATCH && std::ranges::all_of(batch.items(), isCall);
+        size += callSize(call);
+    return batch.isList() && size <= MAX_BATCH_SIZE && std::ranges::all_of(batch.items(), isValidCall);
 }
 
 /// Returns for each kind of reward the larger amount of both.
-Value richest(const Value& award, const Value& other)
+Value largerAward(const Value& award, const Value& other)
 {
     const auto seconds = [](const Value& one) {
-        return LifeCounter::secondsOf(one["lives"].view()) * amountOf(one["interval"]);
+        return LifeCounter::secondsOfUnit(one["lives"].view()) * toAmount(one["interval"]);
     };
     for (const char* thing : {"coins", "cash", "subscription"})
         if (other.has(thing))
-            raise(award, thing, amountOf(other[thing]));
+            raiseTo(award, thing, toAmount(other[thing]));
     if (seconds(other) > seconds(award))
         for (const char* part : {"lives", "interval"})
             award.set(part, other[part]);
@@ -86,13 +86,13 @@ Value richest(const Value& award, const Value& other)
         if (same == helpers.end())
             award["helpers"].add(helper);
         else
-            raise(*same, "amount", amountOf(helper["amount"]));
+            raiseTo(*same, "amount", toAmount(helper["amount"]));
     }
     return award;
 }
 
 /// Login tokens are never stored.
-std::string writeWithoutLogin(const Value& params)
+std::string writeWithoutToken(const Value& params)
 {
     if (!params.has("token"))
         return Json::write(params);
@@ -105,38 +105,38 @@ std::string writeWithoutLogin(const Value& params)
 
 Accounts::Accounts(Options options) : _options(std::move(options)), _database(_options.file)
 {
-    update();
+    updateDatabase();
 }
 
 /// Updates a database of an earlier version.
-void Accounts::update()
+void Accounts::updateDatabase()
 {
     _database.run("PRAGMA secure_delete = ON");
     Database::Transaction transaction(_database);
     auto version = std::stoul(_database.run("PRAGMA user_version")[0][0]);
-    if (version > VERSIONS.size())
+    if (version > DATABASE_UPDATES.size())
         throw Database::Error(_options.file + " was left by a later version");
-    for (; version < VERSIONS.size(); ++version)
-        for (const char* step : VERSIONS[version])
+    for (; version < DATABASE_UPDATES.size(); ++version)
+        for (const char* step : DATABASE_UPDATES[version])
             _database.run(step);
     _database.run(("PRAGMA user_version = " + std::to_string(version)).c_str());
-    rememberPackages();
+    storePackages();
     transaction.commit();
 }
 
 /// Stores all packages that are sold, because a player may still pay for one after it has been removed. If a package
 /// has changed, its previous content is promised for another day, since the store may be open on a device with the old
 /// description.
-void Accounts::rememberPackages()
+void Accounts::storePackages()
 {
     constexpr int64_t DAY = 86'400;
-    for (const auto [panel, products] : _options.data["SERVER_PRODUCTS"].members())
+    for (const auto [panel, products] : _options.tables["SERVER_PRODUCTS"].members())
         for (const Value& sold : products["packages"].items()) {
             const Value package = sold.copy(), known = readPackage(sold["id"].text());
             const bool hasChanged = known && Json::write(known["award"]) != Json::write(sold["award"]);
-            package.set("promise", hasChanged
-                                       ? Value::record({{"award", promisedBy(known)}, {"until", _options.now() + DAY}})
-                                       : known["promise"]);
+            package.set("promise",
+                        hasChanged ? Value::record({{"award", promisedAward(known)}, {"until", _options.now() + DAY}})
+                                   : known["promise"]);
             _database.run("INSERT OR REPLACE INTO packages (id, product, package) VALUES (?, ?, ?)",
                           {package["id"].text(), package["platformId"].text(), Json::write(package)});
         }
@@ -149,10 +149,10 @@ Value Accounts::readPackage(const std::string& id)
 }
 
 /// Returns what the package contains now, but not less than what is still promised.
-Value Accounts::promisedBy(const Value& package) const
+Value Accounts::promisedAward(const Value& package) const
 {
     const Value award = package["award"].copy(), promise = package["promise"];
-    return promise["until"].whole() > _options.now() ? richest(award, promise["award"]) : award;
+    return promise["until"].integer() > _options.now() ? largerAward(award, promise["award"]) : award;
 }
 
 /// Adds what is missing in records of earlier versions.
@@ -162,12 +162,12 @@ Value Accounts::find(const std::string& user)
     const auto stored = rows.empty() ? std::nullopt : Json::read(rows[0][0]);
     if (!stored)
         return {};
-    const Value record = PlayerRecord::make(user, world());
-    layOver(record, *stored);
+    const Value record = PlayerRecord::create(user, currentContext());
+    applyChanges(record, *stored);
     return record;
 }
 
-Value Accounts::seen(const std::string& user)
+Value Accounts::friendView(const std::string& user)
 {
     const auto rows = _database.run("SELECT seen FROM players WHERE user = ?", {user});
     return rows.empty() ? Value() : Json::read(rows[0][0]).value_or(Value());
@@ -176,7 +176,7 @@ Value Accounts::seen(const std::string& user)
 bool Accounts::store(const std::string& user, const Value& record)
 {
     const std::string text = Json::write(record);
-    if (text.empty() || text.size() > LARGEST_RECORD)
+    if (text.empty() || text.size() > MAX_RECORD_BYTES)
         return false;
     const Value seen = Value::record();
     for (const char* name : {"username", "photoPath", "xpLevel", "levelNums", "highScores"})
@@ -187,41 +187,41 @@ bool Accounts::store(const std::string& user, const Value& record)
 }
 
 /// Stores the record of the player who sends the request. Throws if it is too large.
-void Accounts::keep(const std::string& user, const Value& record)
+void Accounts::storeOrThrow(const std::string& user, const Value& record)
 {
     if (!store(user, record))
-        throw Refusal{Refusal::TOO_LARGE};
+        throw RequestError{RequestError::TOO_LARGE};
 }
 
-Value Accounts::make(const std::string& user)
+Value Accounts::create(const std::string& user)
 {
-    const Value record = PlayerRecord::make(user, world());
+    const Value record = PlayerRecord::create(user, currentContext());
     store(user, record);
     return record;
 }
 
 /// Returns the record of the player who sends the request. Throws if the secret or the login is not valid.
-Value Accounts::open(const Request& request)
+Value Accounts::findAuthorized(const Request& request)
 {
     const Value record = find(request.user);
     if (record.isNone())
-        throw Refusal{Refusal::UNKNOWN_PLAYER};
-    if (!_secrets.opens(request.user, request.secret) || !isOwn(request.user, request.data))
-        throw Refusal{Refusal::NOT_ALLOWED};
+        throw RequestError{RequestError::UNKNOWN_PLAYER};
+    if (!_secrets.allowsRequest(request.user, request.secret) || !isOwnRequest(request.user, request.data))
+        throw RequestError{RequestError::NOT_ALLOWED};
     return record;
 }
 
 /// Guests have no friends. On this server all members of the social network are friends of each other.
-std::vector<std::string> Accounts::members(const std::string& besides)
+std::vector<std::string> Accounts::socialMembers(const std::string& besides)
 {
     std::vector<std::string> members;
-    if (besides.starts_with(GUEST))
+    if (besides.starts_with(GUEST_PREFIX))
         return members;
     for (const auto& row : _database.run("SELECT user FROM players WHERE user NOT LIKE 'GUEST%' AND user <> ? "
                                          "ORDER BY user LIMIT 50",
                                          {besides}))
         members.push_back(row[0]);
-    for (const auto [id, person] : _options.people.members())
+    for (const auto [id, person] : _options.socialMembers.members())
         if (id != besides && !person["isInvitable"] && std::ranges::find(members, id) == members.end())
             members.emplace_back(id);
     return members;
@@ -233,7 +233,7 @@ bool Accounts::claimOrder(const std::string& order, const std::string& user)
     return _database.run("SELECT user FROM orders WHERE id = ?", {order})[0][0] == user;
 }
 
-Value Accounts::findSold(const std::string& package, const std::string& product)
+Value Accounts::findSoldPackage(const std::string& package, const std::string& product)
 {
     std::string id = package;
     if (id.empty())
@@ -242,15 +242,15 @@ Value Accounts::findSold(const std::string& package, const std::string& product)
             id = row[0];
     const Value sold = readPackage(id);
     if (sold)
-        sold.set("award", promisedBy(sold));
+        sold.set("award", promisedAward(sold));
     return sold;
 }
 
 /// Returns whether the login and the player's id in the parameters, if any, belong to the player who sends the request.
-bool Accounts::isOwn(const std::string& user, const Value& params) const
+bool Accounts::isOwnRequest(const std::string& user, const Value& params) const
 {
     const std::string token = params["token"].text(), name = params["userId"].text();
-    return (token.empty() || _options.memberOf(token) == user) && (name.empty() || name == user);
+    return (token.empty() || _options.userOfToken(token) == user) && (name.empty() || name == user);
 }
 
 /// The account may send a guest's batches again if the responses were lost.
@@ -261,7 +261,7 @@ void Accounts::copyBatches(const std::string& guest, const std::string& user)
 
 /// Creates a new guest with the progress of one who has been merged into an account. This happens when the merged guest
 /// still plays on another device.
-Value Accounts::goOn(const std::string& guest, const std::string& newGuest)
+Value Accounts::continueAsNewGuest(const std::string& guest, const std::string& newGuest)
 {
     const auto merged = _database.run("SELECT record FROM merges WHERE guest = ?", {guest});
     const Value record = merged.empty() ? Value() : Json::read(merged[0][0]).value_or(Value());
@@ -294,34 +294,34 @@ bool Accounts::wasDeleted(const std::string& user)
 /// device that is still signed in as a deleted player.
 Value Accounts::initGame(const Request& request)
 {
-    const std::string token = request.data["token"].text(), login = token.empty() ? "" : _options.memberOf(token);
-    const bool isNobody = request.user == NOBODY;
+    const std::string token = request.data["token"].text(), login = token.empty() ? "" : _options.userOfToken(token);
+    const bool isNobody = request.user == NO_ACCOUNT;
     if (!token.empty() && (login.empty() || (!isNobody && login != request.user)))
-        throw Refusal{Refusal::NOT_ALLOWED};
+        throw RequestError{RequestError::NOT_ALLOWED};
     std::string user = isNobody && !login.empty() ? login : request.user, before;
-    const bool isOpen = _secrets.opens(user, request.secret), isDeleted = wasDeleted(request.user);
+    const bool isOpen = _secrets.allowsRequest(user, request.secret), isDeleted = wasDeleted(request.user);
     Value record = find(user);
-    if (record.isNone() || (!isOpen && (user.starts_with(GUEST) || (isDeleted && login.empty())))) {
-        before = std::exchange(user, login.empty() ? GUEST + Secrets::random(12) : login);
-        record = isOpen ? goOn(before, user) : Value();
+    if (record.isNone() || (!isOpen && (user.starts_with(GUEST_PREFIX) || (isDeleted && login.empty())))) {
+        before = std::exchange(user, login.empty() ? GUEST_PREFIX + Secrets::randomHex(12) : login);
+        record = isOpen ? continueAsNewGuest(before, user) : Value();
         if (record.isNone()) {
             before.clear();
-            record = make(user);
+            record = create(user);
         }
     } else if (!isOpen && login.empty())
-        throw Refusal{Refusal::NOT_ALLOWED};
+        throw RequestError{RequestError::NOT_ALLOWED};
     // the bonus has been announced, so `mergeGuest` does not announce it again
     if (!login.empty() && record["server"]["hadMergeBonus"].isText()) {
         record["server"].set("hadMergeBonus", true);
         store(user, record);
     }
-    const Value response = PlayerRecord::tell({user, record, request.data, world(), *this});
+    const Value response = PlayerRecord::createResponse({user, record, request.data, currentContext(), *this});
     if (!before.empty())
         response.set("wasGuest", before);
     if (isDeleted)
         response.set("isDeleted", true);
-    if (!_secrets.isKnown(user, request.secret))
-        response.set("secret", _secrets.give(user));
+    if (!_secrets.isValid(user, request.secret))
+        response.set("secret", _secrets.create(user));
     return response;
 }
 
@@ -329,18 +329,19 @@ Value Accounts::initGame(const Request& request)
 Value Accounts::mergeGuest(const Request& request)
 {
     const std::string &user = request.user, guest = request.data["guestId"].text();
-    if (request.data["token"].text().empty() || !isOwn(user, request.data) || !guest.starts_with(GUEST) ||
-        !_secrets.opens(guest, request.data["guestSecret"].text()))
-        throw Refusal{Refusal::BAD};
+    if (request.data["token"].text().empty() || !isOwnRequest(user, request.data) || !guest.starts_with(GUEST_PREFIX) ||
+        !_secrets.allowsRequest(guest, request.data["guestSecret"].text()))
+        throw RequestError{RequestError::BAD};
     if (_database.run("SELECT guest FROM merges WHERE guest = ? AND user = ?", {guest, user}).empty())
-        takeOver(guest, user);
-    const int64_t bonus = hasBroughtBonus(guest, user) ? amountOf(world().config()["MERGE_GUEST_BONUS"]) : 0;
-    return Value::record({{"secret", _secrets.give(user)}, {"bonus", bonus}});
+        mergeIntoAccount(guest, user);
+    const int64_t bonus =
+        hasEarnedMergeBonus(guest, user) ? toAmount(currentContext().config()["MERGE_GUEST_BONUS"]) : 0;
+    return Value::record({{"secret", _secrets.create(user)}, {"bonus", bonus}});
 }
 
 /// Returns whether this guest, or an earlier one from whom the guest has continued, has brought the account its bonus.
 /// Returns false once the game has started with the account.
-bool Accounts::hasBroughtBonus(std::string guest, const std::string& user)
+bool Accounts::hasEarnedMergeBonus(std::string guest, const std::string& user)
 {
     const Value bringer = find(user)["server"]["hadMergeBonus"];
     while (!guest.empty() && bringer != guest) {
@@ -354,35 +355,35 @@ bool Accounts::hasBroughtBonus(std::string guest, const std::string& user)
 /// Returns the part of a guest's record that is not added to the account: the coins and cash that each new player gets,
 /// as the account has received its own. If the guest has less left, only that is left out, since otherwise the
 /// difference would be taken from the account, which may contain bought coins.
-Value Accounts::startOf(const Value& guest) const
+Value Accounts::initialRecord(const Value& guest) const
 {
-    const Value start = PlayerRecord::make(guest["userData"]["userId"].text(), world());
+    const Value start = PlayerRecord::create(guest["userData"]["userId"].text(), currentContext());
     for (const char* currency : {"coins", "cash"})
         start["userData"].set(
-            currency, std::min(guest["server"]["start"][currency].whole(), guest["userData"][currency].whole()));
+            currency, std::min(guest["server"]["start"][currency].integer(), guest["userData"][currency].integer()));
     return start;
 }
 
 /// Merges the guest into the account. If the account has already merged an earlier guest from whom this one has
 /// continued, only the difference is added.
-void Accounts::takeOver(const std::string& guest, const std::string& user)
+void Accounts::mergeIntoAccount(const std::string& guest, const std::string& user)
 {
     const Value from = find(guest), known = find(user);
     if (from.isNone())
-        throw Refusal{Refusal::BAD};
+        throw RequestError{RequestError::BAD};
     const std::string before = Json::write(from);
     const auto earlier = _database.run("SELECT record FROM merges WHERE guest = ? AND user = ?",
                                        {from["server"]["wasGuest"].text(), user});
     const auto shared = earlier.empty() ? std::nullopt : Json::read(earlier[0][0]);
     const Value record = known.isNone() ? from : known;
     if (!known.isNone())
-        PlayerRecord::merge(record, from, shared ? *shared : startOf(from), world());
+        PlayerRecord::mergeGuest(record, from, shared ? *shared : initialRecord(from), currentContext());
     record["userData"].set("userId", user);
     if (!record["server"]["hadMergeBonus"]) {
         record["server"].set("hadMergeBonus", guest);
-        change(record["userData"], "coins", amountOf(world().config()["MERGE_GUEST_BONUS"]));
+        addAmount(record["userData"], "coins", toAmount(currentContext().config()["MERGE_GUEST_BONUS"]));
     }
-    keep(user, record);
+    storeOrThrow(user, record);
     _database.run("DELETE FROM players WHERE user = ?", {guest});
     _database.run("INSERT INTO merges (guest, user, record) VALUES (?, ?, ?)", {guest, user, before});
     copyBatches(guest, user);
@@ -392,24 +393,24 @@ void Accounts::takeOver(const std::string& guest, const std::string& user)
 /// Returns the context with the time at which the call was made. The game sends that time ("at"), how long ago it was
 /// ("age"), or both if the device's clock may be wrong. Then it also sends the latest time that it has received from
 /// the server ("told"), and times before that are ignored. No call can be from the future.
-World Accounts::worldOf(const Value& report) const
+CallContext Accounts::contextOf(const Value& report) const
 {
-    World then = world();
+    CallContext then = currentContext();
     std::vector<int64_t> moments;
     if (report.has("at"))
-        moments.push_back(report["at"].whole());
+        moments.push_back(report["at"].integer());
     if (report.has("age"))
-        moments.push_back(then.heard - amountOf(report["age"]));
+        moments.push_back(then.arrivalTime - toAmount(report["age"]));
     const bool isGuess = report.has("told");
-    const int64_t first = std::min(then.heard, std::max<int64_t>(0, report["told"].whole()));
+    const int64_t first = std::min(then.arrivalTime, std::max<int64_t>(0, report["told"].integer()));
     if (isGuess)
         std::erase_if(moments, [&](int64_t moment) {
-            return moment < first - CLOCKS_DIFFER || moment > then.heard + CLOCKS_DIFFER;
+            return moment < first - MAX_CLOCK_DIFFERENCE || moment > then.arrivalTime + MAX_CLOCK_DIFFERENCE;
         });
     if (moments.empty())
-        moments = {isGuess ? first : then.heard, then.heard};
-    then.earliest = std::clamp(std::ranges::min(moments), first, then.heard);
-    then.now = std::clamp(std::ranges::max(moments), first, then.heard);
+        moments = {isGuess ? first : then.arrivalTime, then.arrivalTime};
+    then.earliestCallTime = std::clamp(std::ranges::min(moments), first, then.arrivalTime);
+    then.callTime = std::clamp(std::ranges::max(moments), first, then.arrivalTime);
     return then;
 }
 
@@ -417,9 +418,9 @@ World Accounts::worldOf(const Value& report) const
 Value Accounts::processCalls(const Request& request)
 {
     const auto& [user, id, batch, secret] = request;
-    if (!isBatch(batch))
-        throw Refusal{Refusal::BAD};
-    const Value record = open(request);
+    if (!isValidBatch(batch))
+        throw RequestError{RequestError::BAD};
+    const Value record = findAuthorized(request);
     const auto known = _database.run("SELECT answer FROM batches WHERE user = ? AND id = ?", {user, id});
     if (!known.empty())
         return Json::read(known[0][0]).value_or(Value());
@@ -427,25 +428,26 @@ Value Accounts::processCalls(const Request& request)
     for (const Value& call : batch.items()) {
         const Value endpoint = call["endpoint"], params = call["params"];
         _database.run("INSERT INTO calls (user, endpoint, params) VALUES (?, ?, ?)",
-                      {user, endpoint.text(), writeWithoutLogin(params)});
-        _database.run("DELETE FROM calls WHERE id <= last_insert_rowid() - ?", {std::to_string(KEPT_CALLS)});
-        if (!PlayerRecord::knows(endpoint.view()))
-            _options.onStranger(endpoint.text());
-        if (!isOwn(user, params))
+                      {user, endpoint.text(), writeWithoutToken(params)});
+        _database.run("DELETE FROM calls WHERE id <= last_insert_rowid() - ?", {std::to_string(MAX_STORED_CALLS)});
+        if (!PlayerRecord::hasCall(endpoint.view()))
+            _options.onUnknownCall(endpoint.text());
+        if (!isOwnRequest(user, params))
             continue;
-        if (const Value one = PlayerRecord::report({user, record, params, worldOf(call), *this}, endpoint.view()))
+        if (const Value one =
+                PlayerRecord::handleQueuedCall({user, record, params, contextOf(call), *this}, endpoint.view()))
             answer = one;
     }
-    keep(user, record);
+    storeOrThrow(user, record);
     if (!id.empty())
         _database.run("INSERT INTO batches (user, id, answer) VALUES (?, ?, ?)", {user, id, Json::write(answer)});
     return answer;
 }
 
-Value Accounts::handleDirectCall(const Request& request, Theme::Answer question)
+Value Accounts::handleDirectCall(const Request& request, Feature::Handler question)
 {
-    const Value record = open(request);
-    const Value answer = question({request.user, record, request.data, world(), *this});
-    keep(request.user, record);
+    const Value record = findAuthorized(request);
+    const Value answer = question({request.user, record, request.data, currentContext(), *this});
+    storeOrThrow(request.user, record);
     return answer.isNone() ? Value(false) : answer;
 }

@@ -14,13 +14,13 @@ class Accounts final : public Players {
 public:
     struct Options {
         std::string file;
-        Value data;   // the game data, see `CallContext::tables`
-        Value people; // members of the social network by their ids, besides players of this server
+        Value tables;        // the game data, see `CallContext::tables`
+        Value socialMembers; // members of the social network by their ids, besides players of this server
         std::function<int64_t()> now;
         /// Returns the id of the player to whom a login token belongs, or "" if the token is not valid.
-        std::function<std::string(const std::string& token)> memberOf;
+        std::function<std::string(const std::string& token)> userOfToken;
         /// Called for each server call that no feature handles.
-        std::function<void(const std::string& endpoint)> onStranger;
+        std::function<void(const std::string& endpoint)> onUnknownCall;
     };
     explicit Accounts(Options options);
 
@@ -32,12 +32,12 @@ public:
     };
     /// Thrown to answer a request with an HTTP status. The game never repeats a request after `BAD`. It keeps a request
     /// that is `TOO_LARGE`, and sends it again later.
-    struct Refusal {
+    struct RequestError {
         static constexpr int BAD = 400, NOT_ALLOWED = 403, UNKNOWN_PLAYER = 404, UNKNOWN_CALL = 404, TOO_LARGE = 413,
                              TOO_MANY = 429;
         int status;
     };
-    static constexpr const char* NOBODY = "unidentified"; // the id that the game sends before it has an account
+    static constexpr const char* NO_ACCOUNT = "unidentified"; // the id that the game sends before it has an account
 
     /// Returns the record for a starting game. Creates an account for a new player. If the request contains no valid
     /// secret, the response contains a new one. All other calls need a secret.
@@ -46,23 +46,23 @@ public:
     Value mergeGuest(const Request& request);
     /// Handles a batch of queued calls. A batch that is sent again is not handled twice.
     Value processCalls(const Request& request);
-    Value handleDirectCall(const Request& request, Theme::Answer question);
+    Value handleDirectCall(const Request& request, Feature::Handler question);
     void remove(const std::string& user);
 
     Value find(const std::string& user) override;
-    Value seen(const std::string& user) override;
+    Value friendView(const std::string& user) override;
     bool store(const std::string& user, const Value& record) override;
-    std::vector<std::string> members(const std::string& besides) override;
+    std::vector<std::string> socialMembers(const std::string& besides) override;
     bool claimOrder(const std::string& order, const std::string& user) override;
-    Value findSold(const std::string& package, const std::string& product) override;
-    Value make(const std::string& user) override;
+    Value findSoldPackage(const std::string& package, const std::string& product) override;
+    Value create(const std::string& user) override;
 
     Database& database() { return _database; }
     Secrets& secrets() { return _secrets; }
-    World world() const
+    CallContext currentContext() const
     {
         const int64_t now = _options.now();
-        return {_options.data, now, _options.people, now, now};
+        return {_options.tables, now, _options.socialMembers, now, now};
     }
 
 private:
@@ -70,18 +70,18 @@ private:
     Database _database;
     Secrets _secrets{_database};
 
-    Value startOf(const Value& guest) const;
-    World worldOf(const Value& report) const;
-    void update();
-    void rememberPackages();
+    Value initialRecord(const Value& guest) const;
+    CallContext contextOf(const Value& report) const;
+    void updateDatabase();
+    void storePackages();
     Value readPackage(const std::string& id);
-    Value promisedBy(const Value& package) const;
-    void keep(const std::string& user, const Value& record);
-    Value open(const Request& request);
-    bool isOwn(const std::string& user, const Value& params) const;
+    Value promisedAward(const Value& package) const;
+    void storeOrThrow(const std::string& user, const Value& record);
+    Value findAuthorized(const Request& request);
+    bool isOwnRequest(const std::string& user, const Value& params) const;
     bool wasDeleted(const std::string& user);
     void copyBatches(const std::string& guest, const std::string& user);
-    Value goOn(const std::string& guest, const std::string& newGuest);
-    void takeOver(const std::string& guest, const std::string& user);
-    bool hasBroughtBonus(std::string guest, const std::string& user);
+    Value continueAsNewGuest(const std::string& guest, const std::string& newGuest);
+    void mergeIntoAccount(const std::string& guest, const std::string& user);
+    bool hasEarnedMergeBonus(std::string guest, const std::string& user);
 };

@@ -5,25 +5,25 @@
 
 Database::Database(const std::string& file)
 {
-    if (sqlite3_open(file.c_str(), &_file) != SQLITE_OK ||
-        sqlite3_exec(_file, "PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr) !=
+    if (sqlite3_open(file.c_str(), &_connection) != SQLITE_OK ||
+        sqlite3_exec(_connection, "PRAGMA busy_timeout = 5000; PRAGMA journal_mode = WAL", nullptr, nullptr, nullptr) !=
             SQLITE_OK) {
-        const std::string reason = sqlite3_errmsg(_file);
-        sqlite3_close(_file);
+        const std::string reason = sqlite3_errmsg(_connection);
+        sqlite3_close(_connection);
         throw Error(file + ": " + reason);
     }
 }
 
 Database::~Database()
 {
-    sqlite3_close(_file);
+    sqlite3_close(_connection);
 }
 
 std::vector<Database::Row> Database::run(const char* statement, std::initializer_list<std::string> values)
 {
     sqlite3_stmt* prepared = nullptr;
-    if (sqlite3_prepare_v2(_file, statement, -1, &prepared, nullptr) != SQLITE_OK)
-        throw Error(sqlite3_errmsg(_file));
+    if (sqlite3_prepare_v2(_connection, statement, -1, &prepared, nullptr) != SQLITE_OK)
+        throw Error(sqlite3_errmsg(_connection));
     const std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)> owner(prepared, sqlite3_finalize);
     int place = 0;
     for (const std::string& value : values)
@@ -39,7 +39,7 @@ std::vector<Database::Row> Database::run(const char* statement, std::initializer
         }
     }
     if (result != SQLITE_DONE)
-        throw Error(sqlite3_errmsg(_file));
+        throw Error(sqlite3_errmsg(_connection));
     return rows;
 }
 
@@ -47,7 +47,7 @@ Database::Transaction::~Transaction()
 {
     // ignores the result, because SQLite may have reverted the transaction by itself already
     if (_isOpen)
-        sqlite3_exec(_database._file, "ROLLBACK", nullptr, nullptr, nullptr);
+        sqlite3_exec(_database._connection, "ROLLBACK", nullptr, nullptr, nullptr);
 }
 
 void Database::Transaction::commit()

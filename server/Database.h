@@ -36,5 +36,5 @@ public:
     };
 
 private:
-    sqlite3* _file = nullptr;
+    sqlite3* _connection = nullptr;
 };

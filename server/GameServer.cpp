@@ -19,12 +19,12 @@
 
 namespace {
 
-constexpr size_t LARGEST_REQUEST = 4'000'000; // bytes after decompression
-constexpr int64_t MOST_REPORTED = 20'000'000; // bytes of all stored reports together
-constexpr size_t LONGEST_NAME = 200;
-constexpr size_t MOST_AT_ONCE = 8;   // per player
-const std::string VERSION = "v15.0"; // the version of the game's content that this server offers
-const std::string TABLES = "/assets/mobileData.bin";
+constexpr size_t MAX_REQUEST_BYTES = 4'000'000;  // bytes after decompression
+constexpr int64_t MAX_REPORT_BYTES = 20'000'000; // bytes of all stored reports together
+constexpr size_t MAX_NAME_LENGTH = 200;
+constexpr size_t MAX_PARALLEL_REQUESTS = 8;  // per player
+const std::string CONTENT_VERSION = "v15.0"; // the version of the game's content that this server offers
+const std::string GAME_DATA_PATH = "/assets/mobileData.bin";
 
 std::string orNull(const std::string& text)
 {
@@ -32,7 +32,7 @@ std::string orNull(const std::string& text)
 }
 
 /// Compares in constant time, so that nobody can guess a signature byte by byte from the response times.
-bool isSame(const std::string& a, const std::string& b)
+bool equalsInConstantTime(const std::string& a, const std::string& b)
 {
     unsigned char difference = a.size() != b.size();
     for (size_t i = 0; i < a.size() && i < b.size(); ++i)
@@ -40,17 +40,17 @@ bool isSame(const std::string& a, const std::string& b)
     return difference == 0;
 }
 
-int64_t machineTime()
+int64_t systemTime()
 {
     using namespace std::chrono;
     return duration_cast<seconds>(system_clock::now().time_since_epoch()).count();
 }
 
 /// The time of the latest build of the content, in seconds. The game downloads its data again when this number grows.
-int64_t revisionOf(const std::string& content)
+int64_t contentRevision(const std::string& content)
 {
     std::error_code error;
-    const auto time = std::filesystem::last_write_time(content + TABLES, error);
+    const auto time = std::filesystem::last_write_time(content + GAME_DATA_PATH, error);
     if (error)
         return 0;
     using namespace std::chrono;
@@ -59,7 +59,7 @@ int64_t revisionOf(const std::string& content)
 
 /// Keeps the event, such as "training" or "festival2", open: it can be joined at any time. Throws if there is no such
 /// event.
-void openAlways(const Value& events, const std::string& wanted)
+void keepEventOpen(const Value& events, const std::string& wanted)
 {
     constexpr int WEEK = 7 * 86'400;
     std::string names;
@@ -92,14 +92,14 @@ Value readJson(const std::string& path)
 Value readTables(const GameServer::Options& options)
 {
     const Value tables = readJson(options.content + "/assets/serverData.json");
-    layOver(tables, options.tables);
+    applyChanges(tables, options.tableChanges);
     if (!options.event.empty())
-        openAlways(tables["SERVER_LIVE_OPS"], options.event);
+        keepEventOpen(tables["SERVER_LIVE_OPS"], options.event);
     return tables;
 }
 
 /// Decodes the text of a form field: "a%20b+c" becomes "a b c".
-std::string decode(std::string_view text)
+std::string decodeFormText(std::string_view text)
 {
     std::string plain;
     for (size_t i = 0; i < text.size(); ++i) {
@@ -120,7 +120,7 @@ std::string formField(std::string_view form, std::string_view name)
     while (!form.empty()) {
         const std::string_view field = form.substr(0, form.find('&'));
         if (field.starts_with(name) && field.substr(name.size()).starts_with('='))
-            return decode(field.substr(name.size() + 1));
+            return decodeFormText(field.substr(name.size() + 1));
         form.remove_prefix(std::min(form.size(), field.size() + 1));
     }
     return "";
@@ -128,7 +128,7 @@ std::string formField(std::string_view form, std::string_view name)
 
 /// Returns the member to whom a token of the simulated social network belongs: "stand-in" is Mara's, "stand-in-eleni"
 /// is Eleni's. A token may end with the number of the login, such as ":1". ":0" stands for a login that was revoked.
-std::string standInMember(const std::string& token)
+std::string standInUser(const std::string& token)
 {
     constexpr std::string_view OTHERS = "stand-in-";
     const std::string name = token.substr(0, token.find(':'));
@@ -140,44 +140,44 @@ std::string standInMember(const std::string& token)
 } // namespace
 
 struct GameServer::Implementation {
-    using Refusal = Accounts::Refusal;
+    using RequestError = Accounts::RequestError;
 
     const Options options;
-    const Value people;
+    const Value socialMembers;
     Accounts accounts;
     mutable std::mutex mutex; // protects all members that requests use, since they run on several threads
-    Value announced = Value::record();
-    std::mutex turns;
-    std::multiset<std::string> served;     // one entry for each request that is being handled, with its player
-    std::set<std::string> strangers;       // names of calls that this server does not know, each reported once
-    std::map<std::string, int64_t> logins; // when each token of the simulated social network was first used
-    int64_t reported = 0;                  // bytes of all stored reports
+    Value startValues = Value::record();
+    std::mutex activeRequestsMutex;
+    std::multiset<std::string> activeRequests; // one entry for each request that is being handled, with its player
+    std::set<std::string> unknownCalls;        // names of calls that this server does not know, each reported once
+    std::map<std::string, int64_t> tokenTimes; // when each token of the simulated social network was first used
+    int64_t reportBytes = 0;                   // bytes of all stored reports
     // the compressed game data with all changes; empty if the content's own file is used
-    std::string offeredTables;
-    int64_t releases = 0;
-    Listener http;
+    std::string changedGameData;
+    int64_t releaseCount = 0;
+    HttpServer http;
     int port = 0;
     std::thread thread;
 
     explicit Implementation(const Options& given)
         : options(given),
-          people(options.friends.empty() ? Value() : readJson(options.friends)),
+          socialMembers(options.friends.empty() ? Value() : readJson(options.friends)),
           accounts({.file = options.database,
-                    .data = readTables(options),
-                    .people = people,
-                    .now = options.now ? options.now : machineTime,
-                    .memberOf = options.memberOf ? options.memberOf
-                                                 : [this](const std::string& token) { return memberOf(token); },
-                    .onStranger = [this](const std::string& endpoint) { reportUnknownCall(endpoint); }})
+                    .tables = readTables(options),
+                    .socialMembers = socialMembers,
+                    .now = options.now ? options.now : systemTime,
+                    .userOfToken = options.userOfToken ? options.userOfToken
+                                                       : [this](const std::string& token) { return memberOf(token); },
+                    .onUnknownCall = [this](const std::string& endpoint) { reportUnknownCall(endpoint); }})
     {
-        countReports();
-        offer();
-        port = http.open(options.port);
+        countReportBytes();
+        addRoutes();
+        port = http.bindTo(options.port);
         if (port == 0)
             throw PortTaken("Port " + std::to_string(options.port) + " is taken");
-        for (const auto [id, person] : people.members())
+        for (const auto [id, person] : socialMembers.members())
             if (person["photoPath"].view().starts_with('/'))
-                person.set("photoPath", address() + "/files/" + VERSION + person["photoPath"].text());
+                person.set("photoPath", address() + "/files/" + CONTENT_VERSION + person["photoPath"].text());
         thread = std::thread([this] { http.listen_after_bind(); });
         while (!http.is_running())
             std::this_thread::yield();
@@ -194,33 +194,33 @@ struct GameServer::Implementation {
     std::string memberOf(const std::string& token)
     {
         constexpr int64_t SIXTY_DAYS = 60 * 86'400;
-        const int64_t now = accounts.world().now;
-        return now < logins.try_emplace(token, now).first->second + SIXTY_DAYS ? standInMember(token) : "";
+        const int64_t now = accounts.currentContext().callTime;
+        return now < tokenTimes.try_emplace(token, now).first->second + SIXTY_DAYS ? standInUser(token) : "";
     }
 
     /// Tells the developer about a call with an unknown name: it is misspelt, or this server has no handler for it yet.
     void reportUnknownCall(const std::string& endpoint)
     {
-        constexpr size_t MOST = 100; // messages
-        if (strangers.size() >= MOST || !strangers.insert(endpoint).second)
+        constexpr size_t MAX_MESSAGES = 100; // messages
+        if (unknownCalls.size() >= MAX_MESSAGES || !unknownCalls.insert(endpoint).second)
             return;
-        complain("The game calls " + Json::write(endpoint.substr(0, LONGEST_NAME)) +
+        complain("The game calls " + Json::write(endpoint.substr(0, MAX_NAME_LENGTH)) +
                  ", which the server does not know");
     }
 
     void complain(const std::string& text) const
     {
-        if (options.complain)
-            options.complain(text);
+        if (options.reportProblem)
+            options.reportProblem(text);
         else
             std::cerr << text << std::endl;
     }
 
     using Answer = std::function<Value(const Accounts::Request&)>;
 
-    void offer()
+    void addRoutes()
     {
-        http.set_payload_max_length(LARGEST_REQUEST);
+        http.set_payload_max_length(MAX_REQUEST_BYTES);
         http.set_error_handler([this](const httplib::Request& request, httplib::Response& response) {
             if (const std::string reason = response.get_header_value("EXCEPTION_WHAT"); !reason.empty()) {
                 const std::lock_guard lock(mutex);
@@ -233,41 +233,42 @@ struct GameServer::Implementation {
                [this](const auto& request) { return addServerSettings(accounts.initGame(request)); });
         answer("single/mergeGuestToFb", [this](const auto& request) { return accounts.mergeGuest(request); });
         answer("processCalls", [this](const auto& request) { return accounts.processCalls(request); });
-        for (const Theme* theme : Theme::all())
-            for (const auto& [endpoint, question] : theme->questions)
+        for (const Feature* theme : Feature::all())
+            for (const auto& [endpoint, question] : theme->directCalls)
                 answer(endpoint, [this, question = question](const auto& request) {
                     return accounts.handleDirectCall(request, question);
                 });
         // posts on the social network are accepted and ignored
         answer(R"(service_og_post.php/\w+)", [](const auto&) { return Value(true); });
-        take("/api/log", [this](const auto&, const auto& form, auto&) { storeReport(formField(form, "log")); });
-        take(R"(/statistics/postStat/\w*)",
-             [this](const auto&, const auto& form, auto&) { storeReport(formField(form, "data")); });
-        take("/api/(.*)", [this](const auto& request, const auto&, auto& response) { // all other names
+        addPostRoute("/api/log", [this](const auto&, const auto& form, auto&) { storeReport(formField(form, "log")); });
+        addPostRoute(R"(/statistics/postStat/\w*)",
+                     [this](const auto&, const auto& form, auto&) { storeReport(formField(form, "data")); });
+        addPostRoute("/api/(.*)", [this](const auto& request, const auto&, auto& response) { // all other names
             const std::lock_guard lock(mutex);
             reportUnknownCall(request.matches[1]);
-            response.status = Refusal::UNKNOWN_CALL;
+            response.status = RequestError::UNKNOWN_CALL;
         });
         if (!options.content.empty())
-            http.set_mount_point("/files/" + VERSION, options.content);
-        if (!options.tables.isNone())
-            offerTables(options.tables);
+            http.set_mount_point("/files/" + CONTENT_VERSION, options.content);
+        if (!options.tableChanges.isNone())
+            changeGameData(options.tableChanges);
         http.set_pre_routing_handler([this](const httplib::Request& request, httplib::Response& response) {
             const std::lock_guard lock(mutex);
-            if (offeredTables.empty() || request.path != "/files/" + VERSION + TABLES)
+            if (changedGameData.empty() || request.path != "/files/" + CONTENT_VERSION + GAME_DATA_PATH)
                 return httplib::Server::HandlerResponse::Unhandled;
-            response.set_content(offeredTables, "application/octet-stream");
+            response.set_content(changedGameData, "application/octet-stream");
             return httplib::Server::HandlerResponse::Handled;
         });
     }
 
     /// Applies the changes to the game data that the game downloads, so that game and server use the same tables.
-    void offerTables(const Value& changes)
+    void changeGameData(const Value& changes)
     {
-        const auto plain = Zlib::unpack(offeredTables.empty() ? readFile(options.content + TABLES) : offeredTables);
+        const auto plain =
+            Zlib::decompress(changedGameData.empty() ? readFile(options.content + GAME_DATA_PATH) : changedGameData);
         const Value tables = (plain ? Amf3::read(*plain) : std::nullopt).value_or(Value::record());
-        layOver(tables, changes);
-        offeredTables = Zlib::pack(Amf3::write(tables));
+        applyChanges(tables, changes);
+        changedGameData = Zlib::compress(Amf3::write(tables));
     }
 
     /// Registers a server call under its name and its alias, see `CallsMap`.
@@ -275,50 +276,50 @@ struct GameServer::Implementation {
     {
         const std::string alias = Hash::hex(Hash::md5(endpoint)).substr(0, 8);
         for (const std::string& name : {endpoint, alias})
-            take("/api/" + name, [this, answer](const auto& request, const auto& form, auto& response) {
+            addPostRoute("/api/" + name, [this, answer](const auto& request, const auto& form, auto& response) {
                 handleRequest(request, formField(form, "data"), response, answer);
             });
     }
 
-    using Taker = std::function<void(const httplib::Request&, const std::string& form, httplib::Response&)>;
+    using FormHandler = std::function<void(const httplib::Request&, const std::string& form, httplib::Response&)>;
 
     /// Reads the form piece by piece, because the library refuses forms of more than 8 KB. A device that was offline
     /// for long sends larger ones.
-    void take(const std::string& path, const Taker& taker)
+    void addPostRoute(const std::string& path, const FormHandler& taker)
     {
         http.Post(path, [taker](const httplib::Request& request, httplib::Response& response,
                                 const httplib::ContentReader& read) {
             std::string form;
             const auto append = [&](const char* bytes, size_t size) {
-                if (form.size() + size > LARGEST_REQUEST)
+                if (form.size() + size > MAX_REQUEST_BYTES)
                     return false;
                 form.append(bytes, size);
                 return true;
             };
             if (request.is_multipart_form_data())
-                response.status = Refusal::BAD;
+                response.status = RequestError::BAD;
             else if (read(append))
                 taker(request, form, response);
             else
-                response.status = Refusal::TOO_LARGE;
+                response.status = RequestError::TOO_LARGE;
         });
     }
 
     /// Counts a player's parallel requests while it exists. Throws if there are too many, so that one player can't
     /// block the others.
-    class Turn {
+    class RequestSlot {
     public:
-        Turn(Implementation& server, const std::string& user) : _server(server)
+        RequestSlot(Implementation& server, const std::string& user) : _server(server)
         {
-            const std::lock_guard lock(_server.turns);
-            if (user != Accounts::NOBODY && _server.served.count(user) >= MOST_AT_ONCE)
-                throw Refusal{Refusal::TOO_MANY};
-            _place = _server.served.insert(user);
+            const std::lock_guard lock(_server.activeRequestsMutex);
+            if (user != Accounts::NO_ACCOUNT && _server.activeRequests.count(user) >= MAX_PARALLEL_REQUESTS)
+                throw RequestError{RequestError::TOO_MANY};
+            _place = _server.activeRequests.insert(user);
         }
-        ~Turn()
+        ~RequestSlot()
         {
-            const std::lock_guard lock(_server.turns);
-            _server.served.erase(_place);
+            const std::lock_guard lock(_server.activeRequestsMutex);
+            _server.activeRequests.erase(_place);
         }
 
     private:
@@ -331,53 +332,55 @@ struct GameServer::Implementation {
                        const Answer& answer)
     try {
         const std::string user = request.get_header_value("USERID"), id = request.get_header_value("MESSAGEID");
-        if (user.empty() || user.size() > LONGEST_NAME || id.size() > LONGEST_NAME)
-            throw Refusal{Refusal::BAD};
+        if (user.empty() || user.size() > MAX_NAME_LENGTH || id.size() > MAX_NAME_LENGTH)
+            throw RequestError{RequestError::BAD};
         if (!isSigned(request, user, data))
-            throw Refusal{Refusal::NOT_ALLOWED};
+            throw RequestError{RequestError::NOT_ALLOWED};
         const auto value = Json::read(data);
         if (!value)
-            throw Refusal{Refusal::BAD};
-        const Turn turn(*this, user);
+            throw RequestError{RequestError::BAD};
+        const RequestSlot turn(*this, user);
         const std::lock_guard lock(mutex);
         Database::Transaction transaction(accounts.database());
         const Value result = answer({user, id, *value, request.get_header_value("SECRET")});
         transaction.commit();
         response.set_content(Json::write(result), "application/json");
-    } catch (const Refusal& refusal) {
+    } catch (const RequestError& refusal) {
         response.status = refusal.status;
     }
 
     bool isSigned(const httplib::Request& request, const std::string& user, const std::string& data) const
     {
         const std::string signedText = user + data + orNull(request.get_header_value("MESSAGEID"));
-        return options.signingKey.empty() || isSame(request.get_header_value("SIGNATURE"),
-                                                    Hash::hex(Hash::hmacSha256(options.signingKey, signedText)));
+        return options.signingKey.empty() ||
+               equalsInConstantTime(request.get_header_value("SIGNATURE"),
+                                    Hash::hex(Hash::hmacSha256(options.signingKey, signedText)));
     }
 
     /// Adds the server's settings to the response to a starting game.
     Value addServerSettings(const Value& answer) const
     {
-        const int64_t revision = revisionOf(options.content);
-        const Value login = Value::record({{"iOS", "1"}, {"Android", "1"}}), tables = accounts.world().data;
-        const auto isWon = [](const Value& stars) { return stars.whole() > 0; };
-        layOver(answer,
-                Value::record(
-                    {{"currentTime", accounts.world().now},
-                     {"firstRun", !std::ranges::any_of(answer["userData"]["levelStars"].items(), isWon)},
-                     {"debug", true},
-                     {"autoPop", tables["SERVER_AUTO_POP"]},
-                     {"ads", tables["SERVER_ADS"]},
-                     {"assetsPath", address() + "/files/"},
-                     {"revisions",
-                      Value::record({{"dataRev", revision + releases}, {"graphicsRev", revision}, {"soundsRev", 0}})},
-                     {"config", Value::record({{"loggingEndpoint", address() + "/api/log"},
-                                               {"enableLifeGift", true},
-                                               {"selectAllFriends", 2},
-                                               {"third_party_login", Value::record({{"guest_login", login},
-                                                                                    {"facebook_login", login},
-                                                                                    {"apple_login", login}})}})}}));
-        layOver(answer, announced);
+        const int64_t revision = contentRevision(options.content);
+        const Value login = Value::record({{"iOS", "1"}, {"Android", "1"}}), tables = accounts.currentContext().tables;
+        const auto isWon = [](const Value& stars) { return stars.integer() > 0; };
+        applyChanges(
+            answer,
+            Value::record(
+                {{"currentTime", accounts.currentContext().callTime},
+                 {"firstRun", !std::ranges::any_of(answer["userData"]["levelStars"].items(), isWon)},
+                 {"debug", true},
+                 {"autoPop", tables["SERVER_AUTO_POP"]},
+                 {"ads", tables["SERVER_ADS"]},
+                 {"assetsPath", address() + "/files/"},
+                 {"revisions",
+                  Value::record({{"dataRev", revision + releaseCount}, {"graphicsRev", revision}, {"soundsRev", 0}})},
+                 {"config", Value::record({{"loggingEndpoint", address() + "/api/log"},
+                                           {"enableLifeGift", true},
+                                           {"selectAllFriends", 2},
+                                           {"third_party_login", Value::record({{"guest_login", login},
+                                                                                {"facebook_login", login},
+                                                                                {"apple_login", login}})}})}}));
+        applyChanges(answer, startValues);
         return answer;
     }
 
@@ -387,15 +390,15 @@ struct GameServer::Implementation {
     {
         const std::lock_guard lock(mutex);
         accounts.database().run("INSERT INTO reports (report) VALUES (?)", {report});
-        reported += static_cast<int64_t>(report.size());
-        while (reported > MOST_REPORTED) {
+        reportBytes += static_cast<int64_t>(report.size());
+        while (reportBytes > MAX_REPORT_BYTES) {
             accounts.database().run("DELETE FROM reports WHERE id <= (SELECT (MIN(id) + MAX(id)) / 2 FROM reports)");
-            countReports();
+            countReportBytes();
         }
     }
-    void countReports()
+    void countReportBytes()
     {
-        reported = std::stoll(
+        reportBytes = std::stoll(
             accounts.database().run("SELECT IFNULL(SUM(LENGTH(CAST(report AS BLOB))), 0) FROM reports")[0][0]);
     }
 };
@@ -408,25 +411,25 @@ int GameServer::port() const
     return _implementation->port;
 }
 
-void GameServer::announce(const Value& changes)
+void GameServer::setStartValues(const Value& changes)
 {
     const std::lock_guard lock(_implementation->mutex);
-    _implementation->announced = changes.copy();
+    _implementation->startValues = changes.copy();
 }
 
-void GameServer::release(const Value& tables)
+void GameServer::releaseGameData(const Value& tables)
 {
     const std::lock_guard lock(_implementation->mutex);
-    layOver(_implementation->accounts.world().data, tables.copy());
-    _implementation->offerTables(tables);
-    ++_implementation->releases;
+    applyChanges(_implementation->accounts.currentContext().tables, tables.copy());
+    _implementation->changeGameData(tables);
+    ++_implementation->releaseCount;
 }
 
 void GameServer::makePlayer(const std::string& user)
 {
     const std::lock_guard lock(_implementation->mutex);
-    _implementation->accounts.make(user);
-    _implementation->accounts.secrets().needsNone(user);
+    _implementation->accounts.create(user);
+    _implementation->accounts.secrets().allowWithoutSecret(user);
 }
 
 void GameServer::deletePlayer(const std::string& user)
@@ -456,9 +459,9 @@ std::vector<std::string> GameServer::reports() const
     return reports;
 }
 
-int64_t GameServer::traffic() const
+int64_t GameServer::trafficBytes() const
 {
-    return _implementation->http.traffic;
+    return _implementation->http.trafficBytes;
 }
 
 Value GameServer::player(const std::string& user) const

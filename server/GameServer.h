@@ -21,7 +21,7 @@ public:
         /// The folder of the built content, from which the game downloads its game data and pictures.
         std::string content = {};
         /// Changes to the tables of the game data, for this server only.
-        Value tables = {};
+        Value tableChanges = {};
         /// The name of a live event that is always open: "training", "festival2".
         std::string event = {};
         /// A file with members of the social network, such as friends.json. All players who sign in have them as
@@ -31,9 +31,9 @@ public:
         std::function<int64_t()> now = {};
         /// Returns the id of the player to whom a login token belongs, or "" if it is not valid. Accepts the tokens of
         /// the simulated social network if not set.
-        std::function<std::string(const std::string& token)> memberOf = {};
+        std::function<std::string(const std::string& token)> userOfToken = {};
         /// Receives messages for developers, such as "unknown call". They are written to the error stream if not set.
-        std::function<void(const std::string&)> complain = {};
+        std::function<void(const std::string&)> reportProblem = {};
     };
     struct PortTaken : std::runtime_error {
         using std::runtime_error::runtime_error;
@@ -48,9 +48,9 @@ public:
     std::string statisticsAddress() const { return "http://127.0.0.1:" + std::to_string(port()) + "/statistics"; }
 
     /// Adds or replaces values in all following responses to a starting game: {"revisions": {"dataRev": 7}}.
-    void announce(const Value& changes);
+    void setStartValues(const Value& changes);
     /// Publishes new game data with these changes to its tables.
-    void release(const Value& tables);
+    void releaseGameData(const Value& tables);
 
     /// Creates an account that needs no secret until the game has received one.
     void makePlayer(const std::string& user);
@@ -67,7 +67,7 @@ public:
     /// All statistics and error reports, as the game has sent them.
     std::vector<std::string> reports() const;
     /// Bytes received and sent.
-    int64_t traffic() const;
+    int64_t trafficBytes() const;
     /// A player's record, or none if the player does not exist.
     Value player(const std::string& user) const;
 

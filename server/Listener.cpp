@@ -13,15 +13,15 @@ using RealTime = std::chrono::steady_clock;
 
 namespace {
 
-constexpr size_t MOST_CONNECTIONS = 100;
-constexpr size_t MOST_REQUESTS = 1000;         // per connection
-constexpr auto LONGEST_PAUSE = 5s;             // until the next request on the same connection
-constexpr auto LONGEST_REQUEST = 10s;          // to receive one request completely
-constexpr size_t LARGEST_REQUEST = 16'000'000; // also for requests that are refused, since they are read first
-constexpr auto LONGEST_WRITE = 5s;             // until the client accepts more data
+constexpr size_t MAX_CONNECTIONS = 100;
+constexpr size_t MAX_REQUESTS = 1000;            // per connection
+constexpr auto IDLE_TIMEOUT = 5s;                // until the next request on the same connection
+constexpr auto REQUEST_TIMEOUT = 10s;            // to receive one request completely
+constexpr size_t MAX_REQUEST_BYTES = 16'000'000; // also for requests that are refused, since they are read first
+constexpr auto WRITE_TIMEOUT = 5s;               // until the client accepts more data
 
 /// Replaces the library's socket options, which would allow a second server on the same port.
-void reusePort(socket_t socket)
+void setSocketOptions(socket_t socket)
 {
     const int yes = 1;
     // allows a restart while old connections are still closing
@@ -31,7 +31,7 @@ void reusePort(socket_t socket)
 } // namespace
 
 /// A connection that counts its traffic and has time limits.
-class Listener::Connection final : public httplib::Stream {
+class HttpServer::Connection final : public httplib::Stream {
 public:
     Connection(socket_t socket, std::atomic<int64_t>& traffic) : _socket(socket), _traffic(traffic)
     {
@@ -43,38 +43,38 @@ public:
     /// Returns false if the client sends no further request in time.
     bool awaitRequest()
     {
-        const bool isHere = _next < _end || wait(POLLIN, RealTime::now() + LONGEST_PAUSE);
-        _deadline = RealTime::now() + LONGEST_REQUEST;
-        _received = 0;
+        const bool isHere = _bufferStart < _bufferEnd || wait(POLLIN, RealTime::now() + IDLE_TIMEOUT);
+        _deadline = RealTime::now() + REQUEST_TIMEOUT;
+        _requestBytes = 0;
         return isHere;
     }
-    bool isWaiting() const { return _isWaiting && !_isOver; }
+    bool isWaiting() const { return _isWaiting && !_isClosed; }
     /// Closes the connection, which also ends a read or write that is waiting.
-    void hangUp()
+    void disconnect()
     {
-        _isOver = true;
+        _isClosed = true;
         ::shutdown(_socket, SHUT_RDWR);
     }
     /// Accepts no further requests. A response that is being sent continues.
-    void hearNoMore() const { ::shutdown(_socket, SHUT_RD); }
+    void stopReading() const { ::shutdown(_socket, SHUT_RD); }
 
-    bool is_readable() const override { return _next < _end || wait(POLLIN, _deadline); }
-    bool is_writable() const override { return wait(POLLOUT, RealTime::now() + LONGEST_WRITE); }
+    bool is_readable() const override { return _bufferStart < _bufferEnd || wait(POLLIN, _deadline); }
+    bool is_writable() const override { return wait(POLLOUT, RealTime::now() + WRITE_TIMEOUT); }
     ssize_t read(char* bytes, size_t size) override
     {
-        if (_next == _end) {
-            const bool isHere = _received < LARGEST_REQUEST && is_readable();
+        if (_bufferStart == _bufferEnd) {
+            const bool isHere = _requestBytes < MAX_REQUEST_BYTES && is_readable();
             const ssize_t got = isHere ? ::recv(_socket, _buffer.data(), _buffer.size(), 0) : -1;
             if (got <= 0)
                 return got;
-            _received += static_cast<size_t>(got);
+            _requestBytes += static_cast<size_t>(got);
             _traffic += got;
-            _next = 0;
-            _end = static_cast<size_t>(got);
+            _bufferStart = 0;
+            _bufferEnd = static_cast<size_t>(got);
         }
-        const size_t count = std::min(size, _end - _next);
-        std::copy_n(_buffer.data() + _next, count, bytes);
-        _next += count;
+        const size_t count = std::min(size, _bufferEnd - _bufferStart);
+        std::copy_n(_buffer.data() + _bufferStart, count, bytes);
+        _bufferStart += count;
         return static_cast<ssize_t>(count);
     }
     ssize_t write(const char* bytes, size_t size) override
@@ -91,14 +91,14 @@ private:
     const socket_t _socket;
     std::atomic<int64_t>& _traffic;
     int _port = 0;
-    Moment _deadline = RealTime::now() + LONGEST_PAUSE;
+    TimePoint _deadline = RealTime::now() + IDLE_TIMEOUT;
     mutable std::atomic<bool> _isWaiting = false;
-    std::atomic<bool> _isOver = false;
+    std::atomic<bool> _isClosed = false;
     std::array<char, 16'384> _buffer;
-    size_t _next = 0, _end = 0; // the part of the buffer that has not been read yet
-    size_t _received = 0;       // bytes of the current request
+    size_t _bufferStart = 0, _bufferEnd = 0; // the part of the buffer that has not been read yet
+    size_t _requestBytes = 0;                // bytes of the current request
 
-    bool wait(short what, Moment until) const
+    bool wait(short what, TimePoint until) const
     {
         const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(until - RealTime::now());
         pollfd place = {.fd = _socket, .events = what};
@@ -122,16 +122,16 @@ private:
 };
 
 /// Starts a thread for each connection and joins it afterwards.
-class Listener::Threads final : public httplib::TaskQueue {
+class HttpServer::ConnectionThreads final : public httplib::TaskQueue {
 public:
-    explicit Threads(Listener& listener) : _listener(listener) {}
+    explicit ConnectionThreads(HttpServer& listener) : _listener(listener) {}
 
     void enqueue(std::function<void()> serve) override
     {
         joinFinished();
-        if (_threads.size() >= MOST_CONNECTIONS)
-            _listener.makeRoom();
-        for (; _threads.size() >= 2 * MOST_CONNECTIONS; joinFinished())
+        if (_threads.size() >= MAX_CONNECTIONS)
+            _listener.closeIdleConnection();
+        for (; _threads.size() >= 2 * MAX_CONNECTIONS; joinFinished())
             std::this_thread::sleep_for(1ms);
         auto& [isOver, thread] = _threads.emplace_back();
         thread = std::thread([&isOver, serve = std::move(serve)] {
@@ -141,7 +141,7 @@ public:
     }
     void shutdown() override
     {
-        _listener.close();
+        _listener.closeConnections();
         for (auto& [isOver, thread] : _threads)
             thread.join();
         _threads.clear();
@@ -153,7 +153,7 @@ private:
         std::thread thread;
     };
 
-    Listener& _listener;
+    HttpServer& _listener;
     std::list<Thread> _threads;
 
     void joinFinished()
@@ -166,32 +166,32 @@ private:
     }
 };
 
-Listener::Listener()
+HttpServer::HttpServer()
 {
-    new_task_queue = [this] { return new Threads(*this); };
-    set_socket_options(reusePort);
-    set_keep_alive_max_count(MOST_REQUESTS);
+    new_task_queue = [this] { return new ConnectionThreads(*this); };
+    set_socket_options(setSocketOptions);
+    set_keep_alive_max_count(MAX_REQUESTS);
     set_tcp_nodelay(true); // without this, responses on an open connection are delayed by 28 ms
 }
 
-int Listener::open(int port)
+int HttpServer::bindTo(int port)
 {
     constexpr const char* HOST = "127.0.0.1";
     // connections that the operating system keeps until they are accepted; the library's own limit is 5
-    constexpr int LONGEST_QUEUE = 4096;
+    constexpr int MAX_PENDING_CONNECTIONS = 4096;
     const int taken = port == 0 ? bind_to_any_port(HOST) : bind_to_port(HOST, port) ? port : -1;
-    return taken >= 0 && ::listen(svr_sock_, LONGEST_QUEUE) == 0 ? taken : 0;
+    return taken >= 0 && ::listen(svr_sock_, MAX_PENDING_CONNECTIONS) == 0 ? taken : 0;
 }
 
 /// Serves the requests of one connection. A request for several ranges of a file gets the whole file, so that a small
 /// request can't ask for the same large range many times.
-bool Listener::process_and_close_socket(socket_t socket)
+bool HttpServer::process_and_close_socket(socket_t socket)
 {
-    Connection connection(socket, traffic);
+    Connection connection(socket, trafficBytes);
     const auto place = [&] {
         const std::lock_guard lock(_mutex);
         if (_isClosing)
-            connection.hearNoMore();
+            connection.stopReading();
         return _connections.insert(_connections.end(), &connection);
     }();
     bool isClosed = false;
@@ -199,18 +199,18 @@ bool Listener::process_and_close_socket(socket_t socket)
         if (request.ranges.size() > 1)
             request.ranges.clear();
     };
-    for (size_t left = MOST_REQUESTS; left > 0 && !isClosed && connection.awaitRequest(); --left)
+    for (size_t left = MAX_REQUESTS; left > 0 && !isClosed && connection.awaitRequest(); --left)
         if (!process_request(connection, left == 1, isClosed, takeOneRange))
             break;
     const std::lock_guard lock(_mutex);
     _connections.erase(place);
-    connection.hangUp();
+    connection.disconnect();
     ::close(socket);
     return true;
 }
 
 /// Closes the oldest idle connection of the address that has the most idle ones.
-void Listener::makeRoom()
+void HttpServer::closeIdleConnection()
 {
     const std::lock_guard lock(_mutex);
     std::map<std::string, int> counts;
@@ -219,17 +219,17 @@ void Listener::makeRoom()
     const auto most = std::ranges::max_element(counts, {}, [](const auto& count) { return count.second; });
     const auto waits = [&](const Connection* one) { return one->isWaiting() && one->address == most->first; };
     if (const auto one = std::ranges::find_if(_connections, waits); one != _connections.end())
-        (*one)->hangUp();
+        (*one)->disconnect();
 }
 
 /// Closes all idle connections. The others can still send their response.
-void Listener::close()
+void HttpServer::closeConnections()
 {
     const std::lock_guard lock(_mutex);
     _isClosing = true;
     for (Connection* one : _connections)
         if (one->isWaiting())
-            one->hangUp();
+            one->disconnect();
         else
-            one->hearNoMore();
+            one->stopReading();
 }

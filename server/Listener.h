@@ -11,26 +11,26 @@
 
 /// An HTTP server that slow clients can't block: each connection has its own thread, each request has a time limit, and
 /// idle connections are closed when there are too many.
-class Listener final : public httplib::Server {
+class HttpServer final : public httplib::Server {
 public:
-    Listener();
+    HttpServer();
 
     /// Listens on this machine; 0 uses any free port. Returns the port, or 0 if it is already in use.
-    int open(int port);
+    int bindTo(int port);
 
     /// Bytes received and sent.
-    std::atomic<int64_t> traffic = 0;
+    std::atomic<int64_t> trafficBytes = 0;
 
 private:
-    using Moment = std::chrono::steady_clock::time_point;
+    using TimePoint = std::chrono::steady_clock::time_point;
     class Connection;
-    class Threads;
+    class ConnectionThreads;
 
     std::mutex _mutex;
     std::list<Connection*> _connections; // the oldest first
     bool _isClosing = false;
 
     bool process_and_close_socket(socket_t socket) override;
-    void makeRoom();
-    void close();
+    void closeIdleConnection();
+    void closeConnections();
 };

@@ -2,51 +2,51 @@
 
 #include <algorithm>
 
-std::vector<const Theme*>& Theme::list()
+std::vector<const Feature*>& Feature::list()
 {
-    static std::vector<const Theme*> all;
+    static std::vector<const Feature*> all;
     return all;
 }
 
-Value PlayerRecord::make(const std::string& user, const World& context)
+Value PlayerRecord::create(const std::string& user, const CallContext& context)
 {
     const Value record = Value::record({{"userData", Value::record({{"userId", user}})}, {"server", Value::record()}});
-    for (const Theme* theme : Theme::all())
-        if (theme->make)
-            theme->make(record, context);
+    for (const Feature* theme : Feature::all())
+        if (theme->initRecord)
+            theme->initRecord(record, context);
     return record;
 }
 
-Value PlayerRecord::tell(const PlayerCall& call)
+Value PlayerRecord::createResponse(const PlayerCall& call)
 {
     const Value response = call.record.copy();
-    for (const Theme* theme : Theme::all())
-        if (theme->tell)
-            theme->tell({call.user, response, call.params, call.world, call.players});
+    for (const Feature* theme : Feature::all())
+        if (theme->fillResponse)
+            theme->fillResponse({call.user, response, call.params, call.context, call.players});
     response.remove("server");
     return response;
 }
 
-void PlayerRecord::merge(const Value& record, const Value& guest, const Value& shared, const World& context)
+void PlayerRecord::mergeGuest(const Value& record, const Value& guest, const Value& shared, const CallContext& context)
 {
     for (const Value& one : {record, guest, shared})
-        growLives(one, context);
-    for (const Theme* theme : Theme::all())
-        if (theme->merge)
-            theme->merge(record, guest, shared, context);
+        updateLives(one, context);
+    for (const Feature* theme : Feature::all())
+        if (theme->mergeGuest)
+            theme->mergeGuest(record, guest, shared, context);
 }
 
-bool PlayerRecord::knows(std::string_view endpoint)
+bool PlayerRecord::hasCall(std::string_view endpoint)
 {
-    return std::ranges::any_of(Theme::all(),
-                               [endpoint](const Theme* theme) { return theme->reports.contains(endpoint); });
+    return std::ranges::any_of(Feature::all(),
+                               [endpoint](const Feature* theme) { return theme->queuedCalls.contains(endpoint); });
 }
 
-Value PlayerRecord::report(const PlayerCall& call, std::string_view endpoint)
+Value PlayerRecord::handleQueuedCall(const PlayerCall& call, std::string_view endpoint)
 {
     Value answer;
-    for (const Theme* theme : Theme::all())
-        if (const auto found = theme->reports.find(endpoint); found != theme->reports.end())
+    for (const Feature* theme : Feature::all())
+        if (const auto found = theme->queuedCalls.find(endpoint); found != theme->queuedCalls.end())
             if (const Value one = found->second(call); !one.isNone())
                 answer = one;
     return answer;
@@ -54,21 +54,21 @@ Value PlayerRecord::report(const PlayerCall& call, std::string_view endpoint)
 
 // ---- functions that all features use
 
-int64_t amountOf(const Value& value)
+int64_t toAmount(const Value& value)
 {
-    return std::clamp<int64_t>(value.whole(), 0, MOST);
+    return std::clamp<int64_t>(value.integer(), 0, MAX_AMOUNT);
 }
 
-void layOver(const Value& record, const Value& changes)
+void applyChanges(const Value& record, const Value& changes)
 {
     for (const auto [key, value] : changes.members())
         if (record[key].isRecord() && value.isRecord())
-            layOver(record[key], value);
+            applyChanges(record[key], value);
         else
             record.set(key, value);
 }
 
-Value entryOf(const Value& list, const Value& name)
+Value findOrAddEntry(const Value& list, const Value& name)
 {
     for (const Value& entry : list.items())
         if (entry["name"] == name)
@@ -80,31 +80,32 @@ Value entryOf(const Value& list, const Value& name)
     return entry;
 }
 
-void credit(const PlayerCall& call, const Value& award)
+void giveReward(const PlayerCall& call, const Value& award)
 {
     const Value user = call.record["userData"], lives = award["lives"];
-    change(user, "coins", amountOf(award["coins"]));
-    change(user, "cash", amountOf(award["cash"]));
+    addAmount(user, "coins", toAmount(award["coins"]));
+    addAmount(user, "cash", toAmount(award["cash"]));
     if (lives["type"] == "count")
-        addLives(call, static_cast<double>(amountOf(lives["amount"])));
+        addLives(call, static_cast<double>(toAmount(lives["amount"])));
     else if (lives)
-        addUnlimitedLives(call, amountOf(lives.isRecord() ? lives["amount"] : lives));
+        addUnlimitedLives(call, toAmount(lives.isRecord() ? lives["amount"] : lives));
     for (const Value& helper : award["helpers"].items())
-        creditAll(call, Value::list({Value::record({{"name", helper.has("helper") ? helper["helper"] : helper["name"]},
-                                                    {"amount", helper["amount"]}})}));
+        giveRewards(call,
+                    Value::list({Value::record({{"name", helper.has("helper") ? helper["helper"] : helper["name"]},
+                                                {"amount", helper["amount"]}})}));
 }
 
-void creditAll(const PlayerCall& call, const Value& rewards)
+void giveRewards(const PlayerCall& call, const Value& rewards)
 {
     for (const Value& reward : rewards.items()) {
         const Value name = reward["name"].text();
         if (reward["type"] == "currency" || name == "coins")
-            change(call.record["userData"], "coins", amountOf(reward["amount"]));
+            addAmount(call.record["userData"], "coins", toAmount(reward["amount"]));
         else if (name == "life" && reward["unlimitedFor"])
-            addUnlimitedLives(call, amountOf(reward["unlimitedFor"]));
+            addUnlimitedLives(call, toAmount(reward["unlimitedFor"]));
         else if (name == "life")
-            addLives(call, static_cast<double>(amountOf(reward["amount"])));
+            addLives(call, static_cast<double>(toAmount(reward["amount"])));
         else if (name)
-            change(entryOf(call.record["helpers"], name), "amount", amountOf(reward["amount"]));
+            addAmount(findOrAddEntry(call.record["helpers"], name), "amount", toAmount(reward["amount"]));
     }
 }

@@ -14,9 +14,9 @@ std::string hashOf(const std::string& user, const std::string& secret)
 } // namespace
 
 /// Keeps the latest 20 secrets of a player and deletes older ones.
-std::string Secrets::give(const std::string& user)
+std::string Secrets::create(const std::string& user)
 {
-    const std::string secret = random(16);
+    const std::string secret = randomHex(16);
     _database.run("INSERT INTO secrets (user, hash) VALUES (?, ?)", {user, hashOf(user, secret)});
     _database.run("DELETE FROM secrets WHERE user = ? AND id NOT IN "
                   "(SELECT id FROM secrets WHERE user = ? ORDER BY id DESC LIMIT 20)",
@@ -24,26 +24,26 @@ std::string Secrets::give(const std::string& user)
     return secret;
 }
 
-bool Secrets::isKnown(const std::string& user, const std::string& secret)
+bool Secrets::isValid(const std::string& user, const std::string& secret)
 {
     return !secret.empty() &&
            !_database.run("SELECT id FROM secrets WHERE user = ? AND hash = ?", {user, hashOf(user, secret)}).empty();
 }
 
-bool Secrets::opens(const std::string& user, const std::string& secret)
+bool Secrets::allowsRequest(const std::string& user, const std::string& secret)
 {
-    if (!isKnown(user, secret))
+    if (!isValid(user, secret))
         return !_database.run("SELECT user FROM open_accounts WHERE user = ?", {user}).empty();
     _database.run("DELETE FROM open_accounts WHERE user = ?", {user});
     return true;
 }
 
-void Secrets::needsNone(const std::string& user)
+void Secrets::allowWithoutSecret(const std::string& user)
 {
     _database.run("INSERT OR IGNORE INTO open_accounts (user) VALUES (?)", {user});
 }
 
-std::string Secrets::random(int size)
+std::string Secrets::randomHex(int size)
 {
     std::random_device device;
     std::string bytes;

@@ -12,14 +12,14 @@ class Secrets {
 public:
     explicit Secrets(Database& database) : _database(database) {}
 
-    std::string give(const std::string& user);
-    bool isKnown(const std::string& user, const std::string& secret);
+    std::string create(const std::string& user);
+    bool isValid(const std::string& user, const std::string& secret);
     /// Returns whether the secret is valid for this player, or the account still needs none.
-    bool opens(const std::string& user, const std::string& secret);
-    void needsNone(const std::string& user);
+    bool allowsRequest(const std::string& user, const std::string& secret);
+    void allowWithoutSecret(const std::string& user);
 
     /// Returns random bytes as hexadecimal text.
-    static std::string random(int size);
+    static std::string randomHex(int size);
 
 private:
     Database& _database;

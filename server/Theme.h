@@ -11,21 +11,21 @@
 struct LifeCounter;
 
 /// When a server call was made, and the game data that it depends on.
-struct World {
-    Value data;        // tables of the game data, such as "CONFIG" and "SERVER_PRODUCTS"
-    int64_t now = 0;   // when the player did what the call reports, in seconds since 1970
-    Value people;      // members of the social network by their ids, see friends.json
-    int64_t heard = 0; // when the server received the call; much later than `callTime` if the device was offline
+struct CallContext {
+    Value tables;            // tables of the game data, such as "CONFIG" and "SERVER_PRODUCTS"
+    int64_t callTime = 0;    // when the player did what the call reports, in seconds since 1970
+    Value socialMembers;     // members of the social network by their ids, see friends.json
+    int64_t arrivalTime = 0; // when the server received the call; much later than `callTime` if the device was offline
     /// Usually equals `callTime`. If the device's clock may be wrong, the server only knows a range, from
     /// `earliestCallTime` to `callTime`. Then rewards with a time limit count from its end, so that they don't expire
     /// early, and lost lives grow from its start.
-    int64_t earliest = 0;
+    int64_t earliestCallTime = 0;
 
-    Value config() const { return data["CONFIG"]; }
-    World atTheLatest() const
+    Value config() const { return tables["CONFIG"]; }
+    CallContext withLatestTime() const
     {
-        World latest = *this;
-        latest.earliest = now;
+        CallContext latest = *this;
+        latest.earliestCallTime = callTime;
         return latest;
     }
 };
@@ -37,18 +37,18 @@ public:
     /// Returns none if the player does not exist.
     virtual Value find(const std::string& user) = 0;
     /// Returns what friends see of a player (name, picture, scores), or none if the player does not exist.
-    virtual Value seen(const std::string& user) = 0;
+    virtual Value friendView(const std::string& user) = 0;
     /// Returns false and keeps the old record if the new one is too large.
     virtual bool store(const std::string& user, const Value& record) = 0;
     /// Creates a new player.
-    virtual Value make(const std::string& user) = 0;
+    virtual Value create(const std::string& user) = 0;
     /// The ids of the social network's members, without `besides`.
-    virtual std::vector<std::string> members(const std::string& besides) = 0;
+    virtual std::vector<std::string> socialMembers(const std::string& besides) = 0;
     /// Records that the player has received this order. Returns false if another player has.
     virtual bool claimOrder(const std::string& order, const std::string& user) = 0;
     /// Finds a package that is or was sold for money, by its id or by its product id at the device's store. Returns
     /// none if it was never sold.
-    virtual Value findSold(const std::string& package, const std::string& product) = 0;
+    virtual Value findSoldPackage(const std::string& package, const std::string& product) = 0;
 };
 
 /// A server call and the record of the player who made it. Calls with invalid parameters change nothing. Several
@@ -57,7 +57,7 @@ struct PlayerCall {
     const std::string& user;
     const Value& record;
     const Value& params;
-    const World& world;
+    const CallContext& context;
     Players& players;
 };
 
@@ -66,82 +66,83 @@ struct PlayerCall {
 ///
 /// A record has the form in which a starting game receives it. Only its member "server" is never sent: it contains, for
 /// example, when lives were last counted and which orders were delivered.
-struct Theme {
-    using Answer = Value (*)(const PlayerCall& call);
-    using Calls = std::map<std::string, Answer, std::less<>>;
+struct Feature {
+    using Handler = Value (*)(const PlayerCall& call);
+    using Handlers = std::map<std::string, Handler, std::less<>>;
 
     /// Adds the feature's part to the record of a new player.
-    void (*make)(const Value& record, const World& context) = nullptr;
+    void (*initRecord)(const Value& record, const CallContext& context) = nullptr;
     /// Changes a copy of the record into what a starting game receives.
-    void (*tell)(const PlayerCall& call) = nullptr;
+    void (*fillResponse)(const PlayerCall& call) = nullptr;
     /// Merges a guest's part into the account of the same person. `shared` is what the account has already received,
     /// see `PlayerRecord::mergeGuest`.
-    void (*merge)(const Value& record, const Value& guest, const Value& shared, const World& context) = nullptr;
+    void (*mergeGuest)(const Value& record, const Value& guest, const Value& shared,
+                       const CallContext& context) = nullptr;
     /// Calls that the game queues and sends in batches. The response to a batch is that of its last call that returns
     /// one.
-    Calls reports = {};
+    Handlers queuedCalls = {};
     /// Calls whose response the game waits for. Returning none means that the call failed.
-    Calls questions = {};
+    Handlers directCalls = {};
 
-    static const std::vector<const Theme*>& all() { return list(); }
+    static const std::vector<const Feature*>& all() { return list(); }
 
-    struct Registered;
+    struct Registration;
 
 private:
-    static std::vector<const Theme*>& list();
+    static std::vector<const Feature*>& list();
 };
 
 /// Registers a feature, at the end of its file: `const Feature::Registered LIVES{{.make = …}};`
-struct Theme::Registered {
-    Theme theme;
-    explicit Registered(Theme own) : theme(std::move(own)) { list().push_back(&theme); }
+struct Feature::Registration {
+    Feature feature;
+    explicit Registration(Feature own) : feature(std::move(own)) { list().push_back(&feature); }
 };
 
 // ---- functions that all features use
 
-constexpr int64_t MOST = 2'000'000'000; // limit for all amounts in a record
+constexpr int64_t MAX_AMOUNT = 2'000'000'000; // limit for all amounts in a record
 
 /// Converts a value from outside to a number from 0 to `MAX_AMOUNT`.
-int64_t amountOf(const Value& value);
+int64_t toAmount(const Value& value);
 
 /// Adds `by` to a count, which stays between 0 and `MAX_AMOUNT`.
 template <class Key>
-void change(const Value& counts, Key key, int64_t by)
+void addAmount(const Value& counts, Key key, int64_t by)
 {
     const int64_t now = counts[key].whole() + by;
-    counts.set(key, now < 0 ? 0 : now > MOST ? MOST : now);
+    counts.set(key, now < 0 ? 0 : now > MAX_AMOUNT ? MAX_AMOUNT : now);
 }
 
 /// Increases the count to `to`. Never lowers it.
 template <class Key>
-void raise(const Value& counts, Key key, int64_t to)
+void raiseTo(const Value& counts, Key key, int64_t to)
 {
     if (const int64_t now = counts[key].whole(); now < to || counts[key].isNone())
         counts.set(key, now < to ? to : now);
 }
 
 /// Copies all changes into the record. Members that are records themselves are changed member by member.
-void layOver(const Value& record, const Value& changes);
+void applyChanges(const Value& record, const Value& changes);
 
 /// Returns the entry with this name. Adds one if it is missing; in a list that is too long the new entry is not stored.
-Value entryOf(const Value& list, const Value& name);
+Value findOrAddEntry(const Value& list, const Value& name);
 
 /// Gives a reward to the player: {"coins": 5, "cash": 1, "lives": {"type": "duration", "amount": 600}, "helpers":
 /// [{"helper": "bomb", "amount": 2}]}. If "lives" is a number, lives are unlimited for so many seconds.
-void credit(const PlayerCall& call, const Value& award);
+void giveReward(const PlayerCall& call, const Value& award);
 /// Gives rewards in the form that levels and ads use: [{"name": "bomb", "amount": 2}].
-void creditAll(const PlayerCall& call, const Value& rewards);
+void giveRewards(const PlayerCall& call, const Value& rewards);
 /// Returns the count with the lives that have grown until `context.earliestCallTime`. Does nothing if the lives were
 /// already counted at a later time.
-LifeCounter countLives(LifeCounter counted, const World& context);
+LifeCounter countGrownLives(LifeCounter counted, const CallContext& context);
 /// Records the start of an attempt in `state` and returns whether it costs a life. It doesn't if it is reported so late
 /// that the life has grown back before `countedTo`, the time until which the server has already counted the lives.
 /// Since lives grow one after the other, `state` also stores until when that time is used up.
-bool beginAttempt(const Value& state, int64_t countedTo, const World& context);
+bool beginAttempt(const Value& state, int64_t countedTo, const CallContext& context);
 /// Returns whether winning the attempt gives back the life that it has cost.
-bool winAttempt(const Value& state, int64_t countedTo, const World& context);
+bool winAttempt(const Value& state, int64_t countedTo, const CallContext& context);
 /// Adds the lives that have grown since they were last counted.
-void growLives(const Value& record, const World& context);
+void updateLives(const Value& record, const CallContext& context);
 void addLives(const PlayerCall& call, double lives);
 void addUnlimitedLives(const PlayerCall& call, int64_t seconds);
 /// Gives lives in the form that packages of the store use: {"lives": "hour", "interval": 2}.

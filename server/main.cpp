@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr int USUAL_PORT = 8123;
+constexpr int DEFAULT_PORT = 8123;
 
-const CommandLine LINE{
+const CommandLine COMMAND_LINE{
     .purpose = "Runs a game server for developers on this machine.",
     .options = {
         {"database", "FILE", "the players' database; default: kelmara.db"},
@@ -21,23 +21,23 @@ const CommandLine LINE{
         {"friends", "FILE", "the friends of every player who signs in, such as server/friends.json"},
         {"key", "FILE", "the key that signs the game's requests; requests without a valid signature are refused"}}};
 
-int portOf(const std::string& text)
+int readPort(const std::string& text)
 {
-    constexpr int LAST = 65'535;
+    constexpr int MAX_PORT = 65'535;
     int port = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), port);
-    if (error != std::errc() || end != text.data() + text.size() || port < 0 || port > LAST)
-        throw std::invalid_argument("Not a port: " + text + "; the highest is " + std::to_string(LAST));
+    if (error != std::errc() || end != text.data() + text.size() || port < 0 || port > MAX_PORT)
+        throw std::invalid_argument("Not a port: " + text + "; the highest is " + std::to_string(MAX_PORT));
     return port;
 }
 
-std::unique_ptr<GameServer> begin(std::map<std::string, std::string>& given)
+std::unique_ptr<GameServer> startServer(std::map<std::string, std::string>& given)
 {
     for (const char* name : {"content", "friends"})
         if (given.contains(name) && !std::filesystem::exists(given[name]))
             throw std::invalid_argument("File not found: " + given[name]);
     GameServer::Options options{.database = given.contains("database") ? given["database"] : "kelmara.db",
-                                .port = given.contains("port") ? portOf(given["port"]) : USUAL_PORT,
+                                .port = given.contains("port") ? readPort(given["port"]) : DEFAULT_PORT,
                                 .signingKey = given.contains("key") ? CommandLine::readKey(given["key"]) : "",
                                 .content = given["content"],
                                 .event = given["event"],
@@ -56,9 +56,9 @@ std::unique_ptr<GameServer> begin(std::map<std::string, std::string>& given)
 
 int main(int count, char** arguments)
 try {
-    auto given = LINE.read({arguments + 1, static_cast<size_t>(count - 1)});
+    auto given = COMMAND_LINE.read({arguments + 1, static_cast<size_t>(count - 1)});
     if (given.contains("help")) {
-        std::cout << LINE.help() << '\n';
+        std::cout << COMMAND_LINE.help() << '\n';
         return 0;
     }
     // blocked before the server's threads start, which inherit this: only `sigwait` below receives the signals
@@ -68,7 +68,7 @@ try {
     sigaddset(&signals, SIGTERM);
     pthread_sigmask(SIG_BLOCK, &signals, nullptr);
 
-    const auto server = begin(given);
+    const auto server = startServer(given);
     std::cout << "The game server listens at " << server->address() << std::endl;
     int signal;
     sigwait(&signals, &signal);

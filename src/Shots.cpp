@@ -68,10 +68,10 @@ const std::string_view LEVEL_ALERTS[] = {
 
 /// Tutorials that are shown on a panel: the id or trigger of the tutorial, and the panel with its example state. All
 /// others are shown on a level or a map.
-struct Taught {
+struct PanelTutorial {
     std::string_view name, panel, example;
 };
-constexpr Taught TAUGHT_PANELS[] = {
+constexpr PanelTutorial PANEL_TUTORIALS[] = {
     {"poi1_start", OpenPanelEvent::POI_START_PANEL.name, "locked"},
     {"poi2_start", OpenPanelEvent::POI_START_PANEL.name, "free"},
     {"poi3_start", OpenPanelEvent::POI_START_PANEL.name, "owned"},
@@ -83,12 +83,12 @@ constexpr Taught TAUGHT_PANELS[] = {
     {"failResetTrainingProgress", OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, "tutorial"},
     {"exitResetTrainingProgress", OpenAlertEvent::EXIT_GAME_ALERT.name, ""}};
 
-constexpr double START = 8;     // seconds until the start screen is complete
-constexpr double SETTLED = 1.5; // seconds until the animations of a panel have ended
+constexpr double START_SECONDS = 8;    // seconds until the start screen is complete
+constexpr double SETTLE_SECONDS = 1.5; // seconds until the animations of a panel have ended
 
 /// Throws an error that lists the valid names if `wanted` is not among them.
 template <class Names>
-void checkChoice(const std::string& kind, const std::string& wanted, const Names& names)
+void checkOption(const std::string& kind, const std::string& wanted, const Names& names)
 {
     if (std::ranges::find(names, wanted) != std::ranges::end(names))
         return;
@@ -100,27 +100,27 @@ void checkChoice(const std::string& kind, const std::string& wanted, const Names
 
 struct Session {
     // folder within the pictures' folder for the players' data; deleted at the end
-    static constexpr const char* PLAYERS = ".players";
+    static constexpr const char* PLAYERS_FOLDER = ".players";
 
     const std::filesystem::path folder;
-    const std::string only;
+    const std::string wantedView;
     const Device& device;
     Application application;
     GameBase game;
     LevelPlayer player{[this](double seconds) { application.play(seconds); }};
-    int taken = 0; // number of pictures
+    int pictureCount = 0; // number of pictures
 
     Session(const std::map<std::string, std::string>& options, const Device& device)
         : folder(options.at("shots")),
-          only(options.contains("open") ? options.at("open") : ""),
+          wantedView(options.contains("open") ? options.at("open") : ""),
           device(device),
           application({.title = "Kelmara",
                        .width = device.width,
                        .height = device.height,
                        .isHeld = true,
-                       .decodesLate = true,
+                       .decodesOnDemand = true,
                        .packagedFolder = options.at("content"),
-                       .privateFolder = (folder / PLAYERS / device.name).string(),
+                       .privateFolder = (folder / PLAYERS_FOLDER / device.name).string(),
                        .launchParameters = options})
     {
         Random::current().seed(1); // for the same pictures each time
@@ -128,23 +128,23 @@ struct Session {
             DebugCommands::current().runAll(options.at("do"));
         Fonts::current().load(options.at("content") + "/assets/fonts/fonts.json");
         TutorialsModel::TUTORIALS_ENABLED = false; // tutorials would cover the views
-        application.play(START);
+        application.play(START_SECONDS);
         if (options.contains("locale"))
-            speak(options.at("locale"));
+            setLanguage(options.at("locale"));
         else
-            _isLongest = true;
+            _usesLongestText = true;
         AssetsManager::current().loadAssets(game, AssetsMap::getPanelAssets());
         application.play(1);
     }
 
     /// Throws if the game does not have this language.
-    static void speak(const std::string& locale)
+    static void setLanguage(const std::string& locale)
     {
-        checkChoice("language", locale, *LocalesPanel::SUPPORTED_LOCALES);
+        checkOption("language", locale, *LocalesPanel::SUPPORTED_LOCALES);
         UserModel::current().setLocale(locale);
     }
 
-    bool isWanted(std::string_view name) const { return only.empty() || only == name; }
+    bool isWanted(std::string_view name) const { return wantedView.empty() || wantedView == name; }
 
     void shoot(std::string_view name)
     {
@@ -155,20 +155,20 @@ struct Session {
         if (!picture)
             throw std::system_error(errno, std::generic_category(), file);
         std::cout << file << '\n';
-        ++taken;
+        ++pictureCount;
     }
 
     /// Takes pictures of an easy level, a large one and a house, each from start to end.
     void shootLevels()
     {
-        for (const auto& [level, name] : {std::pair(9, "easy"), {40, "full"}, {LevelsModel::FIRST_POI + 1, "house"}})
+        for (const auto& [level, name] : {std::pair(9, "easy"), {40, "full"}, {LevelsModel::MIN_POI_NO + 1, "house"}})
             if (player.openLevel(level))
                 shootLevel(std::string("gameScreen-") + name);
         if (!player.openLevel(40))
             return;
-        application.play(SETTLED);
+        application.play(SETTLE_SECONDS);
         player.tap(*player.screen().childByName("settingsBar"));
-        application.play(SETTLED);
+        application.play(SETTLE_SECONDS);
         shoot("gameScreen-paused");
         player.tap(*player.screen().childByName("settingsBar"));
         GameModel::current().endGame(GameModel::END_TIMEOUT);
@@ -179,7 +179,7 @@ struct Session {
         application.play(1);
         shoot(name);
         for (int pair = 0; pair < 5; ++pair)
-            player.followWay();
+            player.followSolution();
         application.play(0.25);
         shoot(name + "Flight");
         const auto areFlowersFalling = [] {
@@ -189,7 +189,7 @@ struct Session {
         const auto isOver = [] { return LevelEndAnimations::current().isRunning(); };
         player.playUntil(
             [&] {
-                player.followWay();
+                player.followSolution();
                 return areFlowersFalling() || isOver();
             },
             300);
@@ -213,11 +213,11 @@ struct Session {
     {
         const auto shootMap = [&](int world, int level) {
             if (level > 0)
-                Progress::reach(level);
+                Progress::winLevelsUpTo(level);
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
-            application.play(START);
+            application.play(START_SECONDS);
             PopUpManager::current().closeAllPanels(); // closes the end panel of a level, or an offer
-            application.play(SETTLED);
+            application.play(SETTLE_SECONDS);
             shoot("mapScreen-" + std::to_string(world) + "-" + std::to_string(level));
         };
         shootMap(1, 0);
@@ -229,19 +229,19 @@ struct Session {
         DailyBonusModel::current().loadDailyBonus(Value::record({{"freeSpin", false}, {"timeOut", 5000}}), {}, {});
         EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
-        application.play(START);
+        application.play(START_SECONDS);
         shoot("mapScreen-merchant");
         player.tap(*ScreensManager::current().currentScreen()->childByName("settingsBar"));
-        application.play(SETTLED);
+        application.play(SETTLE_SECONDS);
         shoot("mapScreen-settings");
         player.tap(*ScreensManager::current().currentScreen()->childByName("settingsBar"));
     }
 
     void shootWorlds()
     {
-        Progress::reach(LevelsModel::current().getMaxLevelForMap(4) + 10);
+        Progress::winLevelsUpTo(LevelsModel::current().getMaxLevelForMap(4) + 10);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
-        application.play(START);
+        application.play(START_SECONDS);
         shoot("worldsScreen");
     }
 
@@ -249,11 +249,11 @@ struct Session {
     void shootEvents()
     {
         for (const auto& [name, event, level] : ExampleEvents::MAPS) {
-            ExampleEvents::begin(event, level);
+            ExampleEvents::startEvent(event, level);
             LiveOpsModel::current().openEvent(event);
             application.play(5);
             PopUpManager::current().closeAllPanels();
-            application.play(SETTLED);
+            application.play(SETTLE_SECONDS);
             shoot(std::string("liveOpMapScreen-") + name);
         }
     }
@@ -272,7 +272,7 @@ struct Session {
         };
         if (!player.playUntil(canPlay))
             return;
-        application.play(SETTLED); // the last tiles are still moving to their positions
+        application.play(SETTLE_SECONDS); // the last tiles are still moving to their positions
         shoot("gameScreen-loop");
         GameModel::current().endGame(GameModel::END_SUCCESS);
         const auto shootAfter = [this](double seconds, const char* name) {
@@ -286,20 +286,20 @@ struct Session {
 
     void shootPanel(std::string_view name)
     {
-        for (const EventsMap::State& state : EventsMap::examples(name)) {
+        for (const EventsMap::ExampleInfo& state : EventsMap::examples(name)) {
             EventsMap::current().open(name, state.name);
-            application.play(state.seconds);
+            application.play(state.screenshotDelay);
             shoot(state.name.empty() ? std::string(name) : std::string(name) + "-" + state.name);
             PopUpManager::current().closeAllPanels();
-            application.play(SETTLED);
+            application.play(SETTLE_SECONDS);
         }
     }
 
     // ---- tutorials and story, in the language with the longest text unless a language was given
 
-    bool _isLongest = false;
+    bool _usesLongestText = false;
 
-    void speakLongest(const std::string& key) const
+    void setLanguageWithLongestText(const std::string& key) const
     {
         std::string longest;
         size_t length = 0;
@@ -308,7 +308,7 @@ struct Session {
                 length = own;
                 longest = locale["id"].text();
             }
-        if (_isLongest && length > 0)
+        if (_usesLongestText && length > 0)
             LangManager::current().setLocale(longest);
     }
 
@@ -317,15 +317,15 @@ struct Session {
         const std::string id = entry["id"].text();
         const std::string trigger = entry["trigger"][0].text();
         const auto panel = std::ranges::find_if(
-            TAUGHT_PANELS, [&](const Taught& each) { return each.name == id || each.name == trigger; });
-        const bool isOnPanel = panel != std::end(TAUGHT_PANELS);
+            PANEL_TUTORIALS, [&](const PanelTutorial& each) { return each.name == id || each.name == trigger; });
+        const bool isOnPanel = panel != std::end(PANEL_TUTORIALS);
         if (isOnPanel)
             EventsMap::current().open(panel->panel, panel->example);
-        application.play(SETTLED);
-        speakLongest("tutorial_" + id);
+        application.play(SETTLE_SECONDS);
+        setLanguageWithLongestText("tutorial_" + id);
         TutorialsModel::current().loadTutorials(Value::list({entry}));
         // if the things that the tutorial points at are not here, shows only its text
-        if (!TutorialsModel::teachAt({.tutorialId = id}))
+        if (!TutorialsModel::showTutorialFor({.tutorialId = id}))
             Context::dispatcher().send(OpenPanelEvent::TUTORIAL_PANEL, {.initObj = {TutorialVO::read(entry)}});
         application.play(0.4);
         shoot("tutorial-" + id);
@@ -340,34 +340,34 @@ struct Session {
         const Value table = LoadController::current().gameData()["TUTORIALS"];
         const auto shootAt = [&](const char* place) {
             for (const Value& entry : table.items())
-                if (placeOf(entry) == place)
+                if (tutorialPlace(entry) == place)
                     shootTutorial(entry);
         };
         if (player.openLevel(1))
             shootAt("first level");
-        Progress::reach(4);
+        Progress::winLevelsUpTo(4);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
-        application.play(START);
+        application.play(START_SECONDS);
         shootAt("map");
-        Progress::reach(30);                          // unlocks all boosters
+        Progress::winLevelsUpTo(30);                  // unlocks all boosters
         if (player.openLevel(3) && player.takePair()) // a pair was taken, so the undo booster can be used
             shootAt("level");
         constexpr int HOUSE = 30016, LITTLE_TIME = 25;
         if (player.openLevel(HOUSE) &&
             player.playUntil([] { return GameModel::current().timeLeft() < LITTLE_TIME; }, 1200))
             shootAt("house");
-        Progress::reach(100);
+        Progress::winLevelsUpTo(100);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
-        application.play(START);
+        application.play(START_SECONDS);
         shootAt("worlds");
         TutorialsModel::TUTORIALS_ENABLED = false;
     }
 
-    static std::string placeOf(const Value& entry)
+    static std::string tutorialPlace(const Value& entry)
     {
-        constexpr std::string_view OF_MAP[] = {"returnToMap", "levelCounted", "flewToPoi",
-                                               "flewToGate",  "finishMap",    "chooseMap",
-                                               "moreLevel",   "endGameLoop",  "foundAllAvailableItems"};
+        constexpr std::string_view MAP_TRIGGERS[] = {"returnToMap", "levelCounted", "flewToPoi",
+                                                     "flewToGate",  "finishMap",    "chooseMap",
+                                                     "moreLevel",   "endGameLoop",  "foundAllAvailableItems"};
         const std::string id = entry["id"].text(), trigger = entry["trigger"][0].text();
         if (id.starts_with("level1_"))
             return "first level";
@@ -375,7 +375,7 @@ struct Session {
             return "house";
         if (trigger == "selectMap")
             return "worlds";
-        return std::ranges::count(OF_MAP, trigger) > 0 ? "map" : "level";
+        return std::ranges::count(MAP_TRIGGERS, trigger) > 0 ? "map" : "level";
     }
 
     /// Takes pictures of the story's pages.
@@ -387,19 +387,19 @@ struct Session {
         application.play(3);
         auto* story = PopUpManager::current().getPanel<StoryMobilePanel>();
         for (const Value& page : pages.items()) {
-            speakLongest("story" + page[1].text());
-            story->setCurrentStory(static_cast<int>(page[0].whole()));
+            setLanguageWithLongestText("story" + page[1].text());
+            story->setCurrentStory(static_cast<int>(page[0].integer()));
             application.play(0.5);
             shoot("story-" + page[1].text());
         }
         story->close();
-        application.play(SETTLED);
+        application.play(SETTLE_SECONDS);
     }
 
     void shootStart() { shoot("startScreen"); }
     void shootPanels()
     {
-        for (const std::string_view name : EventsMap::names())
+        for (const std::string_view name : EventsMap::panelNames())
             if (isWanted(name) && !isOverLevel(name))
                 shootPanel(name);
     }
@@ -434,18 +434,18 @@ bool isWanted(const Part& part, std::string_view view)
 }
 
 /// Returns false if content is missing or a view could not be opened.
-bool shootPart(const Part& part, const Device& device, const std::map<std::string, std::string>& options)
+bool takePart(const Part& part, const Device& device, const std::map<std::string, std::string>& options)
 {
     Session session(options, device);
     (session.*part.shoot)();
     for (const std::string& missing : Missing::all())
         std::cerr << device.name << ": missing " << missing << '\n';
-    if (session.taken == 0)
+    if (session.pictureCount == 0)
         std::cerr << "No picture was taken of \"" << part.name << "\" for " << device.name
                   << (LoadController::IS_ENDPOINT_INITED ? ""
                                                          : ": no connection to a game server; start this with ./play")
                   << '\n';
-    return session.taken > 0 && Missing::all().empty() && LoadController::ASSETS_LOADED;
+    return session.pictureCount > 0 && Missing::all().empty() && LoadController::ASSETS_LOADED;
 }
 
 } // namespace
@@ -455,8 +455,8 @@ bool Shots::take(const std::map<std::string, std::string>& options)
     const auto wish = [&options](const char* name) { return options.contains(name) ? options.at(name) : ""; };
     const std::string device = wish("device"), view = wish("open");
     if (!device.empty())
-        checkChoice("device", device, std::views::transform(DEVICES, &Device::name));
-    const std::filesystem::path players = std::filesystem::path(options.at("shots")) / Session::PLAYERS;
+        checkOption("device", device, std::views::transform(DEVICES, &Device::name));
+    const std::filesystem::path players = std::filesystem::path(options.at("shots")) / Session::PLAYERS_FOLDER;
     bool isWhole = true;
     for (const Device& each : DEVICES)
         for (const Part& part : PARTS) {
@@ -465,7 +465,7 @@ bool Shots::take(const std::map<std::string, std::string>& options)
             std::filesystem::remove_all(players);
             std::filesystem::create_directories(players / each.name);
             std::ofstream(players / each.name / "device.json") << R"({"model": ")" << each.model << R"("})";
-            isWhole = shootPart(part, each, options) && isWhole;
+            isWhole = takePart(part, each, options) && isWhole;
         }
     std::filesystem::remove_all(players);
     return isWhole;

@@ -32,19 +32,19 @@ namespace {
 class MobileMain : public GameBase {
 public:
     /// What to open as soon as the game has loaded: a panel or alert, a level, or the map of a live event.
-    struct Goal {
+    struct StartTarget {
         std::string view, level, event;
     };
 
-    explicit MobileMain(Goal goal) : _goal(std::move(goal))
+    explicit MobileMain(StartTarget goal) : _target(std::move(goal))
     {
         showPreloading();
-        if (!_goal.view.empty() || !_goal.level.empty() || !_goal.event.empty())
-            _opening = repeat(200ms, &MobileMain::open);
+        if (!_target.view.empty() || !_target.level.empty() || !_target.event.empty())
+            _openTimer = repeat(200ms, &MobileMain::openTarget);
     }
 
 protected:
-    Ref<StartPicture> firstPicture() override
+    Ref<StartPicture> createStartPicture() override
     {
         const auto read = [](const std::string& name) {
             const auto file = Files::current().packaged.read("assets/first/" + name);
@@ -55,21 +55,21 @@ protected:
     }
 
 private:
-    const Goal _goal;
-    Timer _opening;
+    const StartTarget _target;
+    Timer _openTimer;
 
-    void open()
+    void openTarget()
     {
         if (!LoadController::ASSETS_LOADED || !SetupMap::DATA_LOADED)
             return;
-        _opening.stop();
-        if (!_goal.level.empty())
-            openLevel(std::atoi(_goal.level.c_str()));
-        if (!_goal.event.empty())
+        _openTimer.stop();
+        if (!_target.level.empty())
+            openLevel(std::atoi(_target.level.c_str()));
+        if (!_target.event.empty())
             openEvent();
-        if (!_goal.view.empty())
+        if (!_target.view.empty())
             AssetsManager::current().loadAssets(*this, AssetsMap::getPanelAssets(),
-                                                [this] { EventsMap::current().open(_goal.view); });
+                                                [this] { EventsMap::current().open(_target.view); });
     }
 
     static void openLevel(int level)
@@ -78,7 +78,7 @@ private:
         if (!levels.getLevel(level))
             throw std::invalid_argument("Unknown level: " + std::to_string(level) + ". Levels are 1 to " +
                                         std::to_string(levels.maxLevel()) + ", houses begin with " +
-                                        std::to_string(LevelsModel::FIRST_POI + 1));
+                                        std::to_string(LevelsModel::MIN_POI_NO + 1));
         LevelsModel::SELECTED_MAP = levels.getMap(level);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::GAME_SCREEN, GameInit{.level = level}});
     }
@@ -88,12 +88,12 @@ private:
         LiveOpsModel& events = LiveOpsModel::current();
         events.checkEventProgress(); // joins the event if the player hasn't
         for (const Ref<LiveOpVO>& event : events.getActiveOpsByType())
-            if (!event->isCounter() && _goal.event == (event->isRegular() ? event->localeName() : event->category))
+            if (!event->isCounter() && _target.event == (event->isRegular() ? event->localeName() : event->category))
                 return events.openEvent(event->event_id);
     }
 };
 
-const CommandLine LINE{
+const CommandLine COMMAND_LINE{
     .purpose = "Kelmara. Use ./play to start the game together with a game server.",
     .options = {{"open", "NAME", "opens a panel or an alert as soon as the game has loaded"},
                 {"level", "NUMBER", "opens a level; the first house is 30001"},
@@ -112,9 +112,9 @@ const CommandLine LINE{
                 {"content", "FOLDER", "the built content"},
                 {"data", "FOLDER", "where the player's progress is stored"}}};
 
-void checkName(const std::string& view, bool isForPictures)
+void checkViewName(const std::string& view, bool isForPictures)
 {
-    std::vector<std::string_view> names = EventsMap::names();
+    std::vector<std::string_view> names = EventsMap::panelNames();
     if (isForPictures)
         names.insert(names.end(), Shots::SCREENS.begin(), Shots::SCREENS.end());
     if (std::ranges::find(names, view) != names.end())
@@ -136,21 +136,21 @@ void checkContent(const std::string& folder)
 
 int main(int count, char** arguments)
 try {
-    auto options = LINE.read({arguments + 1, static_cast<size_t>(count - 1)});
+    auto options = COMMAND_LINE.read({arguments + 1, static_cast<size_t>(count - 1)});
     if (options.contains("help")) {
-        std::cout << LINE.help() << '\n';
+        std::cout << COMMAND_LINE.help() << '\n';
         return 0;
     }
     if (options.contains("key"))
         options["key"] = CommandLine::readKey(options["key"]);
     if (options.contains("open"))
-        checkName(options["open"], options.contains("shots"));
+        checkViewName(options["open"], options.contains("shots"));
     const auto beside = std::filesystem::absolute(arguments[0]).parent_path();
     options.try_emplace("content", (beside.parent_path() / "content").string());
     options.try_emplace("data", (beside / "player").string());
     checkContent(options["content"]);
     if (options.contains("shots")) {
-        Application::needNoDevice();
+        Application::allowNoDisplay();
         return Shots::take(options) ? 0 : 1;
     }
     for (const char* name : {"device", "locale"})
@@ -172,12 +172,12 @@ try {
         return 0;
     }
     DebugCommands::current().runAll(options["do"]);
-    if (!Window::current().isSeen()) {
+    if (!Window::current().hasDisplay()) {
         std::cerr << "No display found. Without one, ./play --shots FOLDER writes pictures of all views.\n";
         return 1;
     }
     if (!options.contains("size"))
-        Window::current().fillRoom();
+        Window::current().fillScreen();
     Fonts::current().load(options["content"] + "/assets/fonts/fonts.json");
     const MobileMain game({options["open"], options["level"], options["event"]});
     return application.run();

@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr const char* IS_COUNTING = "BENCH_IS_COUNTING";
-const std::string MARK = "bench frame ";
+constexpr const char* VALGRIND_VARIABLE = "BENCH_IS_COUNTING";
+const std::string FRAME_MARK = "bench frame ";
 
 /// Starts this program again under valgrind and returns the number of instructions that valgrind prints at the end.
 /// Returns 0 if that fails.
@@ -18,7 +18,7 @@ double runUnderValgrind(const std::string& output = "/dev/null", const std::stri
 {
     setenv("BENCH_PROGRAM", std::filesystem::read_symlink("/proc/self/exe").c_str(), 1);
     setenv("BENCH_OUTPUT", output.c_str(), 1);
-    setenv(IS_COUNTING, "1", 1);
+    setenv(VALGRIND_VARIABLE, "1", 1);
     const std::string command = "valgrind --tool=callgrind --callgrind-out-file=\"$BENCH_OUTPUT\" --instr-atstart=no " +
                                 options + " \"$BENCH_PROGRAM\" 2>&1";
     FILE* told = popen(command.c_str(), "r");
@@ -43,8 +43,8 @@ Frame readFrame(const std::filesystem::path& path)
     std::ifstream file(path);
     Frame frame;
     for (std::string line; std::getline(file, line);)
-        if (const size_t place = line.find(MARK); place != std::string::npos)
-            frame.name = line.substr(place + MARK.size());
+        if (const size_t place = line.find(FRAME_MARK); place != std::string::npos)
+            frame.name = line.substr(place + FRAME_MARK.size());
         else if (line.starts_with("totals: "))
             frame.instructions = std::stod(line.substr(8));
     return frame;
@@ -52,9 +52,9 @@ Frame readFrame(const std::filesystem::path& path)
 
 } // namespace
 
-int Bench::count(const Figure& figure, double pieces, const std::function<void()>& work)
+int Bench::countInstructions(const Metric& figure, double pieces, const std::function<void()>& work)
 {
-    if (isCounting()) {
+    if (isUnderValgrind()) {
         work();
         CALLGRIND_START_INSTRUMENTATION;
         work();
@@ -69,15 +69,15 @@ int Bench::count(const Figure& figure, double pieces, const std::function<void()
     return report(figure, result);
 }
 
-bool Bench::isCounting()
+bool Bench::isUnderValgrind()
 {
-    return std::getenv(IS_COUNTING);
+    return std::getenv(VALGRIND_VARIABLE);
 }
 
-int Bench::countWorstFrames(const std::vector<std::pair<std::string, Figure>>& parts,
+int Bench::countWorstFrames(const std::vector<std::pair<std::string, Metric>>& parts,
                             const std::function<void()>& course)
 {
-    if (isCounting()) {
+    if (isUnderValgrind()) {
         CALLGRIND_START_INSTRUMENTATION;
         course();
         CALLGRIND_STOP_INSTRUMENTATION;
@@ -113,11 +113,11 @@ int Bench::countWorstFrames(const std::vector<std::pair<std::string, Figure>>& p
 
 void Bench::endFrame(const std::string& name)
 {
-    const std::string mark = MARK + name;
+    const std::string mark = FRAME_MARK + name;
     CALLGRIND_DUMP_STATS_AT(mark.c_str());
 }
 
-int Bench::report(const Figure& figure, double result)
+int Bench::report(const Metric& figure, double result)
 {
     std::printf("%s %.4g %s %.4g\n", figure.name.c_str(), result, figure.unit.c_str(), figure.limit);
     return result <= figure.limit ? 0 : 1;

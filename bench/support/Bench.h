@@ -17,32 +17,32 @@
 /// It prints a line `name value unit limit` and returns 0, or 1 if the value exceeds the limit.
 class Bench {
 public:
-    struct Figure {
+    struct Metric {
         std::string name;
         std::string unit;
         double limit;
     };
 
     /// Prints a result that was measured in another way. Returns 1 if it exceeds the limit.
-    static int report(const Figure& figure, double result);
+    static int report(const Metric& figure, double result);
     /// Counts the instructions of `work` and divides them by `pieces`. To count, the program starts itself again under
     /// valgrind, so everything before this call has to give the same result each time. `work` runs twice; only the
     /// second run counts.
-    static int count(const Figure& figure, double pieces, const std::function<void()>& work);
+    static int countInstructions(const Metric& figure, double pieces, const std::function<void()>& work);
     /// Counts the instructions of the main thread in the most expensive frame of `course`, which has to call `endFrame`
     /// after each frame.
-    static int countWorstFrame(const Figure& figure, const std::function<void()>& course)
+    static int countWorstFrame(const Metric& figure, const std::function<void()>& course)
     {
         return countWorstFrames({{"", figure}}, course);
     }
     /// The same with one result for each part of the course. A part consists of the frames whose names begin with its
     /// text. To find out where the time goes, set the variable BENCH_FRAMES to a folder: valgrind's files are kept
     /// there for `callgrind_annotate`.
-    static int countWorstFrames(const std::vector<std::pair<std::string, Figure>>& parts,
+    static int countWorstFrames(const std::vector<std::pair<std::string, Metric>>& parts,
                                 const std::function<void()>& course);
     /// Returns true in the second start of the program, which runs under valgrind. The first start may have prepared
     /// files for it.
-    static bool isCounting();
+    static bool isUnderValgrind();
     /// Ends a frame and gives it a name, which is printed if the frame is the most expensive one.
     static void endFrame(const std::string& name);
 };

@@ -34,7 +34,7 @@ struct BoardScene : IGameScreen, Owner {
     UserModel user{dispatcher};
     ItemsModel items{dispatcher};
     LevelsModel levels;
-    StatsController reports{"bench"};
+    StatsController statistics{"bench"};
     GameModel game{dispatcher};
     CometTail stars;
     std::optional<TileClips> clips;
@@ -60,7 +60,7 @@ struct BoardScene : IGameScreen, Owner {
     ~BoardScene() override { endOwnership(); }
     Container& playground() override { return *stage; }
 
-    void show()
+    void draw()
     {
         stage->send(FrameEvent::FRAME, {1 / 60.0});
         painter.show(std::array{Painter::Layer{*stage, {0, 0, WIDTH, HEIGHT}}}, WIDTH, HEIGHT);

@@ -21,15 +21,15 @@
 /// draws nothing.
 struct GameScene {
     static constexpr const char* CONTENT = "build/content";
-    static constexpr double FRAME = 1 / 60.0;
+    static constexpr double FRAME_SECONDS = 1 / 60.0;
     /// number of instructions that a developer's machine executes in a millisecond
-    static constexpr double MILLISECOND = 3e6;
+    static constexpr double INSTRUCTIONS_PER_MS = 3e6;
 
-    struct Place {
-        std::string folder = (std::filesystem::temp_directory_path() / "kelmara-bench").string();
+    struct Folders {
+        std::string device = (std::filesystem::temp_directory_path() / "kelmara-bench").string();
         std::string database = ":memory:";
     };
-    const Place place;
+    const Folders folders;
     GameServer server{{.database = place.database, .content = CONTENT}};
     Application application{{.width = 768,
                              .height = 1366,
@@ -38,22 +38,22 @@ struct GameScene {
                              .privateFolder = place.folder,
                              .launchParameters = {{"server", server.address()}}}};
     /// megabytes that the server, the graphics driver and the libraries use before the game starts
-    const double foundMemory = privateMemory();
+    const double initialMemory = privateMemory();
     GameBase game;
     LevelPlayer player{[this](double seconds) { application.play(seconds); }};
     Painter painter;
 
-    GameScene() : GameScene(Place()) { player.play(6); }
+    GameScene() : GameScene(Folders()) { player.play(6); }
     /// Only starts the program, without playing until the start screen is ready.
-    explicit GameScene(Place where) : place(std::move(where))
+    explicit GameScene(Folders where) : folders(std::move(where))
     {
         Random::current().seed(1);
         Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
     }
     ~GameScene()
     {
-        if (place.database == Place().database)
-            std::filesystem::remove_all(place.folder);
+        if (folders.database == Folders().database)
+            std::filesystem::remove_all(folders.device);
     }
 
     /// Returns the memory that only this process uses and has written to, in megabytes.
@@ -67,7 +67,7 @@ struct GameScene {
         return kilobytes / 1024;
     }
 
-    void frame()
+    void showFrame()
     {
         application.play(FRAME);
         painter.show(std::array{Painter::Layer{Renderer::current().stage(), {0, 0, 768, 1366}}}, 768, 1366);
@@ -75,8 +75,8 @@ struct GameScene {
     /// Plays frame by frame for `Bench::countWorstFrame`.
     void playFrames(double seconds, const std::string& name)
     {
-        for (; seconds > 1e-6; seconds -= FRAME) {
-            frame();
+        for (; seconds > 1e-6; seconds -= FRAME_SECONDS) {
+            showFrame();
             Bench::endFrame(name + ", " + std::to_string(Clock::current().seconds()) + " s");
         }
     }

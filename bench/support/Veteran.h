@@ -13,34 +13,34 @@
 /// Three more such players use the same device. The first start of the program creates all of them with the real game
 /// and server.
 struct Veteran {
-    static constexpr int LEVELS = 2500, FRIENDS = 50, MEMBERS = 4, GIFTS = 100;
+    static constexpr int LEVELS = 2500, FRIENDS = 50, PLAYERS_ON_DEVICE = 4, GIFTS = 100;
 
-    static GameScene::Place place()
+    static GameScene::Folders folders()
     {
         const std::string folder = (std::filesystem::temp_directory_path() / "kelmara-veteran").string();
         return {folder + "/device", folder + "/server.db"};
     }
-    static void make()
+    static void create()
     {
-        const std::filesystem::path device = place().folder;
+        const std::filesystem::path device = folders().device;
         std::filesystem::remove_all(device.parent_path());
         std::filesystem::create_directories(device);
-        play();
+        winLevels();
         makeFriends();
     }
-    static void end() { std::filesystem::remove_all(std::filesystem::path(place().folder).parent_path()); }
+    static void removeFolders() { std::filesystem::remove_all(std::filesystem::path(folders().device).parent_path()); }
 
 private:
-    static std::string nameOf(int number) { return "member" + std::to_string(number); }
+    static std::string memberId(int number) { return "member" + std::to_string(number); }
 
-    static void play()
+    static void winLevels()
     {
-        GameScene scene(place());
+        GameScene scene(folders());
         scene.player.play(6);
-        DebugCommands::current().run("login as " + nameOf(0));
+        DebugCommands::current().run("login as " + memberId(0));
         CallsMap::current().loginUser();
         scene.player.play(10);
-        Progress::reach(LEVELS);
+        Progress::winLevelsUpTo(LEVELS);
         UserVO& user = *UserModel::current().user();
         const int64_t now = ServerClock::current().now();
         for (auto& [number, level] : user.levels)
@@ -59,27 +59,27 @@ private:
             scene.player.play(1);
         StorageManager& storage = StorageManager::current();
         const Value record = storage.getUserData();
-        for (int number = 1; number < MEMBERS; ++number)
+        for (int number = 1; number < PLAYERS_ON_DEVICE; ++number)
             for (const auto [key, value] : record.members())
-                storage.getUserData(nameOf(number)).set(key, value.copy());
+                storage.getUserData(memberId(number)).set(key, value.copy());
         storage.flushData();
         scene.player.play(1);
     }
     static void makeFriends()
     {
-        Accounts accounts({.file = place().database, .now = [] { return int64_t{0}; }});
-        const Value record = accounts.find(nameOf(0)), gifts = record["server"]["gifts"];
+        Accounts accounts({.file = folders().database, .now = [] { return int64_t{0}; }});
+        const Value record = accounts.find(memberId(0)), gifts = record["server"]["gifts"];
         for (int number = 1; number <= FRIENDS; ++number) {
-            record["userData"].set("userId", nameOf(number));
-            accounts.store(nameOf(number), record);
+            record["userData"].set("userId", memberId(number));
+            accounts.store(memberId(number), record);
         }
         for (int number = 0; number < GIFTS; ++number)
             gifts.add(Value::record(
                 {{"id", "gift" + std::to_string(number)},
-                 {"from", Value::record({{"id", nameOf(number % FRIENDS + 1)}, {"name", nameOf(number)}})},
-                 {"to", Value::record({{"id", nameOf(0)}, {"name", nameOf(0)}})},
+                 {"from", Value::record({{"id", memberId(number % FRIENDS + 1)}, {"name", memberId(number)}})},
+                 {"to", Value::record({{"id", memberId(0)}, {"name", memberId(0)}})},
                  {"data", Value::record({{"gift", "life"}, {"qty", 1}})}}));
-        record["userData"].set("userId", nameOf(0));
-        accounts.store(nameOf(0), record);
+        record["userData"].set("userId", memberId(0));
+        accounts.store(memberId(0), record);
     }
 };

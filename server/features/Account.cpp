@@ -5,14 +5,14 @@
 
 namespace {
 
-void make(const Value& record, const World& context)
+void initRecord(const Value& record, const CallContext& context)
 {
-    const Value user = record["userData"], fresh = context.data["SERVER_NEW_PLAYER"];
+    const Value user = record["userData"], fresh = context.tables["SERVER_NEW_PLAYER"];
     user.set("username", "Anonymous");
     user.set("photoPath", "anonymous");
     user.set("locale", "en");
-    user.set("coins", fresh.has("coins") ? amountOf(fresh["coins"]) : 500);
-    user.set("cash", amountOf(fresh["cash"]));
+    user.set("coins", fresh.has("coins") ? toAmount(fresh["coins"]) : 500);
+    user.set("cash", toAmount(fresh["cash"]));
     record["server"].set("start", Value::record({{"coins", user["coins"]}, {"cash", user["cash"]}}));
     user.set("chests", Value::list());
     user.set("ratings", Value::record());
@@ -33,9 +33,9 @@ Value setTutorialStep(const PlayerCall& call)
     return {};
 }
 
-Value setStory(const PlayerCall& call)
+Value setStoryNo(const PlayerCall& call)
 {
-    raise(call.record["profile"], "storyNo", amountOf(call.params["storyNo"]));
+    raiseTo(call.record["profile"], "storyNo", toAmount(call.params["storyNo"]));
     return {};
 }
 
@@ -47,25 +47,25 @@ void addTrophy(const Value& profile, const Value& trophy)
 
 Value awardTrophy(const PlayerCall& call)
 {
-    addTrophy(call.record["profile"], call.params["trophyId"].whole());
+    addTrophy(call.record["profile"], call.params["trophyId"].integer());
     return {};
 }
 
-Value rate(const PlayerCall& call)
+Value rewardRating(const PlayerCall& call)
 {
     const Value user = call.record["userData"], platform = call.params["platform"];
     if ((platform != "iOS" && platform != "Android") || user["ratings"][platform.view()])
         return {};
     user["ratings"].set(platform, true);
-    change(user, "coins", amountOf(call.world.config()["RATE_PANEL_BONUS"]));
+    addAmount(user, "coins", toAmount(call.context.config()["RATE_PANEL_BONUS"]));
     return {};
 }
 
-Value setTimes(const PlayerCall& call)
+Value setCustomTimes(const PlayerCall& call)
 {
     for (const char* name : {"finishedZoneTimestamp", "lastOpenedChestTimestamp"})
         if (call.params["data"].has(name))
-            call.record["userData"].set(name, std::max<int64_t>(0, call.params["data"][name].whole()));
+            call.record["userData"].set(name, std::max<int64_t>(0, call.params["data"][name].integer()));
     return {};
 }
 
@@ -74,7 +74,7 @@ void setPoiTime(const Value& profile, const Value& data)
 {
     const Value times = profile["poiTime"], time = Value::record();
     for (const char* name : {"levelId", "time", "entries"})
-        time.set(name, amountOf(data[name]));
+        time.set(name, toAmount(data[name]));
     size_t place = 0;
     while (place < times.size() && times[place]["levelId"] != time["levelId"])
         ++place;
@@ -87,10 +87,10 @@ Value storePoiTime(const PlayerCall& call)
     return {};
 }
 
-void merge(const Value& record, const Value& guest, const Value&, const World&)
+void mergeGuest(const Value& record, const Value& guest, const Value&, const CallContext&)
 {
     const Value profile = record["profile"], from = guest["profile"];
-    raise(profile, "storyNo", from["storyNo"].whole());
+    raiseTo(profile, "storyNo", from["storyNo"].integer());
     for (const Value& trophy : from["trophies"].items())
         addTrophy(profile, trophy);
     for (const Value& time : from["poiTime"].items())
@@ -101,14 +101,14 @@ void merge(const Value& record, const Value& guest, const Value&, const World&)
         record["userData"]["ratings"].set(platform, isRated);
 }
 
-const Theme::Registered ACCOUNT{{.make = make,
-                                 .merge = merge,
-                                 .reports = {{"changeLocale", setLocale},
-                                             {"setTutorialStep", setTutorialStep},
-                                             {"setStoryNo", setStory},
-                                             {"awardTrophy", awardTrophy},
-                                             {"rateGame", rate},
-                                             {"customData", setTimes},
-                                             {"storePoiData", storePoiTime}}}};
+const Feature::Registration ACCOUNT{{.initRecord = initRecord,
+                                     .mergeGuest = mergeGuest,
+                                     .queuedCalls = {{"changeLocale", setLocale},
+                                                     {"setTutorialStep", setTutorialStep},
+                                                     {"setStoryNo", setStoryNo},
+                                                     {"awardTrophy", awardTrophy},
+                                                     {"rateGame", rewardRating},
+                                                     {"customData", setCustomTimes},
+                                                     {"storePoiData", storePoiTime}}}};
 
 } // namespace

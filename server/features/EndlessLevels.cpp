@@ -6,23 +6,23 @@
 namespace {
 
 // seconds for each remaining level, until the set ends because new designed levels are available
-constexpr int64_t TIME_FOR_A_LEVEL = 6 * 3600;
+constexpr int64_t SECONDS_PER_LEVEL = 6 * 3600;
 
-void make(const Value& record, const World&)
+void initRecord(const Value& record, const CallContext&)
 {
     record.set("endGame", Value::record());
 }
 
 /// Starts a set. A set with at least one victory is not replaced: then a second device has started another one while it
 /// was offline.
-Value start(const PlayerCall& call)
+Value startSet(const PlayerCall& call)
 {
     const Value set = call.record["endGame"];
-    if (set["active"] && set["current_level"].whole() > 1)
+    if (set["active"] && set["current_level"].integer() > 1)
         return {};
-    set.set("seed", call.params["seed"].whole());
+    set.set("seed", call.params["seed"].integer());
     set.set("current_level", 1);
-    set.set("complete_sets", amountOf(set["complete_sets"]));
+    set.set("complete_sets", toAmount(set["complete_sets"]));
     set.set("active", true);
     set.set("history", Value::list());
     set.set("expire", {});
@@ -31,11 +31,11 @@ Value start(const PlayerCall& call)
 
 /// Returns the entry of a level: its number, whether it was won, the losses, the narrow losses. Returns none if the
 /// number is not valid or no set was started. The set may be over, since the device may have been offline.
-Value attemptsAt(const Value& set, const Value& level)
+Value levelEntry(const Value& set, const Value& level)
 {
-    constexpr int64_t LONGEST_SET = 1000;
-    const int64_t number = level.whole();
-    if (number < 1 || number > LONGEST_SET || !set["seed"])
+    constexpr int64_t MAX_LEVELS = 1000;
+    const int64_t number = level.integer();
+    if (number < 1 || number > MAX_LEVELS || !set["seed"])
         return {};
     const auto place = static_cast<size_t>(number - 1);
     if (!set["history"][place].isList())
@@ -50,24 +50,24 @@ bool isOfAnotherSet(const Value& set, const Value& params)
 }
 
 /// Records a victory. Its reward is given even if the set is already over.
-Value complete(const PlayerCall& call)
+Value winLevel(const PlayerCall& call)
 {
     const Value set = call.record["endGame"], &params = call.params;
     if (isOfAnotherSet(set, params)) {
-        credit(call, params["awards_data"]);
+        giveReward(call, params["awards_data"]);
         return {};
     }
-    const Value attempts = attemptsAt(set, params["end_game_level"]);
+    const Value attempts = levelEntry(set, params["end_game_level"]);
     if (attempts.isNone() || attempts[1])
         return {};
     attempts.set(size_t{1}, 1);
-    credit(call, params["awards_data"]);
+    giveReward(call, params["awards_data"]);
     if (!set["active"])
         return {};
-    set.set("current_level", params["end_game_level"].whole() + 1);
+    set.set("current_level", params["end_game_level"].integer() + 1);
     // the game starts the next set with `single/startEndGame`
     if (params["set_complete"]) {
-        change(set, "complete_sets", 1);
+        addAmount(set, "complete_sets", 1);
         set.set("current_level", 1);
         set.set("active", false);
         set.set("expire", {});
@@ -75,31 +75,31 @@ Value complete(const PlayerCall& call)
     return {};
 }
 
-Value fail(const PlayerCall& call)
+Value loseLevel(const PlayerCall& call)
 {
     if (isOfAnotherSet(call.record["endGame"], call.params))
         return {};
-    const Value attempts = attemptsAt(call.record["endGame"], call.params["end_game_level"]);
+    const Value attempts = levelEntry(call.record["endGame"], call.params["end_game_level"]);
     if (attempts.isNone())
         return {};
-    change(attempts, size_t{2}, 1);
-    change(attempts, size_t{3}, call.params["is_close"] ? 1 : 0);
+    addAmount(attempts, size_t{2}, 1);
+    addAmount(attempts, size_t{3}, call.params["is_close"] ? 1 : 0);
     return {};
 }
 
 /// Sets when the set ends, unless that is already set. Returns that time.
-Value setExpire(const PlayerCall& call)
+Value setEndTime(const PlayerCall& call)
 {
     const Value set = call.record["endGame"];
     if (!set["active"])
         return {};
     if (!set["expire"])
-        set.set("expire", call.world.heard +
-                              TIME_FOR_A_LEVEL * std::min<int64_t>(100, amountOf(call.params["levels_remaining"])));
+        set.set("expire", call.context.arrivalTime +
+                              SECONDS_PER_LEVEL * std::min<int64_t>(100, toAmount(call.params["levels_remaining"])));
     return set["expire"];
 }
 
-Value removeExpire(const PlayerCall& call)
+Value removeEndTime(const PlayerCall& call)
 {
     if (call.record["endGame"]["seed"])
         call.record["endGame"].set("expire", {});
@@ -118,22 +118,23 @@ Value setActive(const PlayerCall& call)
 }
 
 /// Keeps the set that has got further.
-void merge(const Value& record, const Value& guest, const Value&, const World&)
+void mergeGuest(const Value& record, const Value& guest, const Value&, const CallContext&)
 {
     const auto progress = [](const Value& set) {
-        return std::tuple(static_cast<bool>(set["seed"]), set["complete_sets"].whole(), set["current_level"].whole());
+        return std::tuple(static_cast<bool>(set["seed"]), set["complete_sets"].integer(),
+                          set["current_level"].integer());
     };
     if (progress(guest["endGame"]) > progress(record["endGame"]))
         record.set("endGame", guest["endGame"].copy());
 }
 
-const Theme::Registered END_GAME{{.make = make,
-                                  .merge = merge,
-                                  .reports = {{"single/startEndGame", start},
-                                              {"single/completeEndGame", complete},
-                                              {"single/failEndGame", fail},
-                                              {"single/setEndGameExpire", setExpire},
-                                              {"single/removeEndGameExpire", removeExpire},
-                                              {"single/setEndGameActive", setActive}}}};
+const Feature::Registration ENDLESS_LEVELS{{.initRecord = initRecord,
+                                            .mergeGuest = mergeGuest,
+                                            .queuedCalls = {{"single/startEndGame", startSet},
+                                                            {"single/completeEndGame", winLevel},
+                                                            {"single/failEndGame", loseLevel},
+                                                            {"single/setEndGameExpire", setEndTime},
+                                                            {"single/removeEndGameExpire", removeEndTime},
+                                                            {"single/setEndGameActive", setActive}}}};
 
 } // namespace

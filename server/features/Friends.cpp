@@ -6,12 +6,12 @@
 
 namespace {
 
-constexpr size_t MOST_GIFTS = 100;  // in a player's inbox
-constexpr size_t MOST_FRIENDS = 50; // receivers of one call
-constexpr int64_t MOST_SENT = 500;  // gifts that a player may send in a day
+constexpr size_t MAX_GIFTS_IN_INBOX = 100; // in a player's inbox
+constexpr size_t MAX_RECEIVERS = 50;       // receivers of one call
+constexpr int64_t MAX_GIFTS_PER_DAY = 500; // gifts that a player may send in a day
 constexpr int64_t DAY = 86'400;
 
-void make(const Value& record, const World&)
+void initRecord(const Value& record, const CallContext&)
 {
     record["server"].set("gifts", Value::list());
     record["server"].set("livesSent", Value::record());
@@ -21,24 +21,24 @@ void make(const Value& record, const World&)
 /// Returns a player's name from the social network, or from the record if the network does not have it.
 Value nameOf(const PlayerCall& call, const std::string& id, const Value& record)
 {
-    const Value person = call.world.people[id];
+    const Value person = call.context.socialMembers[id];
     return person.has("username") ? person["username"] : record["userData"]["username"];
 }
 
 /// Returns whether this is a booster or "life".
-bool isGift(const World& context, const Value& name)
+bool canBeGift(const CallContext& context, const Value& name)
 {
-    return std::ranges::any_of(context.data["HELPERS"].items(),
+    return std::ranges::any_of(context.tables["HELPERS"].items(),
                                [&](const Value& helper) { return helper[size_t{0}] == name; });
 }
 
 /// Adds a gift to the receiver's inbox, unless that is full.
-void give(const PlayerCall& call, const Value& receiver, const std::string& sender, const Value& gift)
+void addGift(const PlayerCall& call, const Value& receiver, const std::string& sender, const Value& gift)
 {
     const Value serverData = receiver["server"], user = receiver["userData"];
-    if (serverData["gifts"].size() >= MOST_GIFTS)
+    if (serverData["gifts"].size() >= MAX_GIFTS_IN_INBOX)
         return;
-    change(serverData, "giftCount", 1);
+    addAmount(serverData, "giftCount", 1);
     const std::string id = user["userId"].text();
     serverData["gifts"].add(
         Value::record({{"id", "gift" + serverData["giftCount"].text()},
@@ -50,40 +50,40 @@ void give(const PlayerCall& call, const Value& receiver, const std::string& send
 // ---- members of the social network from friends.json
 
 /// Gives a member who has never played on this server a score for each level up to his own.
-void addProgress(const Value& seen, const Value& person)
+void addSampleScores(const Value& seen, const Value& person)
 {
     const Value numbers = Value::list(), scores = Value::list();
-    for (int64_t level = 1; level <= std::min<int64_t>(amountOf(person["level"]), 3000); ++level) {
+    for (int64_t level = 1; level <= std::min<int64_t>(toAmount(person["level"]), 3000); ++level) {
         numbers.add(level);
-        scores.add(amountOf(person["score"]) + level * 37 % 100 * 10);
+        scores.add(toAmount(person["score"]) + level * 37 % 100 * 10);
     }
     seen.set("levelNums", numbers);
     seen.set("highScores", scores);
 }
 
 /// Returns what friends see of a player.
-Value friendOf(const PlayerCall& call, const std::string& id)
+Value friendRecord(const PlayerCall& call, const std::string& id)
 {
-    const Value user = call.players.seen(id), person = call.world.people[id];
+    const Value user = call.players.friendView(id), person = call.context.socialMembers[id];
     const Value seen = Value::record({{"userId", id}});
     for (const char* name : {"username", "photoPath", "xpLevel", "levelNums", "highScores"})
         seen.set(name, person.has(name) ? person[name] : user[name]);
     if (person && user["levelNums"].size() == 0)
-        addProgress(seen, person);
+        addSampleScores(seen, person);
     return seen;
 }
 
 /// Adds the gifts that members of the social network send to each new player, as friends.json says.
-void welcome(const PlayerCall& call)
+void addWelcomeGifts(const PlayerCall& call)
 {
     const Value record = call.players.find(call.user), serverData = record["server"];
-    if (call.world.people.isNone() || serverData["isWelcome"])
+    if (call.context.socialMembers.isNone() || serverData["isWelcome"])
         return;
     serverData.set("isWelcome", true);
-    for (const auto [id, person] : call.world.people.members())
+    for (const auto [id, person] : call.context.socialMembers.members())
         for (const Value& name : person["sends"].items())
             if (id != call.user)
-                give(call, record, std::string(id), name);
+                addGift(call, record, std::string(id), name);
     call.players.store(call.user, record);
     call.record.set("server", serverData.copy());
 }
@@ -91,41 +91,41 @@ void welcome(const PlayerCall& call)
 // ---- response to a starting game
 
 /// Adds to each booster how many seconds the player has to wait before accepting another one as a gift.
-void tellPauses(const PlayerCall& call)
+void addGiftCooldowns(const PlayerCall& call)
 {
-    for (const Value& row : call.world.data["HELPERS"].items()) {
+    for (const Value& row : call.context.tables["HELPERS"].items()) {
         const int64_t end =
-            call.record["server"]["giftTimes"][row[size_t{0}].text()].whole() + amountOf(row[size_t{6}]["coolDown"]);
-        if (end > call.world.now)
-            entryOf(call.record["helpers"], row[size_t{0}]).set("cooldown", end - call.world.now);
+            call.record["server"]["giftTimes"][row[size_t{0}].text()].integer() + toAmount(row[size_t{6}]["coolDown"]);
+        if (end > call.context.callTime)
+            findOrAddEntry(call.record["helpers"], row[size_t{0}]).set("cooldown", end - call.context.callTime);
     }
 }
 
 /// Adds the friends and the inbox. Both are empty for players who are not signed in.
-void tell(const PlayerCall& call)
+void fillResponse(const PlayerCall& call)
 {
     const Value friends = Value::list(), others = Value::list();
     const bool isMember = !call.params["token"].text().empty();
     if (isMember) {
-        welcome(call);
-        const int64_t pause = amountOf(call.world.config()["SEND_LIFE_COOLDOWN"]) * 3600;
-        const Value person = call.world.people[call.user];
+        addWelcomeGifts(call);
+        const int64_t pause = toAmount(call.context.config()["SEND_LIFE_COOLDOWN"]) * 3600;
+        const Value person = call.context.socialMembers[call.user];
         for (const char* name : {"username", "photoPath"})
             if (person.has(name))
                 call.record["userData"].set(name, person[name]);
-        const std::vector<std::string> members = call.players.members(call.user);
+        const std::vector<std::string> members = call.players.socialMembers(call.user);
         for (const std::string& id : members) {
-            const Value one = friendOf(call, id);
-            const int64_t sent = call.record["server"]["livesSent"][id].whole();
-            one.set("sendLifeCooldown", std::max<int64_t>(0, sent + pause - call.world.now));
+            const Value one = friendRecord(call, id);
+            const int64_t sent = call.record["server"]["livesSent"][id].integer();
+            one.set("sendLifeCooldown", std::max<int64_t>(0, sent + pause - call.context.callTime));
             friends.add(one);
         }
-        for (const auto [id, other] : call.world.people.members())
+        for (const auto [id, other] : call.context.socialMembers.members())
             if (other["isInvitable"] && std::ranges::find(members, id) == members.end())
                 others.add(Value::record(
                     {{"userId", id}, {"username", other["username"]}, {"photoPath", other["photoPath"]}}));
     }
-    tellPauses(call);
+    addGiftCooldowns(call);
     call.record.set("fbData", Value::record({{"appFriends", friends},
                                              {"invitableFriends", others},
                                              {"gifts", isMember ? call.record["server"]["gifts"] : Value::list()}}));
@@ -134,15 +134,15 @@ void tell(const PlayerCall& call)
 // ---- server calls
 
 /// Counts a gift that the player sends. Returns false if there were too many today.
-bool maySend(const PlayerCall& call)
+bool countSentGift(const PlayerCall& call)
 {
     const Value serverData = call.record["server"];
-    if (const int64_t day = call.world.heard / DAY; serverData["giftDay"].whole() != day) {
+    if (const int64_t day = call.context.arrivalTime / DAY; serverData["giftDay"].integer() != day) {
         serverData.set("giftDay", day);
         serverData.set("giftsSent", 0);
     }
-    change(serverData, "giftsSent", 1);
-    return serverData["giftsSent"].whole() <= MOST_SENT;
+    addAmount(serverData, "giftsSent", 1);
+    return serverData["giftsSent"].integer() <= MAX_GIFTS_PER_DAY;
 }
 
 /// Adds a gift to the inbox of each friend. Calls in another player's name are ignored.
@@ -150,27 +150,27 @@ Value sendGift(const PlayerCall& call)
 {
     const auto friends = Json::read(call.params["dst_users"].view()),
                payload = Json::read(call.params["payload"].view());
-    if (call.params["src_user_id"] != call.user || !friends || friends->size() > MOST_FRIENDS || !payload ||
-        !isGift(call.world, (*payload)["gift"]))
+    if (call.params["src_user_id"] != call.user || !friends || friends->size() > MAX_RECEIVERS || !payload ||
+        !canBeGift(call.context, (*payload)["gift"]))
         return {};
-    const std::vector<std::string> members = call.players.members(call.user);
+    const std::vector<std::string> members = call.players.socialMembers(call.user);
     for (const Value& id : friends->items()) {
-        if (std::ranges::find(members, id.text()) == members.end() || !maySend(call))
+        if (std::ranges::find(members, id.text()) == members.end() || !countSentGift(call))
             continue;
         const Value known = call.players.find(id.text());
-        const Value receiver = known.isNone() ? call.players.make(id.text()) : known;
-        give(call, receiver, call.user, (*payload)["gift"]);
+        const Value receiver = known.isNone() ? call.players.create(id.text()) : known;
+        addGift(call, receiver, call.user, (*payload)["gift"]);
         call.players.store(id.text(), receiver);
     }
     return {};
 }
 
 /// Stores when the player has sent lives to these friends, who can get the next one only after some time.
-Value noteLives(const PlayerCall& call)
+Value storeLivesSent(const PlayerCall& call)
 {
     for (const Value& id : call.params["sendFriends"].items())
         if (call.record["server"]["livesSent"].size() < 1000)
-            raise(call.record["server"]["livesSent"], id.text(), call.world.now);
+            raiseTo(call.record["server"]["livesSent"], id.text(), call.context.callTime);
     return {};
 }
 
@@ -179,15 +179,15 @@ Value deleteGifts(const PlayerCall& call)
     const Value serverData = call.record["server"], gifts = serverData["gifts"], answered = call.params["requests"];
     for (size_t i = gifts.size(); i-- > 0;)
         if (std::ranges::find(answered.items(), gifts[i]["id"]) != answered.items().end()) {
-            raise(serverData["giftTimes"], gifts[i]["data"]["gift"].text(), call.world.now);
+            raiseTo(serverData["giftTimes"], gifts[i]["data"]["gift"].text(), call.context.callTime);
             gifts.remove(i);
         }
     return {};
 }
 
-const Theme::Registered FRIENDS{
-    {.make = make,
-     .tell = tell,
-     .reports = {{"sendGift", sendGift}, {"single/sendLives", noteLives}, {"deleteMessages", deleteGifts}}}};
+const Feature::Registration FRIENDS{
+    {.initRecord = initRecord,
+     .fillResponse = fillResponse,
+     .queuedCalls = {{"sendGift", sendGift}, {"single/sendLives", storeLivesSent}, {"deleteMessages", deleteGifts}}}};
 
 } // namespace

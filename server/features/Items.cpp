@@ -6,7 +6,7 @@
 
 namespace {
 
-void make(const Value& record, const World&)
+void initRecord(const Value& record, const CallContext&)
 {
     record.set("helpers", Value::list());
     record.set("items", Value::list());
@@ -15,20 +15,20 @@ void make(const Value& record, const World&)
 Value addHelper(const PlayerCall& call)
 {
     if (const Value name = call.params["helper"].text())
-        change(entryOf(call.record["helpers"], name), "amount",
-               call.params.has("amount") ? amountOf(call.params["amount"]) : 1);
+        addAmount(findOrAddEntry(call.record["helpers"], name), "amount",
+                  call.params.has("amount") ? toAmount(call.params["amount"]) : 1);
     return {};
 }
 
 Value removeHelper(const PlayerCall& call)
 {
     if (const Value name = call.params["helper"].text())
-        change(entryOf(call.record["helpers"], name), "amount", -1);
+        addAmount(findOrAddEntry(call.record["helpers"], name), "amount", -1);
     return {};
 }
 
 /// Returns the entry with this name, or none.
-Value find(const Value& list, const Value& name)
+Value findEntry(const Value& list, const Value& name)
 {
     const auto items = list.items();
     const auto found = std::ranges::find(items, name, [](const Value& item) { return item["name"]; });
@@ -43,26 +43,26 @@ void eachPlace(std::string_view places, const auto& take)
 }
 
 /// The result of `addPlaces`: how many of the places were new, and how many the item already had.
-struct Places {
-    int64_t fresh = 0;
+struct PlaceCounts {
+    int64_t added = 0;
     int64_t known = 0;
 };
 
 /// Adds the places where an item was found, without duplicates.
-Places addPlaces(const Value& item, const Value& others)
+PlaceCounts addPlaces(const Value& item, const Value& others)
 {
-    constexpr size_t LONGEST = 20'000;
+    constexpr size_t MAX_LENGTH = 20'000;
     std::string places = item["info"].text();
     std::set<std::string, std::less<>> had;
     eachPlace(places, [&](std::string_view place) { had.emplace(place); });
-    Places counts;
+    PlaceCounts counts;
     eachPlace(others.view(), [&](std::string_view place) {
         if (had.contains(place))
             ++counts.known;
-        else if (places.size() + place.size() < LONGEST) {
+        else if (places.size() + place.size() < MAX_LENGTH) {
             had.emplace(place);
             places.append(place) += ',';
-            ++counts.fresh;
+            ++counts.added;
         }
     });
     item.set("info", places);
@@ -74,43 +74,43 @@ Places addPlaces(const Value& item, const Value& others)
 using Treasures = std::set<std::string, std::less<>>; // "3_2" is the second treasure of the third zone
 
 // the name of the item whose `info` lists the full treasures that the player has not opened yet
-constexpr const char* WAITING = "chest";
+constexpr const char* FULL_TREASURES = "chest";
 
-Treasures fullTreasures(const Value& items, const World& context)
+Treasures fullTreasures(const Value& items, const CallContext& context)
 {
     std::vector<int64_t> gates; // the first level behind each gate, where a new zone begins
-    for (const Value& gate : context.data["LOCKS"].items())
-        gates.push_back(gate[1].whole());
+    for (const Value& gate : context.tables["LOCKS"].items())
+        gates.push_back(gate[1].integer());
     std::vector<int64_t> finds(gates.size() + 1);
     for (const Value& item : items.items())
         if (item["name"].view().starts_with("item"))
             eachPlace(item["info"].view(), [&](std::string_view level) {
-                ++finds[static_cast<size_t>(std::ranges::upper_bound(gates, Value(level).whole()) - gates.begin())];
+                ++finds[static_cast<size_t>(std::ranges::upper_bound(gates, Value(level).integer()) - gates.begin())];
             });
     Treasures full;
-    for (const Value& row : context.data["ZONE_TREASURE_DATA"].items())
-        for (auto zone = static_cast<size_t>(row["zoneRange"][0].whole());
-             zone <= std::min(finds.size(), static_cast<size_t>(row["zoneRange"][1].whole())); ++zone)
+    for (const Value& row : context.tables["ZONE_TREASURE_DATA"].items())
+        for (auto zone = static_cast<size_t>(row["zoneRange"][0].integer());
+             zone <= std::min(finds.size(), static_cast<size_t>(row["zoneRange"][1].integer())); ++zone)
             for (const Value& treasure : row["zoneTreasures"].items())
-                if (treasure["keys"].whole() <= finds[zone - 1])
+                if (treasure["keys"].integer() <= finds[zone - 1])
                     full.insert(std::to_string(zone) + "_" + treasure["level"].text());
     return full;
 }
 
 /// Returns the treasures that are full and were already opened.
-Treasures paidTreasures(const Value& items, const World& context)
+Treasures openedTreasures(const Value& items, const CallContext& context)
 {
     Treasures paid = fullTreasures(items, context);
-    eachPlace(find(items, WAITING)["info"].view(),
+    eachPlace(findEntry(items, FULL_TREASURES)["info"].view(),
               [&paid](std::string_view treasure) { paid.erase(std::string(treasure)); });
     return paid;
 }
 
 /// Updates the list of full treasures that are not opened yet. It can grow without a new item, when two devices have
 /// filled a treasure together.
-void letWait(const Value& items, Treasures paid, const World& context)
+void updateFullTreasures(const Value& items, Treasures paid, const CallContext& context)
 {
-    const Value before = find(items, WAITING)["info"];
+    const Value before = findEntry(items, FULL_TREASURES)["info"];
     std::string places;
     int64_t count = 0;
     const auto add = [&](std::string_view treasure) {
@@ -124,7 +124,7 @@ void letWait(const Value& items, Treasures paid, const World& context)
         add(treasure);
     if (places == before.view())
         return;
-    const Value chest = entryOf(items, WAITING);
+    const Value chest = findOrAddEntry(items, FULL_TREASURES);
     chest.set("info", places);
     chest.set("amount", count);
 }
@@ -134,13 +134,13 @@ void letWait(const Value& items, Treasures paid, const World& context)
 Value awardTreasure(const PlayerCall& call)
 {
     const Value items = call.record["items"], &params = call.params;
-    Treasures paid = paidTreasures(items, call.world);
+    Treasures paid = openedTreasures(items, call.context);
     if (params["treasure"]) {
         if (!paid.insert(params["treasure"].text()).second)
             return {};
-        letWait(items, paid, call.world);
+        updateFullTreasures(items, paid, call.context);
     }
-    credit(call, params["awards_data"]);
+    giveReward(call, params["awards_data"]);
     return {};
 }
 
@@ -153,18 +153,18 @@ Value addItem(const PlayerCall& call)
     const Value &params = call.params, items = call.record["items"];
     for (const Value& item : params["item_list"].items())
         if (const Value name = item["item"].text()) {
-            const Value entry = entryOf(items, name);
-            change(entry, "amount", addPlaces(entry, item["info"]).fresh);
-            raise(entry, "amount", amountOf(item["amount"]));
+            const Value entry = findOrAddEntry(items, name);
+            addAmount(entry, "amount", addPlaces(entry, item["info"]).added);
+            raiseTo(entry, "amount", toAmount(item["amount"]));
         }
     if (const Value name = params["item"].text()) {
-        const Value entry = entryOf(items, name);
-        const Treasures paid = paidTreasures(items, call.world);
-        if (const Places places = addPlaces(entry, params["info"]); places.fresh > 0 || places.known == 0)
-            change(entry, "amount", amountOf(params["amount"]));
+        const Value entry = findOrAddEntry(items, name);
+        const Treasures paid = openedTreasures(items, call.context);
+        if (const PlaceCounts places = addPlaces(entry, params["info"]); places.added > 0 || places.known == 0)
+            addAmount(entry, "amount", toAmount(params["amount"]));
         // earlier versions of the game reported full treasures themselves
-        if (name != WAITING)
-            letWait(items, paid, call.world);
+        if (name != FULL_TREASURES)
+            updateFullTreasures(items, paid, call.context);
     }
     return {};
 }
@@ -182,31 +182,32 @@ Value removeItem(const PlayerCall& call)
 
 Value awardKey(const PlayerCall& call)
 {
-    change(entryOf(call.record["items"], "key"), "amount", 1);
+    addAmount(findOrAddEntry(call.record["items"], "key"), "amount", 1);
     return {};
 }
 
-void merge(const Value& record, const Value& guest, const Value& shared, const World& context)
+void mergeGuest(const Value& record, const Value& guest, const Value& shared, const CallContext& context)
 {
-    Treasures paid = paidTreasures(record["items"], context);
-    paid.merge(paidTreasures(guest["items"], context));
+    Treasures paid = openedTreasures(record["items"], context);
+    paid.merge(openedTreasures(guest["items"], context));
     for (const Value& helper : guest["helpers"].items())
-        change(entryOf(record["helpers"], helper["name"]), "amount",
-               helper["amount"].whole() - find(shared["helpers"], helper["name"])["amount"].whole());
+        addAmount(findOrAddEntry(record["helpers"], helper["name"]), "amount",
+                  helper["amount"].integer() - findEntry(shared["helpers"], helper["name"])["amount"].integer());
     for (const Value& item : guest["items"].items()) {
-        const Value entry = entryOf(record["items"], item["name"]);
-        change(entry, "amount", std::max<int64_t>(0, amountOf(item["amount"]) - addPlaces(entry, item["info"]).known));
+        const Value entry = findOrAddEntry(record["items"], item["name"]);
+        addAmount(entry, "amount",
+                  std::max<int64_t>(0, toAmount(item["amount"]) - addPlaces(entry, item["info"]).known));
     }
-    letWait(record["items"], paid, context);
+    updateFullTreasures(record["items"], paid, context);
 }
 
-const Theme::Registered ITEMS{{.make = make,
-                               .merge = merge,
-                               .reports = {{"addHelper", addHelper},
-                                           {"removeHelper", removeHelper},
-                                           {"addItem", addItem},
-                                           {"removeItem", removeItem},
-                                           {"universalAward", awardTreasure},
-                                           {"single/awardKey", awardKey}}}};
+const Feature::Registration ITEMS{{.initRecord = initRecord,
+                                   .mergeGuest = mergeGuest,
+                                   .queuedCalls = {{"addHelper", addHelper},
+                                                   {"removeHelper", removeHelper},
+                                                   {"addItem", addItem},
+                                                   {"removeItem", removeItem},
+                                                   {"universalAward", awardTreasure},
+                                                   {"single/awardKey", awardKey}}}};
 
 } // namespace

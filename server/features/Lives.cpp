@@ -8,49 +8,49 @@ namespace {
 
 constexpr int64_t HAS_GROWN_BACK = -1;
 
-double secondsForOne(const World& context)
+double secondsPerLife(const CallContext& context)
 {
-    return LifeCounter::sound(context.config()["FREE_LIFE_TIME"].number());
+    return LifeCounter::clampAmount(context.config()["FREE_LIFE_TIME"].number());
 }
 
 } // namespace
 
-LifeCounter countLives(LifeCounter counted, const World& context)
+LifeCounter countGrownLives(LifeCounter counted, const CallContext& context)
 {
-    return counted.at(std::max(counted.time, context.earliest), secondsForOne(context));
+    return counted.atTime(std::max(counted.time, context.earliestCallTime), secondsPerLife(context));
 }
 
-bool beginAttempt(const Value& state, int64_t countedTo, const World& context)
+bool beginAttempt(const Value& state, int64_t countedTo, const CallContext& context)
 {
-    const auto one = static_cast<int64_t>(secondsForOne(context));
-    const int64_t back = std::max(state["grownBackTo"].whole(), context.earliest) + one;
+    const auto one = static_cast<int64_t>(secondsPerLife(context));
+    const int64_t back = std::max(state["grownBackTo"].integer(), context.earliestCallTime) + one;
     const bool hasGrownBack = one > 0 && back <= countedTo;
     if (hasGrownBack)
         state.set("grownBackTo", back);
-    state.set("attempt", hasGrownBack ? HAS_GROWN_BACK : std::max(countedTo, context.earliest));
+    state.set("attempt", hasGrownBack ? HAS_GROWN_BACK : std::max(countedTo, context.earliestCallTime));
     return !hasGrownBack;
 }
 
-bool winAttempt(const Value& state, int64_t countedTo, const World& context)
+bool winAttempt(const Value& state, int64_t countedTo, const CallContext& context)
 {
-    const auto one = static_cast<int64_t>(secondsForOne(context));
-    const int64_t begun = state["attempt"].whole();
+    const auto one = static_cast<int64_t>(secondsPerLife(context));
+    const int64_t begun = state["attempt"].integer();
     if (begun == HAS_GROWN_BACK) {
-        state.set("grownBackTo", state["grownBackTo"].whole() - one);
+        state.set("grownBackTo", state["grownBackTo"].integer() - one);
         return false;
     }
     // otherwise the life has already grown back
-    return begun == countedTo || one == 0 || countedTo < context.earliest + one;
+    return begun == countedTo || one == 0 || countedTo < context.earliestCallTime + one;
 }
 
-void growLives(const Value& record, const World& context)
+void updateLives(const Value& record, const CallContext& context)
 {
     const Value lives = record["lives"], serverData = record["server"];
-    const LifeCounter now = countLives({.lives = lives["lives"].number(),
-                                        .slots = static_cast<int>(amountOf(lives["lifeSlots"])),
-                                        .unlimitedSeconds = amountOf(lives["freeLives"]),
-                                        .time = serverData["livesTime"].whole()},
-                                       context);
+    const LifeCounter now = countGrownLives({.lives = lives["lives"].number(),
+                                             .slots = static_cast<int>(toAmount(lives["lifeSlots"])),
+                                             .unlimitedSeconds = toAmount(lives["freeLives"]),
+                                             .time = serverData["livesTime"].integer()},
+                                            context);
     lives.set("lives", now.lives);
     lives.set("freeLives", now.unlimitedSeconds);
     serverData.set("livesTime", now.time);
@@ -58,86 +58,86 @@ void growLives(const Value& record, const World& context)
 
 void addLives(const PlayerCall& call, double count)
 {
-    growLives(call.record, call.world);
+    updateLives(call.record, call.context);
     const Value lives = call.record["lives"];
-    lives.set("lives", std::clamp(lives["lives"].number() + count, 0., static_cast<double>(MOST)));
+    lives.set("lives", std::clamp(lives["lives"].number() + count, 0., static_cast<double>(MAX_AMOUNT)));
 }
 
 /// Adds a time with unlimited lives. If the call was delayed, the time that has passed since then is subtracted.
 void addUnlimitedLives(const PlayerCall& call, int64_t seconds)
 {
-    growLives(call.record, call.world.atTheLatest());
+    updateLives(call.record, call.context.withLatestTime());
     const Value lives = call.record["lives"];
     const int64_t passed =
-        lives["freeLives"].whole() > 0 ? 0 : call.record["server"]["livesTime"].whole() - call.world.now;
-    change(lives, "freeLives", std::max<int64_t>(0, seconds - passed));
+        lives["freeLives"].integer() > 0 ? 0 : call.record["server"]["livesTime"].integer() - call.context.callTime;
+    addAmount(lives, "freeLives", std::max<int64_t>(0, seconds - passed));
 }
 
 void grantLives(const PlayerCall& call, const Value& award)
 {
-    growLives(call.record, call.world);
+    updateLives(call.record, call.context);
     const Value kind = award["lives"], lives = call.record["lives"];
     if (kind == "slot")
-        change(lives, "lifeSlots", amountOf(award["interval"]));
+        addAmount(lives, "lifeSlots", toAmount(award["interval"]));
     else if (kind == "refil")
         lives.set("lives", std::max(lives["lives"].number(), lives["lifeSlots"].number()));
-    else if (const int64_t unit = LifeCounter::secondsOf(kind.view()); unit > 0)
-        addUnlimitedLives(call, std::min(unit * amountOf(award["interval"]), MOST));
+    else if (const int64_t unit = LifeCounter::secondsOfUnit(kind.view()); unit > 0)
+        addUnlimitedLives(call, std::min(unit * toAmount(award["interval"]), MAX_AMOUNT));
 }
 
 namespace {
 
-void make(const Value& record, const World& context)
+void initRecord(const Value& record, const CallContext& context)
 {
-    const Value fresh = context.data["SERVER_NEW_PLAYER"];
-    const int64_t slots = fresh["lifeSlots"] ? amountOf(fresh["lifeSlots"]) : 4;
-    record.set("lives", Value::record({{"lives", fresh.has("lives") ? amountOf(fresh["lives"]) : slots},
+    const Value fresh = context.tables["SERVER_NEW_PLAYER"];
+    const int64_t slots = fresh["lifeSlots"] ? toAmount(fresh["lifeSlots"]) : 4;
+    record.set("lives", Value::record({{"lives", fresh.has("lives") ? toAmount(fresh["lives"]) : slots},
                                        {"lifeSlots", slots},
                                        {"freeLives", 0}}));
-    record["server"].set("livesTime", context.now);
+    record["server"].set("livesTime", context.callTime);
 }
 
 /// Adds the present lives and the time at which they were counted, since the response may be delayed.
-void tellLives(const Value& response, const World& context)
+void addLivesNow(const Value& response, const CallContext& context)
 {
-    growLives(response, context);
+    updateLives(response, context);
     response["lives"].set("at", response["server"]["livesTime"]);
 }
 
-void tell(const PlayerCall& call)
+void fillResponse(const PlayerCall& call)
 {
-    tellLives(call.record, call.world);
-    call.record.set("buyLivesPackages", call.world.data["SERVER_BUY_LIVES_PACKAGES"]);
+    addLivesNow(call.record, call.context);
+    call.record.set("buyLivesPackages", call.context.tables["SERVER_BUY_LIVES_PACKAGES"]);
 }
 
 /// Starts an attempt, which costs a life unless lives are unlimited. Less than one whole life is never spent.
-Value remove(const PlayerCall& call)
+Value removeLife(const PlayerCall& call)
 {
     const Value lives = call.record["lives"], serverData = call.record["server"];
     serverData.set("isPlaying", true);
-    if (!beginAttempt(serverData, serverData["livesTime"].whole(), call.world))
+    if (!beginAttempt(serverData, serverData["livesTime"].integer(), call.context))
         return {};
-    growLives(call.record, call.world);
-    if (lives["freeLives"].whole() == 0 && lives["lives"].number() >= 1)
+    updateLives(call.record, call.context);
+    if (lives["freeLives"].integer() == 0 && lives["lives"].number() >= 1)
         lives.set("lives", lives["lives"].number() - 1);
     return {};
 }
 
 /// Adds a life. After a victory it is added even if all slots are full, otherwise only if a slot is free. When the
 /// player buys all lives at once, the game sends this call once for each slot.
-Value add(const PlayerCall& call)
+Value addLife(const PlayerCall& call)
 {
     if (call.params["isRefill"]) {
         grantLives(call, Value::record({{"lives", "refil"}}));
         return {};
     }
     const Value lives = call.record["lives"], serverData = call.record["server"];
-    if (serverData["isPlaying"] && !winAttempt(serverData, serverData["livesTime"].whole(), call.world)) {
+    if (serverData["isPlaying"] && !winAttempt(serverData, serverData["livesTime"].integer(), call.context)) {
         serverData.set("isPlaying", false);
         return {};
     }
-    growLives(call.record, call.world);
-    if (serverData["isPlaying"] || lives["lives"].whole() < lives["lifeSlots"].whole())
+    updateLives(call.record, call.context);
+    if (serverData["isPlaying"] || lives["lives"].integer() < lives["lifeSlots"].integer())
         addLives(call, 1);
     serverData.set("isPlaying", false);
     return {};
@@ -145,18 +145,18 @@ Value add(const PlayerCall& call)
 
 /// Returns the lives with the latest order of each package. Does not change the record, because another device may
 /// still report an earlier attempt.
-Value get(const PlayerCall& call)
+Value getLives(const PlayerCall& call)
 {
     const Value response = call.record.copy();
-    tellLives(response, call.world);
+    addLivesNow(response, call.context);
     response["lives"].set("orders", response["server"]["livesOrders"]);
     return response["lives"];
 }
 
-Value packageOf(const World& context, const Value& id)
+Value findPackage(const CallContext& context, const Value& id)
 {
-    for (const Value& package : context.data["SERVER_BUY_LIVES_PACKAGES"].items())
-        if (package["id"].isLike(id))
+    for (const Value& package : context.tables["SERVER_BUY_LIVES_PACKAGES"].items())
+        if (package["id"].equalsLoosely(id))
             return package;
     return {};
 }
@@ -164,39 +164,39 @@ Value packageOf(const World& context, const Value& id)
 /// Sells lives for coins. The response contains the new lives, since the device may be offline afterwards. The game
 /// repeats the call if the response was lost, perhaps after another purchase, so orders that were already carried out
 /// are not charged again.
-Value buy(const PlayerCall& call)
+Value buyLives(const PlayerCall& call)
 {
     const Value serverData = call.record["server"], order = call.params["order"];
-    const Value package = packageOf(call.world, call.params["package_id"]), user = call.record["userData"];
+    const Value package = findPackage(call.context, call.params["package_id"]), user = call.record["userData"];
     const std::string id = package["id"].text();
     if (!serverData["livesOrders"].isRecord())
         serverData.set("livesOrders", Value::record({}));
     if (order && serverData["livesOrders"][id] == order)
-        return get(call);
-    const int64_t price = amountOf(package["price"]);
+        return getLives(call);
+    const int64_t price = toAmount(package["price"]);
     // the game sends the price that the player has seen
-    const bool isPrice = !call.params.has("price") || call.params["price"].whole() == price;
-    if (!package || !isPrice || user["coins"].whole() < price)
+    const bool isPrice = !call.params.has("price") || call.params["price"].integer() == price;
+    if (!package || !isPrice || user["coins"].integer() < price)
         return {};
-    change(user, "coins", -price);
+    addAmount(user, "coins", -price);
     grantLives(call, package["award"]);
     serverData["livesOrders"].set(id, order);
-    return get(call);
+    return getLives(call);
 }
 
 /// Keeps the higher number of lives of both, and adds up the unlimited time, which may have been bought.
-void merge(const Value& record, const Value& guest, const Value& shared, const World&)
+void mergeGuest(const Value& record, const Value& guest, const Value& shared, const CallContext&)
 {
     const Value lives = record["lives"], from = guest["lives"];
     lives.set("lives", std::max(lives["lives"].number(), from["lives"].number()));
-    raise(lives, "lifeSlots", from["lifeSlots"].whole());
-    change(lives, "freeLives", from["freeLives"].whole() - shared["lives"]["freeLives"].whole());
+    raiseTo(lives, "lifeSlots", from["lifeSlots"].integer());
+    addAmount(lives, "freeLives", from["freeLives"].integer() - shared["lives"]["freeLives"].integer());
 }
 
-const Theme::Registered LIVES{{.make = make,
-                               .tell = tell,
-                               .merge = merge,
-                               .reports = {{"single/removeLife", remove}, {"single/addLife", add}},
-                               .questions = {{"single/getLives", get}, {"single/buyLives", buy}}}};
+const Feature::Registration LIVES{{.initRecord = initRecord,
+                                   .fillResponse = fillResponse,
+                                   .mergeGuest = mergeGuest,
+                                   .queuedCalls = {{"single/removeLife", removeLife}, {"single/addLife", addLife}},
+                                   .directCalls = {{"single/getLives", getLives}, {"single/buyLives", buyLives}}}};
 
 } // namespace

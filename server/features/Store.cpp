@@ -7,11 +7,11 @@
 namespace {
 
 constexpr int64_t DAY = 86'400;
-constexpr int64_t CLOCKS_DIFFER = 60; // seconds by which the clocks of server and device may differ
+constexpr int64_t MAX_CLOCK_DIFFERENCE = 60; // seconds by which the clocks of server and device may differ
 // Results of an order. The game shows the player a message for the bad ones.
-constexpr int64_t VERIFIED = 800, NOT_PAID = 801, NO_SUCH_PACKAGE = 802, TAKEN = 803;
+constexpr int64_t VERIFIED = 800, NOT_PAID = 801, NO_SUCH_PACKAGE = 802, OTHER_PLAYERS_ORDER = 803;
 
-void make(const Value& record, const World&)
+void initRecord(const Value& record, const CallContext&)
 {
     const Value serverData = record["server"];
     serverData.set("orders", Value::list());
@@ -24,37 +24,38 @@ void make(const Value& record, const World&)
 /// Returns how many daily gifts are left. Earlier versions did not store the number, so it is calculated from the time.
 int64_t giftsLeft(const Value& subscription)
 {
-    const int64_t time = subscription["end"].whole() - subscription["nextGift"].whole();
-    return subscription.has("gifts") ? subscription["gifts"].whole() : std::max<int64_t>(0, time + DAY - 1) / DAY;
+    const int64_t time = subscription["end"].integer() - subscription["nextGift"].integer();
+    return subscription.has("gifts") ? subscription["gifts"].integer() : std::max<int64_t>(0, time + DAY - 1) / DAY;
 }
 
-Value tellSubscription(const Value& subscription, int64_t now)
+Value subscriptionStatus(const Value& subscription, int64_t now)
 {
-    const int64_t left = std::max<int64_t>(0, subscription["end"].whole() - now), gifts = giftsLeft(subscription),
-                  wait = std::max<int64_t>(0, subscription["nextGift"].whole() - now);
+    const int64_t left = std::max<int64_t>(0, subscription["end"].integer() - now), gifts = giftsLeft(subscription),
+                  wait = std::max<int64_t>(0, subscription["nextGift"].integer() - now);
     return Value::record({{"expire", left}, {"cooldown", gifts > 0 ? wait : left}, {"gifts", gifts}});
 }
 
 /// Returns a sale with its remaining seconds in the form that the game receives, or none if it is over.
-Value saleOf(const Value& sale, const World& context)
+Value saleStatus(const Value& sale, const CallContext& context)
 {
-    const int64_t left = sale["end"].whole() - context.now;
+    const int64_t left = sale["end"].integer() - context.callTime;
     return left > 0 ? Value::record({{"saleId", sale["saleId"]}, {"cooldown", left}}) : Value();
 }
 
-void tell(const PlayerCall& call)
+void fillResponse(const PlayerCall& call)
 {
     const Value serverData = call.record["server"];
-    call.record.set("products", call.world.data["SERVER_PRODUCTS"].isRecord() ? call.world.data["SERVER_PRODUCTS"]
-                                                                              : Value::record());
+    call.record.set("products", call.context.tables["SERVER_PRODUCTS"].isRecord()
+                                    ? call.context.tables["SERVER_PRODUCTS"]
+                                    : Value::record());
     // orders that have been delivered into this record
     call.record.set("orders", serverData["orders"]);
     call.record.set("isBuyer", serverData["isBuyer"]);
-    call.record.set("subscription", tellSubscription(serverData["subscription"], call.world.now));
-    call.record["profile"].set("specialSale", saleOf(serverData["specialSale"], call.world));
-    call.record["profile"].set("progressiveSale", saleOf(serverData["progressiveSale"], call.world));
+    call.record.set("subscription", subscriptionStatus(serverData["subscription"], call.context.callTime));
+    call.record["profile"].set("specialSale", saleStatus(serverData["specialSale"], call.context));
+    call.record["profile"].set("progressiveSale", saleStatus(serverData["progressiveSale"], call.context));
     if (serverData["lastPackage"]) {
-        call.record["userData"].set("lastPackagePurchased", serverData["lastPackage"].whole());
+        call.record["userData"].set("lastPackagePurchased", serverData["lastPackage"].integer());
         call.record["profile"].set("pgSale", Value::record({{"lastUserPurchasePackageId", serverData["lastPackage"]}}));
     }
 }
@@ -66,24 +67,24 @@ void deliver(const PlayerCall& call, const Value& package)
     const Value serverData = call.record["server"], award = package["award"];
     const Value goods = award.copy();
     goods.remove("lives");
-    credit(call, goods);
+    giveReward(call, goods);
     grantLives(call, award);
-    if (const int64_t length = amountOf(award["subscription"]); length > 0) {
+    if (const int64_t length = toAmount(award["subscription"]); length > 0) {
         const Value subscription = serverData["subscription"];
-        const int64_t end = subscription["end"].whole(), now = call.world.now;
+        const int64_t end = subscription["end"].integer(), now = call.context.callTime;
         // if so, the new time is added to its end
         const bool isRunning = end > now;
         subscription.set("gifts", (isRunning ? giftsLeft(subscription) : 0) + length / DAY);
         if (!isRunning)
             subscription.set("nextGift", now);
         subscription.set("end",
-                         length + (isRunning ? end : now + amountOf(call.world.config()["SUBSCRIPTION_PRESENT"])));
+                         length + (isRunning ? end : now + toAmount(call.context.config()["SUBSCRIPTION_PRESENT"])));
     }
     serverData.set("isBuyer", true);
     serverData.set("lastPackage", package["id"]);
     for (const char* sale : {"specialSale", "progressiveSale"})
-        if (serverData[sale]["saleId"].isLike(package["id"]))
-            serverData[sale].set("end", call.world.now);
+        if (serverData[sale]["saleId"].equalsLoosely(package["id"]))
+            serverData[sale].set("end", call.context.callTime);
 }
 
 /// Returns whether the order was paid. Only knows orders of the simulated store, which have a known prefix. A real
@@ -96,11 +97,11 @@ bool isPaid(const Value& params, const Value& receipt, const Value& package)
 
 /// Checks an order and delivers it, only once even if the game repeats the call. For a package that is no longer sold
 /// the game may only know the receipt, so the package is also found by its product id.
-Value verify(const PlayerCall& call)
+Value verifyOrder(const PlayerCall& call)
 {
     const Value &params = call.params, orders = call.record["server"]["orders"];
     const Value order = params["orderId"].text(), receipt = Json::read(params["receipt"].view()).value_or(Value()),
-                package = call.players.findSold(params["packageId"].text(), receipt["productId"].text()),
+                package = call.players.findSoldPackage(params["packageId"].text(), receipt["productId"].text()),
                 packageId = (package.isNone() ? params["packageId"] : package["id"]).text();
     const auto answer = [&](int64_t status) {
         return Value::record({{"transactionStatus", status}, {"packageId", packageId}, {"orderId", order}});
@@ -111,7 +112,7 @@ Value verify(const PlayerCall& call)
         return answer(NOT_PAID);
     if (std::ranges::find(orders.items(), order) == orders.items().end()) {
         if (!call.players.claimOrder(order.text(), call.user))
-            return answer(TAKEN);
+            return answer(OTHER_PLAYERS_ORDER);
         orders.add(order);
         deliver(call, package);
     }
@@ -125,16 +126,17 @@ Value verify(const PlayerCall& call)
 /// delayed: players who come each day at different hours get one each day.
 Value giveDailyGift(const PlayerCall& call)
 {
-    constexpr int64_t LATE = 4 * 3600;
+    constexpr int64_t MAX_DELAY = 4 * 3600;
     const Value subscription = call.record["server"]["subscription"];
-    const int64_t due = subscription["nextGift"].whole(), gifts = giftsLeft(subscription);
-    if (subscription["end"].whole() <= call.world.now || due > call.world.heard + CLOCKS_DIFFER || gifts == 0)
+    const int64_t due = subscription["nextGift"].integer(), gifts = giftsLeft(subscription);
+    if (subscription["end"].integer() <= call.context.callTime ||
+        due > call.context.arrivalTime + MAX_CLOCK_DIFFERENCE || gifts == 0)
         return {};
     subscription.set("gifts", gifts - 1);
-    subscription.set("nextGift", std::max(due, call.world.now - LATE) +
-                                     amountOf(call.world.config()["SUBSCRIPTION_GIFT_COOLDOWN"]));
+    subscription.set("nextGift", std::max(due, call.context.callTime - MAX_DELAY) +
+                                     toAmount(call.context.config()["SUBSCRIPTION_GIFT_COOLDOWN"]));
     for (const Value& award : call.params["awards"].items())
-        credit(call, award);
+        giveReward(call, award);
     return {};
 }
 
@@ -143,11 +145,11 @@ Value giveDailyGift(const PlayerCall& call)
 Value restoreSubscription(const PlayerCall& call)
 {
     const Value subscription = call.record["server"]["subscription"];
-    if (subscription["end"].whole() > call.world.now)
+    if (subscription["end"].integer() > call.context.callTime)
         return {};
-    const int64_t left = amountOf(call.params["left"]), wait = std::min(left, amountOf(call.params["wait"]));
-    subscription.set("end", call.world.now + left);
-    subscription.set("nextGift", call.world.now + wait);
+    const int64_t left = toAmount(call.params["left"]), wait = std::min(left, toAmount(call.params["wait"]));
+    subscription.set("end", call.context.callTime + left);
+    subscription.set("nextGift", call.context.callTime + wait);
     subscription.set("gifts", (left - wait) / DAY);
     return {};
 }
@@ -159,7 +161,7 @@ Value startSpecialSale(const PlayerCall& call)
     call.record["server"].set(
         "specialSale",
         Value::record({{"saleId", call.params["saleId"].text()},
-                       {"end", call.world.now + amountOf(call.world.config()["SPECIAL_SALE_COOLDOWN"])}}));
+                       {"end", call.context.callTime + toAmount(call.context.config()["SPECIAL_SALE_COOLDOWN"])}}));
     return {};
 }
 
@@ -169,37 +171,38 @@ Value endSpecialSale(const PlayerCall& call)
     return {};
 }
 
-Value tellProgressiveSale(const PlayerCall& call)
+Value getProgressiveSale(const PlayerCall& call)
 {
-    const Value config = call.world.data["SERVER_PROGRESSIVE_SALE"].copy(),
+    const Value config = call.context.tables["SERVER_PROGRESSIVE_SALE"].copy(),
                 sale = call.record["server"]["progressiveSale"];
     if (!config)
         return Value::record({{"statusFlag", false}});
-    const int64_t left = sale["end"].whole() - call.world.now;
+    const int64_t left = sale["end"].integer() - call.context.callTime;
     config.remove("pause");
     config.set("progressiveSaleCooldown", std::max<int64_t>(0, left));
-    if (left <= 0 && sale["next"].whole() > call.world.now)
+    if (left <= 0 && sale["next"].integer() > call.context.callTime)
         config.set("statusFlag", false);
     return config;
 }
 
 Value startProgressiveSale(const PlayerCall& call)
 {
-    const Value config = call.world.data["SERVER_PROGRESSIVE_SALE"], sale = call.record["server"]["progressiveSale"];
-    if (!config || !config["saleId"].isLike(call.params["saleId"]))
+    const Value config = call.context.tables["SERVER_PROGRESSIVE_SALE"],
+                sale = call.record["server"]["progressiveSale"];
+    if (!config || !config["saleId"].equalsLoosely(call.params["saleId"]))
         return {};
-    if (sale["next"].whole() <= call.world.now) {
+    if (sale["next"].integer() <= call.context.callTime) {
         sale.set("saleId", config["saleId"]);
-        sale.set("end", call.world.now + amountOf(config["defaultClientCooldown"]));
-        sale.set("next", call.world.now + amountOf(config["pause"]));
+        sale.set("end", call.context.callTime + toAmount(config["defaultClientCooldown"]));
+        sale.set("next", call.context.callTime + toAmount(config["pause"]));
     }
-    const int64_t left = sale["end"].whole() - call.world.now;
+    const int64_t left = sale["end"].integer() - call.context.callTime;
     return left > 0 ? Value(left) : Value();
 }
 
 Value endProgressiveSale(const PlayerCall& call)
 {
-    call.record["server"]["progressiveSale"].set("end", call.world.now);
+    call.record["server"]["progressiveSale"].set("end", call.context.callTime);
     return {};
 }
 
@@ -207,25 +210,26 @@ Value endProgressiveSale(const PlayerCall& call)
 /// account has already received.
 void addSubscription(const Value& serverData, const Value& guest, const Value& shared, int64_t now)
 {
-    const auto timeLeft = [now](const Value& one) { return std::max<int64_t>(0, one["end"].whole() - now); };
+    const auto timeLeft = [now](const Value& one) { return std::max<int64_t>(0, one["end"].integer() - now); };
     const auto gifts = [&](const Value& one) { return timeLeft(one) > 0 ? giftsLeft(one) : 0; };
     const int64_t time = timeLeft(serverData) + timeLeft(guest) - timeLeft(shared),
                   left = gifts(serverData) + gifts(guest) - gifts(shared);
-    raise(serverData, "nextGift", guest["nextGift"].whole());
+    raiseTo(serverData, "nextGift", guest["nextGift"].integer());
     serverData.set("gifts", std::max<int64_t>(0, left));
     serverData.set("end", now + std::max<int64_t>(0, time));
 }
 
 /// Adds the guest's purchases to the account.
-void merge(const Value& record, const Value& guest, const Value& shared, const World& context)
+void mergeGuest(const Value& record, const Value& guest, const Value& shared, const CallContext& context)
 {
     const Value serverData = record["server"], from = guest["server"];
     for (const Value& order : from["orders"].items())
         if (std::ranges::find(serverData["orders"].items(), order) == serverData["orders"].items().end())
             serverData["orders"].add(order);
-    addSubscription(serverData["subscription"], from["subscription"], shared["server"]["subscription"], context.now);
+    addSubscription(serverData["subscription"], from["subscription"], shared["server"]["subscription"],
+                    context.callTime);
     for (const char* sale : {"specialSale", "progressiveSale"})
-        if (from[sale]["end"].whole() > serverData[sale]["end"].whole())
+        if (from[sale]["end"].integer() > serverData[sale]["end"].integer())
             serverData.set(sale, from[sale].copy());
     if (from["isBuyer"]) {
         serverData.set("isBuyer", true);
@@ -233,17 +237,17 @@ void merge(const Value& record, const Value& guest, const Value& shared, const W
     }
 }
 
-const Theme::Registered STORE{{.make = make,
-                               .tell = tell,
-                               .merge = merge,
-                               .reports = {{"subscriptionAward", giveDailyGift},
-                                           {"restoreSubscription", restoreSubscription},
-                                           {"enableSpecialSale", startSpecialSale},
-                                           {"disableSpecialSale", endSpecialSale},
-                                           {"disableProgressiveSale", endProgressiveSale}},
-                               .questions = {{"verifyPayment", verify},
-                                             {"verifyInAppPayment", verify},
-                                             {"getProgressiveSaleConfig", tellProgressiveSale},
-                                             {"showProgressiveSale", startProgressiveSale}}}};
+const Feature::Registration STORE{{.initRecord = initRecord,
+                                   .fillResponse = fillResponse,
+                                   .mergeGuest = mergeGuest,
+                                   .queuedCalls = {{"subscriptionAward", giveDailyGift},
+                                                   {"restoreSubscription", restoreSubscription},
+                                                   {"enableSpecialSale", startSpecialSale},
+                                                   {"disableSpecialSale", endSpecialSale},
+                                                   {"disableProgressiveSale", endProgressiveSale}},
+                                   .directCalls = {{"verifyPayment", verifyOrder},
+                                                   {"verifyInAppPayment", verifyOrder},
+                                                   {"getProgressiveSaleConfig", getProgressiveSale},
+                                                   {"showProgressiveSale", startProgressiveSale}}}};
 
 } // namespace

@@ -36,11 +36,11 @@
 namespace {
 
 /// The height in pixels from which texts are drawn with softer edges.
-constexpr double FINE_SCREEN = 1334;
-constexpr double QUARTER = 0.785; // the angle of text shadows, in radians: to the lower right
+constexpr double HIGH_RESOLUTION_HEIGHT = 1334;
+constexpr double SHADOW_ANGLE = 0.785; // the angle of text shadows, in radians: to the lower right
 /// The start picture covers a rotation for at most this long, even if the textures have not been restored.
-constexpr std::chrono::milliseconds ROTATION_COVER = 2000ms;
-constexpr double ONLINE_POLL = 1; // seconds
+constexpr std::chrono::milliseconds MAX_ROTATION_COVER_TIME = 2000ms;
+constexpr double ONLINE_CHECK_INTERVAL = 1; // seconds
 
 bool isAndroid()
 {
@@ -52,7 +52,7 @@ bool isAndroid()
 GameBase::GameBase()
 {
     SetupMap::basicSetup();
-    useDevice();
+    initDevice();
 
     Window& window = Window::current();
     const Rect viewport{0, 0, std::max(32.0, double(window.width())), std::max(32.0, double(window.height()))};
@@ -67,15 +67,15 @@ GameBase::GameBase()
 
 GameBase::~GameBase()
 {
-    endOwnership();
+    removeCallbacks();
 }
 
-void GameBase::useDevice()
+void GameBase::initDevice()
 {
     DeviceSettings& device = DeviceSettings::current();
-    device.useWholeScreen();
+    device.useFullScreen();
     device.hideStatusBar();
-    device.takeBackKey();
+    device.captureBackKey();
     const std::string icon = "assets/windowIcon.png";
     if (!Window::current().setIcon(Files::current().packaged.read(icon).value_or("")))
         Missing::report("picture", icon);
@@ -113,18 +113,18 @@ void GameBase::onResize()
     AlignUtil::STAGE_WIDTH = size.x;
     AlignUtil::STAGE_HEIGHT = size.y;
     _renderer->setViewport({0, 0, double(window.width()), double(window.height())});
-    adaptTexts(window.height());
+    adaptTextStyles(window.height());
     showPreloading();
     if (Context::exists())
         Context::dispatcher().send(ScreenEvent::RESIZE);
 }
 
-void GameBase::adaptTexts(double pixels)
+void GameBase::adaptTextStyles(double pixels)
 {
-    const bool isFine = pixels > FINE_SCREEN;
-    TextStyle::BLUR_OFFSET = isFine ? static_cast<int>(std::ceil(pixels / FINE_SCREEN)) : 0;
+    const bool isFine = pixels > HIGH_RESOLUTION_HEIGHT;
+    TextStyle::BLUR_OFFSET = isFine ? static_cast<int>(std::ceil(pixels / HIGH_RESOLUTION_HEIGHT)) : 0;
     Button::DEFAULT_DROP_SHADOW =
-        isFine ? make<ShadowFilter>(3, QUARTER, 0, 1, 3, 0.7) : make<ShadowFilter>(2, QUARTER, 0, 0.5, 1, 1);
+        isFine ? make<ShadowFilter>(3, SHADOW_ANGLE, 0, 1, 3, 0.7) : make<ShadowFilter>(2, SHADOW_ANGLE, 0, 0.5, 1, 1);
 }
 
 /// Some devices lose all textures when they are rotated. The start picture covers the game until `TEXTURES_RESTORED`.
@@ -133,14 +133,14 @@ void GameBase::startRotation()
     listen(Context::dispatcher(), ScreenEvent::TEXTURES_RESTORED, &GameBase::endRotation);
     _renderer->root()->setVisible(false);
     showPreloading();
-    _rotationCover.stop();
-    _rotationCover = timer(ROTATION_COVER, &GameBase::endRotation);
+    _rotationTimer.stop();
+    _rotationTimer = timer(MAX_ROTATION_COVER_TIME, &GameBase::endRotation);
 }
 
 void GameBase::endRotation()
 {
     unlisten(Context::dispatcher(), ScreenEvent::TEXTURES_RESTORED, &GameBase::endRotation);
-    _rotationCover.stop();
+    _rotationTimer.stop();
     _renderer->root()->setVisible(true);
     hidePreloading();
 }
@@ -159,12 +159,12 @@ void GameBase::showPreloading()
     if (!_preloadingNeeded)
         return;
     if (!_preloading) {
-        _preloading = firstPicture();
+        _preloading = createStartPicture();
         if (!_preloading)
             return;
         Window::current().overlay().addChild(_preloading);
     }
-    _preloading->layOut();
+    _preloading->updateLayout();
     _preloading->setScale(_renderer->viewport().width / AlignUtil::STAGE_WIDTH);
 }
 
@@ -195,7 +195,7 @@ void GameBase::onDeactivate()
         StorageManager::current().flushNow(); // the system may end a game in the background at any time
     }
     _renderer->stop();
-    Window::current().keepLit(false);
+    Window::current().keepScreenOn(false);
     _exitTimeout.stop();
     _exitTimeout = timer(std::chrono::seconds(SetupMap::MAX_APP_SUSPENDED_TIME), &GameBase::exit);
 }
@@ -226,8 +226,8 @@ void GameBase::onNetworkChanged()
             networkIsReachable();
         else {
             closeOnlinePanels();
-            if (!isLater(&GameBase::checkOnline))
-                later(ONLINE_POLL, &GameBase::checkOnline);
+            if (!isCallScheduled(&GameBase::checkOnline))
+                later(ONLINE_CHECK_INTERVAL, &GameBase::checkOnline);
         }
     }
     Context::dispatcher().send(ScreenEvent::NETWORK_STATUS_CHANGED);
@@ -251,14 +251,14 @@ void GameBase::networkIsReachable()
         alert->close();
     if (Context::isUnidentified())
         return;
-    Context::dispatcher().send(UserEvent::CATCH_UP);
+    Context::dispatcher().send(UserEvent::SYNCHRONIZE);
     cancelLater(&GameBase::checkOnline);
 }
 
 void GameBase::checkOnline()
 {
     if (!Context::isOnline())
-        later(ONLINE_POLL, &GameBase::checkOnline);
+        later(ONLINE_CHECK_INTERVAL, &GameBase::checkOnline);
     else
         networkIsReachable();
 }

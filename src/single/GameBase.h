@@ -22,7 +22,7 @@ public:
 
 protected:
     /// Creates the picture that covers the window until the start screen is visible. Returns null if the game has none.
-    virtual Ref<StartPicture> firstPicture() { return nullptr; }
+    virtual Ref<StartPicture> createStartPicture() { return nullptr; }
     void showPreloading();
 
 private:
@@ -30,12 +30,12 @@ private:
     Ref<StartPicture> _preloading;
     bool _isDisplayReady = false;
     bool _preloadingNeeded = true;
-    Timer _exitTimeout, _rotationCover;
+    Timer _exitTimeout, _rotationTimer;
 
-    void useDevice();
+    void initDevice();
     void onResize();
     Point stageSize() const;
-    static void adaptTexts(double pixels);
+    static void adaptTextStyles(double pixels);
     void hidePreloading();
     void onStart();
     void onContextCreated();

@@ -44,7 +44,7 @@ struct StageRun : Owner {
         renderer.start();
         play(0.1);
     }
-    ~StageRun() override { endOwnership(); }
+    ~StageRun() override { removeCallbacks(); }
 
     void play(double seconds) { application.play(seconds); }
 
@@ -55,10 +55,10 @@ struct StageRun : Owner {
     void tap(Point place)
     {
         const DisplayObject* hit = root->hitTest(place);
-        play(std::max(0.0, hit ? Button::seenFrom(*hit) - Clock::current().seconds() : 0));
-        tapAtOnce(place);
+        play(std::max(0.0, hit ? Button::pressableFrom(*hit) - Clock::current().seconds() : 0));
+        tapImmediately(place);
     }
-    void tapAtOnce(Point place) { press(place), lift(place); }
+    void tapImmediately(Point place) { press(place), lift(place); }
 
 private:
     void sendTouch(void (Touches::*function)(int, Point, double), Point place, int finger)

@@ -18,14 +18,14 @@ TEST_F(GameServerTest, a_new_account_is_kept_when_the_server_restarts)
     EXPECT_TRUE(guest.starts_with("GUEST")) << guest;
     EXPECT_NE(newGuest(), guest);
     EXPECT_TRUE(first["firstRun"]);
-    EXPECT_EQ(first["currentTime"].whole(), NOON);
+    EXPECT_EQ(first["currentTime"].integer(), START_TIME);
 
-    report(guest, "addCoins", R"({"amount": 70})");
-    report(guest, "single/saveUserData", R"({"levelNo": 1, "score": 900, "stars": 1})");
+    reportCall(guest, "addCoins", R"({"amount": 70})");
+    reportCall(guest, "single/saveUserData", R"({"levelNo": 1, "score": 900, "stars": 1})");
     start();
     const Value second = startGame(guest);
     EXPECT_EQ(second["userData"]["userId"], guest);
-    EXPECT_EQ(second["userData"]["coins"].whole(), 580);
+    EXPECT_EQ(second["userData"]["coins"].integer(), 580);
     EXPECT_FALSE(second["firstRun"]);
 }
 
@@ -103,7 +103,7 @@ TEST_F(GameServerTest, reported_calls_change_the_record_for_the_next_start)
         Value batch = Value::list();
         for (const auto& [endpoint, params] : calls)
             batch.add(Value::record({{"endpoint", endpoint}, {"params", Json::read(params).value()}}));
-        EXPECT_TRUE(ask("processCalls", guest, Json::write(batch)).value()) << calls[0].first;
+        EXPECT_TRUE(call("processCalls", guest, Json::write(batch)).value()) << calls[0].first;
         Value found = startGame(guest);
         for (const char* key : path)
             found = found[key];
@@ -116,19 +116,19 @@ TEST_F(GameServerTest, lives_are_spent_and_grow_again)
     const std::string guest = newGuest();
     const auto lives = [&] { return startGame(guest)["lives"]["lives"].number(); };
     for (int i = 0; i < 6; ++i)
-        report(guest, "single/removeLife", R"({"level": 1})");
+        reportCall(guest, "single/removeLife", R"({"level": 1})");
     EXPECT_EQ(lives(), 0);
     now += 900;
     EXPECT_EQ(lives(), 1.5);
-    report(guest, "single/addLife", "{}");
+    reportCall(guest, "single/addLife", "{}");
     EXPECT_EQ(lives(), 2.5);
     for (int slot = 0; slot < 4; ++slot)
-        report(guest, "single/addLife", R"({"isRefill": true})");
+        reportCall(guest, "single/addLife", R"({"isRefill": true})");
     EXPECT_EQ(lives(), 4) << "who buys all lives sends one for each slot";
-    report(guest, "single/removeLife", R"({"level": 1})");
+    reportCall(guest, "single/removeLife", R"({"level": 1})");
     now += 100'000;
     EXPECT_EQ(lives(), 4);
-    report(guest, "single/addLife", "{}");
+    reportCall(guest, "single/addLife", "{}");
     EXPECT_EQ(lives(), 5) << "a victory gives it back, though another one has grown";
     now -= 50'000;
     EXPECT_EQ(lives(), 5) << "a clock that is set back takes nothing";
@@ -142,15 +142,15 @@ TEST_F(GameServerTest, a_batch_with_a_thousand_calls_is_accepted)
         batch.add(
             Value::record({{"endpoint", "single/saveUserData"},
                            {"params", Value::record({{"levelNo", level}, {"score", 10 * level}, {"stars", 1}})}}));
-    EXPECT_EQ(ask("processCalls", guest, Json::write(batch)).status, 200);
-    EXPECT_EQ(server->player(guest)["userData"]["highScores"][999].whole(), 10'000);
+    EXPECT_EQ(call("processCalls", guest, Json::write(batch)).status, 200);
+    EXPECT_EQ(server->player(guest)["userData"]["highScores"][999].integer(), 10'000);
 }
 
 TEST_F(GameServerTest, a_call_for_an_unknown_event_is_logged_and_changes_nothing)
 {
-    const std::string guest = newGuest(), before = stored(guest);
-    EXPECT_TRUE(report(guest, "LiveOpsAckEvent", R"({"eventId":3})").value());
-    EXPECT_EQ(stored(guest), before);
+    const std::string guest = newGuest(), before = storedRecord(guest);
+    EXPECT_TRUE(reportCall(guest, "LiveOpsAckEvent", R"({"eventId":3})").value());
+    EXPECT_EQ(storedRecord(guest), before);
     ASSERT_EQ(server->calls().size(), 1u);
     EXPECT_EQ(server->calls()[0].params, R"({"eventId":3})");
 }
@@ -159,10 +159,10 @@ TEST_F(GameServerTest, each_unknown_call_is_reported_once)
 {
     const std::string guest = newGuest();
     for (int time = 0; time < 2; ++time) {
-        EXPECT_EQ(report(guest, "addCoinz", R"({"amount": 5})").status, 200) << "or it would come for ever";
-        EXPECT_EQ(ask("single/getLifes", guest, "{}").status, 404);
+        EXPECT_EQ(reportCall(guest, "addCoinz", R"({"amount": 5})").status, 200) << "or it would come for ever";
+        EXPECT_EQ(call("single/getLifes", guest, "{}").status, 404);
     }
-    EXPECT_EQ(complaints,
+    EXPECT_EQ(problems,
               (std::vector<std::string>{R"(The game calls "addCoinz", which the server does not know)",
                                         R"(The game calls "single/getLifes", which the server does not know)"}));
 }
@@ -170,52 +170,52 @@ TEST_F(GameServerTest, each_unknown_call_is_reported_once)
 TEST_F(GameServerTest, a_guest_is_merged_once)
 {
     const std::string guest = newGuest();
-    startGame(MEMBER, TOKEN);
-    report(MEMBER, "addItem", R"({"item": "key", "amount": 2, "info": "1,3,"})");
-    report(guest, "addItem", R"({"item": "key", "amount": 3, "info": "1,2,13,"})");
-    report(guest, "single/saveUserData", R"({"levelNo": 3, "score": 40, "stars": 2})");
-    report(guest, "setTutorialStep", R"({"tutorialStep": "level1_1"})");
+    startGame(MEMBER_ID, MEMBER_LOGIN);
+    reportCall(MEMBER_ID, "addItem", R"({"item": "key", "amount": 2, "info": "1,3,"})");
+    reportCall(guest, "addItem", R"({"item": "key", "amount": 3, "info": "1,2,13,"})");
+    reportCall(guest, "single/saveUserData", R"({"levelNo": 3, "score": 40, "stars": 2})");
+    reportCall(guest, "setTutorialStep", R"({"tutorialStep": "level1_1"})");
 
-    EXPECT_TRUE(merge(MEMBER, guest).value());
-    const Value member = startGame(MEMBER, TOKEN);
-    EXPECT_EQ(member["userData"]["userId"], MEMBER);
+    EXPECT_TRUE(mergeGuest(MEMBER_ID, guest).value());
+    const Value member = startGame(MEMBER_ID, MEMBER_LOGIN);
+    EXPECT_EQ(member["userData"]["userId"], MEMBER_ID);
     EXPECT_EQ(Json::write(member["userData"]["levelStars"]), "[2]");
     EXPECT_EQ(Json::write(member["items"]), R"([{"name":"key","amount":4,"info":"1,3,2,13,"}])");
     EXPECT_TRUE(member["tutorials"]["level1_1"]);
     EXPECT_TRUE(server->player(guest).isNone());
 
-    const std::string before = stored(MEMBER);
-    EXPECT_TRUE(merge(MEMBER, guest).value()) << "the first answer may have been lost";
-    EXPECT_EQ(stored(MEMBER), before);
+    const std::string before = storedRecord(MEMBER_ID);
+    EXPECT_TRUE(mergeGuest(MEMBER_ID, guest).value()) << "the first answer may have been lost";
+    EXPECT_EQ(storedRecord(MEMBER_ID), before);
 }
 
 TEST_F(GameServerTest, a_guest_is_only_merged_with_a_valid_login)
 {
-    const std::string guest = newGuest(), other = newGuest(), before = stored(guest);
-    startGame(MEMBER, TOKEN);
+    const std::string guest = newGuest(), other = newGuest(), before = storedRecord(guest);
+    startGame(MEMBER_ID, MEMBER_LOGIN);
     const struct {
         std::string user, guest, token;
-    } cases[] = {{other, guest, "stand-in"},   {MEMBER, guest, "guessed"},    {MEMBER, guest, ""},
-                 {MEMBER, MEMBER, "stand-in"}, {MEMBER, "GUEST", "stand-in"}, {guest, guest, "stand-in"}};
-    const std::string member = stored(MEMBER);
+    } cases[] = {{other, guest, "stand-in"},         {MEMBER_ID, guest, "guessed"},    {MEMBER_ID, guest, ""},
+                 {MEMBER_ID, MEMBER_ID, "stand-in"}, {MEMBER_ID, "GUEST", "stand-in"}, {guest, guest, "stand-in"}};
+    const std::string member = storedRecord(MEMBER_ID);
     for (const auto& [user, from, token] : cases) {
-        EXPECT_EQ(merge(user, from, token).status, 400) << user << " " << from;
-        EXPECT_EQ(stored(guest), before);
-        EXPECT_EQ(stored(MEMBER), member);
+        EXPECT_EQ(mergeGuest(user, from, token).status, 400) << user << " " << from;
+        EXPECT_EQ(storedRecord(guest), before);
+        EXPECT_EQ(storedRecord(MEMBER_ID), member);
     }
-    EXPECT_EQ(ask("single/initGame", "200300400", TOKEN).status, 403) << "another's token";
-    EXPECT_EQ(ask("single/initGame", MEMBER, R"({"token": "guessed"})").status, 403);
+    EXPECT_EQ(call("single/initGame", "200300400", MEMBER_LOGIN).status, 403) << "another's token";
+    EXPECT_EQ(call("single/initGame", MEMBER_ID, R"({"token": "guessed"})").status, 403);
 }
 
 TEST_F(GameServerTest, a_repeated_batch_counts_once)
 {
     const std::string guest = newGuest(), coins = R"([{"endpoint": "addCoins", "params": {"amount": 70}}])";
     const auto report = [&](const std::string& user, const std::string& id) {
-        httplib::Headers headers = nameOf(user);
+        httplib::Headers headers = headersOf(user);
         headers.emplace("MESSAGEID", id);
         return post("/api/processCalls", headers, {{"data", coins}}).status;
     };
-    const auto has = [&](const std::string& user) { return server->player(user)["userData"]["coins"].whole(); };
+    const auto has = [&](const std::string& user) { return server->player(user)["userData"]["coins"].integer(); };
     for (const char* id : {"aaaaaaaa", "aaaaaaaa", "bbbbbbbb"})
         EXPECT_EQ(report(guest, id), 200);
     EXPECT_EQ(has(guest), 640);
@@ -223,61 +223,61 @@ TEST_F(GameServerTest, a_repeated_batch_counts_once)
     EXPECT_EQ(report(guest, "aaaaaaaa"), 200);
     EXPECT_EQ(has(guest), 640);
 
-    startGame(MEMBER, TOKEN);
-    merge(MEMBER, guest);
-    EXPECT_EQ(report(MEMBER, "bbbbbbbb"), 200) << "the guest's answer was lost, the account asks";
-    EXPECT_EQ(has(MEMBER), 640);
+    startGame(MEMBER_ID, MEMBER_LOGIN);
+    mergeGuest(MEMBER_ID, guest);
+    EXPECT_EQ(report(MEMBER_ID, "bbbbbbbb"), 200) << "the guest's answer was lost, the account asks";
+    EXPECT_EQ(has(MEMBER_ID), 640);
 }
 
 TEST_F(GameServerTest, calls_of_unknown_players_get_status_404)
 {
-    EXPECT_EQ(report("GUESTnobody", "addCoins", R"({"amount": 70})").status, 404);
+    EXPECT_EQ(reportCall("GUESTnobody", "addCoins", R"({"amount": 70})").status, 404);
     const std::string guest = newGuest();
-    startGame(MEMBER, TOKEN);
-    merge(MEMBER, guest);
-    EXPECT_EQ(report(guest, "addCoins", R"({"amount": 70})").status, 404);
+    startGame(MEMBER_ID, MEMBER_LOGIN);
+    mergeGuest(MEMBER_ID, guest);
+    EXPECT_EQ(reportCall(guest, "addCoins", R"({"amount": 70})").status, 404);
     EXPECT_TRUE(server->calls().empty());
 }
 
 TEST_F(GameServerTest, requests_without_the_players_secret_are_refused)
 {
     const std::string guest = newGuest(), other = newGuest();
-    startGame(MEMBER, TOKEN);
-    const std::string before = stored(guest), account = stored(MEMBER), own = secrets[guest];
+    startGame(MEMBER_ID, MEMBER_LOGIN);
+    const std::string before = storedRecord(guest), account = storedRecord(MEMBER_ID), own = secrets[guest];
     for (const std::string& secret : {std::string(), std::string("guessed"), secrets[other], own.substr(1)}) {
-        secrets[guest] = secrets[MEMBER] = secret;
-        for (const std::string& user : {guest, MEMBER}) {
-            EXPECT_EQ(report(user, "addCoins", R"({"amount": 5})").status, 403) << secret;
-            EXPECT_EQ(ask("single/getLives", user, "{}").status, 403) << secret;
+        secrets[guest] = secrets[MEMBER_ID] = secret;
+        for (const std::string& user : {guest, MEMBER_ID}) {
+            EXPECT_EQ(reportCall(user, "addCoins", R"({"amount": 5})").status, 403) << secret;
+            EXPECT_EQ(call("single/getLives", user, "{}").status, 403) << secret;
         }
-        EXPECT_EQ(ask("single/initGame", MEMBER, "{}").status, 403) << secret;
+        EXPECT_EQ(call("single/initGame", MEMBER_ID, "{}").status, 403) << secret;
         EXPECT_NE(startGame(guest)["userData"]["userId"], guest) << secret;
-        EXPECT_EQ(merge(MEMBER, guest).status, 400) << "a friend takes the guest's progress";
+        EXPECT_EQ(mergeGuest(MEMBER_ID, guest).status, 400) << "a friend takes the guest's progress";
     }
-    EXPECT_EQ(stored(guest), before);
-    EXPECT_EQ(stored(MEMBER), account);
+    EXPECT_EQ(storedRecord(guest), before);
+    EXPECT_EQ(storedRecord(MEMBER_ID), account);
     secrets[guest] = own;
-    EXPECT_TRUE(report(guest, "addCoins", R"({"amount": 5})").value());
+    EXPECT_TRUE(reportCall(guest, "addCoins", R"({"amount": 5})").value());
     EXPECT_FALSE(startGame(guest).has("secret")) << "it has one";
 }
 
 TEST_F(GameServerTest, each_device_that_signs_in_has_a_secret_of_its_own)
 {
-    startGame(MEMBER, TOKEN);
-    const std::string first = secrets[MEMBER];
+    startGame(MEMBER_ID, MEMBER_LOGIN);
+    const std::string first = secrets[MEMBER_ID];
     secrets.clear();
-    startGame("unidentified", TOKEN);
-    EXPECT_NE(secrets[MEMBER], first);
-    for (const std::string& secret : {first, secrets[MEMBER]}) {
-        secrets[MEMBER] = secret;
-        EXPECT_EQ(report(MEMBER, "addCoins", R"({"amount": 5})").status, 200);
+    startGame("unidentified", MEMBER_LOGIN);
+    EXPECT_NE(secrets[MEMBER_ID], first);
+    for (const std::string& secret : {first, secrets[MEMBER_ID]}) {
+        secrets[MEMBER_ID] = secret;
+        EXPECT_EQ(reportCall(MEMBER_ID, "addCoins", R"({"amount": 5})").status, 200);
     }
 }
 
 TEST_F(GameServerTest, an_account_without_a_secret_gets_one_at_its_next_start)
 {
     server->makePlayer("GUEST1"); // creates an account without a secret, as from an earlier version
-    const auto add = [&] { return report("GUEST1", "addCoins", R"({"amount": 5})").status; };
+    const auto add = [&] { return reportCall("GUEST1", "addCoins", R"({"amount": 5})").status; };
     EXPECT_EQ(add(), 200) << "what waits goes out before the start";
     startGame("GUEST1");
     secrets.clear(); // as if the response with the secret was lost
@@ -292,23 +292,23 @@ TEST_F(GameServerTest, an_account_without_a_secret_gets_one_at_its_next_start)
 TEST_F(GameServerTest, a_guest_on_two_devices_is_merged_twice_and_each_coin_counts_once)
 {
     const std::string guest = newGuest();
-    report(guest, "addCoins", R"({"amount": 100})");
-    report(guest, "addHelper", R"({"helper": "bomb", "amount": 3})");
-    startGame(MEMBER, TOKEN);
-    ASSERT_TRUE(merge(MEMBER, guest).value());
-    const auto coins = [&] { return server->player(MEMBER)["userData"]["coins"].whole(); };
+    reportCall(guest, "addCoins", R"({"amount": 100})");
+    reportCall(guest, "addHelper", R"({"helper": "bomb", "amount": 3})");
+    startGame(MEMBER_ID, MEMBER_LOGIN);
+    ASSERT_TRUE(mergeGuest(MEMBER_ID, guest).value());
+    const auto coins = [&] { return server->player(MEMBER_ID)["userData"]["coins"].integer(); };
     EXPECT_EQ(coins(), 600);
 
     const Value other = startGame(guest);
     const std::string second = other["userData"]["userId"].text();
     EXPECT_NE(second, guest);
     EXPECT_EQ(other["wasGuest"], guest);
-    EXPECT_EQ(other["userData"]["coins"].whole(), 600);
-    report(second, "removeCoins", R"({"amount": 40})");
-    report(second, "addHelper", R"({"helper": "bomb"})");
-    ASSERT_TRUE(merge(MEMBER, second).value()) << "now somebody signs in there, too";
+    EXPECT_EQ(other["userData"]["coins"].integer(), 600);
+    reportCall(second, "removeCoins", R"({"amount": 40})");
+    reportCall(second, "addHelper", R"({"helper": "bomb"})");
+    ASSERT_TRUE(mergeGuest(MEMBER_ID, second).value()) << "now somebody signs in there, too";
     EXPECT_EQ(coins(), 560);
-    EXPECT_EQ(Json::write(server->player(MEMBER)["helpers"]), R"([{"name":"bomb","amount":4}])");
+    EXPECT_EQ(Json::write(server->player(MEMBER_ID)["helpers"]), R"([{"name":"bomb","amount":4}])");
 
     secrets.clear();
     EXPECT_FALSE(startGame(guest).has("wasGuest")) << "somebody who only knows the id";
@@ -316,8 +316,8 @@ TEST_F(GameServerTest, a_guest_on_two_devices_is_merged_twice_and_each_coin_coun
 
 TEST_F(GameServerTest, login_tokens_are_not_stored)
 {
-    startGame(MEMBER, TOKEN);
-    report(MEMBER, "single/sendLives", R"({"sendFriends": ["kim"], "token": "stand-in"})");
+    startGame(MEMBER_ID, MEMBER_LOGIN);
+    reportCall(MEMBER_ID, "single/sendLives", R"({"sendFriends": ["kim"], "token": "stand-in"})");
     EXPECT_EQ(server->calls()[0].params, R"({"sendFriends":["kim"]})");
 }
 
@@ -325,18 +325,18 @@ TEST_F(GameServerTest, two_servers_can_use_one_database)
 {
     const std::string guest = newGuest();
     GameServer other({.database = folder.path() + "/players.db"});
-    const httplib::Headers headers = nameOf(guest);
+    const httplib::Headers headers = headersOf(guest);
     std::vector<std::thread> players;
     for (const int port : {server->port(), other.port()})
         players.emplace_back([&headers, port] {
-            httplib::Client client = clientOf(port);
+            httplib::Client client = connectTo(port);
             for (int i = 0; i < 100; ++i)
                 client.Post("/api/processCalls", headers,
                             httplib::Params{{"data", R"([{"endpoint": "addCoins", "params": {"amount": 1}}])"}});
         });
     for (std::thread& player : players)
         player.join();
-    EXPECT_EQ(server->player(guest)["userData"]["coins"].whole(), 700);
+    EXPECT_EQ(server->player(guest)["userData"]["coins"].integer(), 700);
 }
 
 TEST_F(GameServerTest, a_taken_port_is_an_error)
@@ -350,7 +350,7 @@ TEST_F(GameServerTest, compressed_requests_have_the_same_size_limit)
     const std::string guest = newGuest(), zeros(200'000'000, '0');
     httplib::Client client = this->client();
     client.set_compress(true);
-    const auto answer = client.Post("/api/processCalls", nameOf(guest), "data=" + zeros, "text/plain");
+    const auto answer = client.Post("/api/processCalls", headersOf(guest), "data=" + zeros, "text/plain");
     EXPECT_TRUE(!answer || answer->status == 413) << answer->status;
 }
 
@@ -376,7 +376,7 @@ TEST_F(GameServerTest, slow_and_idle_connections_do_not_block_others)
 
 TEST_F(GameServerTest, invalid_requests_are_refused_and_change_nothing)
 {
-    const std::string guest = newGuest(), before = stored(guest);
+    const std::string guest = newGuest(), before = storedRecord(guest);
     const std::string good = R"({"endpoint": "addCoins", "params": {"amount": 5}})";
     const std::string deep(600, '['), large(5'000'000, ' ');
     std::string names;
@@ -404,17 +404,18 @@ TEST_F(GameServerTest, invalid_requests_are_refused_and_change_nothing)
         {"../files", guest, "{}", 404},
     };
     for (const auto& [endpoint, user, data, status] : cases) {
-        EXPECT_EQ(ask(endpoint, user, data).status, status) << endpoint << " " << data.substr(0, 100);
-        EXPECT_EQ(stored(guest), before) << data.substr(0, 100);
+        EXPECT_EQ(call(endpoint, user, data).status, status) << endpoint << " " << data.substr(0, 100);
+        EXPECT_EQ(storedRecord(guest), before) << data.substr(0, 100);
     }
     httplib::Client attacker = client();
     const httplib::MultipartFormDataItems parts = {{"data", "[" + good + "]", "", ""}};
-    EXPECT_EQ(attacker.Post("/api/processCalls", nameOf(guest), parts)->status, 400);
+    EXPECT_EQ(attacker.Post("/api/processCalls", headersOf(guest), parts)->status, 400);
     for (const char* body : {"", "data", "data=%", "data=%5", "data=%zz", "&&=&", "xdata=[]", "data=\xff\xfe"})
-        EXPECT_EQ(attacker.Post("/api/processCalls", nameOf(guest), body, "application/x-www-form-urlencoded")->status,
-                  400)
+        EXPECT_EQ(
+            attacker.Post("/api/processCalls", headersOf(guest), body, "application/x-www-form-urlencoded")->status,
+            400)
             << body;
-    EXPECT_EQ(stored(guest), before);
+    EXPECT_EQ(storedRecord(guest), before);
     EXPECT_TRUE(server->calls().empty());
     EXPECT_EQ(get("/api/processCalls").status, 404);
 }
@@ -422,7 +423,7 @@ TEST_F(GameServerTest, invalid_requests_are_refused_and_change_nothing)
 /// Valid calls with parameters of wrong types, extreme numbers or SQL.
 TEST_F(GameServerTest, invalid_parameters_do_no_harm)
 {
-    const std::string guest = newGuest(), other = newGuest(), before = stored(other);
+    const std::string guest = newGuest(), other = newGuest(), before = storedRecord(other);
     const char* contents[] = {"null",
                               "7",
                               "[]",
@@ -437,19 +438,19 @@ TEST_F(GameServerTest, invalid_parameters_do_no_harm)
           "rateGame", "customData", "storePoiData", "single/saveUserData", "single/removeLife", "single/addLife",
           "addHelper", "removeHelper", "addItem", "removeItem", "'; DELETE FROM players; --"})
         for (const char* params : contents)
-            EXPECT_EQ(report(guest, endpoint, params).status, 200) << endpoint << " " << params;
+            EXPECT_EQ(reportCall(guest, endpoint, params).status, 200) << endpoint << " " << params;
     const Value user = startGame(guest)["userData"];
     EXPECT_EQ(user["userId"], guest);
-    EXPECT_LE(user["coins"].whole(), 2'000'000'000);
+    EXPECT_LE(user["coins"].integer(), 2'000'000'000);
     EXPECT_EQ(Json::write(user["levelNums"]), "[1]");
     EXPECT_EQ(Json::write(user["levelStars"]), "[3]");
-    EXPECT_EQ(report("' OR '1'='1", "addCoins", R"({"amount": 5})").status, 404);
-    EXPECT_EQ(stored(other), before);
+    EXPECT_EQ(reportCall("' OR '1'='1", "addCoins", R"({"amount": 5})").status, 404);
+    EXPECT_EQ(storedRecord(other), before);
 }
 
 TEST_F(GameServerTest, with_a_key_only_signed_requests_are_accepted)
 {
-    const std::string guest = newGuest(), before = stored(guest), key = "0123456789abcdef";
+    const std::string guest = newGuest(), before = storedRecord(guest), key = "0123456789abcdef";
     start(key);
     const std::string data = R"([{"endpoint": "addCoins", "params": {"amount": 5}}])";
     const auto sign = [&](const std::string& text) { return Hash::hex(Hash::hmacSha256(key, text)); };
@@ -464,14 +465,14 @@ TEST_F(GameServerTest, with_a_key_only_signed_requests_are_accepted)
                  {"abcdefgh", sign(guest + data + "abcdefgh"), 200},
                  {"", sign(guest + data + "null"), 200}};
     for (const auto& [messageId, signature, status] : cases) {
-        httplib::Headers headers = nameOf(guest);
+        httplib::Headers headers = headersOf(guest);
         headers.insert({{"MESSAGEID", messageId}, {"SIGNATURE", signature}});
         EXPECT_EQ(post("/api/processCalls", headers, {{"data", data}}).status, status) << messageId;
         if (status != 200) {
-            EXPECT_EQ(stored(guest), before);
+            EXPECT_EQ(storedRecord(guest), before);
         }
     }
-    EXPECT_EQ(server->player(guest)["userData"]["coins"].whole(), 510);
+    EXPECT_EQ(server->player(guest)["userData"]["coins"].integer(), 510);
 }
 
 TEST_F(GameServerTest, only_files_of_the_content_can_be_downloaded)
@@ -494,19 +495,19 @@ TEST_F(GameServerTest, only_files_of_the_content_can_be_downloaded)
 
     const std::filesystem::path file = folder.path() + "/content/assets/mobileData.bin";
     std::filesystem::last_write_time(file, std::filesystem::last_write_time(file) + std::chrono::seconds(5));
-    EXPECT_EQ(startGame("unidentified")["revisions"]["dataRev"].whole(), old["revisions"]["dataRev"].whole() + 5);
+    EXPECT_EQ(startGame("unidentified")["revisions"]["dataRev"].integer(), old["revisions"]["dataRev"].integer() + 5);
 }
 
 TEST_F(GameServerTest, the_game_downloads_the_tables_that_the_server_uses)
 {
     const Value own = *Json::read(R"({"CONFIG": {"RATE_PANEL_BONUS": 100}, "LEVELS": [1]})");
-    write("content/assets/mobileData.bin", Zlib::pack(Amf3::write(own)));
+    write("content/assets/mobileData.bin", Zlib::compress(Amf3::write(own)));
     const Value changes = *Json::read(R"({"CONFIG": {"RATE_PANEL_BONUS": 7}})");
-    const GameServer changed({.content = folder.path() + "/content", .tables = changes});
-    const auto answer = clientOf(changed.port()).Get("/files/v15.0/assets/mobileData.bin?rev=7");
+    const GameServer changed({.content = folder.path() + "/content", .tableChanges = changes});
+    const auto answer = connectTo(changed.port()).Get("/files/v15.0/assets/mobileData.bin?rev=7");
     ASSERT_TRUE(answer);
-    const Value game = *Amf3::read(*Zlib::unpack(answer->body));
-    EXPECT_EQ(game["CONFIG"]["RATE_PANEL_BONUS"].whole(), 7);
+    const Value game = *Amf3::read(*Zlib::decompress(answer->body));
+    EXPECT_EQ(game["CONFIG"]["RATE_PANEL_BONUS"].integer(), 7);
     EXPECT_EQ(game["LEVELS"].items().size(), 1U);
 }
 
@@ -538,11 +539,11 @@ TEST_F(GameServerTest, missing_fields_of_old_accounts_are_added)
              "7}}')");
     Database(folder.path() + "/players.db").run("INSERT INTO open_accounts (user) VALUES ('GUEST1')");
     start();
-    report("GUEST1", "addHelper", R"({"helper": "bomb"})");
+    reportCall("GUEST1", "addHelper", R"({"helper": "bomb"})");
     const Value answer = startGame("GUEST1");
-    EXPECT_EQ(answer["userData"]["coins"].whole(), 7);
+    EXPECT_EQ(answer["userData"]["coins"].integer(), 7);
     EXPECT_EQ(answer["helpers"].size(), 1u);
-    EXPECT_EQ(answer["lives"]["lives"].whole(), 4);
+    EXPECT_EQ(answer["lives"]["lives"].integer(), 4);
 }
 
 /// The weeks are counted as in tools/content/tables/calendar.mjs.
@@ -573,7 +574,7 @@ TEST_F(GameServerTest, two_events_of_different_kinds_open_each_week)
             now = SUNDAY + week * WEEK + day * DAY;
             const Value offered = startGame("unidentified")["userData"]["liveOps"];
             for (const Value& event : offered.items())
-                if (event["event_start"].whole() == now && event["category"] != "merchant") {
+                if (event["event_start"].integer() == now && event["category"] != "merchant") {
                     kinds.insert(event["category"].text());
                     ++events;
                 }

@@ -5,12 +5,13 @@ namespace {
 
 /// Databases from earlier versions of the server, with players in many different states. The JSON file beside each
 /// contains the last responses that those players' games have received.
-constexpr const char* SAMPLES = "tests/server/players";
+constexpr const char* SAMPLES_FOLDER = "tests/server/players";
 
 /// The members of the response to a starting game that depend on the player.
-constexpr const char* OWN[] = {"userData", "lives",  "helpers", "items",        "profile",    "tutorials",
-                               "endGame",  "orders", "isBuyer", "subscription", "dailyBonus", "sequential_daily_bonus",
-                               "fbData"};
+constexpr const char* PLAYER_MEMBERS[] = {"userData", "lives",        "helpers",    "items",
+                                          "profile",  "tutorials",    "endGame",    "orders",
+                                          "isBuyer",  "subscription", "dailyBonus", "sequential_daily_bonus",
+                                          "fbData"};
 
 /// Expects that everything from `before` is still in `now`, which may contain more.
 void expectKept(const Value& before, const Value& now, const std::string& path)
@@ -41,17 +42,17 @@ struct OldPlayersTest : ServerTest {
         tables = SMALL_TABLES;
         ServerTest::SetUp();
     }
-    Value tell(const std::string& user, const std::string& login) const
+    Value startRecord(const std::string& user, const std::string& login) const
     {
         const Value answer = startGame(user, login), told = Value::record();
-        for (const char* name : OWN)
+        for (const char* name : PLAYER_MEMBERS)
             told.set(name, answer[name]);
         return told;
     }
-    void send(const std::string& user, std::initializer_list<std::pair<const char*, std::string>> calls) const
+    void reportCalls(const std::string& user, std::initializer_list<std::pair<const char*, std::string>> calls) const
     {
         for (const auto& [endpoint, params] : calls)
-            EXPECT_EQ(report(user, endpoint, params).status, 200) << endpoint;
+            EXPECT_EQ(reportCall(user, endpoint, params).status, 200) << endpoint;
     }
     std::string joinEvent(const std::string& user, const std::string& category) const
     {
@@ -59,7 +60,7 @@ struct OldPlayersTest : ServerTest {
         for (const Value& event : events.items())
             if (event["category"] == category) {
                 const std::string id = R"({"eventId": )" + event["event_id"].text();
-                EXPECT_TRUE(ask("liveOpsStartEvent", user, id + "}").value());
+                EXPECT_TRUE(call("liveOpsStartEvent", user, id + "}").value());
                 return id;
             }
         return "";
@@ -67,9 +68,9 @@ struct OldPlayersTest : ServerTest {
     void buy(const std::string& user, const std::string& package, const std::string& order) const
     {
         const Value receipt = Value::record({{"orderId", order}, {"productId", "sku" + package}});
-        ask("verifyPayment", user,
-            Json::write(
-                Value::record({{"packageId", package}, {"orderId", order}, {"receipt", Json::write(receipt)}})));
+        call("verifyPayment", user,
+             Json::write(
+                 Value::record({{"packageId", package}, {"orderId", order}, {"receipt", Json::write(receipt)}})));
     }
     static Value read(const std::filesystem::path& path)
     {
@@ -78,57 +79,58 @@ struct OldPlayersTest : ServerTest {
     }
     static std::string loginOf(std::string_view user)
     {
-        return user == MEMBER ? TOKEN : R"({"token": "stand-in-)" + std::string(user) + R"("})";
+        return user == MEMBER_ID ? MEMBER_LOGIN : R"({"token": "stand-in-)" + std::string(user) + R"("})";
     }
-    int sendLost(const std::string& user) const
+    int repeatBatch(const std::string& user) const
     {
-        httplib::Headers headers = nameOf(user);
+        httplib::Headers headers = headersOf(user);
         headers.emplace("MESSAGEID", "lostlost");
         return post("/api/processCalls", headers, {{"data", R"([{"endpoint": "addCoins", "params": {"amount": 7}}])"}})
             .status;
     }
     /// Makes calls of every kind, so that the sample contains some data of each feature.
-    void play(const std::string& user) const
+    void makeAllCalls(const std::string& user) const
     {
-        send(user, {{"setTutorialStep", R"({"tutorialStep": "level1_1"})"},
-                    {"setStoryNo", R"({"storyNo": 2})"},
-                    {"changeLocale", R"({"locale": "el"})"},
-                    {"rateGame", R"({"platform": "iOS"})"},
-                    {"single/removeLife", R"({"level": 1})"},
-                    {"single/saveUserData", R"({"levelNo": 1, "score": 1500, "stars": 2, "ttf": 95})"},
-                    {"single/removeLife", R"({"level": 2})"},
-                    {"single/saveUserData", R"({"levelNo": 2, "score": 900, "fails": true, "fuuu": true})"},
-                    {"single/removeLife", R"({"level": 30002})"},
-                    {"single/saveUserData", R"({"levelNo": 30002, "score": 700, "stars": 3})"},
-                    {"storePoiData", R"({"data": {"levelId": 2, "time": 90, "entries": 1}})"},
-                    {"addItem", R"({"item": "key", "amount": 1, "info": "30002,"})"},
-                    {"addItem", R"({"item": "item7", "amount": 2, "info": "1,2,"})"},
-                    {"addItem", R"({"item": "chest", "amount": 1, "info": "3_2,"})"},
-                    {"addHelper", R"({"helper": "bomb", "amount": 3})"},
-                    {"removeHelper", R"({"helper": "bomb"})"},
-                    {"awardTrophy", R"({"trophyId": 4})"},
-                    {"customData", R"({"data": {"finishedZoneTimestamp": 77, "lastOpenedChestTimestamp": 78}})"},
-                    {"setPlacement", R"({"name": "adCoins"})"},
-                    {"enableSpecialSale", R"({"saleId": 8001})"}});
+        reportCalls(user, {{"setTutorialStep", R"({"tutorialStep": "level1_1"})"},
+                           {"setStoryNo", R"({"storyNo": 2})"},
+                           {"changeLocale", R"({"locale": "el"})"},
+                           {"rateGame", R"({"platform": "iOS"})"},
+                           {"single/removeLife", R"({"level": 1})"},
+                           {"single/saveUserData", R"({"levelNo": 1, "score": 1500, "stars": 2, "ttf": 95})"},
+                           {"single/removeLife", R"({"level": 2})"},
+                           {"single/saveUserData", R"({"levelNo": 2, "score": 900, "fails": true, "fuuu": true})"},
+                           {"single/removeLife", R"({"level": 30002})"},
+                           {"single/saveUserData", R"({"levelNo": 30002, "score": 700, "stars": 3})"},
+                           {"storePoiData", R"({"data": {"levelId": 2, "time": 90, "entries": 1}})"},
+                           {"addItem", R"({"item": "key", "amount": 1, "info": "30002,"})"},
+                           {"addItem", R"({"item": "item7", "amount": 2, "info": "1,2,"})"},
+                           {"addItem", R"({"item": "chest", "amount": 1, "info": "3_2,"})"},
+                           {"addHelper", R"({"helper": "bomb", "amount": 3})"},
+                           {"removeHelper", R"({"helper": "bomb"})"},
+                           {"awardTrophy", R"({"trophyId": 4})"},
+                           {"customData", R"({"data": {"finishedZoneTimestamp": 77, "lastOpenedChestTimestamp": 78}})"},
+                           {"setPlacement", R"({"name": "adCoins"})"},
+                           {"enableSpecialSale", R"({"saleId": 8001})"}});
         buy(user, "1001", "stand-in-coins-" + user);
         buy(user, "4001", "stand-in-gifts-" + user);
-        ask("single/buyLives", user, R"({"package_id": "5002", "order": "a"})");
-        ask("single/sequentialDailyBonus", user, R"({"paid": false, "awards": {"coins": 15}})");
-        ask("showProgressiveSale", user, R"({"saleId": "9001"})");
+        call("single/buyLives", user, R"({"package_id": "5002", "order": "a"})");
+        call("single/sequentialDailyBonus", user, R"({"paid": false, "awards": {"coins": 15}})");
+        call("showProgressiveSale", user, R"({"saleId": "9001"})");
         const std::string event = joinEvent(user, "festival");
-        send(user, {{"LiveOpsStartLevel", event + R"(, "eventStep": 1})"},
-                    {"LiveOpsSaveData", event + R"(, "eventStep": 1, "success": true})"},
-                    {"LiveOpsStartLevel", event + R"(, "eventStep": 2})"},
-                    {"single/startEndGame", R"({"seed": 1234561, "level_count": 2})"},
-                    {"single/failEndGame", R"({"end_game_level": 1, "is_close": true})"},
-                    {"single/completeEndGame", R"({"end_game_level": 1, "awards_data": {"coins": 30, "lives": 900}})"},
-                    {"single/setEndGameExpire", R"({"levels_remaining": 2})"}});
+        reportCalls(user,
+                    {{"LiveOpsStartLevel", event + R"(, "eventStep": 1})"},
+                     {"LiveOpsSaveData", event + R"(, "eventStep": 1, "success": true})"},
+                     {"LiveOpsStartLevel", event + R"(, "eventStep": 2})"},
+                     {"single/startEndGame", R"({"seed": 1234561, "level_count": 2})"},
+                     {"single/failEndGame", R"({"end_game_level": 1, "is_close": true})"},
+                     {"single/completeEndGame", R"({"end_game_level": 1, "awards_data": {"coins": 30, "lives": 900}})"},
+                     {"single/setEndGameExpire", R"({"levels_remaining": 2})"}});
     }
 };
 
 TEST_F(OldPlayersTest, players_of_earlier_versions_keep_their_progress)
 {
-    for (const auto& file : std::filesystem::directory_iterator(SAMPLES)) {
+    for (const auto& file : std::filesystem::directory_iterator(SAMPLES_FOLDER)) {
         if (file.path().extension() != ".db")
             continue;
         SCOPED_TRACE(file.path());
@@ -137,7 +139,7 @@ TEST_F(OldPlayersTest, players_of_earlier_versions_keep_their_progress)
                                    std::filesystem::copy_options::overwrite_existing);
         const Value told = read(std::filesystem::path(file.path()).replace_extension(".json"));
         removeFriendsStars(told["players"]);
-        now = told["now"].whole();
+        now = told["now"].integer();
         secrets.clear();
         for (const auto [user, secret] : told["secrets"].members())
             secrets.emplace(user, secret.text());
@@ -149,15 +151,16 @@ TEST_F(OldPlayersTest, players_of_earlier_versions_keep_their_progress)
             const bool isGuest = user.starts_with("GUEST");
             if (isGuest)
                 guest = user;
-            expectKept(before, tell(std::string(user), isGuest ? "{}" : loginOf(user)), std::string(user));
+            expectKept(before, startRecord(std::string(user), isGuest ? "{}" : loginOf(user)), std::string(user));
         }
-        const auto coins = [&] { return server->player(guest)["userData"]["coins"].whole(); };
+        const auto coins = [&] { return server->player(guest)["userData"]["coins"].integer(); };
         const int64_t had = coins();
         EXPECT_GT(had, 0);
-        EXPECT_EQ(sendLost(guest), 200);
+        EXPECT_EQ(repeatBatch(guest), 200);
         EXPECT_EQ(coins(), had) << "the server has had this batch, whose answer was lost";
-        EXPECT_TRUE(merge(MEMBER, told["merged"].text()).value()) << "nor has the game heard that the guest has moved";
-        expectKept(told["players"][MEMBER], tell(MEMBER, TOKEN), "merged again");
+        EXPECT_TRUE(mergeGuest(MEMBER_ID, told["merged"].text()).value())
+            << "nor has the game heard that the guest has moved";
+        expectKept(told["players"][MEMBER_ID], startRecord(MEMBER_ID, MEMBER_LOGIN), "merged again");
     }
 }
 
@@ -166,36 +169,37 @@ TEST_F(OldPlayersTest, the_current_database_version_has_a_sample)
 {
     start();
     const std::string form = Database(folder.path() + "/players.db").run("PRAGMA user_version")[0][0];
-    EXPECT_TRUE(std::filesystem::exists(SAMPLES + ("/" + form) + ".db")) << "run the disabled test write_sample";
+    EXPECT_TRUE(std::filesystem::exists(SAMPLES_FOLDER + ("/" + form) + ".db")) << "run the disabled test write_sample";
 }
 
 /// Writes new.db and new.json. Rename both to the number of the database version.
 TEST_F(OldPlayersTest, DISABLED_write_sample)
 {
     const std::string guest = newGuest(), merged = newGuest();
-    play(guest);
-    play(merged);
-    startGame(MEMBER, TOKEN);
-    send(MEMBER, {{"addItem", R"({"item": "key", "amount": 1, "info": "30005,"})"}});
-    EXPECT_TRUE(merge(MEMBER, merged).value());
+    makeAllCalls(guest);
+    makeAllCalls(merged);
+    startGame(MEMBER_ID, MEMBER_LOGIN);
+    reportCalls(MEMBER_ID, {{"addItem", R"({"item": "key", "amount": 1, "info": "30005,"})"}});
+    EXPECT_TRUE(mergeGuest(MEMBER_ID, merged).value());
     server->makePlayer("kim");
     startGame("kim", loginOf("kim"));
-    for (const auto& [from, to] : {std::pair{MEMBER, std::string("kim")}, {"kim", MEMBER}})
-        send(from, {{"sendGift", R"({"src_user_id": ")" + from + R"(", "dst_users": "[\")" + to +
-                                     R"(\"]", "payload": "{\"gift\": \"life\", \"qty\": 1}"})"}});
-    send(MEMBER, {{"single/sendLives", R"({"sendFriends": ["kim"], "token": "stand-in"})"}});
-    EXPECT_EQ(sendLost(guest), 200);
+    for (const auto& [from, to] : {std::pair{MEMBER_ID, std::string("kim")}, {"kim", MEMBER_ID}})
+        reportCalls(from, {{"sendGift", R"({"src_user_id": ")" + from + R"(", "dst_users": "[\")" + to +
+                                            R"(\"]", "payload": "{\"gift\": \"life\", \"qty\": 1}"})"}});
+    reportCalls(MEMBER_ID, {{"single/sendLives", R"({"sendFriends": ["kim"], "token": "stand-in"})"}});
+    EXPECT_EQ(repeatBatch(guest), 200);
     now += 500;
 
-    const Value players = Value::record({{guest, tell(guest, "{}")}, {MEMBER, tell(MEMBER, TOKEN)}});
-    players.set("kim", tell("kim", loginOf("kim")));
+    const Value players =
+        Value::record({{guest, startRecord(guest, "{}")}, {MEMBER_ID, startRecord(MEMBER_ID, MEMBER_LOGIN)}});
+    players.set("kim", startRecord("kim", loginOf("kim")));
     const Value told = Value::record({{"now", now}, {"merged", merged}, {"players", players}});
     told.set("secrets", Value::record());
     for (const auto& [user, secret] : secrets)
         told["secrets"].set(user, secret);
     server.reset();
-    std::filesystem::copy_file(folder.path() + "/players.db", std::string(SAMPLES) + "/new.db");
-    std::ofstream(std::string(SAMPLES) + "/new.json") << Json::write(told) << '\n';
+    std::filesystem::copy_file(folder.path() + "/players.db", std::string(SAMPLES_FOLDER) + "/new.db");
+    std::ofstream(std::string(SAMPLES_FOLDER) + "/new.json") << Json::write(told) << '\n';
 }
 
 } // namespace

@@ -13,21 +13,21 @@ struct PlayerCallsTest : ServerTest {
         ServerTest::SetUp();
         user = newGuest();
     }
-    int64_t coins() const { return server->player(user)["userData"]["coins"].whole(); }
-    Value ask(const std::string& endpoint, const std::string& params) const
+    int64_t coins() const { return server->player(user)["userData"]["coins"].integer(); }
+    Value call(const std::string& endpoint, const std::string& params) const
     {
-        return ServerTest::ask(endpoint, user, params).value();
+        return ServerTest::call(endpoint, user, params).value();
     }
-    Answer report(const std::string& endpoint, const std::string& params) const
+    Response reportCall(const std::string& endpoint, const std::string& params) const
     {
-        return ServerTest::report(user, endpoint, params);
+        return ServerTest::reportCall(user, endpoint, params);
     }
     /// Sends a call that was made some time ago, as a device does that was offline.
     void reportLate(int64_t secondsAgo, const std::string& endpoint, const std::string& params) const
     {
-        ServerTest::ask("processCalls", user,
-                        R"([{"endpoint": ")" + endpoint + R"(", "params": )" + params + R"(, "age": )" +
-                            std::to_string(secondsAgo) + "}]");
+        ServerTest::call("processCalls", user,
+                         R"([{"endpoint": ")" + endpoint + R"(", "params": )" + params + R"(, "age": )" +
+                             std::to_string(secondsAgo) + "}]");
     }
     /// Sends an order to the server and returns its status: 800 if it is valid.
     int64_t pay(const std::string& package, const std::string& order, const std::string& bought = "",
@@ -37,12 +37,12 @@ struct PlayerCallsTest : ServerTest {
             Value::record({{"orderId", order}, {"productId", "sku" + (bought.empty() ? package : bought)}});
         const Value params =
             Value::record({{"packageId", package}, {"orderId", order}, {"receipt", Json::write(receipt)}});
-        return ServerTest::ask("verifyPayment", payer.empty() ? user : payer, Json::write(params))
+        return ServerTest::call("verifyPayment", payer.empty() ? user : payer, Json::write(params))
             .value()["transactionStatus"]
-            .whole();
+            .integer();
     }
     /// Starts the game and returns a part of the response.
-    std::string told(std::initializer_list<const char*> path) const
+    std::string partOfStart(std::initializer_list<const char*> path) const
     {
         Value found = startGame(user);
         for (const char* key : path)
@@ -54,29 +54,29 @@ struct PlayerCallsTest : ServerTest {
         const Value events = startGame(user)["userData"]["liveOps"];
         for (const Value& event : events.items())
             if (event["category"] == category)
-                return event["event_id"].whole();
+                return event["event_id"].integer();
         return 0;
     }
 };
 
 TEST_F(PlayerCallsTest, all_parts_of_a_reward_are_given)
 {
-    report("universalAward", R"({"awards_data": {"coins": "30", "lives": {"type": "duration", "amount": 1800},
+    reportCall("universalAward", R"({"awards_data": {"coins": "30", "lives": {"type": "duration", "amount": 1800},
                                  "helpers": [{"helper": "bomb", "amount": 2}, {"helper": "lamp", "amount": 1}]}})");
     EXPECT_EQ(coins(), 530);
-    EXPECT_EQ(told({"helpers"}), R"([{"name":"bomb","amount":2},{"name":"lamp","amount":1}])");
-    EXPECT_EQ(told({"lives", "freeLives"}), "1800");
+    EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"bomb","amount":2},{"name":"lamp","amount":1}])");
+    EXPECT_EQ(partOfStart({"lives", "freeLives"}), "1800");
     now += 1000;
-    EXPECT_EQ(told({"lives", "freeLives"}), "800") << "unlimited lives run out by the clock";
+    EXPECT_EQ(partOfStart({"lives", "freeLives"}), "800") << "unlimited lives run out by the clock";
 
-    report("setPlacement", R"({"name": "adCoins"})");
-    report("setPlacement", R"({"name": "no such video"})");
+    reportCall("setPlacement", R"({"name": "adCoins"})");
+    reportCall("setPlacement", R"({"name": "no such video"})");
     EXPECT_EQ(coins(), 560);
     now += 100;
-    EXPECT_EQ(startGame(user)["userData"]["ads_profile"]["placements"][size_t{0}]["cooldown"].whole(), 500);
+    EXPECT_EQ(startGame(user)["userData"]["ads_profile"]["placements"][size_t{0}]["cooldown"].integer(), 500);
 
-    EXPECT_TRUE(ask("awardActiveTimeBonus", "{}"));
-    EXPECT_FALSE(ask("awardActiveTimeBonus", "{}")) << "too soon";
+    EXPECT_TRUE(call("awardActiveTimeBonus", "{}"));
+    EXPECT_FALSE(call("awardActiveTimeBonus", "{}")) << "too soon";
     EXPECT_EQ(coins(), 570);
 }
 
@@ -92,30 +92,30 @@ TEST_F(PlayerCallsTest, a_treasure_filled_on_two_devices_is_paid_once)
         return std::string();
     };
     const auto find = [this](const std::string& player, const char* item, const char* levels) {
-        ServerTest::report(player, "addItem",
-                           R"({"item": ")" + std::string(item) + R"(", "amount": 1, "info": ")" + levels + R"("})");
+        ServerTest::reportCall(player, "addItem",
+                               R"({"item": ")" + std::string(item) + R"(", "amount": 1, "info": ")" + levels + R"("})");
     };
-    startGame(MEMBER, TOKEN);
-    find(MEMBER, "item1", "7,");
-    find(MEMBER, "item2", "7,");
-    find(MEMBER, "item1", "21,");
+    startGame(MEMBER_ID, MEMBER_LOGIN);
+    find(MEMBER_ID, "item1", "7,");
+    find(MEMBER_ID, "item2", "7,");
+    find(MEMBER_ID, "item1", "21,");
     find(user, "item1", "7,8,");
-    EXPECT_EQ(waiting(MEMBER) + waiting(user), "") << "one of the things lies in the next zone";
-    ASSERT_TRUE(merge(MEMBER, user).value());
-    EXPECT_EQ(waiting(MEMBER), "1_1,");
-    user = MEMBER;
+    EXPECT_EQ(waiting(MEMBER_ID) + waiting(user), "") << "one of the things lies in the next zone";
+    ASSERT_TRUE(mergeGuest(MEMBER_ID, user).value());
+    EXPECT_EQ(waiting(MEMBER_ID), "1_1,");
+    user = MEMBER_ID;
     const int64_t before = coins();
     for (int device = 0; device < 2; ++device)
-        report("universalAward", R"({"awards_data": {"coins": 30}, "treasure": "1_1"})");
+        reportCall("universalAward", R"({"awards_data": {"coins": 30}, "treasure": "1_1"})");
     EXPECT_EQ(coins(), before + 30);
 
     find(user, "item3", "1,");
     EXPECT_EQ(waiting(user), "");
     find(user, "item4", "1,");
     EXPECT_EQ(waiting(user), "1_2,");
-    report("addItem", R"({"item": "chest", "amount": 1, "info": "1_2,"})");
-    report("removeItem", R"({"item_list": ["chest"]})");
-    report("universalAward", R"({"awards_data": {"coins": 30}})");
+    reportCall("addItem", R"({"item": "chest", "amount": 1, "info": "1_2,"})");
+    reportCall("removeItem", R"({"item_list": ["chest"]})");
+    reportCall("universalAward", R"({"awards_data": {"coins": 30}})");
     find(user, "item5", "1,");
     EXPECT_EQ(waiting(user), "");
     EXPECT_EQ(coins(), before + 60);
@@ -123,49 +123,49 @@ TEST_F(PlayerCallsTest, a_treasure_filled_on_two_devices_is_paid_once)
 
 TEST_F(PlayerCallsTest, a_new_experience_level_gives_coins_and_cash)
 {
-    report("single/saveUserData", R"({"levelNo": 1, "score": 1500, "stars": 1})");
+    reportCall("single/saveUserData", R"({"levelNo": 1, "score": 1500, "stars": 1})");
     const Value player = server->player(user)["userData"];
-    EXPECT_EQ(player["points"].whole(), 150);
-    EXPECT_EQ(player["xpLevel"].whole(), 2);
-    EXPECT_EQ(player["coins"].whole(), 560);
-    EXPECT_EQ(player["cash"].whole(), 8);
+    EXPECT_EQ(player["points"].integer(), 150);
+    EXPECT_EQ(player["xpLevel"].integer(), 2);
+    EXPECT_EQ(player["coins"].integer(), 560);
+    EXPECT_EQ(player["cash"].integer(), 8);
 }
 
 TEST_F(PlayerCallsTest, a_victory_in_the_newest_level_clears_the_times_of_attempts)
 {
-    report("single/removeLife", R"({"level": 1, "em": 0, "difficulty": 0})");
+    reportCall("single/removeLife", R"({"level": 1, "em": 0, "difficulty": 0})");
     now += 60;
-    report("single/removeLife", R"({"level": 1, "em": 0, "difficulty": 0})");
+    reportCall("single/removeLife", R"({"level": 1, "em": 0, "difficulty": 0})");
     now += 60;
-    report("single/removeLife", R"({"level": 1, "em": 1, "difficulty": 0})");
-    EXPECT_EQ(told({"userData", "difficulty"}),
-              "[[[0,0," + std::to_string(NOON) + "," + std::to_string(NOON + 60) + ",0,0]]]");
-    report("single/saveUserData", R"({"levelNo": 1, "score": 10, "stars": 1})");
-    EXPECT_EQ(told({"userData", "difficulty"}), "[[[0,0,0,0,0,0]]]");
-    EXPECT_EQ(told({"userData", "lastAttempt"}), "0");
+    reportCall("single/removeLife", R"({"level": 1, "em": 1, "difficulty": 0})");
+    EXPECT_EQ(partOfStart({"userData", "difficulty"}),
+              "[[[0,0," + std::to_string(START_TIME) + "," + std::to_string(START_TIME + 60) + ",0,0]]]");
+    reportCall("single/saveUserData", R"({"levelNo": 1, "score": 10, "stars": 1})");
+    EXPECT_EQ(partOfStart({"userData", "difficulty"}), "[[[0,0,0,0,0,0]]]");
+    EXPECT_EQ(partOfStart({"userData", "lastAttempt"}), "0");
 }
 
 TEST_F(PlayerCallsTest, lives_are_bought_for_coins)
 {
     for (int i = 0; i < 3; ++i)
-        report("single/removeLife", "{}");
-    EXPECT_FALSE(ask("single/buyLives", R"({"package_id": "none"})"));
-    EXPECT_FALSE(ask("single/buyLives", R"({"package_id": "5002", "price": 200})")) << "it costs more by now";
-    EXPECT_TRUE(ask("single/buyLives", R"({"package_id": "3000"})"));
-    EXPECT_EQ(ask("single/getLives", "{}")["lives"].whole(), 4);
+        reportCall("single/removeLife", "{}");
+    EXPECT_FALSE(call("single/buyLives", R"({"package_id": "none"})"));
+    EXPECT_FALSE(call("single/buyLives", R"({"package_id": "5002", "price": 200})")) << "it costs more by now";
+    EXPECT_TRUE(call("single/buyLives", R"({"package_id": "3000"})"));
+    EXPECT_EQ(call("single/getLives", "{}")["lives"].integer(), 4);
     EXPECT_EQ(coins(), 300);
-    EXPECT_TRUE(ask("single/buyLives", R"({"package_id": "5002"})"));
-    EXPECT_EQ(ask("single/getLives", "{}")["freeLives"].whole(), 3600);
-    EXPECT_FALSE(ask("single/buyLives", R"({"package_id": "5002"})")) << "without coins";
-    report("single/removeLife", "{}");
-    EXPECT_EQ(ask("single/getLives", "{}")["lives"].whole(), 4) << "they cost nothing now";
+    EXPECT_TRUE(call("single/buyLives", R"({"package_id": "5002"})"));
+    EXPECT_EQ(call("single/getLives", "{}")["freeLives"].integer(), 3600);
+    EXPECT_FALSE(call("single/buyLives", R"({"package_id": "5002"})")) << "without coins";
+    reportCall("single/removeLife", "{}");
+    EXPECT_EQ(call("single/getLives", "{}")["lives"].integer(), 4) << "they cost nothing now";
 }
 
 /// As after playing offline.
 TEST_F(PlayerCallsTest, late_calls_count_at_the_time_when_they_were_made)
 {
     const std::string event = std::to_string(eventId("festival"));
-    ask("liveOpsStartEvent", R"({"eventId": )" + event + "}");
+    call("liveOpsStartEvent", R"({"eventId": )" + event + "}");
     const auto lose = [&](int attempts, int64_t secondsAgo) {
         const std::string age = R"("age": )" + std::to_string(secondsAgo);
         std::string batch;
@@ -173,16 +173,17 @@ TEST_F(PlayerCallsTest, late_calls_count_at_the_time_when_they_were_made)
             batch += (i == 0 ? "[" : ", ") + (R"({"endpoint": "single/removeLife", "params": {}, )" + age) +
                      R"(}, {"endpoint": "LiveOpsStartLevel", "params": {"eventStep": 1, "eventId": )" + event + "}, " +
                      age + "}";
-        ServerTest::ask("processCalls", user, batch + "]");
+        ServerTest::call("processCalls", user, batch + "]");
     };
     const auto expect = [&](int64_t lives, int64_t energy, const char* when) {
-        report("LiveOpsAddLife", R"({"amount": 0, "eventId": )" + event + "}"); // makes the server update the energy
+        reportCall("LiveOpsAddLife",
+                   R"({"amount": 0, "eventId": )" + event + "}"); // makes the server update the energy
         const Value player = startGame(user);
-        EXPECT_EQ(player["lives"]["lives"].whole(), lives) << when;
-        EXPECT_EQ(player["userData"]["liveOps"][size_t{0}]["lives"][size_t{0}].whole(), energy) << when;
+        EXPECT_EQ(player["lives"]["lives"].integer(), lives) << when;
+        EXPECT_EQ(player["userData"]["liveOps"][size_t{0}]["lives"][size_t{0}].integer(), energy) << when;
     };
     now += 5000;
-    ask("single/getLives", "{}"); // another device has loaded the lives, which must not change them
+    call("single/getLives", "{}"); // another device has loaded the lives, which must not change them
     lose(4, 2500);
     expect(4, 5, "all have grown again since");
     lose(4, 0);
@@ -201,66 +202,66 @@ TEST_F(PlayerCallsTest, lives_that_two_devices_have_lost_grow_back_one_after_the
 {
     constexpr int LOST = 4, WON = 2;
     now += 50'000;
-    report("single/removeLife", "{}");
+    reportCall("single/removeLife", "{}");
     now += 100;
     for (int i = 0; i < LOST; ++i)
         reportLate(1400, "single/removeLife", "{}");
-    EXPECT_EQ(told({"lives", "lives"}).substr(0, 1), "1");
+    EXPECT_EQ(partOfStart({"lives", "lives"}).substr(0, 1), "1");
 
     now += 50'000;
-    report("single/removeLife", "{}");
+    reportCall("single/removeLife", "{}");
     for (int i = 0; i < LOST; ++i) {
         reportLate(1300, "single/removeLife", "{}");
         if (i < WON)
             reportLate(1200, "single/addLife", "{}");
     }
-    EXPECT_EQ(told({"lives", "lives"}).substr(0, 1), "3") << "who has won has lost nothing";
+    EXPECT_EQ(partOfStart({"lives", "lives"}).substr(0, 1), "3") << "who has won has lost nothing";
 }
 
 /// The device sends the time by the server's clock, so its own clock does not matter.
 TEST_F(PlayerCallsTest, a_late_reward_counts_from_the_time_that_the_device_sends)
 {
-    const std::string at = R"("at": )" + std::to_string(NOON + 100);
+    const std::string at = R"("at": )" + std::to_string(START_TIME + 100);
     now += 1000;
-    ServerTest::ask("processCalls", user,
-                    R"([{"endpoint": "universalAward", "params": {"awards_data": {"lives": 3600}}, )" + at + "}]");
-    EXPECT_EQ(told({"lives", "freeLives"}), "2700");
+    ServerTest::call("processCalls", user,
+                     R"([{"endpoint": "universalAward", "params": {"awards_data": {"lives": 3600}}, )" + at + "}]");
+    EXPECT_EQ(partOfStart({"lives", "freeLives"}), "2700");
 }
 
 /// The calls of two devices arrive in the wrong order.
 TEST_F(PlayerCallsTest, late_calls_do_not_reset_newer_times)
 {
     server->makePlayer("kim");
-    user = MEMBER;
-    startGame(user, TOKEN);
+    user = MEMBER_ID;
+    startGame(user, MEMBER_LOGIN);
     for (const int64_t secondsAgo : {100, 300}) {
         reportLate(secondsAgo, "setPlacement", R"({"name": "adCoins"})");
         reportLate(secondsAgo, "single/removeLife", R"({"level": 1, "em": 0, "difficulty": 0})");
         reportLate(secondsAgo, "single/sendLives", R"({"sendFriends": ["kim"]})");
     }
-    const Value player = startGame(user, TOKEN), data = player["userData"];
-    EXPECT_EQ(data["ads_profile"]["placements"][size_t{0}]["cooldown"].whole(), 500) << "of the film seen last";
-    EXPECT_EQ(data["lastAttempt"].whole(), now - 100);
-    EXPECT_EQ(data["difficulty"][size_t{0}][size_t{0}][3].whole(), now - 100);
-    EXPECT_EQ(player["fbData"]["appFriends"][size_t{0}]["sendLifeCooldown"].whole(), 86'400 - 100);
+    const Value player = startGame(user, MEMBER_LOGIN), data = player["userData"];
+    EXPECT_EQ(data["ads_profile"]["placements"][size_t{0}]["cooldown"].integer(), 500) << "of the film seen last";
+    EXPECT_EQ(data["lastAttempt"].integer(), now - 100);
+    EXPECT_EQ(data["difficulty"][size_t{0}][size_t{0}][3].integer(), now - 100);
+    EXPECT_EQ(player["fbData"]["appFriends"][size_t{0}]["sendLifeCooldown"].integer(), 86'400 - 100);
 }
 
 TEST_F(PlayerCallsTest, a_new_life_slot_is_empty)
 {
     now += 5000;
     pay("1002", "stand-in-1");
-    EXPECT_EQ(told({"lives", "lives"}), "4");
-    EXPECT_EQ(told({"lives", "lifeSlots"}), "5");
+    EXPECT_EQ(partOfStart({"lives", "lives"}), "4");
+    EXPECT_EQ(partOfStart({"lives", "lifeSlots"}), "5");
 }
 
 TEST_F(PlayerCallsTest, a_repeated_order_of_lives_is_charged_once)
 {
-    report("single/removeLife", "{}");
+    reportCall("single/removeLife", "{}");
     const char* first = R"({"package_id": "3000", "order": "a"})";
-    EXPECT_TRUE(ask("single/buyLives", first));
-    EXPECT_TRUE(ask("single/buyLives", R"({"package_id": "5002", "order": "b"})"));
+    EXPECT_TRUE(call("single/buyLives", first));
+    EXPECT_TRUE(call("single/buyLives", R"({"package_id": "5002", "order": "b"})"));
     const int64_t left = coins();
-    EXPECT_TRUE(ask("single/buyLives", first));
+    EXPECT_TRUE(call("single/buyLives", first));
     EXPECT_EQ(coins(), left);
 }
 
@@ -269,14 +270,14 @@ TEST_F(PlayerCallsTest, an_order_is_delivered_once)
     EXPECT_EQ(pay("1001", "stand-in-1"), 800);
     EXPECT_EQ(pay("1001", "stand-in-1"), 800);
     EXPECT_EQ(coins(), 900);
-    EXPECT_EQ(told({"isBuyer"}), "true");
-    EXPECT_EQ(told({"orders"}), R"(["stand-in-1"])");
+    EXPECT_EQ(partOfStart({"isBuyer"}), "true");
+    EXPECT_EQ(partOfStart({"orders"}), R"(["stand-in-1"])");
     EXPECT_NE(pay("1001", "made up"), 800);
     EXPECT_NE(pay("none", "stand-in-2"), 800);
     EXPECT_NE(pay("1001", "stand-in-3", "4001"), 800) << "something else was paid for";
     const std::string other = newGuest();
     EXPECT_NE(pay("1001", "stand-in-1", "", other), 800) << "it is somebody else's";
-    EXPECT_EQ(server->player(other)["userData"]["coins"].whole(), 500);
+    EXPECT_EQ(server->player(other)["userData"]["coins"].integer(), 500);
     EXPECT_EQ(coins(), 900);
 }
 
@@ -287,8 +288,8 @@ TEST_F(PlayerCallsTest, a_daily_gift_counts_even_if_it_seems_older_than_its_subs
     pay("4001", "stand-in-1");
     const int64_t before = coins();
     const std::string gift = R"({"endpoint": "subscriptionAward", "params": {"awards": [{"coins": 150}]}, "at": )" +
-                             std::to_string(NOON) + "}";
-    ServerTest::ask("processCalls", user, "[" + gift + ", " + gift + "]");
+                             std::to_string(START_TIME) + "}";
+    ServerTest::call("processCalls", user, "[" + gift + ", " + gift + "]");
     EXPECT_EQ(coins(), before + 150) << "once";
 }
 
@@ -296,68 +297,68 @@ TEST_F(PlayerCallsTest, a_subscription_gives_one_gift_for_each_paid_day)
 {
     pay("4001", "stand-in-1");
     const std::string gift = R"({"awards": [{"coins": 150, "lives": {"type": "count", "amount": 3}}]})";
-    report("subscriptionAward", gift);
-    report("subscriptionAward", gift);
+    reportCall("subscriptionAward", gift);
+    reportCall("subscriptionAward", gift);
     EXPECT_EQ(coins(), 700);
-    EXPECT_EQ(told({"lives", "lives"}), "7");
-    EXPECT_EQ(told({"subscription"}), R"({"expire":604800,"cooldown":72000,"gifts":6})");
+    EXPECT_EQ(partOfStart({"lives", "lives"}), "7");
+    EXPECT_EQ(partOfStart({"subscription"}), R"({"expire":604800,"cooldown":72000,"gifts":6})");
     for (int day = 1; day <= 6; ++day) {
         now += (day % 2 == 1 ? 27 : 17) * 3600; // at alternating hours, in the evening and in the afternoon
-        report("subscriptionAward", gift);
+        reportCall("subscriptionAward", gift);
         EXPECT_EQ(coins(), 700 + 150 * day);
     }
     now += 80'000;
-    EXPECT_EQ(told({"subscription"}), R"({"expire":49600,"cooldown":49600,"gifts":0})");
-    report("subscriptionAward", gift);
+    EXPECT_EQ(partOfStart({"subscription"}), R"({"expire":49600,"cooldown":49600,"gifts":0})");
+    reportCall("subscriptionAward", gift);
     EXPECT_EQ(coins(), 1600);
 
     pay("4001", "stand-in-2");
-    EXPECT_EQ(told({"subscription", "gifts"}), "7");
+    EXPECT_EQ(partOfStart({"subscription", "gifts"}), "7");
     now += 700'000;
-    report("subscriptionAward", gift);
+    reportCall("subscriptionAward", gift);
     EXPECT_EQ(coins(), 1650) << "it is over";
 
     // sent by two devices after the server was restored from a backup; only the first counts
     for (const int left : {200'000, 500'000})
-        report("restoreSubscription", R"({"left": )" + std::to_string(left) + R"(, "wait": 5000})");
-    EXPECT_EQ(told({"subscription"}), R"({"expire":200000,"cooldown":5000,"gifts":2})");
+        reportCall("restoreSubscription", R"({"left": )" + std::to_string(left) + R"(, "wait": 5000})");
+    EXPECT_EQ(partOfStart({"subscription"}), R"({"expire":200000,"cooldown":5000,"gifts":2})");
 }
 
 TEST_F(PlayerCallsTest, sales_end_and_start_again_after_a_pause)
 {
-    report("enableSpecialSale", R"({"saleId": 8001})");
+    reportCall("enableSpecialSale", R"({"saleId": 8001})");
     now += 600;
-    EXPECT_EQ(told({"profile", "specialSale"}), R"({"saleId":"8001","cooldown":3000})");
-    report("disableSpecialSale", R"({"saleId": 8001})");
-    EXPECT_EQ(told({"profile", "specialSale"}), "null");
+    EXPECT_EQ(partOfStart({"profile", "specialSale"}), R"({"saleId":"8001","cooldown":3000})");
+    reportCall("disableSpecialSale", R"({"saleId": 8001})");
+    EXPECT_EQ(partOfStart({"profile", "specialSale"}), "null");
 
-    EXPECT_TRUE(ask("getProgressiveSaleConfig", "{}")["statusFlag"]);
-    EXPECT_EQ(ask("showProgressiveSale", R"({"saleId": "9001"})").whole(), 86'400);
+    EXPECT_TRUE(call("getProgressiveSaleConfig", "{}")["statusFlag"]);
+    EXPECT_EQ(call("showProgressiveSale", R"({"saleId": "9001"})").integer(), 86'400);
     now += 400;
-    EXPECT_EQ(ask("getProgressiveSaleConfig", "{}")["progressiveSaleCooldown"].whole(), 86'000);
+    EXPECT_EQ(call("getProgressiveSaleConfig", "{}")["progressiveSaleCooldown"].integer(), 86'000);
     pay("9001", "stand-in-1");
-    EXPECT_EQ(told({"helpers"}), R"([{"name":"bomb","amount":3}])");
-    EXPECT_FALSE(ask("getProgressiveSaleConfig", "{}")["statusFlag"]) << "bought";
+    EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"bomb","amount":3}])");
+    EXPECT_FALSE(call("getProgressiveSaleConfig", "{}")["statusFlag"]) << "bought";
     now += 1'300'000;
-    EXPECT_TRUE(ask("getProgressiveSaleConfig", "{}")["statusFlag"]);
+    EXPECT_TRUE(call("getProgressiveSaleConfig", "{}")["statusFlag"]);
 }
 
 TEST_F(PlayerCallsTest, one_spin_a_day_is_free)
 {
     const std::string free = R"({"paid": false, "awards": {"coins": 15}})";
-    EXPECT_EQ(told({"sequential_daily_bonus", "spin"}), "true");
+    EXPECT_EQ(partOfStart({"sequential_daily_bonus", "spin"}), "true");
     for (int i = 0; i < 2; ++i) // repeated because the response to the first one was lost
-        EXPECT_EQ(Json::write(ask("single/sequentialDailyBonus", free)), R"({"id":3,"cooldown":72000})");
+        EXPECT_EQ(Json::write(call("single/sequentialDailyBonus", free)), R"({"id":3,"cooldown":72000})");
     EXPECT_EQ(coins(), 515);
-    EXPECT_EQ(told({"helpers"}), R"([{"name":"lamp","amount":1}])");
-    EXPECT_EQ(told({"sequential_daily_bonus", "sequential_spin"}), "1");
-    EXPECT_TRUE(ask("single/sequentialDailyBonus", R"({"paid": true})"));
+    EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"lamp","amount":1}])");
+    EXPECT_EQ(partOfStart({"sequential_daily_bonus", "sequential_spin"}), "1");
+    EXPECT_TRUE(call("single/sequentialDailyBonus", R"({"paid": true})"));
     EXPECT_EQ(coins(), 475);
     now += 80'000;
-    ask("single/sequentialDailyBonus", free);
-    EXPECT_EQ(told({"sequential_daily_bonus", "sequential_spin"}), "2");
+    call("single/sequentialDailyBonus", free);
+    EXPECT_EQ(partOfStart({"sequential_daily_bonus", "sequential_spin"}), "2");
     now += 260'000;
-    EXPECT_EQ(told({"sequential_daily_bonus", "sequential_spin"}), "0") << "two days were missed";
+    EXPECT_EQ(partOfStart({"sequential_daily_bonus", "sequential_spin"}), "0") << "two days were missed";
 }
 
 /// Players may travel to other time zones.
@@ -378,10 +379,10 @@ TEST_F(PlayerCallsTest, daily_spins_at_different_hours_count_as_days_in_a_row)
     const std::string turn = R"({"paid": false, "awards": {}})";
     for (const auto& [name, pause, day] : cases) {
         user = newGuest();
-        ask("single/sequentialDailyBonus", turn);
+        call("single/sequentialDailyBonus", turn);
         now += pause * HOUR;
-        EXPECT_EQ(told({"sequential_daily_bonus", "spin"}), "true") << name;
-        EXPECT_EQ(told({"sequential_daily_bonus", "sequential_spin"}), day) << name;
+        EXPECT_EQ(partOfStart({"sequential_daily_bonus", "spin"}), "true") << name;
+        EXPECT_EQ(partOfStart({"sequential_daily_bonus", "sequential_spin"}), day) << name;
     }
 }
 
@@ -389,41 +390,42 @@ TEST_F(PlayerCallsTest, an_event_is_joined_played_and_won)
 {
     const std::string id = R"("eventId": )" + std::to_string(eventId("festival"));
     const auto tell = [&](const char* endpoint, const std::string& params) {
-        report(endpoint, "{" + id + params + "}");
+        reportCall(endpoint, "{" + id + params + "}");
     };
     tell("LiveOpsSaveData", R"(, "eventStep": 1, "success": true)");
-    EXPECT_EQ(told({"userData", "liveOps", "0", "progress"}), "{}") << "nobody plays what was not joined";
-    EXPECT_FALSE(ask("liveOpsStartEvent", R"({"eventId": 7})"));
-    EXPECT_TRUE(ask("liveOpsStartEvent", "{" + id + "}"));
-    EXPECT_TRUE(ask("liveOpsStartEvent", "{" + id + "}"));
-    EXPECT_EQ(told({"userData", "liveOps", "0", "event_end"}), std::to_string(NOON + 1000));
+    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "progress"}), "{}") << "nobody plays what was not joined";
+    EXPECT_FALSE(call("liveOpsStartEvent", R"({"eventId": 7})"));
+    EXPECT_TRUE(call("liveOpsStartEvent", "{" + id + "}"));
+    EXPECT_TRUE(call("liveOpsStartEvent", "{" + id + "}"));
+    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "event_end"}), std::to_string(START_TIME + 1000));
 
     tell("LiveOpsStartLevel", R"(, "eventStep": 1)");
-    EXPECT_EQ(told({"userData", "liveOps", "0", "lives", "0"}), "4");
+    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "lives", "0"}), "4");
     tell("LiveOpsSaveData", R"(, "eventStep": 1, "success": false, "fuuu": 1)");
     tell("LiveOpsStartLevel", R"(, "eventStep": 1)");
     tell("LiveOpsSaveData", R"(, "eventStep": 1, "success": true)");
-    EXPECT_EQ(told({"userData", "liveOps", "0", "progress", "1"}), "[0,1,0,1,0," + std::to_string(NOON) + ",1]");
-    EXPECT_EQ(told({"userData", "liveOps", "0", "lives", "0"}), "4");
+    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "progress", "1"}),
+              "[0,1,0,1,0," + std::to_string(START_TIME) + ",1]");
+    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "lives", "0"}), "4");
     tell("LiveOpsStartLevel", R"(, "eventStep": 2)");
     for (int i = 0; i < 2; ++i)
         tell("LiveOpsSaveData", R"(, "eventStep": 2, "success": true)");
-    EXPECT_EQ(told({"userData", "liveOps", "0", "lives", "0"}), "5") << "as many as there are slots";
+    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "lives", "0"}), "5") << "as many as there are slots";
     tell("LiveOpsStartLevel", R"(, "eventStep": 1)");
     tell("LiveOpsAddLife", R"(, "amount": 5)");
-    EXPECT_EQ(told({"userData", "liveOps", "0", "lives", "0"}), "5");
+    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "lives", "0"}), "5");
     EXPECT_EQ(coins(), 540) << "a chest opens once";
-    EXPECT_EQ(told({"helpers"}), R"([{"name":"undo","amount":2}])");
-    EXPECT_EQ(told({"userData", "liveOps", "0", "completed"}), "true");
+    EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"undo","amount":2}])");
+    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "completed"}), "true");
     tell("LiveOpsAckEvent", "");
-    EXPECT_EQ(told({"userData", "liveOps", "0", "ack"}), "true");
+    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "ack"}), "true");
 }
 
 /// The first tables had no ids; the index was used instead.
 TEST_F(PlayerCallsTest, events_keep_their_ids_when_the_table_is_reordered)
 {
     const int64_t festival = eventId("festival"), journey = eventId("journey");
-    ask("liveOpsStartEvent", R"({"eventId": )" + std::to_string(journey) + "}");
+    call("liveOpsStartEvent", R"({"eventId": )" + std::to_string(journey) + "}");
     const Value data = *Json::read(tables), rows = data["SERVER_LIVE_OPS"], fair = rows[0].copy();
     rows[0].set("id", 0);
     rows[1].set("id", 1);
@@ -441,57 +443,57 @@ TEST_F(PlayerCallsTest, events_keep_their_ids_when_the_table_is_reordered)
 TEST_F(PlayerCallsTest, a_training_stage_is_reset_after_a_loss)
 {
     const std::string id = R"({"eventId": )" + std::to_string(eventId("journey"));
-    ask("liveOpsStartEvent", id + "}");
+    call("liveOpsStartEvent", id + "}");
     for (const char* step : {"1", "2", "3"}) {
-        report("LiveOpsStartLevel", id + R"(, "eventStep": )" + step + "}");
-        report("LiveOpsSaveData", id + R"(, "eventStep": )" + step + R"(, "success": true})");
+        reportCall("LiveOpsStartLevel", id + R"(, "eventStep": )" + step + "}");
+        reportCall("LiveOpsSaveData", id + R"(, "eventStep": )" + step + R"(, "success": true})");
     }
-    report("LiveOpsStartLevel", id + R"(, "eventStep": 4})");
+    reportCall("LiveOpsStartLevel", id + R"(, "eventStep": 4})");
     const Value progress = server->player(user)["userData"]["liveOps"][size_t{0}]["progress"];
-    EXPECT_EQ(progress["2"][6].whole(), 1) << "the chest stays won";
-    EXPECT_EQ(progress["3"][6].whole(), 0);
+    EXPECT_EQ(progress["2"][6].integer(), 1) << "the chest stays won";
+    EXPECT_EQ(progress["3"][6].integer(), 0);
 }
 
 TEST_F(PlayerCallsTest, victories_in_endless_levels_are_counted)
 {
-    report("single/startEndGame", R"({"seed": 1234561, "level_count": 2})");
-    report("single/failEndGame", R"({"end_game_level": 1, "is_close": true})");
+    reportCall("single/startEndGame", R"({"seed": 1234561, "level_count": 2})");
+    reportCall("single/failEndGame", R"({"end_game_level": 1, "is_close": true})");
     const std::string won = R"({"end_game_level": 1, "awards_data": {"coins": 30, "lives": 900}})";
-    report("single/completeEndGame", won);
-    report("single/completeEndGame", won);
+    reportCall("single/completeEndGame", won);
+    reportCall("single/completeEndGame", won);
     EXPECT_EQ(coins(), 530);
-    EXPECT_EQ(told({"endGame", "history"}), "[[1,1,1,1]]");
-    EXPECT_EQ(told({"endGame", "current_level"}), "2");
+    EXPECT_EQ(partOfStart({"endGame", "history"}), "[[1,1,1,1]]");
+    EXPECT_EQ(partOfStart({"endGame", "current_level"}), "2");
 
-    const auto expire = report("single/setEndGameExpire", R"({"levels_remaining": 1})");
-    EXPECT_GT(expire.value().whole(), NOON) << "the batch answers with the moment";
+    const auto expire = reportCall("single/setEndGameExpire", R"({"levels_remaining": 1})");
+    EXPECT_GT(expire.value().integer(), START_TIME) << "the batch answers with the moment";
     now += 100;
-    EXPECT_EQ(report("single/setEndGameExpire", R"({"levels_remaining": 1})").body, expire.body);
-    report("single/removeEndGameExpire", "{}");
-    EXPECT_EQ(told({"endGame", "expire"}), "null");
+    EXPECT_EQ(reportCall("single/setEndGameExpire", R"({"levels_remaining": 1})").body, expire.body);
+    reportCall("single/removeEndGameExpire", "{}");
+    EXPECT_EQ(partOfStart({"endGame", "expire"}), "null");
 
-    report("single/completeEndGame", R"({"end_game_level": 2, "awards_data": null, "set_complete": true})");
-    EXPECT_EQ(told({"endGame", "complete_sets"}), "1");
-    EXPECT_EQ(told({"endGame", "active"}), "false");
+    reportCall("single/completeEndGame", R"({"end_game_level": 2, "awards_data": null, "set_complete": true})");
+    EXPECT_EQ(partOfStart({"endGame", "complete_sets"}), "1");
+    EXPECT_EQ(partOfStart({"endGame", "active"}), "false");
 
     // was played offline after the set had ended
     const std::string later = R"({"end_game_level": 3, "awards_data": {"coins": 30}})";
-    report("single/completeEndGame", later);
-    report("single/completeEndGame", later);
+    reportCall("single/completeEndGame", later);
+    reportCall("single/completeEndGame", later);
     EXPECT_EQ(coins(), 560) << "a gift is the player's, though the set is over";
-    EXPECT_EQ(told({"endGame", "current_level"}), "1");
+    EXPECT_EQ(partOfStart({"endGame", "current_level"}), "1");
 }
 
 /// A device that was offline can report a victory after its set is over.
 TEST_F(PlayerCallsTest, a_late_victory_does_not_count_in_a_newer_set)
 {
-    report("single/startEndGame", R"({"seed": 7, "level_count": 9})");
-    report("single/completeEndGame", R"({"seed": 7, "end_game_level": 1})");
-    report("single/completeEndGame", R"({"seed": 5, "end_game_level": 6, "awards_data": {"coins": 30}})");
-    report("single/failEndGame", R"({"seed": 5, "end_game_level": 2})");
-    report("single/startEndGame", R"({"seed": 5, "level_count": 9})"); // reported by another device
-    EXPECT_EQ(told({"endGame", "current_level"}), "2");
-    EXPECT_EQ(told({"endGame", "history"}), "[[1,1,0,0]]");
+    reportCall("single/startEndGame", R"({"seed": 7, "level_count": 9})");
+    reportCall("single/completeEndGame", R"({"seed": 7, "end_game_level": 1})");
+    reportCall("single/completeEndGame", R"({"seed": 5, "end_game_level": 6, "awards_data": {"coins": 30}})");
+    reportCall("single/failEndGame", R"({"seed": 5, "end_game_level": 2})");
+    reportCall("single/startEndGame", R"({"seed": 5, "level_count": 9})"); // reported by another device
+    EXPECT_EQ(partOfStart({"endGame", "current_level"}), "2");
+    EXPECT_EQ(partOfStart({"endGame", "history"}), "[[1,1,0,0]]");
     EXPECT_EQ(coins(), 530) << "the gift is his";
 }
 
@@ -499,32 +501,32 @@ TEST_F(PlayerCallsTest, merging_keeps_the_event_with_more_victories)
 {
     const std::string event = std::to_string(eventId("festival"));
     const auto play = [&](const std::string& player, int levels) {
-        ServerTest::ask("liveOpsStartEvent", player, R"({"eventId": )" + event + "}");
-        ServerTest::report(player, "single/startEndGame", R"({"seed": 7, "level_count": 9})");
+        ServerTest::call("liveOpsStartEvent", player, R"({"eventId": )" + event + "}");
+        ServerTest::reportCall(player, "single/startEndGame", R"({"seed": 7, "level_count": 9})");
         for (int level = 1; level <= levels; ++level) {
             const std::string step = std::to_string(level);
-            ServerTest::report(player, "LiveOpsSaveData",
-                               R"({"eventId": )" + event + R"(, "eventStep": )" + step + R"(, "success": true})");
-            ServerTest::report(player, "single/completeEndGame", R"({"seed": 7, "end_game_level": )" + step + "}");
+            ServerTest::reportCall(player, "LiveOpsSaveData",
+                                   R"({"eventId": )" + event + R"(, "eventStep": )" + step + R"(, "success": true})");
+            ServerTest::reportCall(player, "single/completeEndGame", R"({"seed": 7, "end_game_level": )" + step + "}");
         }
     };
-    startGame(MEMBER, TOKEN);
-    play(MEMBER, 0);
+    startGame(MEMBER_ID, MEMBER_LOGIN);
+    play(MEMBER_ID, 0);
     int64_t coins = 500 + 200;
     for (const auto& [levels, most, reward] : {std::tuple(1, 1, 0), {2, 2, 40}, {1, 2, 0}}) {
         const std::string guest = newGuest();
         play(guest, levels);
-        merge(MEMBER, guest);
-        user = MEMBER;
+        mergeGuest(MEMBER_ID, guest);
+        user = MEMBER_ID;
         int won = 0;
-        const Value record = startGame(MEMBER); // keeps the record alive during the loop
+        const Value record = startGame(MEMBER_ID); // keeps the record alive during the loop
         for (const auto [step, cell] : record["userData"]["liveOps"][size_t{0}]["progress"].members())
-            won += cell[6].whole() > 0 ? 1 : 0;
+            won += cell[6].integer() > 0 ? 1 : 0;
         EXPECT_EQ(won, most);
-        EXPECT_EQ(told({"endGame", "current_level"}), std::to_string(most + 1));
+        EXPECT_EQ(partOfStart({"endGame", "current_level"}), std::to_string(most + 1));
         EXPECT_EQ(this->coins(), coins += reward);
     }
-    play(MEMBER, 2);
+    play(MEMBER_ID, 2);
     EXPECT_EQ(this->coins(), coins) << "the rewards are won once";
 }
 
@@ -534,26 +536,26 @@ TEST_F(PlayerCallsTest, gifts_only_reach_friends)
     server->makePlayer("mara");
     user = "mara";
     const auto send = [&](const std::string& from, const std::string& to) {
-        report("sendGift", R"({"src_user_id": ")" + from + R"(", "dst_users": "[\")" + to +
-                               R"(\"]", "payload": "{\"gift\": \"life\", \"qty\": 1}"})");
+        reportCall("sendGift", R"({"src_user_id": ")" + from + R"(", "dst_users": "[\")" + to +
+                                   R"(\"]", "payload": "{\"gift\": \"life\", \"qty\": 1}"})");
     };
     send("mara", "kim");
     send("kim", "mara"); // in another player's name
     send("mara", "nobody");
-    report("single/sendLives", R"({"sendFriends": ["kim"], "token": ""})");
+    reportCall("single/sendLives", R"({"sendFriends": ["kim"], "token": ""})");
     const auto tell = [&](const std::string& name) {
         return startGame(name, R"({"token": "stand-in-)" + name + R"("})")["fbData"];
     };
     EXPECT_EQ(tell("mara")["gifts"].size(), 0u);
-    EXPECT_EQ(tell("mara")["appFriends"][size_t{0}]["sendLifeCooldown"].whole(), 86'400);
+    EXPECT_EQ(tell("mara")["appFriends"][size_t{0}]["sendLifeCooldown"].integer(), 86'400);
     EXPECT_EQ(startGame("mara")["fbData"]["appFriends"].size(), 0u) << "signed out";
 
     const Value gift = tell("kim")["gifts"][size_t{0}];
     EXPECT_EQ(gift["from"]["id"], "mara");
     EXPECT_EQ(gift["data"]["gift"], "life");
-    ServerTest::report("kim", "deleteMessages", R"({"requests": [")" + gift["id"].text() + R"("]})");
+    ServerTest::reportCall("kim", "deleteMessages", R"({"requests": [")" + gift["id"].text() + R"("]})");
     EXPECT_EQ(tell("kim")["gifts"].size(), 0u);
-    EXPECT_EQ(startGame("kim")["helpers"][size_t{0}]["cooldown"].whole(), 600) << "until the next life is accepted";
+    EXPECT_EQ(startGame("kim")["helpers"][size_t{0}]["cooldown"].integer(), 600) << "until the next life is accepted";
     now += 600;
     EXPECT_EQ(startGame("kim")["helpers"].size(), 0u);
 }
@@ -564,7 +566,7 @@ TEST_F(PlayerCallsTest, invalid_gifts_and_gifts_for_a_full_inbox_are_ignored)
     server->makePlayer("mara");
     const auto send = [&](const std::string& gift) {
         const Value payload = Value::record({{"gift", gift}, {"qty", 1}});
-        ServerTest::report(
+        ServerTest::reportCall(
             "mara", "sendGift",
             Json::write(Value::record(
                 {{"src_user_id", "mara"}, {"dst_users", R"(["kim"])"}, {"payload", Json::write(payload)}})));
@@ -600,71 +602,71 @@ TEST_F(PlayerCallsTest, the_number_of_gifts_in_a_day_is_limited)
     };
     EXPECT_EQ(received(), 500u);
     now += 86'400;
-    report("sendGift", Json::write(gift));
+    reportCall("sendGift", Json::write(gift));
     EXPECT_EQ(received(), 500u + FRIENDS) << "the next day";
 }
 
 TEST_F(PlayerCallsTest, calls_in_another_players_name_are_refused)
 {
     server->makePlayer("kim");
-    const std::string before = stored("kim");
-    EXPECT_EQ(ServerTest::ask("getProgressiveSaleConfig", user, R"({"userId": "kim"})").status, 403);
-    EXPECT_EQ(ServerTest::ask("single/sequentialDailyBonus", user, R"({"paid": false, "token": "stand-in"})").status,
+    const std::string before = storedRecord("kim");
+    EXPECT_EQ(ServerTest::call("getProgressiveSaleConfig", user, R"({"userId": "kim"})").status, 403);
+    EXPECT_EQ(ServerTest::call("single/sequentialDailyBonus", user, R"({"paid": false, "token": "stand-in"})").status,
               403)
         << "another's login";
-    report("disableProgressiveSale", R"({"userId": "kim", "saleId": 9001})");
-    EXPECT_EQ(stored("kim"), before);
+    reportCall("disableProgressiveSale", R"({"userId": "kim", "saleId": 9001})");
+    EXPECT_EQ(storedRecord("kim"), before);
 }
 
 TEST_F(PlayerCallsTest, merging_adds_the_guests_progress_to_the_account)
 {
-    startGame(MEMBER, TOKEN);
-    ServerTest::report(MEMBER, "addHelper", R"({"helper": "bomb", "amount": 3})");
+    startGame(MEMBER_ID, MEMBER_LOGIN);
+    ServerTest::reportCall(MEMBER_ID, "addHelper", R"({"helper": "bomb", "amount": 3})");
     pay("4001", "stand-in-1");
-    report("addHelper", R"({"helper": "bomb"})");
-    report("universalAward", R"({"awards_data": {"lives": 600}})");
-    merge(MEMBER, user);
-    user = MEMBER;
+    reportCall("addHelper", R"({"helper": "bomb"})");
+    reportCall("universalAward", R"({"awards_data": {"lives": 600}})");
+    mergeGuest(MEMBER_ID, user);
+    user = MEMBER_ID;
     EXPECT_EQ(coins(), 500 + 50 + 200);
-    EXPECT_EQ(told({"helpers"}), R"([{"name":"bomb","amount":4}])");
-    EXPECT_EQ(told({"lives", "freeLives"}), "600");
-    EXPECT_EQ(told({"subscription", "expire"}), "604800");
-    EXPECT_EQ(told({"isBuyer"}), "true");
+    EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"bomb","amount":4}])");
+    EXPECT_EQ(partOfStart({"lives", "freeLives"}), "600");
+    EXPECT_EQ(partOfStart({"subscription", "expire"}), "604800");
+    EXPECT_EQ(partOfStart({"isBuyer"}), "true");
 }
 
 /// Each new phone, and each start as a new guest, brings the initial coins again.
 TEST_F(PlayerCallsTest, the_initial_coins_of_merged_guests_count_once)
 {
     const auto expect = [&](int64_t coins, const char* when) {
-        const Value purse = server->player(MEMBER)["userData"];
-        EXPECT_EQ(purse["coins"].whole(), coins) << when;
-        EXPECT_EQ(purse["cash"].whole(), 5) << when;
+        const Value purse = server->player(MEMBER_ID)["userData"];
+        EXPECT_EQ(purse["coins"].integer(), coins) << when;
+        EXPECT_EQ(purse["cash"].integer(), 5) << when;
     };
-    report("addCoins", R"({"amount": 39})");
-    merge(MEMBER, user);
+    reportCall("addCoins", R"({"amount": 39})");
+    mergeGuest(MEMBER_ID, user);
     expect(739, "the first device makes the account, and there is a bonus");
-    merge(MEMBER, newGuest());
+    mergeGuest(MEMBER_ID, newGuest());
     expect(739, "a second device");
     user = newGuest();
-    report("addCoins", R"({"amount": 30})");
-    merge(MEMBER, user);
+    reportCall("addCoins", R"({"amount": 30})");
+    mergeGuest(MEMBER_ID, user);
     expect(769, "a third, on which something was won");
     user = newGuest();
-    report("removeCoins", R"({"amount": 100})");
-    merge(MEMBER, user);
+    reportCall("removeCoins", R"({"amount": 100})");
+    mergeGuest(MEMBER_ID, user);
     expect(769, "a fourth, on which something was bought for what a newcomer gets");
 }
 
 TEST_F(PlayerCallsTest, higher_initial_coins_do_not_reduce_what_an_earlier_guest_brings)
 {
-    startGame(MEMBER, TOKEN);
-    report("addCoins", R"({"amount": 450})");
+    startGame(MEMBER_ID, MEMBER_LOGIN);
+    reportCall("addCoins", R"({"amount": 450})");
     const Value richer = Json::read(tables).value();
     richer["SERVER_NEW_PLAYER"].set("coins", 1000);
     write("content/assets/serverData.json", Json::write(richer));
     start();
-    merge(MEMBER, user);
-    EXPECT_EQ(server->player(MEMBER)["userData"]["coins"].whole(), 500 + 450 + 200);
+    mergeGuest(MEMBER_ID, user);
+    EXPECT_EQ(server->player(MEMBER_ID)["userData"]["coins"].integer(), 500 + 450 + 200);
 }
 
 /// The store may still be open on a device, with the old description of the package.
@@ -676,7 +678,7 @@ TEST_F(PlayerCallsTest, a_changed_package_keeps_its_old_content_for_a_day)
         user = newGuest();
         EXPECT_EQ(pay("9001", "stand-in-" + std::to_string(++order)), 800);
         EXPECT_EQ(this->coins(), 500 + coins);
-        EXPECT_EQ(told({"helpers"}), R"([{"name":"bomb","amount":)" + std::string(bombs) + "}]");
+        EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"bomb","amount":)" + std::string(bombs) + "}]");
     };
     const auto release = [&](const char* award) {
         const Value data = Json::read(tables).value();
@@ -699,26 +701,26 @@ TEST_F(PlayerCallsTest, subscriptions_of_guest_and_account_are_added_once)
     constexpr int64_t DAY = 86'400;
     const std::string guest = user;
     const auto takeOver = [&](const std::string& from) {
-        ASSERT_TRUE(merge(MEMBER, from).value());
-        user = MEMBER;
+        ASSERT_TRUE(mergeGuest(MEMBER_ID, from).value());
+        user = MEMBER_ID;
     };
-    startGame(MEMBER, TOKEN);
-    pay("4001", "stand-in-1", "", MEMBER);
+    startGame(MEMBER_ID, MEMBER_LOGIN);
+    pay("4001", "stand-in-1", "", MEMBER_ID);
     now += DAY;
     pay("4001", "stand-in-2");
-    report("subscriptionAward", R"({"awards": [{"coins": 150}]})");
+    reportCall("subscriptionAward", R"({"awards": [{"coins": 150}]})");
     takeOver(guest);
-    EXPECT_EQ(told({"subscription"}), R"({"expire":1123200,"cooldown":72000,"gifts":13})");
+    EXPECT_EQ(partOfStart({"subscription"}), R"({"expire":1123200,"cooldown":72000,"gifts":13})");
 
     // Another device still plays as this guest, and buys one more subscription there.
     const std::string second = startGame(guest)["userData"]["userId"].text();
     user = second;
-    EXPECT_EQ(told({"subscription", "gifts"}), "6");
+    EXPECT_EQ(partOfStart({"subscription", "gifts"}), "6");
     now += DAY;
     pay("4001", "stand-in-3");
     takeOver(second);
-    EXPECT_EQ(told({"subscription", "expire"}), std::to_string((13 - 1 + 7) * DAY));
-    EXPECT_EQ(told({"subscription", "gifts"}), "20");
+    EXPECT_EQ(partOfStart({"subscription", "expire"}), std::to_string((13 - 1 + 7) * DAY));
+    EXPECT_EQ(partOfStart({"subscription", "gifts"}), "20");
 }
 
 } // namespace

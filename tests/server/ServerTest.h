@@ -8,9 +8,9 @@
 #include <gtest/gtest.h>
 #include <httplib.h>
 
-constexpr int64_t NOON = 1'800'000'000;
+constexpr int64_t START_TIME = 1'800'000'000;
 // the player who signs in at the simulated social network by default, and the login
-inline const std::string MEMBER = "100200300", TOKEN = R"({"token": "stand-in"})";
+inline const std::string MEMBER_ID = "100200300", MEMBER_LOGIN = R"({"token": "stand-in"})";
 
 /// Tables of the game data with just enough content for the tests.
 inline constexpr const char* SMALL_TABLES = R"({
@@ -46,10 +46,10 @@ inline constexpr const char* SMALL_TABLES = R"({
 /// Starts a server with little content and a held clock, and sends requests to it.
 struct ServerTest : testing::Test {
     TestFolder folder;
-    int64_t now = NOON;
+    int64_t now = START_TIME;
     std::unique_ptr<GameServer> server;
     mutable std::map<std::string, std::string> secrets; // by the player's id
-    std::vector<std::string> complaints;                // messages that the server reports to developers
+    std::vector<std::string> problems;                  // messages that the server reports to developers
     /// The game data that the server uses.
     std::string tables = R"({"CONFIG": {"STARS_PRIZE": [10, 20, 30], "RATE_PANEL_BONUS": 100, "FREE_LIFE_TIME": 600}})";
 
@@ -73,55 +73,55 @@ struct ServerTest : testing::Test {
                                 .signingKey = key,
                                 .content = folder.path() + "/content",
                                 .now = [this] { return now; },
-                                .complain = [this](const std::string& text) { complaints.push_back(text); }});
+                                .reportProblem = [this](const std::string& text) { problems.push_back(text); }});
     }
 
-    static httplib::Client clientOf(int port)
+    static httplib::Client connectTo(int port)
     {
-        constexpr int PATIENCE = 60; // seconds of real time; long, because the machine may be busy
+        constexpr int TIMEOUT_SECONDS = 60; // seconds of real time; long, because the machine may be busy
         httplib::Client client("127.0.0.1", port);
-        client.set_read_timeout(PATIENCE);
+        client.set_read_timeout(TIMEOUT_SECONDS);
         return client;
     }
-    httplib::Client client() const { return clientOf(server->port()); }
-    struct Answer {
+    httplib::Client client() const { return connectTo(server->port()); }
+    struct Response {
         int status = 0; // 0 if there was no response
         std::string body;
         Value value() const { return Json::read(body).value_or(Value()); }
     };
-    Answer post(const std::string& path, const httplib::Headers& headers, const httplib::Params& form) const
+    Response post(const std::string& path, const httplib::Headers& headers, const httplib::Params& form) const
     {
         const auto answer = client().Post(path, headers, form);
-        return answer ? Answer{answer->status, answer->body} : Answer{};
+        return answer ? Response{answer->status, answer->body} : Response{};
     }
     /// Sends a request with the player's secret, and stores a new secret from the response, as the game does.
-    Answer ask(const std::string& endpoint, const std::string& user, const std::string& data) const
+    Response call(const std::string& endpoint, const std::string& user, const std::string& data) const
     {
-        const Answer answer = post("/api/" + endpoint, nameOf(user), {{"data", data}});
+        const Response answer = post("/api/" + endpoint, headersOf(user), {{"data", data}});
         if (const Value value = answer.value(); value["secret"])
             secrets[value.has("userData") ? value["userData"]["userId"].text() : user] = value["secret"].text();
         return answer;
     }
-    httplib::Headers nameOf(const std::string& user) const { return {{"USERID", user}, {"SECRET", secrets[user]}}; }
-    Answer get(const std::string& path) const
+    httplib::Headers headersOf(const std::string& user) const { return {{"USERID", user}, {"SECRET", secrets[user]}}; }
+    Response get(const std::string& path) const
     {
         const auto answer = client().Get(path);
-        return answer ? Answer{answer->status, answer->body} : Answer{};
+        return answer ? Response{answer->status, answer->body} : Response{};
     }
     Value startGame(const std::string& user, const std::string& data = "{}") const
     {
-        return ask("single/initGame", user, data).value();
+        return call("single/initGame", user, data).value();
     }
     /// Merges a guest into the account.
-    Answer merge(const std::string& user, const std::string& guest, const std::string& token = "stand-in") const
+    Response mergeGuest(const std::string& user, const std::string& guest, const std::string& token = "stand-in") const
     {
         const Value request = Value::record({{"guestId", guest}, {"token", token}, {"guestSecret", secrets[guest]}});
-        return ask("single/mergeGuestToFb", user, Json::write(request));
+        return call("single/mergeGuestToFb", user, Json::write(request));
     }
     std::string newGuest() const { return startGame("unidentified")["userData"]["userId"].text(); }
-    Answer report(const std::string& user, const std::string& endpoint, const std::string& params) const
+    Response reportCall(const std::string& user, const std::string& endpoint, const std::string& params) const
     {
-        return ask("processCalls", user, R"([{"endpoint": ")" + endpoint + R"(", "params": )" + params + "}]");
+        return call("processCalls", user, R"([{"endpoint": ")" + endpoint + R"(", "params": )" + params + "}]");
     }
-    std::string stored(const std::string& user) const { return Json::write(server->player(user)); }
+    std::string storedRecord(const std::string& user) const { return Json::write(server->player(user)); }
 };

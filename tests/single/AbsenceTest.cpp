@@ -26,7 +26,7 @@
 
 namespace {
 
-constexpr int WON = 30; // levels that were won before
+constexpr int WON_LEVELS = 30; // levels that were won before
 constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, WEEK = 7 * DAY;
 using Panels = std::vector<std::string>;
 
@@ -34,7 +34,7 @@ using Panels = std::vector<std::string>;
 /// are listed separately.
 struct PanelRecorder : Owner {
     std::vector<std::string> screens;
-    Panels opened, covering, late;
+    Panels opened, coveringPanels, outdatedPanels;
 
     void watch()
     {
@@ -46,23 +46,23 @@ struct PanelRecorder : Owner {
     {
         opened.push_back(event.panel->name);
         if (event.panel->lockBackground && PopUpManager::current().panelsNo() > 1)
-            covering.push_back(event.panel->name);
+            coveringPanels.push_back(event.panel->name);
         if (event.panel->name != OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name)
             return;
         const LiveOpVO* op = LiveOpsModel::current().getOpByEventId(event.panel->initObj.as<LiveOpInit>().eventId);
         if (!op || !op->isActiveStarted())
-            late.push_back(event.panel->name);
+            outdatedPanels.push_back(event.panel->name);
     }
 };
 
 struct AbsenceTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
-    explicit AbsenceTest(const GameServer::Options& options = SERVER) : GameTest(options) {}
+    explicit AbsenceTest(const GameServer::Options& options = SERVER_OPTIONS) : GameTest(options) {}
     void SetUp() override
     {
         GameTest::SetUp();
-        for (int level = 1; level <= WON; ++level)
+        for (int level = 1; level <= WON_LEVELS; ++level)
             CallsMap::current().saveUserData({.levelNo = level, .score = 5000, .stars = 1});
         run->play(2);
     }
@@ -79,10 +79,10 @@ struct AbsenceTest : GameTest {
         const int64_t cycle = 7 * WEEK, day = 3 * DAY + weekday * DAY + 8 * HOUR;
         startAfter(cycle - (serverTime - day) % cycle);
     }
-    static Panels open()
+    static Panels openPanels()
     {
         Panels open;
-        for (const std::string_view name : EventsMap::names())
+        for (const std::string_view name : EventsMap::panelNames())
             if (EventsMap::isOpen(name))
                 open.emplace_back(name);
         return open;
@@ -94,14 +94,14 @@ struct AbsenceTest : GameTest {
         Panels closed;
         for (int quiet = 0; quiet < QUIET; ++quiet) {
             run->play(1);
-            if (const Panels now = open(); !now.empty()) {
+            if (const Panels now = openPanels(); !now.empty()) {
                 closed.push_back(now.front());
                 if (!run->tap("closeButton") && !run->tap("Continue"))
                     EventsMap::close(now.front());
                 quiet = 0;
             }
         }
-        EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
+        EXPECT_EQ(GameRun::screenName(), ScreensMap::MAP_SCREEN);
         return closed;
     }
 };
@@ -115,7 +115,7 @@ TEST_F(AbsenceTest, a_long_absence_opens_the_same_panels_as_a_restart)
             startOn(2); // the merchant is there on this day
             closeAll();
             if (isAsleep)
-                run->freeze(away);
+                run->suspend(away);
             else
                 startAfter(away);
             seen[isAsleep] = closeAll();
@@ -125,15 +125,15 @@ TEST_F(AbsenceTest, a_long_absence_opens_the_same_panels_as_a_restart)
 }
 
 /// What the player does before the absence and after it.
-struct Place {
+struct AbsenceCase {
     const char* name;
-    void (*go)(AbsenceTest& test);
-    void (*goOn)(AbsenceTest& test) = [](AbsenceTest&) {}; // right after the player has returned
-    std::vector<std::string> screens = {};                 // screens that this opens
-    std::string panel = {};                                // panel that must be open then
+    void (*prepare)(AbsenceTest& test);
+    void (*afterReturn)(AbsenceTest& test) = [](AbsenceTest&) {}; // right after the player has returned
+    std::vector<std::string> screens = {};                        // screens that this opens
+    std::string panel = {};                                       // panel that must be open then
 };
 
-struct AbsencePlacesTest : AbsenceTest, testing::WithParamInterface<Place> {};
+struct AbsencePlacesTest : AbsenceTest, testing::WithParamInterface<AbsenceCase> {};
 
 int nextLevel()
 {
@@ -159,7 +159,7 @@ void tapPlay(AbsenceTest& test)
     EXPECT_TRUE(test.run->tap("Play"));
 }
 
-const Place PLACES[] = {
+const AbsenceCase ABSENCE_CASES[] = {
     {"the_map", [](AbsenceTest&) {}},
     {"the_first_of_several_panels", [](AbsenceTest& test) { test.startOn(5), test.run->play(5); }},
     {"a_level_opened_right_after_the_return",
@@ -196,7 +196,7 @@ const Place PLACES[] = {
          for (const auto& event : LiveOpsModel::current().getActiveOpsByType(LiveOpVO::TYPE_REGULAR))
              LiveOpsModel::current().openEvent(event->event_id);
          test.run->play(6);
-         ASSERT_EQ(GameRun::screen(), ScreensMap::LIVE_OP_MAP_SCREEN);
+         ASSERT_EQ(GameRun::screenName(), ScreensMap::LIVE_OP_MAP_SCREEN);
      }},
     {"gifts", [](AbsenceTest& test) {
          Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
@@ -205,33 +205,33 @@ const Place PLACES[] = {
 
 TEST_P(AbsencePlacesTest, a_long_absence_does_not_change_the_screen_or_panel)
 {
-    const Place& place = GetParam();
+    const AbsenceCase& place = GetParam();
     for (const char* network : {"network on", "network slow 3", "network off"})
         for (const int64_t away : {11 * MINUTE, DAY, 9 * DAY}) {
             SCOPED_TRACE(std::string(network) + ", " + std::to_string(away / HOUR) + " hours");
             startOn(5); // the merchant and a festival are there on this day
             closeAll();
-            place.go(*this);
+            place.prepare(*this);
             ASSERT_FALSE(HasFatalFailure());
             const bool hasHeard = !LiveOpsModel::current().getActiveOpsByType(LiveOpVO::TYPE_REGULAR)[0]->showIntro;
             PanelRecorder recorder;
             recorder.watch();
             run->command(network);
-            run->freeze(away);
-            place.goOn(*this);
+            run->suspend(away);
+            place.afterReturn(*this);
             run->play(10);
             EXPECT_EQ(recorder.screens, place.screens);
-            EXPECT_EQ(recorder.covering, Panels());
+            EXPECT_EQ(recorder.coveringPanels, Panels());
             if (!place.panel.empty())
                 EXPECT_TRUE(EventsMap::isOpen(place.panel));
 
             run->command("network on");
-            if (GameRun::screen() == ScreensMap::MAP_SCREEN)
+            if (GameRun::screenName() == ScreensMap::MAP_SCREEN)
                 closeAll();
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
             closeAll();
-            EXPECT_EQ(recorder.covering, Panels());
-            EXPECT_EQ(recorder.late, Panels());
+            EXPECT_EQ(recorder.coveringPanels, Panels());
+            EXPECT_EQ(recorder.outdatedPanels, Panels());
             const auto count = [&](std::string_view panel) { return std::ranges::count(recorder.opened, panel); };
             EXPECT_EQ(count(OpenPanelEvent::DAILY_BONUS_PANEL.name), away >= DAY);
             EXPECT_EQ(count(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name), hasHeard && away > WEEK);
@@ -273,13 +273,13 @@ TEST_F(AbsenceTest, a_response_from_yesterday_does_not_change_todays_lives_and_s
          {std::pair("network slow 1", 0.5), {"network slow 1", 1.5}, {"network slow 3", 0.5}}) {
         SCOPED_TRACE(network + (", " + std::to_string(look)));
         const std::string version = network + std::to_string(look);
-        server.release(Value::record({{"DATA_VERSION", version}}));
+        server.releaseGameData(Value::record({{"DATA_VERSION", version}}));
         GameRun::loseLives();
         run->play(2);
         run->command(network);
-        run->freeze(11 * MINUTE);
+        run->suspend(11 * MINUTE);
         run->play(look);
-        run->freeze(DAY);
+        run->suspend(DAY);
         run->play(1);
         EXPECT_NEAR(ServerClock::current().now(), serverTime, 5);
         EXPECT_EQ(lives.fullLives(), lives.lifeSlots());
@@ -297,11 +297,11 @@ TEST_F(AbsenceTest, levels_won_elsewhere_appear_when_all_panels_are_closed)
 {
     startOn(2);
     closeAll();
-    const Value user = server.player(GameRun::user())["userData"], more = Value::record();
+    const Value user = server.player(GameRun::userId())["userData"], more = Value::record();
     for (const char* list :
          {"levelNums", "highScores", "levelStars", "realLevelWins", "realLevelFails", "fuuuFactor"}) {
         const Value longer = user[list].copy();
-        for (int level = WON + 1; level <= WON + 5; ++level)
+        for (int level = WON_LEVELS + 1; level <= WON_LEVELS + 5; ++level)
             longer.add(std::string_view(list) == "levelNums" ? level : 1);
         more.set(list, longer);
     }
@@ -309,10 +309,10 @@ TEST_F(AbsenceTest, levels_won_elsewhere_appear_when_all_panels_are_closed)
     run->play(1);
     PanelRecorder recorder;
     recorder.watch();
-    server.announce(Value::record({{"userData", more}}));
-    run->freeze(HOUR);
+    server.setStartValues(Value::record({{"userData", more}}));
+    run->suspend(HOUR);
     run->play(5);
-    EXPECT_EQ(UserModel::current().maxCompletedLevel(), WON + 5);
+    EXPECT_EQ(UserModel::current().maxCompletedLevel(), WON_LEVELS + 5);
     EXPECT_EQ(recorder.screens, std::vector<std::string>());
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
     // The player opens another panel.
@@ -320,7 +320,7 @@ TEST_F(AbsenceTest, levels_won_elsewhere_appear_when_all_panels_are_closed)
     run->play(1);
     closeAll();
     EXPECT_EQ(recorder.screens, std::vector<std::string>{ScreensMap::MAP_SCREEN});
-    EXPECT_EQ(MapScreen::shownMap()->currentLevel()->levelNo(), WON + 6);
+    EXPECT_EQ(MapScreen::shownMap()->currentLevel()->levelNo(), WON_LEVELS + 6);
 }
 
 /// After such short absences no panel may open by itself.
@@ -329,16 +329,16 @@ TEST_F(AbsenceTest, changing_between_phone_and_tablet_continues_the_game)
     startOn(2);
     closeAll();
     const OtherDevice tablet{server};
-    int level = WON;
+    int level = WON_LEVELS;
     for (const int64_t away : {MINUTE / 2, 9 * MINUTE}) {
         SCOPED_TRACE(away);
-        tablet.win(++level);
-        tablet.spend(40);
+        tablet.winLevel(++level);
+        tablet.spendCoins(40);
         PanelRecorder recorder;
         recorder.watch();
-        run->freeze(away);
+        run->suspend(away);
         run->play(10);
-        EXPECT_EQ(UserModel::current().coins(), stored()["userData"]["coins"].whole());
+        EXPECT_EQ(UserModel::current().coins(), storedRecord()["userData"]["coins"].integer());
         EXPECT_EQ(MapScreen::shownMap()->currentLevel()->levelNo(), level + 1);
         EXPECT_EQ(recorder.opened, Panels());
     }
@@ -348,14 +348,14 @@ TEST_F(AbsenceTest, the_map_is_not_replaced_during_a_touch)
 {
     startOn(2);
     closeAll();
-    OtherDevice{server}.win(WON + 1);
+    OtherDevice{server}.winLevel(WON_LEVELS + 1);
     PanelRecorder recorder;
     recorder.watch();
     run->command("network slow 1");
-    run->freeze(MINUTE);
+    run->suspend(MINUTE);
     Touches::current().begin(1, AlignUtil::screenCenter());
     run->play(3);
-    EXPECT_EQ(UserModel::current().maxCompletedLevel(), WON + 1);
+    EXPECT_EQ(UserModel::current().maxCompletedLevel(), WON_LEVELS + 1);
     EXPECT_EQ(recorder.screens, std::vector<std::string>());
     Touches::current().cancelAll();
     run->play(1);
@@ -366,53 +366,53 @@ TEST_F(AbsenceTest, the_map_changes_to_the_language_that_was_chosen_on_the_table
 {
     startOn(2);
     closeAll();
-    ASSERT_TRUE(run->sees(LangManager::current().getLang("button_sale")));
-    OtherDevice{server}.speak("de");
-    run->freeze(MINUTE);
+    ASSERT_TRUE(run->isOnScreen(LangManager::current().getLang("button_sale")));
+    OtherDevice{server}.setLanguage("de");
+    run->suspend(MINUTE);
     run->play(3);
-    EXPECT_TRUE(run->sees(LangManager::current().getLangIn("de", "button_sale")));
+    EXPECT_TRUE(run->isOnScreen(LangManager::current().getLangIn("de", "button_sale")));
 }
 
 /// The game is suspended for a day, instead of being closed.
 TEST_F(AbsenceTest, new_levels_appear_when_the_player_returns)
 {
     const auto release = [this](int levels) {
-        server.release(
+        server.releaseGameData(
             Value::record({{"CONFIG", Value::record({{"LEVELS_BATCHING", Value::record({{"maxLevel", levels}})}})}}));
     };
-    release(WON);
+    release(WON_LEVELS);
     startOn(2);
     closeAll();
-    ASSERT_TRUE(run->sees("moreLevels"));
+    ASSERT_TRUE(run->isOnScreen("moreLevels"));
     for (const int more : {40, 80}) {
-        release(WON + more);
-        run->freeze(DAY);
+        release(WON_LEVELS + more);
+        run->suspend(DAY);
         closeAll();
-        EXPECT_EQ(UserModel::releasedLevels(), WON + more);
-        EXPECT_FALSE(run->sees("moreLevels"));
+        EXPECT_EQ(UserModel::releasedLevels(), WON_LEVELS + more);
+        EXPECT_FALSE(run->isOnScreen("moreLevels"));
     }
 
-    release(WON + 90);
+    release(WON_LEVELS + 90);
     run->command("network off"); // first offline, then without responses during the next visit
     UserModel::current().addCoins(1);
     run->play(10);
     run->command("network silent");
-    run->freeze(MINUTE);
+    run->suspend(MINUTE);
     run->play(40);
     run->command("network on");
-    run->freeze(HOUR);
+    run->suspend(HOUR);
     run->play(5);
-    EXPECT_EQ(UserModel::releasedLevels(), WON + 90);
+    EXPECT_EQ(UserModel::releasedLevels(), WON_LEVELS + 90);
 
-    release(WON + 20); // some levels were withdrawn
+    release(WON_LEVELS + 20); // some levels were withdrawn
     run->command("network slow 1");
-    run->freeze(DAY);
+    run->suspend(DAY);
     openLevel();
     run->play(0.5);
     tapPlay(*this);
     run->play(10);
-    EXPECT_EQ(UserModel::releasedLevels(), WON + 20);
-    EXPECT_EQ(GameRun::screen(), ScreensMap::GAME_SCREEN);
+    EXPECT_EQ(UserModel::releasedLevels(), WON_LEVELS + 20);
+    EXPECT_EQ(GameRun::screenName(), ScreensMap::GAME_SCREEN);
 }
 
 /// The next world opens during the absence: another device has won the last level, or new levels were released. The
@@ -427,7 +427,7 @@ TEST_F(AbsenceTest, a_new_world_is_introduced_after_a_visit_to_an_event)
         const bool isReleased = world == 2;
         const auto release = [&](int highest) {
             const Value batch = Value::record({{"maxLevel", highest}});
-            server.release(Value::record({{"CONFIG", Value::record({{"LEVELS_BATCHING", batch}})}}));
+            server.releaseGameData(Value::record({{"CONFIG", Value::record({{"LEVELS_BATCHING", batch}})}}));
         };
         release(isReleased ? last : last + 40);
         for (int level = UserModel::current().nextLevel(); level < last + isReleased; ++level)
@@ -446,13 +446,13 @@ TEST_F(AbsenceTest, a_new_world_is_introduced_after_a_visit_to_an_event)
         if (isReleased)
             release(last + 40);
         else
-            tablet.win(last);
-        run->freeze(DAY);
+            tablet.winLevel(last);
+        run->suspend(DAY);
         for (int times = 0; times < 2; ++times) {
             LiveOpsModel& events = LiveOpsModel::current();
             events.openEvent(events.getActiveOpsByType(LiveOpVO::TYPE_REGULAR)[0]->event_id);
             run->play(6);
-            ASSERT_EQ(GameRun::screen(), ScreensMap::LIVE_OP_MAP_SCREEN);
+            ASSERT_EQ(GameRun::screenName(), ScreensMap::LIVE_OP_MAP_SCREEN);
             ASSERT_TRUE(run->tap("closeButton"));
             run->play(2);
         }
@@ -466,7 +466,7 @@ TEST_F(AbsenceTest, an_event_that_ends_while_its_map_is_loading_shows_its_end_th
     startOn(5);
     closeAll();
     LiveOpsModel::current().openEvent(LiveOpsModel::current().getActiveOpsByType(LiveOpVO::TYPE_REGULAR)[0]->event_id);
-    run->freeze(9 * DAY);
+    run->suspend(9 * DAY);
     run->play(10);
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
 }
@@ -506,7 +506,7 @@ TEST_F(AbsenceTest, an_event_that_was_not_introduced_does_not_show_its_end_on_th
         startOn(3);
         run->play(4); // the events are joined, but only the first panel has opened
         GameRun::command(network);
-        run->freeze(WEEK);
+        run->suspend(WEEK);
         Panels seen = closeAll();
         GameRun::command("network on");
         run->play(20);
@@ -529,7 +529,7 @@ TEST_F(AbsenceTest, event_levels_that_were_won_elsewhere_are_not_offered)
             closeAll();
             LiveOpsModel& events = LiveOpsModel::current();
             const LiveOpVO& event = *events.getActiveOpsByType(LiveOpVO::TYPE_REGULAR)[0];
-            const int id = event.event_id, won = isFinished ? event.levelsNo() : 2;
+            const int id = event.event_id, won = isFinished ? event.levelCount() : 2;
             events.openEvent(id);
             run->play(6);
             ASSERT_TRUE(events.generateCurrentLevel());
@@ -538,17 +538,17 @@ TEST_F(AbsenceTest, event_levels_that_were_won_elsewhere_are_not_offered)
             if (isInLevel)
                 tapPlay(*this);
             run->play(6);
-            tablet.winEvent(id, won);
+            tablet.winEventLevels(id, won);
             if (isFinished)
-                tablet.seeEnd(id);
-            run->freeze(MINUTE);
+                tablet.reportSeenEnd(id);
+            run->suspend(MINUTE);
             if (isInLevel)
                 ASSERT_TRUE(player.winLevel());
             run->play(10);
-            EXPECT_EQ(open(), Panels());
-            EXPECT_EQ(GameRun::screen(), isFinished ? ScreensMap::MAP_SCREEN : ScreensMap::LIVE_OP_MAP_SCREEN);
+            EXPECT_EQ(openPanels(), Panels());
+            EXPECT_EQ(GameRun::screenName(), isFinished ? ScreensMap::MAP_SCREEN : ScreensMap::LIVE_OP_MAP_SCREEN);
             EXPECT_EQ(events.getOpByEventId(id)->maxCompletedLevel(), won);
-            EXPECT_EQ(UserModel::current().coins(), stored()["userData"]["coins"].whole());
+            EXPECT_EQ(UserModel::current().coins(), storedRecord()["userData"]["coins"].integer());
         }
 }
 
@@ -557,19 +557,19 @@ TEST_F(AbsenceTest, a_new_version_is_shown_once_after_all_panels_are_closed)
 {
     startOn(2);
     closeAll();
-    server.announce(
+    server.setStartValues(
         Value::record({{"revisions", Value::record({{"minRequiredVersion", ""}, {"recommendedVersion", "v99.0.0"}})}}));
     openLevel();
     run->play(1);
     PanelRecorder recorder;
     recorder.watch();
     for (int times = 0; times < 3; ++times) {
-        run->freeze(HOUR);
+        run->suspend(HOUR);
         run->play(5);
     }
     EXPECT_EQ(recorder.opened, Panels());
     closeAll();
-    EXPECT_EQ(recorder.covering, Panels());
+    EXPECT_EQ(recorder.coveringPanels, Panels());
     EXPECT_EQ(std::ranges::count(recorder.opened, OpenAlertEvent::UPDATE_APP_ALERT.name), 1);
 }
 
@@ -585,14 +585,14 @@ TEST_F(AbsenceTest, a_slow_sign_in_keeps_a_start_panel_open)
     for (const char* who : {"mara", "ada"}) { // the device knows both players afterwards
         signIn(who);
         run->play(8);
-        for (int level = 1; level <= WON; ++level)
+        for (int level = 1; level <= WON_LEVELS; ++level)
             UserModel::current().saveUserScore(GameModel::END_SUCCESS, {.levelNo = level, .score = 500, .stars = 1});
         run->play(2);
     }
     startOn(2);
     closeAll();
     run->command("network slow 3");
-    run->freeze(HOUR);
+    run->suspend(HOUR);
     signIn("mara");
     run->play(3.4);
     PopUpManager::current().closeAllPanels();
@@ -601,7 +601,7 @@ TEST_F(AbsenceTest, a_slow_sign_in_keeps_a_start_panel_open)
     PanelRecorder recorder;
     recorder.watch();
     run->play(10);
-    EXPECT_EQ(GameRun::user(), "mara");
+    EXPECT_EQ(GameRun::userId(), "mara");
     EXPECT_EQ(recorder.screens, std::vector<std::string>());
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
 }
@@ -614,7 +614,7 @@ TEST_F(AbsenceTest, a_merchant_who_comes_during_the_absence_is_shown)
     startOn(0); // the merchant is not there
     closeAll();
     ASSERT_FALSE(MapMerchantModel::current().isActivated());
-    run->freeze(2 * DAY);
+    run->suspend(2 * DAY);
     run->play(3);
     for (int others = 0; others < 5 && !EventsMap::isOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name); ++others) {
         PopUpManager::current().closeAllPanels();
@@ -642,7 +642,7 @@ TEST_F(AbsenceTest, no_panel_covers_falling_parcels)
 }
 
 struct FestivalTest : AbsenceTest {
-    FestivalTest() : AbsenceTest(withEvent("festival2")) {}
+    FestivalTest() : AbsenceTest(optionsWithEvent("festival2")) {}
     static std::string joined()
     {
         std::string names;
@@ -658,12 +658,12 @@ TEST_F(FestivalTest, an_event_begins_only_when_its_texts_are_there)
     const Value texts = shippedTables()["LOCALES"], yesterday = texts.copy();
     for (const Value& language : yesterday.items())
         language["keys"].remove("panel_start_liveop_event_title_festival2");
-    server.release(Value::record({{"LOCALES", yesterday}}));
+    server.releaseGameData(Value::record({{"LOCALES", yesterday}}));
     startOn(0);
     closeAll();
     EXPECT_EQ(joined(), "");
-    server.release(Value::record({{"LOCALES", texts}}));
-    run->freeze(DAY);
+    server.releaseGameData(Value::record({{"LOCALES", texts}}));
+    run->suspend(DAY);
     const Panels seen = closeAll();
     EXPECT_EQ(joined(), "festival2 ");
     EXPECT_EQ(std::ranges::count(seen, OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name), 1);
@@ -683,7 +683,7 @@ TEST_F(FestivalTest, only_one_of_two_simultaneous_festivals_is_joined)
 struct FirstDaysTest : GameTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
-    FirstDaysTest() : GameTest(withEvent("training")) {}
+    FirstDaysTest() : GameTest(optionsWithEvent("training")) {}
     static bool hasJoined()
     {
         const auto events = LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_TRAINING);
@@ -697,12 +697,12 @@ TEST_F(FirstDaysTest, events_are_joined_after_the_first_session)
     ASSERT_TRUE(player.winLevel());
     run->play(10);
     EXPECT_FALSE(hasJoined()) << "not in the first session";
-    run->freeze(HOUR);
+    run->suspend(HOUR);
     run->play(10);
     EXPECT_TRUE(hasJoined());
 }
 
-INSTANTIATE_TEST_SUITE_P(Places, AbsencePlacesTest, testing::ValuesIn(PLACES),
+INSTANTIATE_TEST_SUITE_P(Places, AbsencePlacesTest, testing::ValuesIn(ABSENCE_CASES),
                          [](const auto& place) { return place.param.name; });
 
 } // namespace

@@ -11,21 +11,21 @@ namespace {
 struct BackupTest : NewPhoneTest {
     TestFolder newPhone;
 
-    static void name(const TestFolder& device, const char* id)
+    static void setDeviceId(const TestFolder& device, const char* id)
     {
         std::ofstream(device.path() + "/device.json") << R"({"uniqueId": ")" << id << "\"}";
     }
     void SetUp() override
     {
-        name(folder, "old");
+        setDeviceId(folder, "old");
         GameTest::SetUp();
     }
     void backUp() const
     {
         newPhone.copy(folder);
-        name(newPhone, "new");
+        setDeviceId(newPhone, "new");
     }
-    void takeNewPhone()
+    void startNewPhone()
     {
         run.reset();
         run = std::make_unique<GameRun>(server.address(), newPhone);
@@ -36,7 +36,7 @@ struct BackupTest : NewPhoneTest {
 /// record.
 TEST_F(BackupTest, the_map_shows_levels_that_were_won_after_the_backup)
 {
-    playElsewhere(14);
+    signInAndWinLevels(14);
     run->command("network off");
     UserModel::current().addCoins(5);
     run->play(1);
@@ -44,16 +44,16 @@ TEST_F(BackupTest, the_map_shows_levels_that_were_won_after_the_backup)
     run->command("network on");
     run->play(20);
     for (int level = 15; level <= 44; ++level)
-        OtherDevice{server}.win(level);
-    takeNewPhone();
+        OtherDevice{server}.winLevel(level);
+    startNewPhone();
     run->command("network slow 3");
     do
         run->play(0.1);
-    while (run->screen() == ScreensMap::START_SCREEN);
-    EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    while (run->screenName() == ScreensMap::START_SCREEN);
+    EXPECT_EQ(run->screenName(), ScreensMap::MAP_SCREEN);
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), 44);
 
-    takeNewPhone();
+    startNewPhone();
     run->command("network silent");
     run->play(6);
     EXPECT_TRUE(SetupMap::DATA_LOADED)
@@ -68,14 +68,14 @@ TEST_F(BackupTest, coins_from_both_phones_are_added)
     UserModel::current().addCoins(5);
     run->play(1);
     backUp();
-    run->freeze(SetupMap::MAX_APP_SUSPENDED_TIME);
+    run->suspend(SetupMap::MAX_APP_SUSPENDED_TIME);
     UserModel::current().addCoins(500);
     run->play(1);
-    takeNewPhone();
+    startNewPhone();
     run->play(6);
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins + 5);
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), coins + 5);
     start();
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins + 5 + 500);
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), coins + 5 + 500);
     EXPECT_EQ(UserModel::current().coins(), coins + 5 + 500);
 }
 
@@ -89,11 +89,11 @@ TEST_F(BackupTest, the_coins_for_the_first_sign_in_are_offered_once)
     CallsMap::current().loginUser();
     run->play(4);
     const int coins = UserModel::current().coins();
-    takeNewPhone();
+    startNewPhone();
     run->play(6);
     EXPECT_TRUE(run->tap("Just play"));
     run->play(6);
-    run->loadPanels();
+    run->loadPanelAssets();
     PopUpManager::current().closeAllPanels();
     CallsMap::current().loginUser();
     for (int moment = 0; moment < 50; ++moment) {

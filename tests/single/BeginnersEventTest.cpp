@@ -16,7 +16,7 @@ namespace {
 
 struct BeginnersEventTest : GameTest, testing::WithParamInterface<int> {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    static bool isFree()
+    static bool isIdle()
     {
         return PopUpManager::current().panelsNo() == 0 && !AutoPopController::current().hasEvents() &&
                !ScreensManager::current().isChanging();
@@ -35,28 +35,28 @@ TEST_P(BeginnersEventTest, the_map_can_be_used_after_an_event_level)
     run->play(2);
     for (const bool hasEnded : {false, true}) {
         SCOPED_TRACE(hasEnded ? "the event ends during its level" : "");
-        ExampleEvents::begin(ExampleEvents::SKY, 2);
-        LiveOpsModel::current().openEvent(ExampleEvents::SKY);
+        ExampleEvents::startEvent(ExampleEvents::SKY_ID, 2);
+        LiveOpsModel::current().openEvent(ExampleEvents::SKY_ID);
         run->play(6);
         Random::current().seed(1);
         LiveOpsModel::current().generateCurrentLevel();
         LiveOpsModel::current().runEvent();
         ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::screen().isGameActive(); }));
-        ASSERT_TRUE(player.takeAll());
+        ASSERT_TRUE(player.takeAllTiles());
         if (hasEnded) {
             run->play(1);
             ASSERT_TRUE(player.playUntil([] { return !GameModel::current().playing; }));
             LiveOpsModel::current().loadData(Value::record({{"liveOps", Value::list()}}));
         }
-        ASSERT_TRUE(player.playUntil([] { return GameRun::screen() != ScreensMap::GAME_SCREEN; }));
+        ASSERT_TRUE(player.playUntil([] { return GameRun::screenName() != ScreensMap::GAME_SCREEN; }));
         run->play(5);
-        ASSERT_TRUE(player.playUntil(isFree, 40));
+        ASSERT_TRUE(player.playUntil(isIdle, 40));
         if (!hasEnded) {
             EXPECT_TRUE(run->tap("closeButton"));
             run->play(6);
         }
-        EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
-        ASSERT_TRUE(player.playUntil(isFree, 40));
+        EXPECT_EQ(GameRun::screenName(), ScreensMap::MAP_SCREEN);
+        ASSERT_TRUE(player.playUntil(isIdle, 40));
         EXPECT_TRUE(MapScreen::shownMap()->isTouchable());
     }
 }

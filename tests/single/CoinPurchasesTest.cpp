@@ -37,11 +37,11 @@ namespace {
 constexpr int LEVEL = 41, OTHER_LEVEL = 42, HOUSE = 30016;
 
 /// A server on which endless levels and events always use level 42, and an item is sold for coins.
-GameServer::Options market()
+GameServer::Options serverOptions()
 {
-    GameServer::Options options = SERVER;
+    GameServer::Options options = SERVER_OPTIONS;
     options.event = "training";
-    options.tables =
+    options.tableChanges =
         *Json::read(R"({"ITEMS": [["infinityTime", 80, "coins"], ["item1", 70, "coins"], ["chest", 0, "coins"]],
                                      "LEVEL_POOL": {"SUPER RELIEF": [42], "RELIEF": [42], "MEDIUM": [42],
                                                     "CHALLENGE": [42], "SUPER CHALLENGE": [42]}})");
@@ -51,17 +51,17 @@ GameServer::Options market()
 // ---- places where things are sold
 
 /// Opens the levels and panels where things are sold. The player has won 40 levels.
-struct Shop : GameTest, Owner {
+struct ShopTest : GameTest, Owner {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     std::map<std::string, int> used; // boosters that were used or are selected, by name
     int chestLevel = 11;             // last level whose chests were opened
 
-    Shop() : GameTest(market()) {}
+    ShopTest() : GameTest(serverOptions()) {}
     void SetUp() override
     {
         GameTest::SetUp();
         Random::current().seed(1);
-        run->loadPanels();
+        run->loadPanelAssets();
         for (int level = 1; level < LEVEL; ++level)
             UserModel::current().user()->levels[level].stars = 3;
         SetupMap::FIRST_RUN = false;
@@ -78,44 +78,44 @@ struct Shop : GameTest, Owner {
         AdMediationModel::current().init();
         run->play(2);
     }
-    void TearDown() override { endOwnership(); }
+    void TearDown() override { removeCallbacks(); }
 
     // ---- levels
 
     /// Starts a level of which `chests` chests were opened before. From the second chest on there is a time limit.
-    void enter(int level, int chests = 0)
+    void startLevel(int level, int chests = 0)
     {
         const auto& items = LevelsModel::current().getLevel(level)->items;
         for (int chest = ItemsModel::current().collectedAmountForLevel(level); chest < chests; ++chest)
             ItemsModel::current().addItem(items.at(static_cast<size_t>(chest)).at(0).text(), 1, std::to_string(level));
-        leave();
+        leaveLevel();
         ASSERT_TRUE(player.openLevel(level));
-        begin();
+        waitForLevel();
     }
-    void enterLoop()
+    void startEndlessLevel()
     {
-        leave();
+        leaveLevel();
         EndGameLoopModel::current().loadData(Value::record({{"seed", 1'234'561}, {"active", true}}));
         EndGameLoopModel::current().run();
-        begin();
+        waitForLevel();
     }
-    void enterEvent()
+    void startEventLevel()
     {
-        leave();
+        leaveLevel();
         LiveOpsModel& events = LiveOpsModel::current();
         events.openEvent(events.getOpsByType(LiveOpVO::TYPE_TRAINING).at(0)->event_id);
         run->play(5);
         PopUpManager::current().closeAllPanels(); // the panel with the event's story
         ASSERT_TRUE(events.generateCurrentLevel());
         events.runEvent();
-        begin();
+        waitForLevel();
     }
-    static void leave()
+    static void leaveLevel()
     {
         GameModel::current().setMapStarted(true);
         GameModel::current().tasks.clear();
     }
-    void begin()
+    void waitForLevel()
     {
         ASSERT_TRUE(player.playUntil([] {
             return GameModel::current().gameStarted() && LevelPlayer::screen().isGameActive() &&
@@ -124,12 +124,12 @@ struct Shop : GameTest, Owner {
         ASSERT_TRUE(player.takePair());
         run->play(1.5);
         for (const HelperVO* booster : HelpersModel::current().inGameHelpers())
-            sellAll(booster->name);
+            removeBoosters(booster->name);
         run->play(1); // until the last booster's price can be tapped
     }
     /// Removes all boosters of this kind. One that was selected but not used was returned to the player, so it no
     /// longer counts as used.
-    void sellAll(const std::string& booster)
+    void removeBoosters(const std::string& booster)
     {
         for (; HelpersModel::current().getAmount(booster) > 0; --used[booster]) {
             HelpersModel::current().awardHelper(booster, -1);
@@ -150,12 +150,12 @@ struct Shop : GameTest, Owner {
     }
     void tapBooster(const std::string& name)
     {
-        player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(name).place.center());
+        player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(name).bounds.center());
     }
-    void endPairs()
+    void removeAllMatches()
     {
         ASSERT_TRUE(LevelPlayer::board());
-        LevelPlayer::endPairs();
+        LevelPlayer::removeAllMatches();
         Context::dispatcher().send(BoardEvent::BOARD_STABLE);
         run->play(1);
     }
@@ -169,7 +169,7 @@ struct Shop : GameTest, Owner {
         const int level = ++chestLevel;
         const std::string item = LevelsModel::current().getLevel(level)->itemNames().at(1);
         ItemsModel::current().addItem(item, 1, std::to_string(level));
-        GameModel::current().lastEnd.chestItem.name = item;
+        GameModel::current().lastResult.chestItem.name = item;
         open(OpenPanelEvent::CHESTS_PANEL, GameEndVO{.levelNo = level, .completed = true});
         run->tap("chest1");
         run->play(7);
@@ -211,9 +211,9 @@ struct Shop : GameTest, Owner {
     }
     void openHouse()
     {
-        PoiExamples::gather(PoiExamples::THIRD);
-        PoiExamples::ownTime(false);
-        open(OpenPanelEvent::POI_START_PANEL, LevelInit{PoiExamples::THIRD});
+        PoiExamples::collectItems(PoiExamples::THIRD_HOUSE);
+        PoiExamples::setUnlimitedTime(false);
+        open(OpenPanelEvent::POI_START_PANEL, LevelInit{PoiExamples::THIRD_HOUSE});
         run->tap("buyTimeButton");
         run->play(1);
     }
@@ -239,74 +239,78 @@ struct Shop : GameTest, Owner {
 
 // ---- things that are sold
 
-struct Good {
+struct Product {
     std::function<int()> price;
-    std::function<int64_t(Shop&)> received; // number that the player has received so far
+    std::function<int64_t(ShopTest&)> received; // number that the player has received so far
 };
 
-Good booster(const char* name)
+Product booster(const char* name)
 {
     return {[=] { return HelpersModel::current().getHelper(name)->cost; },
-            [=](Shop& shop) { return HelpersModel::current().getAmount(name) + shop.used[name]; }};
+            [=](ShopTest& shop) { return HelpersModel::current().getAmount(name) + shop.used[name]; }};
 }
-Good item(const char* name)
+Product item(const char* name)
 {
     return {[=] { return ItemsModel::current().getItem(name)->cost; },
-            [=](Shop&) { return ItemsModel::current().getAmount(name); }};
+            [=](ShopTest&) { return ItemsModel::current().getAmount(name); }};
 }
-Good chest(size_t paid)
+Product chest(size_t paid)
 {
-    return {[=] { return static_cast<int>(Context::config()["UNLOCK_CHEST_COST"][paid].whole()); },
-            [](Shop& shop) { return ItemsModel::current().collectedAmountForLevel(shop.chestLevel); }};
+    return {[=] { return static_cast<int>(Context::config()["UNLOCK_CHEST_COST"][paid].integer()); },
+            [](ShopTest& shop) { return ItemsModel::current().collectedAmountForLevel(shop.chestLevel); }};
 }
-Good hourOfLives(const char* product)
+Product hourOfLives(const char* product)
 {
     return {[=] { return static_cast<int>(ProductsModel::current().getProductById(product)->price); },
-            [](Shop& shop) { return std::lround(shop.stored()["lives"]["freeLives"].number() / 3600); }};
+            [](ShopTest& shop) { return std::lround(shop.storedRecord()["lives"]["freeLives"].number() / 3600); }};
 }
 
 // ---- cases
 
-struct Place {
+struct SaleCase {
     const char* name;
-    Good good;
+    Product product;
     const char* button; // buys the thing: a button's name, or a booster in the bar
-    std::function<void(Shop&)> open;
+    std::function<void(ShopTest&)> open;
     std::string_view level = {}; // panel of the level that opens after the purchase
 
-    friend void PrintTo(const Place& place, std::ostream* out) { *out << place.name; }
+    friend void PrintTo(const SaleCase& place, std::ostream* out) { *out << place.name; }
 };
 using Boosters = HelpersModel;
 constexpr const char *PRICE = "helperButton", *CONFIRM = "purchaseButton";
-const Place PLACES[] = {
-    {"time_over", booster(Boosters::EXTRA_TIME), PRICE, [](Shop& at) { at.enter(LEVEL, 1), at.endTime(); }},
-    {"time_over_in_a_house", booster(Boosters::EXTRA_TIME), PRICE, [](Shop& at) { at.enter(HOUSE), at.endTime(); }},
-    {"no_pair", booster(Boosters::SHUFFLE), PRICE, [](Shop& at) { at.enter(OTHER_LEVEL), at.endPairs(); }},
+const SaleCase SALE_CASES[] = {
+    {"time_over", booster(Boosters::EXTRA_TIME), PRICE, [](ShopTest& at) { at.startLevel(LEVEL, 1), at.endTime(); }},
+    {"time_over_in_a_house", booster(Boosters::EXTRA_TIME), PRICE,
+     [](ShopTest& at) { at.startLevel(HOUSE), at.endTime(); }},
+    {"no_pair", booster(Boosters::SHUFFLE), PRICE,
+     [](ShopTest& at) { at.startLevel(OTHER_LEVEL), at.removeAllMatches(); }},
     {"no_pair_in_time", booster(Boosters::EXTRA_TIME_RESHUFFLE), PRICE,
-     [](Shop& at) { at.enter(LEVEL, 1), at.endPairs(); }},
-    {"no_pair_in_the_loop", booster(Boosters::SHUFFLE), PRICE, [](Shop& at) { at.enterLoop(), at.endPairs(); }},
-    {"no_pair_in_an_event", booster(Boosters::SHUFFLE), PRICE, [](Shop& at) { at.enterEvent(), at.endPairs(); }},
-    {"magnifying_glass", booster(Boosters::MAG_GLASS), Boosters::MAG_GLASS, [](Shop& at) { at.enter(LEVEL); }},
-    {"lamp", booster(Boosters::LAMP), Boosters::LAMP, [](Shop& at) { at.enter(LEVEL); }},
-    {"bomb", booster(Boosters::BOMB), Boosters::BOMB, [](Shop& at) { at.enter(HOUSE); }},
-    {"shuffle", booster(Boosters::SHUFFLE), Boosters::SHUFFLE, [](Shop& at) { at.enter(LEVEL, 1); }},
-    {"undo", booster(Boosters::UNDO), Boosters::UNDO, [](Shop& at) { at.enter(LEVEL); }},
-    {"clock", booster(Boosters::CLOCK), CONFIRM, [](Shop& at) { at.enter(LEVEL, 1), at.openClock(); }},
-    {"second_chest", chest(1), "chest2", [](Shop& at) { at.openChests(0); }},
-    {"third_chest", chest(2), "chest2", [](Shop& at) { at.openChests(1); }},
-    {"lives", booster(Boosters::REFILL_LIVES), CONFIRM, [](Shop& at) { at.openRefill(Boosters::REFILL_LIVES); }},
-    {"energy", booster(Boosters::REFILL_ENERGY), CONFIRM, [](Shop& at) { at.openRefill(Boosters::REFILL_ENERGY); }},
-    {"an_hour_of_lives", hourOfLives("5002"), "buy5002", &Shop::openLives},
-    {"a_level_without_lives", hourOfLives("5002"), "buy5002", &Shop::openLevelWithoutLives,
+     [](ShopTest& at) { at.startLevel(LEVEL, 1), at.removeAllMatches(); }},
+    {"no_pair_in_the_loop", booster(Boosters::SHUFFLE), PRICE,
+     [](ShopTest& at) { at.startEndlessLevel(), at.removeAllMatches(); }},
+    {"no_pair_in_an_event", booster(Boosters::SHUFFLE), PRICE,
+     [](ShopTest& at) { at.startEventLevel(), at.removeAllMatches(); }},
+    {"magnifying_glass", booster(Boosters::MAG_GLASS), Boosters::MAG_GLASS, [](ShopTest& at) { at.startLevel(LEVEL); }},
+    {"lamp", booster(Boosters::LAMP), Boosters::LAMP, [](ShopTest& at) { at.startLevel(LEVEL); }},
+    {"bomb", booster(Boosters::BOMB), Boosters::BOMB, [](ShopTest& at) { at.startLevel(HOUSE); }},
+    {"shuffle", booster(Boosters::SHUFFLE), Boosters::SHUFFLE, [](ShopTest& at) { at.startLevel(LEVEL, 1); }},
+    {"undo", booster(Boosters::UNDO), Boosters::UNDO, [](ShopTest& at) { at.startLevel(LEVEL); }},
+    {"clock", booster(Boosters::CLOCK), CONFIRM, [](ShopTest& at) { at.startLevel(LEVEL, 1), at.openClock(); }},
+    {"second_chest", chest(1), "chest2", [](ShopTest& at) { at.openChests(0); }},
+    {"third_chest", chest(2), "chest2", [](ShopTest& at) { at.openChests(1); }},
+    {"lives", booster(Boosters::REFILL_LIVES), CONFIRM, [](ShopTest& at) { at.openRefill(Boosters::REFILL_LIVES); }},
+    {"energy", booster(Boosters::REFILL_ENERGY), CONFIRM, [](ShopTest& at) { at.openRefill(Boosters::REFILL_ENERGY); }},
+    {"an_hour_of_lives", hourOfLives("5002"), "buy5002", &ShopTest::openLives},
+    {"a_level_without_lives", hourOfLives("5002"), "buy5002", &ShopTest::openLevelWithoutLives,
      OpenPanelEvent::LEVEL_START_PANEL.name},
-    {"a_level_without_energy", booster(Boosters::REFILL_ENERGY), CONFIRM, &Shop::openLevelWithoutEnergy,
+    {"a_level_without_energy", booster(Boosters::REFILL_ENERGY), CONFIRM, &ShopTest::openLevelWithoutEnergy,
      OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name},
-    {"time_for_a_house", item(ItemsModel::INFINITY_TIME), CONFIRM, &Shop::openHouse},
-    {"a_missing_item", item("item1"), CONFIRM, &Shop::openItem},
+    {"time_for_a_house", item(ItemsModel::INFINITY_TIME), CONFIRM, &ShopTest::openHouse},
+    {"a_missing_item", item("item1"), CONFIRM, &ShopTest::openItem},
 };
 
 /// What the player does when coins are missing: buttons to tap, debug commands, and events of the device.
-struct Way {
+struct Reaction {
     const char* name;
     std::vector<const char*> steps;
     int bought; // coins that the player gets by these steps
@@ -315,7 +319,7 @@ struct Way {
     bool isHasty = false; // every button is tapped twice
 };
 constexpr const char *TO_STORE = "addCurrencyButton", *COINS = "buy1001", *AD = "ads1Btn";
-const Way WAYS[] = {
+const Reaction REACTIONS[] = {
     {"cancel", {"cancelButton"}, 0, false},
     {"purchase", {TO_STORE, COINS}, 500, true},
     {"slow purchase", {TO_STORE, "purchase defer", COINS, "wait", "purchase ok"}, 500, true},
@@ -329,10 +333,10 @@ const Way WAYS[] = {
     {"call", {"call", TO_STORE, "call", COINS, "call"}, 500, true},
 };
 
-struct CoinPurchasesTest : Shop, testing::WithParamInterface<Place> {
+struct CoinPurchasesTest : ShopTest, testing::WithParamInterface<SaleCase> {
     static constexpr int GIFT = 1000; // coins from another source
 
-    const Place& place = GetParam();
+    const SaleCase& saleCase = GetParam();
     int price = 0, panels = 0;
     bool isHasty = false;
     int64_t coins = 0, received = 0; // before the purchase
@@ -342,7 +346,7 @@ struct CoinPurchasesTest : Shop, testing::WithParamInterface<Place> {
         for (int presses = isHasty ? 2 : 1; presses > 0; --presses, run->play(0.1))
             Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
     }
-    void take(const std::string& step)
+    void perform(const std::string& step)
     {
         if (step == "turn")
             Window::current().resize(Window::current().height(), Window::current().width());
@@ -361,7 +365,7 @@ struct CoinPurchasesTest : Shop, testing::WithParamInterface<Place> {
         else {
             EXPECT_TRUE(run->tap(step)) << step;
             if (isHasty)
-                run->tapAtOnce(step);
+                run->tapImmediately(step);
         }
         run->play(5);
         if (Panel* deal = PopUpManager::current().getPanel(OpenPanelEvent::DEALS_PANEL.name)) {
@@ -370,7 +374,7 @@ struct CoinPurchasesTest : Shop, testing::WithParamInterface<Place> {
         }
     }
     /// Opens the place, and sets the coins so that `missing` are missing for the price.
-    void come(int missing)
+    void openWithMissingCoins(int missing)
     {
         AdMediationModel::current().load(*Json::read(R"({"userData": {"ads_profile": {"placements": [
             {"name": "adCoins", "adshow": true, "awards": [{"name": "coins", "amount": 30}]},
@@ -379,50 +383,51 @@ struct CoinPurchasesTest : Shop, testing::WithParamInterface<Place> {
             {"name": "adRefillEnergy", "adshow": true,
              "awards": [{"name": "refillEnergy", "type": "helper", "amount": 1}]}]}}})"));
         run->command("purchase ok");
-        ASSERT_NO_FATAL_FAILURE(place.open(*this));
-        price = place.good.price();
+        ASSERT_NO_FATAL_FAILURE(saleCase.open(*this));
+        price = saleCase.product.price();
         GameRun::setCoins(price - missing);
         coins = UserModel::current().coins();
-        received = place.good.received(*this);
+        received = saleCase.product.received(*this);
         panels = PopUpManager::current().panelsNo();
     }
     /// Checks what was received, and the coins: those before, plus bought ones, minus the price of what was received.
     /// The game, the device's file and the server must agree, and nothing may still be running.
-    void expect(int number, int bought, const char* when)
+    void checkResult(int number, int bought, const char* when)
     {
         const int64_t all = coins + bought - price * number;
-        const std::vector<int64_t> found{place.good.received(*this) - received, UserModel::current().coins(),
-                                         StorageManager::current().getUserData()["userData"]["coins"].whole(),
-                                         stored()["userData"]["coins"].whole()};
+        const std::vector<int64_t> found{saleCase.product.received(*this) - received, UserModel::current().coins(),
+                                         StorageManager::current().getUserData()["userData"]["coins"].integer(),
+                                         storedRecord()["userData"]["coins"].integer()};
         EXPECT_EQ(found, (std::vector<int64_t>{number, all, all, all}))
             << when << ": received; coins on the screen, on the device, at the server";
-        EXPECT_FALSE(HelpersModel::current().isOnOrder()) << when;
+        EXPECT_FALSE(HelpersModel::current().isHelperPending()) << when;
         EXPECT_FALSE(AdMediationModel::current().adsShowing()) << when;
         EXPECT_LE(PopUpManager::current().panelsNo(), panels) << when;
-        if (!place.level.empty())
-            EXPECT_EQ(EventsMap::isOpen(place.level), number > 0)
+        if (!saleCase.level.empty())
+            EXPECT_EQ(EventsMap::isOpen(saleCase.level), number > 0)
                 << when << ": the level must open if the purchase succeeds";
     }
     /// Checks the result. If nothing was bought, the purchase must still be possible.
-    void end(bool isSold, int bought)
+    void checkAndFinish(bool isSold, int bought)
     {
         if (auto* store = PopUpManager::current().getTopPanel<PurchasePanel>();
-            store && !isSold && GameRun::sees(COINS)) { // the store is still open, since the player could try again
+            store && !isSold &&
+            GameRun::isOnScreen(COINS)) { // the store is still open, since the player could try again
             store->close();
             run->play(1);
         }
-        expect(isSold, bought, "afterwards");
+        checkResult(isSold, bought, "afterwards");
         UserModel::current().addCoins(GIFT);
         run->play(2);
-        expect(isSold, bought + GIFT, "with coins from elsewhere");
+        checkResult(isSold, bought + GIFT, "with coins from elsewhere");
         if (!isSold) {
-            if (!GameRun::sees(place.button))
-                place.open(*this);
-            take(place.button);
-            expect(1, bought + GIFT, "bought after all");
+            if (!GameRun::isOnScreen(saleCase.button))
+                saleCase.open(*this);
+            perform(saleCase.button);
+            checkResult(1, bought + GIFT, "bought after all");
         }
         PopUpManager::current().closeAllPanels();
-        if (GameRun::sees("exitButton")) // an interruption has paused the level
+        if (GameRun::isOnScreen("exitButton")) // an interruption has paused the level
             run->tap("settingsButton");
         run->play(1);
         EventsMap::close(OpenPanelEvent::DEALS_PANEL.name); // the offer opens after the other panels are closed
@@ -434,26 +439,26 @@ struct CoinPurchasesTest : Shop, testing::WithParamInterface<Place> {
 TEST_P(CoinPurchasesTest, a_purchase_is_paid_and_received_once)
 {
     loadAd();
-    for (const Way& way : WAYS) {
+    for (const Reaction& way : REACTIONS) {
         SCOPED_TRACE(way.name);
-        ASSERT_NO_FATAL_FAILURE(come(way.missing));
+        ASSERT_NO_FATAL_FAILURE(openWithMissingCoins(way.missing));
         if (price < way.missing) // the price is lower than the coins that should be missing
             continue;
         isHasty = way.isHasty;
-        take(place.button);
+        perform(saleCase.button);
         for (const char* step : way.steps)
-            take(step);
+            perform(step);
         isHasty = false;
-        end(way.isSold, way.bought);
+        checkAndFinish(way.isSold, way.bought);
     }
     for (const std::string_view step : {"wait", "turn", "call", "back"}) {
-        if (step == "back" && !place.level.empty())
+        if (step == "back" && !saleCase.level.empty())
             continue; // the back key would leave the level that has opened
         SCOPED_TRACE("enough coins, " + std::string(step));
-        ASSERT_NO_FATAL_FAILURE(come(0));
-        take(place.button);
-        take(std::string(step));
-        end(true, 0);
+        ASSERT_NO_FATAL_FAILURE(openWithMissingCoins(0));
+        perform(saleCase.button);
+        perform(std::string(step));
+        checkAndFinish(true, 0);
     }
 }
 
@@ -464,14 +469,14 @@ TEST_P(CoinPurchasesTest, an_ad_gives_it_for_free)
     for (const int missing : {0, 1})
         for (const bool isSeen : {false, true}) {
             SCOPED_TRACE(std::string(missing ? "one coin short" : "enough coins") + (isSeen ? ", seen" : ", left"));
-            ASSERT_NO_FATAL_FAILURE(come(missing));
-            if (!GameRun::sees("adsButton"))
+            ASSERT_NO_FATAL_FAILURE(openWithMissingCoins(missing));
+            if (!GameRun::isOnScreen("adsButton"))
                 return;
             run->command(isSeen ? "ad complete" : "ad close");
             EXPECT_TRUE(run->tap("adsButton"));
-            EXPECT_FALSE(run->tap("adsButton") || run->tap(place.button));
+            EXPECT_FALSE(run->tap("adsButton") || run->tap(saleCase.button));
             run->play(4);
-            end(isSeen, isSeen ? price : 0);
+            checkAndFinish(isSeen, isSeen ? price : 0);
         }
 }
 
@@ -490,11 +495,11 @@ TEST_P(CoinPurchasesTest, the_player_gets_the_ad_or_can_go_on_without_it)
     for (const auto& [trouble, seconds, comes] : cases) {
         SCOPED_TRACE(trouble);
         SetUp();
-        ASSERT_NO_FATAL_FAILURE(come(1));
-        const bool isHere = GameRun::sees("adsButton");
+        ASSERT_NO_FATAL_FAILURE(openWithMissingCoins(1));
+        const bool isHere = GameRun::isOnScreen("adsButton");
         if (!isHere) {
-            take(place.button);
-            take(TO_STORE);
+            perform(saleCase.button);
+            perform(TO_STORE);
         }
         run->play(1); // sends the calls about the coins
         run->command(trouble);
@@ -503,22 +508,23 @@ TEST_P(CoinPurchasesTest, the_player_gets_the_ad_or_can_go_on_without_it)
         EXPECT_FALSE(run->tap(ad));
         run->play(seconds);
         run->tap("okButton");
-        if (EventsMap::isOpen(OpenPanelEvent::FILM_PANEL.name)) {
+        if (EventsMap::isOpen(OpenPanelEvent::REWARDED_AD_PANEL.name)) {
             EXPECT_FALSE(comes);
             run->tap("closeButton");
-            if (EventsMap::isOpen(OpenPanelEvent::FILM_PANEL.name)) // the ad has ended without reporting a result
+            if (EventsMap::isOpen(
+                    OpenPanelEvent::REWARDED_AD_PANEL.name)) // the ad has ended without reporting a result
                 player.tap(AlignUtil::screenCenter());
         }
         run->command("consent none");
         run->command("ad complete");
         run->play(1);
-        end(comes, comes ? isHere ? price : 30 : 0);
+        checkAndFinish(comes, comes ? isHere ? price : 30 : 0);
         run->play(40);
         EXPECT_TRUE(AdMediationModel::current().isReady(AdMediationModel::AD_COINS)) << "the next ad must be ready";
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(All, CoinPurchasesTest, testing::ValuesIn(PLACES),
+INSTANTIATE_TEST_SUITE_P(All, CoinPurchasesTest, testing::ValuesIn(SALE_CASES),
                          [](const auto& place) { return std::string(place.param.name); });
 
 } // namespace

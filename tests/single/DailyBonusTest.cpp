@@ -21,7 +21,7 @@ namespace {
 
 constexpr int64_t HOUR = 3600;
 
-Value row(int id, const char* award)
+Value payTableRow(int id, const char* award)
 {
     return Value::record({{"id", id},
                           {"combination", Value::list({"coin", "coin", "coin"})},
@@ -30,9 +30,9 @@ Value row(int id, const char* award)
 }
 
 /// The rewards for each day in a row: coins, and a box on the third day.
-const char* DAYS = R"({"daysRewards": [10, 20, "box", 40, 50, 60, 70],
+const char* REWARDS_JSON = R"({"daysRewards": [10, 20, "box", 40, 50, 60, 70],
                        "box": {"packages": [{"coins": 30, "helpers": [{"name": "bomb", "amount": 2}]}]}})";
-constexpr int REWARDS[] = {10, 20, 30, 40, 50, 60, 70}, LAST_DAY = 6;
+constexpr int COINS_BY_DAY[] = {10, 20, 30, 40, 50, 60, 70}, LAST_DAY = 6;
 
 struct DailyBonusTest : testing::Test {
     TestFolder folder;
@@ -42,21 +42,21 @@ struct DailyBonusTest : testing::Test {
 
     /// Starts a server with this pay table and price, and the game of a player who has won enough levels for the daily
     /// bonus.
-    void begin(const Value& payTable, int cost = 0)
+    void startWithPayTable(const Value& payTable, int cost = 0)
     {
-        GameServer::Options options = SERVER;
-        options.tables = Value::record(
+        GameServer::Options options = SERVER_OPTIONS;
+        options.tableChanges = Value::record(
             {{"SERVER_DAILY_BONUS",
               Value::record({{"config", Value::record({{"spinCost", cost}, {"spinCostCurrency", "coins"}})},
                              {"cooldown", 20 * HOUR},
                              {"paytable", payTable}})}});
-        beginWith(options);
+        startWithOptions(options);
     }
-    void beginWith(const GameServer::Options& options)
+    void startWithOptions(const GameServer::Options& options)
     {
         server = std::make_unique<GameServer>(options);
-        const Value days = *Json::read(DAYS);
-        server->announce(Value::record(
+        const Value days = *Json::read(REWARDS_JSON);
+        server->setStartValues(Value::record(
             {{"userData",
               Value::record({{"features_profile", Value::record({{"DAILY_BONUS_REWARDS_BUYERS", days},
                                                                  {"DAILY_BONUS_REWARDS_NONBUYERS", days}})}})}}));
@@ -73,11 +73,11 @@ struct DailyBonusTest : testing::Test {
         serverTime = now;
         run = std::make_unique<GameRun>(server->address(), folder, Device{.time = now * 1000});
         play(6);
-        run->loadPanels();
+        run->loadPanelAssets();
     }
     /// Lets time pass and loads the player's record again, as after an absence.
-    void comeBack(int64_t hoursLater) { comeBackAfter(hoursLater * HOUR); }
-    void comeBackAfter(int64_t seconds)
+    void returnAfterHours(int64_t hoursLater) { returnAfter(hoursLater * HOUR); }
+    void returnAfter(int64_t seconds)
     {
         now += seconds;
         Clock::current().setUnixTime(now * 1000);
@@ -90,20 +90,20 @@ struct DailyBonusTest : testing::Test {
         run->play(seconds);
         now = serverTime;
     }
-    void open()
+    void openPanel()
     {
         Context::dispatcher().send(OpenPanelEvent::DAILY_BONUS_PANEL);
         play(1);
     }
     static DailyBonusPanel* panel() { return PopUpManager::current().getPanel<DailyBonusPanel>(); }
-    int64_t coinsAtServer() const { return server->player(GameRun::user())["userData"]["coins"].whole(); }
+    int64_t coinsAtServer() const { return server->player(GameRun::userId())["userData"]["coins"].integer(); }
     static int coins() { return UserModel::current().coins(); }
 };
 
 TEST_F(DailyBonusTest, thirty_days_bring_the_right_rewards)
 {
     constexpr int COST = 5;
-    begin(Value::list({row(1, R"({"coins": 25})")}), COST);
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}), COST);
     int day = 0; // days in a row, counted from 0
     for (int spin = 0; spin < 30; ++spin) {
         const bool hasMissedTwoDays = spin % 10 == 8;
@@ -111,18 +111,18 @@ TEST_F(DailyBonusTest, thirty_days_bring_the_right_rewards)
         if (spin % 5 == 4)
             start(hours);
         else if (spin > 0)
-            comeBack(hours);
+            returnAfterHours(hours);
         if (hasMissedTwoDays)
             day = 0;
         ASSERT_TRUE(DailyBonusModel::current().freeSpin()) << "spin " << spin;
         ASSERT_EQ(DailyBonusModel::current().getSequentialDay(), std::min(day, LAST_DAY)) << "spin " << spin;
         const int before = coins(), bombs = HelpersModel::current().getAmount("bomb");
-        open();
+        openPanel();
         ASSERT_TRUE(run->tap("Free spin"));
         play(16);
         run->tap("Claim");
         play(1);
-        EXPECT_EQ(coins(), before + 25 + REWARDS[std::min(day, LAST_DAY)]) << "spin " << spin;
+        EXPECT_EQ(coins(), before + 25 + COINS_BY_DAY[std::min(day, LAST_DAY)]) << "spin " << spin;
         EXPECT_EQ(HelpersModel::current().getAmount("bomb"), bombs + (day == 2 ? 2 : 0)) << "spin " << spin;
         EXPECT_EQ(coins(), coinsAtServer()) << "spin " << spin;
         EXPECT_FALSE(run->tap("Free spin")) << "only one free spin a day";
@@ -132,7 +132,7 @@ TEST_F(DailyBonusTest, thirty_days_bring_the_right_rewards)
             play(16);
             run->tap("Claim");
             play(1);
-            EXPECT_EQ(coins(), all - COST + 25 + REWARDS[LAST_DAY]) << "a paid spin on the last day";
+            EXPECT_EQ(coins(), all - COST + 25 + COINS_BY_DAY[LAST_DAY]) << "a paid spin on the last day";
         }
         ++day;
     }
@@ -141,8 +141,8 @@ TEST_F(DailyBonusTest, thirty_days_bring_the_right_rewards)
 /// At first both are pressed at the same time, which must start only one spin.
 TEST_F(DailyBonusTest, the_lever_and_the_button_start_a_spin)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}), 10);
-    open();
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}), 10);
+    openPanel();
     int spins = 0;
     Slots& slots =
         *dynamic_cast<Slots*>(const_cast<DisplayObject*>(GameRun::find(Context::stage(), "lever"))->parent());
@@ -156,7 +156,7 @@ TEST_F(DailyBonusTest, the_lever_and_the_button_start_a_spin)
 
 TEST_F(DailyBonusTest, the_symbols_match_the_reward)
 {
-    beginWith(SERVER);
+    startWithOptions(SERVER_OPTIONS);
     const std::vector<std::string>& pictures = *Slots::AVAILABLE_SYMBOLS;
     for (const DailyBonusVO::Row& row : DailyBonusModel::DAILY_BONUS_CONFIG->payTable) {
         const std::string& prize = row.award.helper;
@@ -166,8 +166,8 @@ TEST_F(DailyBonusTest, the_symbols_match_the_reward)
         }
     }
     for (int day = 0; day < 4; ++day) {
-        comeBack(23);
-        open();
+        returnAfterHours(23);
+        openPanel();
         ASSERT_TRUE(run->tap("Free spin"));
         play(4.2);
         const DailyBonusVO::Award award = DailyBonusModel::current().award();
@@ -181,19 +181,19 @@ TEST_F(DailyBonusTest, the_symbols_match_the_reward)
 TEST_F(DailyBonusTest, a_reward_that_flies_away_disappears_from_the_panel)
 {
     constexpr int GIFT_DAY = 2;
-    begin(Value::list({row(1, R"({"helper": "lamp"})")}));
+    startWithPayTable(Value::list({payTableRow(1, R"({"helper": "lamp"})")}));
     for (int day = 0; day <= GIFT_DAY; ++day) {
-        comeBack(23);
-        open();
-        EXPECT_TRUE(run->sees("rewardCDB"));
+        returnAfterHours(23);
+        openPanel();
+        EXPECT_TRUE(run->isOnScreen("rewardCDB"));
         ASSERT_TRUE(run->tap("Free spin"));
         play(5.2);
         for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
-            if (const auto* landing = dynamic_cast<const Landing*>(child.get()))
+            if (const auto* landing = dynamic_cast<const FlightTarget*>(child.get()))
                 EXPECT_LT(landing->children().back()->bounds(Context::stage()).bottom(), 0)
                     << "the booster has flown off the screen";
         play(1.2);
-        EXPECT_EQ(run->sees("rewardCDB"), day < GIFT_DAY) << day;
+        EXPECT_EQ(run->isOnScreen("rewardCDB"), day < GIFT_DAY) << day;
         if (day == GIFT_DAY) {
             play(2);
             EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), GIFT_DAY)
@@ -209,10 +209,10 @@ TEST_F(DailyBonusTest, a_reward_that_flies_away_disappears_from_the_panel)
 /// Earlier servers sent numbers instead of the symbols' names.
 TEST_F(DailyBonusTest, a_pay_table_without_symbol_names_shows_the_reward)
 {
-    const Value numbered = row(1, R"({"helper": "lamp"})");
+    const Value numbered = payTableRow(1, R"({"helper": "lamp"})");
     numbered.set("combination", Value::list({7, 7, 7}));
-    begin(Value::list({numbered}));
-    open();
+    startWithPayTable(Value::list({numbered}));
+    openPanel();
     ASSERT_TRUE(run->tap("Free spin"));
     play(4.2);
     EXPECT_EQ(panel()->slots().resultSymbol()->texture(), AssetsManager::current().getTexture("slots/lamp"));
@@ -220,7 +220,7 @@ TEST_F(DailyBonusTest, a_pay_table_without_symbol_names_shows_the_reward)
 
 TEST_F(DailyBonusTest, the_button_on_the_map_counts_down_to_the_next_free_spin)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}));
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}));
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     play(6);
     PopUpManager::current().closeAllPanels();
@@ -237,7 +237,7 @@ TEST_F(DailyBonusTest, the_button_on_the_map_counts_down_to_the_next_free_spin)
     const auto* countdown = dynamic_cast<const TextField*>(run->find(Context::stage(), "txtDailyBonusCountdown"));
     ASSERT_TRUE(countdown);
     EXPECT_EQ(countdown->text().substr(0, 6), "19:59:") << "left of twenty hours";
-    comeBackAfter(20 * HOUR - 30);
+    returnAfter(20 * HOUR - 30);
     play(15);
     while (PopUpManager::current().panelsNo() > 0) { // offers of the new day
         PopUpManager::current().closeAllPanels();
@@ -250,8 +250,8 @@ TEST_F(DailyBonusTest, the_button_on_the_map_counts_down_to_the_next_free_spin)
 
 TEST_F(DailyBonusTest, changing_the_devices_clock_gives_no_free_spin)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}));
-    open();
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}));
+    openPanel();
     run->tap("Free spin");
     play(10);
     const double left = DailyBonusModel::current().getTimeToNextDailyBonus();
@@ -263,11 +263,11 @@ TEST_F(DailyBonusTest, changing_the_devices_clock_gives_no_free_spin)
 
 TEST_F(DailyBonusTest, a_paid_spin_right_after_the_free_one_earns_the_next_days_reward)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}), 5);
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}), 5);
     CallsMap::current().addCoins(100);
     UserModel::current().addCoins(100, true);
     const int before = coins();
-    open();
+    openPanel();
     ASSERT_TRUE(run->tap("Free spin"));
     play(4.2); // the reels have just stopped
     ASSERT_TRUE(run->tap("Spin"));
@@ -282,8 +282,8 @@ TEST_F(DailyBonusTest, a_paid_spin_right_after_the_free_one_earns_the_next_days_
 
 TEST_F(DailyBonusTest, a_spin_without_enough_coins_is_refused)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}), 1'000'000);
-    open();
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}), 1'000'000);
+    openPanel();
     run->tap("Free spin");
     play(16);
     ASSERT_TRUE(run->tap("Spin"));
@@ -295,13 +295,13 @@ TEST_F(DailyBonusTest, a_spin_without_enough_coins_is_refused)
 /// The moments are before the response, while the reels turn, while the reward flies and while the day's coins fly.
 TEST_F(DailyBonusTest, a_reward_is_kept_if_the_panel_closes_or_the_game_ends)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}));
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}));
     int day = 0;
     for (const double moment : {0.0, 1.0, 4.0, 6.5, 8.5})
         for (const bool isKilled : {false, true}) {
             SCOPED_TRACE(std::to_string(moment) + (isKilled ? " s, killed" : " s, closed"));
             const int before = coins();
-            open();
+            openPanel();
             ASSERT_TRUE(run->tap("Free spin"));
             play(moment);
             if (!isKilled) {
@@ -310,36 +310,36 @@ TEST_F(DailyBonusTest, a_reward_is_kept_if_the_panel_closes_or_the_game_ends)
                 EXPECT_EQ(coins(), coinsAtServer());
             }
             start(23);
-            EXPECT_EQ(coins(), before + 25 + REWARDS[std::min(day++, LAST_DAY)]);
+            EXPECT_EQ(coins(), before + 25 + COINS_BY_DAY[std::min(day++, LAST_DAY)]);
         }
 }
 
 TEST_F(DailyBonusTest, the_days_coins_are_counted_after_an_absence)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}));
-    open();
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}));
+    openPanel();
     ASSERT_TRUE(run->tap("Free spin"));
     play(3);
-    run->freeze(40);
+    run->suspend(40);
     play(16);
     ASSERT_TRUE(panel());
     EXPECT_EQ(UserModel::current().shownCoins(), coins());
     EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), 1);
 
     start(23);
-    open();
+    openPanel();
     ASSERT_TRUE(run->tap("Free spin"));
     play(3);
-    run->freeze(71 * HOUR);
+    run->suspend(71 * HOUR);
     play(16);
     EXPECT_EQ(DailyBonusModel::current().getSequentialDay(), 0) << "missed days reset the days in a row";
 }
 
 TEST_F(DailyBonusTest, an_offline_start_has_the_reward_of_the_last_spin)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}));
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}));
     const int before = coins();
-    open();
+    openPanel();
     ASSERT_TRUE(run->tap("Free spin"));
     play(1); // the reels still turn
     EXPECT_EQ(UserModel::current().shownCoins(), before);
@@ -348,37 +348,37 @@ TEST_F(DailyBonusTest, an_offline_start_has_the_reward_of_the_last_spin)
     run.reset();
     run = std::make_unique<GameRun>(address, folder);
     run->play(6);
-    EXPECT_EQ(coins(), before + 25 + REWARDS[0]);
+    EXPECT_EQ(coins(), before + 25 + COINS_BY_DAY[0]);
 }
 
 TEST_F(DailyBonusTest, flying_coins_reach_the_coins_bar_after_a_rotation)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}));
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}));
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     play(6);
     PopUpManager::current().closeAllPanels();
     play(1);
-    open();
+    openPanel();
     ASSERT_TRUE(run->tap("Free spin"));
     play(5);
     Window::current().resize(960, 540);
     play(0.5);
     int landings = 0;
     for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
-        if (const auto* landing = dynamic_cast<const Landing*>(child.get())) {
+        if (const auto* landing = dynamic_cast<const FlightTarget*>(child.get())) {
             ++landings;
-            EXPECT_EQ(landing->position(), CoinsBar::place());
+            EXPECT_EQ(landing->position(), CoinsBar::coinPosition());
         }
     EXPECT_GT(landings, 0);
     play(15);
     for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
-        EXPECT_FALSE(dynamic_cast<const Landing*>(child.get())) << "everything has landed";
+        EXPECT_FALSE(dynamic_cast<const FlightTarget*>(child.get())) << "everything has landed";
 }
 
 TEST_F(DailyBonusTest, the_back_key_closes_the_panel_only_after_the_spin)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}));
-    open();
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}));
+    openPanel();
     run->tap("Free spin");
     play(1);
     Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
@@ -392,11 +392,11 @@ TEST_F(DailyBonusTest, the_back_key_closes_the_panel_only_after_the_spin)
 
 TEST_F(DailyBonusTest, the_panel_can_be_closed_while_the_server_does_not_respond)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}));
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}));
     const int before = coins();
     for (const bool isKey : {true, false}) {
         run->command("network silent");
-        open();
+        openPanel();
         ASSERT_TRUE(run->tap("Free spin"));
         play(1);
         if (isKey)
@@ -408,14 +408,14 @@ TEST_F(DailyBonusTest, the_panel_can_be_closed_while_the_server_does_not_respond
     }
     run->command("network on");
     play(2);
-    EXPECT_EQ(coins(), before + 25 + REWARDS[0]) << "the reward still arrives";
+    EXPECT_EQ(coins(), before + 25 + COINS_BY_DAY[0]) << "the reward still arrives";
     EXPECT_EQ(coins(), coinsAtServer());
 }
 
 TEST_F(DailyBonusTest, a_failed_spin_does_not_use_up_the_free_one)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}));
-    open();
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}));
+    openPanel();
     const int before = coins();
     server.reset();
     run->tap("Free spin");
@@ -428,13 +428,13 @@ TEST_F(DailyBonusTest, a_failed_spin_does_not_use_up_the_free_one)
 
 TEST_F(DailyBonusTest, a_spin_whose_response_was_lost_counts_when_the_network_is_back)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}), 5);
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}), 5);
     CallsMap::current().addCoins(100);
     UserModel::current().addCoins(100, true);
     int expected = coins();
     for (const char* spin : {"Free spin", "Spin"}) {
         const bool isFree = DailyBonusModel::current().freeSpin();
-        open();
+        openPanel();
         run->command("network deaf");
         ASSERT_TRUE(run->tap(spin));
         play(3);
@@ -442,7 +442,7 @@ TEST_F(DailyBonusTest, a_spin_whose_response_was_lost_counts_when_the_network_is
         EventsMap::close(OpenAlertEvent::SERVER_ERROR_ALERT.name);
         run->command("network on");
         play(16);
-        expected += isFree ? 25 + REWARDS[0] : 25 + REWARDS[1] - 5;
+        expected += isFree ? 25 + COINS_BY_DAY[0] : 25 + COINS_BY_DAY[1] - 5;
         EXPECT_EQ(coins(), expected) << spin;
         EXPECT_EQ(coins(), coinsAtServer()) << spin;
         EXPECT_FALSE(DailyBonusModel::current().freeSpin());
@@ -452,22 +452,22 @@ TEST_F(DailyBonusTest, a_spin_whose_response_was_lost_counts_when_the_network_is
 /// The player's record is loaded while the response to the spin is still on its way, and already contains the reward.
 TEST_F(DailyBonusTest, a_late_response_gives_the_reward_only_once)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}));
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}));
     Http::current().setDelay(std::chrono::hours(1), "sequentialDailyBonus");
     const int before = coins();
-    open();
+    openPanel();
     ASSERT_TRUE(run->tap("Free spin"));
     LoadController::current().loadInitEndpoint();
     play(3);
-    EXPECT_EQ(coinsAtServer(), before + 25 + REWARDS[0]);
+    EXPECT_EQ(coinsAtServer(), before + 25 + COINS_BY_DAY[0]);
     Http::current().setDelay({});
     play(3);
-    EXPECT_EQ(coins(), before + 25 + REWARDS[0]);
+    EXPECT_EQ(coins(), before + 25 + COINS_BY_DAY[0]);
 }
 
 TEST_F(DailyBonusTest, a_reopened_panel_shows_the_running_spin)
 {
-    begin(Value::list({row(1, R"({"coins": 25})")}));
+    startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}));
     const Owner closed, opened;
     std::string shown;
     for (const auto& [machine, name] : {std::pair(&closed, "closed"), std::pair(&opened, "opened")})

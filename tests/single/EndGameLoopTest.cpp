@@ -23,7 +23,7 @@
 namespace {
 
 /// The first set has three levels, each later set has two. Each victory gives 7 coins.
-const char* LOOP = R"({
+const char* GAME_DATA = R"({
     "END_GAME": {
         "info": [{"range": [1, 1], "numLevels": 3, "rewardLevels": [1, 2, 3], "winCoinReward": 7,
                   "rewards": [{"coins": 10}, {"coins": 20, "helpers": [{"helper": "bomb", "amount": 1}]}, {"coins": 30, "lives": 600}],
@@ -36,40 +36,40 @@ const char* LOOP = R"({
         "scoreRequireMultiplier": 1, "showFlowerTime": false, "autoCloseTime": 15, "numCoinsDrop": 3, "afterWaterDelay": 1,
         "showEndGameTutorialForXSets": 0, "showEndGameArrowForXSets": 0},
     "LEVEL_POOL": {"SUPER RELIEF": [2, 3, 4], "RELIEF": [6, 7, 8]}})";
-constexpr int LAST_LEVEL = 9;
+constexpr int LAST_DESIGNED_LEVEL = 9;
 
 struct EndGameLoopTest : testing::Test {
     TestFolder folder;
-    GameServer server{SERVER};
+    GameServer server{SERVER_OPTIONS};
     std::unique_ptr<GameRun> run;
 
     void SetUp() override
     {
-        release(LAST_LEVEL);
+        releaseLevels(LAST_DESIGNED_LEVEL);
         start();
-        for (int level = 1; level <= LAST_LEVEL; ++level)
+        for (int level = 1; level <= LAST_DESIGNED_LEVEL; ++level)
             CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
         run->play(1);
         start();
     }
     /// Releases this many designed levels.
-    void release(int levels)
+    void releaseLevels(int levels)
     {
-        const Value profile = *Json::read(LOOP);
+        const Value profile = *Json::read(GAME_DATA);
         profile.set("CONFIG", Value::record({{"LEVELS_BATCHING", Value::record({{"maxLevel", levels}})}}));
-        server.announce(Value::record({{"userData", Value::record({{"features_profile", profile}})}}));
+        server.setStartValues(Value::record({{"userData", Value::record({{"features_profile", profile}})}}));
     }
     void start(int64_t now = 0)
     {
         run.reset();
         run = std::make_unique<GameRun>(server.address(), folder, Device{.time = now * 1000});
         run->play(6);
-        run->loadPanels();
+        run->loadPanelAssets();
     }
     static EndGameLoopModel& loop() { return EndGameLoopModel::current(); }
     static int coins() { return UserModel::current().coins(); }
-    int64_t coinsAtServer() const { return server.player(GameRun::user())["userData"]["coins"].whole(); }
-    std::string callsOf(const std::string& kind) const
+    int64_t coinsAtServer() const { return server.player(GameRun::userId())["userData"]["coins"].integer(); }
+    std::string parametersOfCalls(const std::string& kind) const
     {
         std::string all;
         for (const GameServer::Call& call : server.calls())
@@ -87,7 +87,7 @@ struct EndGameLoopTest : testing::Test {
         loop().openStartPanel();
         run->play(1);
         const bool isOn = run->tap("Play") && player.playUntil([] {
-            return GameRun::screen() == ScreensMap::GAME_SCREEN && LevelPlayer::screen().isGameActive() &&
+            return GameRun::screenName() == ScreensMap::GAME_SCREEN && LevelPlayer::screen().isGameActive() &&
                    LevelPlayer::screen().playground().isTouchable();
         });
         return isOn ? GameModel::current().levelNo() : 0;
@@ -104,7 +104,7 @@ struct EndGameLoopTest : testing::Test {
         ASSERT_TRUE(player.playUntil(
             [this] {
                 run->tap("Claim");
-                return GameRun::screen() == ScreensMap::MAP_SCREEN;
+                return GameRun::screenName() == ScreensMap::MAP_SCREEN;
             },
             60));
         run->play(2); // until the loading curtain has opened
@@ -129,12 +129,12 @@ TEST_F(EndGameLoopTest, the_result_of_a_level_contains_nothing_of_an_earlier_one
 {
     GameModel& game = GameModel::current();
     for (const char* ending : {GameModel::END_SUCCESS, GameModel::END_TASKS_LOSE}) {
-        game.lastEnd.allItemsCollected = true;
-        game.lastEnd.gateUnlockedNo = 2;
+        game.lastResult.allItemsCollected = true;
+        game.lastResult.gateUnlockedNo = 2;
         ASSERT_GT(beginLevel(), 0);
         endLevel(ending);
-        EXPECT_FALSE(game.lastEnd.allItemsCollected) << ending;
-        EXPECT_EQ(game.lastEnd.gateUnlockedNo, -1) << ending;
+        EXPECT_FALSE(game.lastResult.allItemsCollected) << ending;
+        EXPECT_EQ(game.lastResult.gateUnlockedNo, -1) << ending;
     }
 }
 
@@ -194,7 +194,7 @@ TEST_F(EndGameLoopTest, closing_the_game_neither_loses_nor_repeats_a_reward)
         GameModel::current().endGame(GameModel::END_SUCCESS);
         run->play(moment);
         start();
-        expected += 7 + static_cast<int>(gift["coins"].whole());
+        expected += 7 + static_cast<int>(gift["coins"].integer());
         EXPECT_EQ(coins(), expected);
         EXPECT_EQ(coins(), coinsAtServer());
         const bool isNext =
@@ -215,7 +215,7 @@ TEST_F(EndGameLoopTest, a_victory_counts_if_the_game_is_killed_after_the_last_pa
         ASSERT_GT(beginLevel(), 0);
         const int lives = LivesModel::current().fullLives();
         LevelPlayer player([this](double seconds) { run->play(seconds); });
-        ASSERT_TRUE(player.takeAll());
+        ASSERT_TRUE(player.takeAllTiles());
         ASSERT_TRUE(GameModel::current().playing);
         expected += 7 + gift;
         for (int times = 0; times < 2; ++times) { // the second start must not count it again
@@ -235,14 +235,14 @@ TEST_F(EndGameLoopTest, a_victory_counts_if_the_sets_time_is_over_at_the_next_st
     constexpr int64_t DAY = 86'400;
     ASSERT_GT(beginLevel(), 0);
     endLevel(GameModel::END_SUCCESS);
-    release(LAST_LEVEL + 5);
+    releaseLevels(LAST_DESIGNED_LEVEL + 5);
     start();
     run->play(1);
     ASSERT_GT(loop().expireTimeOut(), 0);
     ASSERT_GT(beginLevel(), 0);
     const int before = coins();
     LevelPlayer player([this](double seconds) { run->play(seconds); });
-    ASSERT_TRUE(player.takeAll());
+    ASSERT_TRUE(player.takeAllTiles());
     GameRun::kill(run, folder);
     serverTime = serverTime + DAY;
     start(serverTime);
@@ -250,7 +250,7 @@ TEST_F(EndGameLoopTest, a_victory_counts_if_the_sets_time_is_over_at_the_next_st
     EXPECT_EQ(coins(), coinsAtServer());
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     run->play(6);
-    EXPECT_FALSE(run->sees("eglButton"));
+    EXPECT_FALSE(run->isOnScreen("eglButton"));
     EXPECT_EQ(loop().currentLevel(), 1);
 }
 
@@ -258,20 +258,20 @@ TEST_F(EndGameLoopTest, new_levels_limit_the_time_of_the_current_set)
 {
     ASSERT_GT(beginLevel(), 0);
     endLevel(GameModel::END_SUCCESS);
-    release(LAST_LEVEL + 5);
+    releaseLevels(LAST_DESIGNED_LEVEL + 5);
     start();
     EXPECT_TRUE(loop().isAvailable()) << "the current set can still be finished";
     run->play(1);
     EXPECT_EQ(loop().expireTimeOut() / 3600, 11) << "hours left: six for each remaining level";
 
     loop().setMapActive(false);
-    ServerClock::current().tell(ServerClock::current().now() + 13 * 3600);
+    ServerClock::current().synchronize(ServerClock::current().now() + 13 * 3600);
     loop().setMapActive(true);
     EXPECT_FALSE(loop().isAvailable());
     EXPECT_EQ(loop().currentSet(), 1);
     EXPECT_EQ(loop().currentLevel(), 1);
     run->play(1);
-    EXPECT_NE(callsOf("setEndGameActive"), "");
+    EXPECT_NE(parametersOfCalls("setEndGameActive"), "");
 }
 
 TEST_F(EndGameLoopTest, a_set_can_expire_while_another_screen_is_open)
@@ -284,19 +284,19 @@ TEST_F(EndGameLoopTest, a_set_can_expire_while_another_screen_is_open)
     };
     ASSERT_GT(beginLevel(), 0);
     endLevel(GameModel::END_SUCCESS);
-    release(LAST_LEVEL + 5);
+    releaseLevels(LAST_DESIGNED_LEVEL + 5);
     start();
     show(ScreensMap::MAP_SCREEN);
-    ASSERT_TRUE(run->sees("eglButton"));
+    ASSERT_TRUE(run->isOnScreen("eglButton"));
     show(ScreensMap::WORLDS_SCREEN);
-    ServerClock::current().tell(ServerClock::current().now() + 13 * 3600);
+    ServerClock::current().synchronize(ServerClock::current().now() + 13 * 3600);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     int alertCount = 0;
     for (int second = 0; second < 15; ++second, run->play(1)) {
         alertCount += PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name) ? 1 : 0;
         PopUpManager::current().closeAllPanels();
     }
-    EXPECT_FALSE(run->sees("eglButton"));
+    EXPECT_FALSE(run->isOnScreen("eglButton"));
     EXPECT_EQ(alertCount, 1) << "one alert tells why the button has disappeared";
 }
 
@@ -304,7 +304,7 @@ TEST_F(EndGameLoopTest, a_set_can_expire_while_another_screen_is_open)
 TEST_F(EndGameLoopTest, no_level_of_an_expired_set_starts)
 {
     constexpr int HOUR = 3600;
-    release(LAST_LEVEL + 5);
+    releaseLevels(LAST_DESIGNED_LEVEL + 5);
     start();
     for (const bool hasLives : {false, true}) {
         SCOPED_TRACE(hasLives);
@@ -321,14 +321,14 @@ TEST_F(EndGameLoopTest, no_level_of_an_expired_set_starts)
             EXPECT_TRUE(run->tap("addLivesButton"));
             run->play(1);
         }
-        ServerClock::current().tell(ServerClock::current().now() + 2 * HOUR);
+        ServerClock::current().synchronize(ServerClock::current().now() + 2 * HOUR);
         run->play(2);
         ASSERT_FALSE(loop().isAvailable());
         LivesModel::current().refillLives();
         if (!hasLives)
             PopUpManager::current().closeAllPanels();
         run->play(2);
-        EXPECT_FALSE(run->sees("playButton"));
+        EXPECT_FALSE(run->isOnScreen("playButton"));
         EXPECT_TRUE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name))
             << "an alert tells that the time is over";
         PopUpManager::current().closeAllPanels();
@@ -348,7 +348,7 @@ TEST_F(EndGameLoopTest, the_start_panel_opens_again_after_lives_were_bought)
     run->play(1);
     ASSERT_TRUE(run->tap("addLivesButton"));
     run->play(1);
-    run->freeze(60);
+    run->suspend(60);
     run->play(2);
     lives.refillLives();
     PopUpManager::current().closeAllPanels();
@@ -361,9 +361,9 @@ TEST_F(EndGameLoopTest, the_next_level_opens_by_itself_after_a_short_absence)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_GT(beginLevel(), 0);
-    ASSERT_TRUE(player.takeAll());
+    ASSERT_TRUE(player.takeAllTiles());
     run->play(3);
-    run->freeze(40);
+    run->suspend(40);
     EXPECT_TRUE(player.playUntil(
         [this] {
             run->tap("resumeButton");
@@ -387,7 +387,7 @@ TEST_F(EndGameLoopTest, the_next_level_does_not_open_if_the_player_has_left_the_
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1, .isChanged = true}});
     run->play(8);
-    EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_EQ(GameRun::screenName(), ScreensMap::MAP_SCREEN);
     EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::EGL_LEVEL_START_PANEL.name));
 }
 
@@ -397,7 +397,7 @@ TEST_F(EndGameLoopTest, leaving_a_level_does_not_count_as_a_loss)
     ASSERT_GT(first, 0);
     endLevel(GameModel::END_EXIT);
     EXPECT_EQ(loop().attempt().fails, 0);
-    EXPECT_EQ(callsOf("failEndGame"), "");
+    EXPECT_EQ(parametersOfCalls("failEndGame"), "");
     EXPECT_EQ(beginLevel(), first);
 }
 

@@ -13,27 +13,27 @@
 
 namespace {
 
-enum class Network { GOOD, ONE_IS_MISSING, WANTS_A_LOGIN, SILENT };
+enum class Network { GOOD, ONE_FILE_MISSING, LOGIN_PAGE, NO_RESPONSE };
 
 /// A server with the game's files for download, which can simulate problems of the network.
-struct Files : OwnServer {
+struct FileServer : LocalServer {
     std::atomic<Network> network = Network::GOOD;
 
-    Files()
+    FileServer()
     {
         http.Get(".*",
-                 [this](const httplib::Request& request, httplib::Response& response) { answer(request, response); });
+                 [this](const httplib::Request& request, httplib::Response& response) { respond(request, response); });
         open();
     }
-    ~Files() { close(); }
+    ~FileServer() { close(); }
 
 private:
-    void answer(const httplib::Request& request, httplib::Response& response) const
+    void respond(const httplib::Request& request, httplib::Response& response) const
     {
-        if (network == Network::WANTS_A_LOGIN)
+        if (network == Network::LOGIN_PAGE)
             return response.set_content("<html>Welcome to our hotel</html>", "text/html");
-        std::ifstream file(CONTENT + request.path.substr(request.path.find("/assets")), std::ios::binary);
-        if (!file || (network == Network::ONE_IS_MISSING && request.path.ends_with("Button.png")))
+        std::ifstream file(CONTENT_FOLDER + request.path.substr(request.path.find("/assets")), std::ios::binary);
+        if (!file || (network == Network::ONE_FILE_MISSING && request.path.ends_with("Button.png")))
             response.status = 404;
         else
             response.set_content(std::string(std::istreambuf_iterator<char>(file), {}), "application/octet-stream");
@@ -41,30 +41,30 @@ private:
 };
 
 struct EventPicturesTest : GameTest {
-    static constexpr double PATIENCE = 12; // seconds until a screen or an alert has to be open
+    static constexpr double MAX_LOADING_SECONDS = 12; // seconds until a screen or an alert has to be open
 
-    Files files;
+    FileServer fileServer;
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
-    EventPicturesTest() : GameTest(withEvent("festival1")) {}
+    EventPicturesTest() : GameTest(optionsWithEvent("festival1")) {}
     void SetUp() override
     {
-        announce(7);
+        announceGraphics(7);
         GameTest::SetUp();
         for (int level = 1; level <= 12; ++level)
             CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
         run->play(2);
     }
-    void announce(int revision)
+    void announceGraphics(int revision)
     {
-        server.announce(Value::record(
-            {{"assetsPath", files.address() + "/"}, {"revisions", Value::record({{"graphicsRev", revision}})}}));
+        server.setStartValues(Value::record(
+            {{"assetsPath", fileServer.address() + "/"}, {"revisions", Value::record({{"graphicsRev", revision}})}}));
     }
     /// Sets how the network between the device and the file server behaves.
     void setNetwork(Network network)
     {
-        files.network = network;
-        Http::current().setDelay(std::chrono::hours(network == Network::SILENT ? 1 : 0), files.address());
+        fileServer.network = network;
+        Http::current().setDelay(std::chrono::hours(network == Network::NO_RESPONSE ? 1 : 0), fileServer.address());
     }
     void goToMap(Network network = Network::GOOD, const char* command = "network on")
     {
@@ -76,30 +76,30 @@ struct EventPicturesTest : GameTest {
         EXPECT_TRUE(player.playUntil(
             [this] {
                 run->tap("Just play"); // new players choose between playing and signing in
-                return isShown(ScreensMap::MAP_SCREEN);
+                return isScreenOpen(ScreensMap::MAP_SCREEN);
             },
-            PATIENCE));
+            MAX_LOADING_SECONDS));
         run->play(1);
         EXPECT_FALSE(PopUpManager::current().getPanel<ServerErrorAlert>());
     }
-    static bool isShown(const char* screen)
+    static bool isScreenOpen(const char* screen)
     {
         const Screen* current = ScreensManager::current().getScreen(screen);
-        return GameRun::screen() == screen && current && current->isShow();
+        return GameRun::screenName() == screen && current && current->isShow();
     }
-    bool hasButton() const { return run->sees("festival1Button"); }
+    bool hasEventButton() const { return run->isOnScreen("festival1Button"); }
 };
 
 TEST_F(EventPicturesTest, the_map_opens_without_the_pictures_and_shows_the_event_later)
 {
-    for (const Network network : {Network::ONE_IS_MISSING, Network::WANTS_A_LOGIN, Network::SILENT}) {
+    for (const Network network : {Network::ONE_FILE_MISSING, Network::LOGIN_PAGE, Network::NO_RESPONSE}) {
         SCOPED_TRACE(static_cast<int>(network));
         std::filesystem::remove_all(folder.path() + "/copies");
         goToMap(network);
-        EXPECT_FALSE(hasButton());
+        EXPECT_FALSE(hasEventButton());
         setNetwork(Network::GOOD);
         run->play(65);
-        EXPECT_TRUE(hasButton());
+        EXPECT_TRUE(hasEventButton());
     }
 }
 
@@ -107,12 +107,12 @@ TEST_F(EventPicturesTest, the_map_opens_without_the_pictures_and_shows_the_event
 TEST_F(EventPicturesTest, old_pictures_are_used_until_the_new_ones_are_loaded)
 {
     goToMap();
-    EXPECT_TRUE(hasButton());
-    announce(8);
-    goToMap(Network::SILENT);
-    EXPECT_TRUE(hasButton());
+    EXPECT_TRUE(hasEventButton());
+    announceGraphics(8);
+    goToMap(Network::NO_RESPONSE);
+    EXPECT_TRUE(hasEventButton());
     goToMap(Network::GOOD, "network off");
-    EXPECT_TRUE(hasButton());
+    EXPECT_TRUE(hasEventButton());
 }
 
 TEST_F(EventPicturesTest, a_failed_download_leaves_no_message_on_the_screen)
@@ -121,15 +121,15 @@ TEST_F(EventPicturesTest, a_failed_download_leaves_no_message_on_the_screen)
     const auto above = [] { return Window::current().overlay().childCount(); };
     const size_t usual = above();
     std::filesystem::remove_all(folder.path() + "/copies");
-    setNetwork(Network::WANTS_A_LOGIN);
+    setNetwork(Network::LOGIN_PAGE);
     LiveOpsModel& events = LiveOpsModel::current();
     events.openEvent(events.getActiveOpsByType(LiveOpVO::TYPE_REGULAR).at(0)->event_id);
     const auto alert = [] { return PopUpManager::current().getPanel<ServerErrorAlert>(); };
-    ASSERT_TRUE(player.playUntil(alert, PATIENCE));
+    ASSERT_TRUE(player.playUntil(alert, MAX_LOADING_SECONDS));
     EXPECT_EQ(above(), usual) << "the log on the screen is only for testers";
     setNetwork(Network::GOOD);
     alert()->close();
-    EXPECT_TRUE(player.playUntil([] { return isShown(ScreensMap::LIVE_OP_MAP_SCREEN); }, PATIENCE));
+    EXPECT_TRUE(player.playUntil([] { return isScreenOpen(ScreensMap::LIVE_OP_MAP_SCREEN); }, MAX_LOADING_SECONDS));
     run->play(1);
     EXPECT_EQ(above(), usual);
 }

@@ -36,25 +36,25 @@
 namespace {
 
 struct FirstSessionTest : GameTest {
-    FirstSessionTest() { isTaught = true; }
+    FirstSessionTest() { showsTutorials = true; }
 
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    std::vector<std::string> hints; // ids of the tutorials that were shown
+    std::vector<std::string> seenTutorials; // ids of the tutorials that were shown
 
     /// Reads the open tutorial and does what it says. False if there is none.
-    bool followHint()
+    bool followTutorial()
     {
-        const TutorialPanel* panel = MapPlayer::hint();
+        const TutorialPanel* panel = MapPlayer::shownTutorial();
         if (!panel)
             return false;
         const auto step = panel->initObj.as<TutorialInit>().step;
-        if (hints.empty() || hints.back() != step.id)
-            hints.push_back(step.id);
+        if (seenTutorials.empty() || seenTutorials.back() != step.id)
+            seenTutorials.push_back(step.id);
         const Weak<const TutorialPanel> shown = panel;
         run->play(1.2);
         if (!shown || !TutorialsModel::isTutorialDisplayed(step.id))
             return true; // it has closed while it was read
-        MapPlayer::obey(*panel, player);
+        MapPlayer::followTutorial(*panel, player);
         run->play(0.5);
         return true;
     }
@@ -62,12 +62,12 @@ struct FirstSessionTest : GameTest {
     /// Plays the current level to its end.
     void playLevel()
     {
-        const auto isOver = [] { return GameRun::screen() != ScreensMap::GAME_SCREEN; };
+        const auto isOver = [] { return GameRun::screenName() != ScreensMap::GAME_SCREEN; };
         EXPECT_TRUE(player.playUntil(
             [&] {
-                if (!followHint() && player.board() && GameModel::current().playing &&
+                if (!followTutorial() && player.board() && GameModel::current().playing &&
                     LevelPlayer::screen().playground().isTouchable())
-                    static_cast<void>(player.followWay() || player.takePair());
+                    static_cast<void>(player.followSolution() || player.takePair());
                 return isOver();
             },
             300));
@@ -77,49 +77,50 @@ struct FirstSessionTest : GameTest {
 // ---- up to the first gate
 
 /// What new players do besides the steps that lead on.
-enum class Habit { FOLLOWS_HINTS, TAPS_EVERYWHERE, CLOSES_ALL };
-struct Newcomer {
+enum class Habit { FOLLOWS_TUTORIALS, TAPS_EVERYWHERE, CLOSES_ALL };
+struct NewPlayer {
     const char* name;
     Habit habit;
     int width, height;
-    int taps = 1;         // how often each thing is tapped
-    double reading = 1.2; // seconds for each tutorial
+    int tapCount = 1;            // how often each thing is tapped
+    double readingSeconds = 1.2; // seconds for each tutorial
 };
-constexpr Newcomer NEWCOMERS[] = {{"follows_every_tutorial", Habit::FOLLOWS_HINTS, 540, 960},
-                                  {"taps_everywhere", Habit::TAPS_EVERYWHERE, 540, 960},
-                                  {"closes_all_that_can_be_closed", Habit::CLOSES_ALL, 960, 540},
-                                  {"taps_twice_and_reads_quickly", Habit::FOLLOWS_HINTS, 540, 960, 2, 0.2},
-                                  {"taps_three_times_and_does_not_read", Habit::FOLLOWS_HINTS, 1024, 768, 3, 0.05},
-                                  {"reads_slowly", Habit::FOLLOWS_HINTS, 768, 1024, 1, 8}};
+constexpr NewPlayer NEW_PLAYERS[] = {
+    {"follows_every_tutorial", Habit::FOLLOWS_TUTORIALS, 540, 960},
+    {"taps_everywhere", Habit::TAPS_EVERYWHERE, 540, 960},
+    {"closes_all_that_can_be_closed", Habit::CLOSES_ALL, 960, 540},
+    {"taps_twice_and_reads_quickly", Habit::FOLLOWS_TUTORIALS, 540, 960, 2, 0.2},
+    {"taps_three_times_and_does_not_read", Habit::FOLLOWS_TUTORIALS, 1024, 768, 3, 0.05},
+    {"reads_slowly", Habit::FOLLOWS_TUTORIALS, 768, 1024, 1, 8}};
 
 /// KELMARA_SEED=7 plays with other random numbers.
-struct FirstGateTest : GameTest, testing::WithParamInterface<Newcomer> {
+struct FirstGateTest : GameTest, testing::WithParamInterface<NewPlayer> {
     const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 1));
-    LevelPlayer fingers{[this](double seconds) { run->play(seconds); }};
-    RandomPlayer random{fingers, seed};
-    std::vector<std::string> taught; // ids of the tutorials that were completed and must not come again
-    Weak<const TutorialPanel> looked;
+    LevelPlayer levelPlayer{[this](double seconds) { run->play(seconds); }};
+    RandomPlayer random{levelPlayer, seed};
+    std::vector<std::string> completedTutorials; // ids of the tutorials that were completed and must not come again
+    Weak<const TutorialPanel> checkedTutorial;
 
-    FirstGateTest() { isTaught = true; }
+    FirstGateTest() { showsTutorials = true; }
     void SetUp() override
     {
         run = std::make_unique<GameRun>(server.address(), folder, Device{GetParam().width, GetParam().height});
         TutorialsModel::TUTORIALS_ENABLED = true;
-        LevelPlayer::TAPS = GetParam().taps;
-        MapPlayer::READING = GetParam().reading;
+        LevelPlayer::TAP_COUNT = GetParam().tapCount;
+        MapPlayer::READING_SECONDS = GetParam().readingSeconds;
         Random::current().seed(seed);
         run->play(6);
         Context::dispatcher().addListener<TutorialEvent>(
             TutorialEvent::TRIGGER_TUTORIAL, run->game, [this](const TutorialEvent& event) {
                 const std::string id = event.triggerValue.text();
                 if (event.trigger == "tutorialClosed" && !TutorialStep::find(id).isRepeatable)
-                    taught.push_back(id);
+                    completedTutorials.push_back(id);
             });
     }
 
     /// Checks that the highlighted things are on the screen, that the tutorial's text does not cover them, and that
     /// they react to the tap that it asks for.
-    static void expectSense(const TutorialPanel& hint, const char* when)
+    static void checkTutorial(const TutorialPanel& hint, const char* when)
     {
         const auto step = hint.initObj.as<TutorialInit>().step;
         const Rect stage = AlignUtil::stageRect();
@@ -131,20 +132,20 @@ struct FirstGateTest : GameTest, testing::WithParamInterface<Newcomer> {
         EXPECT_TRUE(stage.contains({message.x, message.y}) &&
                     stage.contains({message.right() - 1, message.bottom() - 1}));
         for (const ArrowVO& arrow : step.arrows)
-            EXPECT_TRUE(stage.contains(arrow.place));
+            EXPECT_TRUE(stage.contains(arrow.position));
         for (const BubbleVO& bubble : step.bubbles)
-            EXPECT_TRUE(stage.contains(bubble.place.center()));
+            EXPECT_TRUE(stage.contains(bubble.bounds.center()));
         constexpr size_t MANY_HIGHLIGHTS = 10; // then all tiles are highlighted
         if (step.bubbles.size() < MANY_HIGHLIGHTS)
             for (const BubbleVO& bubble : step.bubbles) {
                 constexpr double LARGE_HIGHLIGHT = 4, MAX_COVERED = 0.1;
-                const double size = bubble.place.width * bubble.place.height;
-                const Rect covered = intersect(message, bubble.place);
+                const double size = bubble.bounds.width * bubble.bounds.height;
+                const Rect covered = intersect(message, bubble.bounds);
                 EXPECT_TRUE(size > LARGE_HIGHLIGHT * message.width * message.height ||
                             covered.width * covered.height <= MAX_COVERED * size)
-                    << "the text covers the highlight at " << bubble.place.x << ", " << bubble.place.y;
+                    << "the text covers the highlight at " << bubble.bounds.x << ", " << bubble.bounds.y;
             }
-        if (const auto* level = ScreensManager::shown<GameScreen>(); level && step.invisibleBubble) {
+        if (const auto* level = ScreensManager::currentAs<GameScreen>(); level && step.invisibleBubble) {
             const DisplayObject& pause = *level->pauseButton();
             const Rect place = pause.bounds(Context::stage());
             EXPECT_TRUE(intersect(message, place).isEmpty()) << "the text covers the pause button";
@@ -155,100 +156,102 @@ struct FirstGateTest : GameTest, testing::WithParamInterface<Newcomer> {
             return;
         EXPECT_FALSE(HelpersSystem::exists() && HelpersSystem::current().helperInProgress())
             << "the booster does not work before the tutorial closes";
-        const Point aim = step.bubbles.front().place.center();
+        const Point aim = step.bubbles.front().bounds.center();
         const DisplayObject* hit = Context::stage().hitTest(aim);
         EXPECT_TRUE(hit && !hit->isInside(hint)) << "the highlighted thing can't be tapped";
     }
-    void lookAtHint()
+    void checkOpenTutorial()
     {
-        const TutorialPanel* hint = MapPlayer::hint();
-        if (!hint || hint == looked.get())
+        const TutorialPanel* hint = MapPlayer::shownTutorial();
+        if (!hint || hint == checkedTutorial.get())
             return;
         run->play(1.1); // a booster ignores taps for a second after the last one
-        if (MapPlayer::hint() != hint)
+        if (MapPlayer::shownTutorial() != hint)
             return;
-        expectSense(*hint, "");
-        if (random.isLucky(0.3)) {
+        checkTutorial(*hint, "");
+        if (random.randomChance(0.3)) {
             const std::string id = hint->initObj.as<TutorialInit>().step.id;
-            random.turnDevice();
+            random.rotateDevice();
             run->play(0.7);
-            hint = MapPlayer::hint();
+            hint = MapPlayer::shownTutorial();
             ASSERT_TRUE(hint && hint->initObj.as<TutorialInit>().step.id == id)
                 << id << " has closed when the device was rotated";
-            expectSense(*hint, ", rotated");
+            checkTutorial(*hint, ", rotated");
         }
-        looked = hint;
+        checkedTutorial = hint;
     }
-    void indulge()
+    void actByHabit()
     {
         if (GetParam().habit == Habit::TAPS_EVERYWHERE)
-            for (int taps = random.choose(3); taps > 0; --taps)
+            for (int taps = random.randomBelow(3); taps > 0; --taps)
                 random.tapAnything();
-        if (GetParam().habit != Habit::CLOSES_ALL || random.isLucky(0.3))
+        if (GetParam().habit != Habit::CLOSES_ALL || random.randomChance(0.3))
             return;
-        if (MapPlayer::hint())
-            return fingers.tap(Point{5, AlignUtil::STAGE_HEIGHT / 2});
-        for (const Button* button : RandomPlayer::buttons())
+        if (MapPlayer::shownTutorial())
+            return levelPlayer.tap(Point{5, AlignUtil::STAGE_HEIGHT / 2});
+        for (const Button* button : RandomPlayer::tappableButtons())
             if (button->name == "closeButton" || button->name == "cancelButton" || button->name == "skipButton")
-                return fingers.tap(*button);
-        if (random.isLucky(0.1))
+                return levelPlayer.tap(*button);
+        if (random.randomChance(0.1))
             run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
     }
     /// The player has no lives left, and returns the next day.
-    void sleep() { run->sleep(10 * 3600); }
+    void waitForLives() { run->stayInBackground(10 * 3600); }
 };
 
 TEST_P(FirstGateTest, the_first_gate_is_reached_and_no_tutorial_comes_twice)
 {
     MapPlayer player([this](double seconds) { run->play(seconds); });
     for (int step = 0; step < 8000 && !UserModel::current().isLockOpened(1) && !HasFatalFailure(); ++step) {
-        lookAtHint();
-        indulge();
+        checkOpenTutorial();
+        actByHabit();
         player.step();
         for (const HelperVO* booster : HelpersModel::current().inGameHelpers())
-            ASSERT_FALSE(booster->uses > 0 && TutorialsModel::lessonOf(booster->name))
+            ASSERT_FALSE(booster->uses > 0 && TutorialsModel::unseenTutorialOf(booster->name))
                 << booster->name << " was sold before its tutorial";
-        if (LivesModel::current().fullLives() == 0 && GameRun::screen() == ScreensMap::MAP_SCREEN)
-            sleep();
+        if (LivesModel::current().fullLives() == 0 && GameRun::screenName() == ScreensMap::MAP_SCREEN)
+            waitForLives();
     }
     EXPECT_TRUE(UserModel::current().isLockOpened(1))
         << "seed " << seed << ", stuck after level " << UserModel::current().maxCompletedLevel() << "\n"
-        << random.path() << "\n"
-        << player.story().substr(player.story().size() - std::min<size_t>(player.story().size(), 500));
-    std::ranges::sort(taught);
-    EXPECT_EQ(std::ranges::adjacent_find(taught), taught.end()) << *std::ranges::adjacent_find(taught);
-    EXPECT_GT(taught.size(), 5u);
+        << random.log() << "\n"
+        << player.log().substr(player.log().size() - std::min<size_t>(player.log().size(), 500));
+    std::ranges::sort(completedTutorials);
+    EXPECT_EQ(std::ranges::adjacent_find(completedTutorials), completedTutorials.end())
+        << *std::ranges::adjacent_find(completedTutorials);
+    EXPECT_GT(completedTutorials.size(), 5u);
 }
 
-INSTANTIATE_TEST_SUITE_P(Newcomers, FirstGateTest, testing::ValuesIn(NEWCOMERS),
-                         [](const testing::TestParamInfo<Newcomer>& player) { return player.param.name; });
+INSTANTIATE_TEST_SUITE_P(Newcomers, FirstGateTest, testing::ValuesIn(NEW_PLAYERS),
+                         [](const testing::TestParamInfo<NewPlayer>& player) { return player.param.name; });
 
 // ---- the first three levels
 
 /// What happens once at each tutorial, arrow or panel that tells these players what to do. Otherwise they only do what
 /// the screen tells them.
-enum class Whim { NONE, TURNS_BACK, STARTS_ANEW, TURNS_DEVICE };
-struct Led {
+enum class Interruption { NONE, BACK_KEY, KILL, ROTATION };
+struct GuidedPlayer {
     const char* name;
-    double wait; // seconds between two taps
+    double tapInterval; // seconds between two taps
     int width, height;
-    Whim whim = Whim::NONE;
+    Interruption interruption = Interruption::NONE;
 };
-constexpr Led LED[] = {{"only_does_what_the_screen_tells", 1.2, 540, 960},
-                       {"does_so_on_a_wide_tablet", 1.2, 1024, 768},
-                       {"waits_ten_seconds", 10, 540, 960},
-                       {"waits_in_landscape", 10, 960, 540},
-                       {"closes_each_panel_once", 1.2, 540, 960, Whim::TURNS_BACK},
-                       {"is_killed_at_each_new_thing", 1.2, 540, 960, Whim::STARTS_ANEW},
-                       {"rotates_the_device_at_each_new_thing", 1.2, 540, 960, Whim::TURNS_DEVICE}};
+constexpr GuidedPlayer GUIDED_PLAYERS[] = {
+    {"only_does_what_the_screen_tells", 1.2, 540, 960},
+    {"does_so_on_a_wide_tablet", 1.2, 1024, 768},
+    {"waits_ten_seconds", 10, 540, 960},
+    {"waits_in_landscape", 10, 960, 540},
+    {"closes_each_panel_once", 1.2, 540, 960, Interruption::BACK_KEY},
+    {"is_killed_at_each_new_thing", 1.2, 540, 960, Interruption::KILL},
+    {"rotates_the_device_at_each_new_thing", 1.2, 540, 960, Interruption::ROTATION}};
 
-struct FirstLevelsTest : GameTest, testing::WithParamInterface<Led> {
+struct FirstLevelsTest : GameTest, testing::WithParamInterface<GuidedPlayer> {
     LevelPlayer fingers{[this](double seconds) { play(seconds); }};
-    std::string story;
-    double silence = 0; // seconds since the screen last told what to do
-    std::set<std::string> met;
+    std::string log;
+    double secondsWithoutInstruction = 0; // seconds since the screen last told what to do
+    std::set<std::string> seenInstructions;
 
-    FirstLevelsTest() { isTaught = true; }
+    FirstLevelsTest() { showsTutorials = true; }
     void SetUp() override { begin(); }
     void begin()
     {
@@ -257,28 +260,28 @@ struct FirstLevelsTest : GameTest, testing::WithParamInterface<Led> {
         Random::current().seed(1);
         run->play(6);
     }
-    void indulge(const std::string& seen)
+    void interruptOnce(const std::string& seen)
     {
-        if (seen.empty() || !met.insert(seen).second)
+        if (seen.empty() || !seenInstructions.insert(seen).second)
             return;
-        switch (GetParam().whim) {
-        case Whim::NONE:
+        switch (GetParam().interruption) {
+        case Interruption::NONE:
             return;
-        case Whim::TURNS_BACK:
+        case Interruption::BACK_KEY:
             if (PopUpManager::current().panelsNo() == 0)
                 return;
             run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
             break;
-        case Whim::STARTS_ANEW:
+        case Interruption::KILL:
             kill();
             begin();
             LivesModel::current().refillLives(); // each restart during a level has cost a life
             break;
-        case Whim::TURNS_DEVICE:
+        case Interruption::ROTATION:
             Window::current().resize(Window::current().height(), Window::current().width());
             break;
         }
-        story += "interruption\n";
+        log += "interruption\n";
         wait(3);
     }
     /// Lets time pass. Fails if the screen does not tell for too long what to do; on a board it may take longer, since
@@ -287,22 +290,22 @@ struct FirstLevelsTest : GameTest, testing::WithParamInterface<Led> {
     {
         constexpr double MAX_SECONDS_ON_BOARD = 10, MAX_SECONDS = 1.5;
         run->play(seconds);
-        const bool isSilent = Guidance::isPlayersTurn() && Guidance::look().from.empty();
-        silence = isSilent ? silence + seconds : 0;
-        const double most = GameRun::screen() == ScreensMap::GAME_SCREEN ? MAX_SECONDS_ON_BOARD : MAX_SECONDS;
-        if (silence > most && silence - seconds <= most)
-            ADD_FAILURE() << "nothing tells what to do after\n" << story;
+        const bool isSilent = Guidance::isWaitingForPlayer() && Guidance::find().source.empty();
+        secondsWithoutInstruction = isSilent ? secondsWithoutInstruction + seconds : 0;
+        const double most = GameRun::screenName() == ScreensMap::GAME_SCREEN ? MAX_SECONDS_ON_BOARD : MAX_SECONDS;
+        if (secondsWithoutInstruction > most && secondsWithoutInstruction - seconds <= most)
+            ADD_FAILURE() << "nothing tells what to do after\n" << log;
     }
     double wait(double seconds)
     {
         constexpr double STEP = 0.1;
         double time = 0;
-        for (; time < seconds && !isThere(); time += STEP)
+        for (; time < seconds && !hasPassedLevel3(); time += STEP)
             play(STEP);
         return time;
     }
     /// The third level is won, and the player is in the next level or in the first house.
-    static bool isThere()
+    static bool hasPassedLevel3()
     {
         return GameModel::current().gameStarted() && UserModel::current().maxCompletedLevel() == 3;
     }
@@ -312,20 +315,20 @@ TEST_P(FirstLevelsTest, instructions_on_the_screen_lead_past_level_3)
 {
     constexpr double MAX_TIME = 20 * 60;
     double time = 0;
-    while (time < MAX_TIME && !isThere() && !HasFailure()) {
-        time += wait(GetParam().wait);
-        indulge(Guidance::look().from);
-        const Guidance next = Guidance::look();
-        if (!next.from.empty())
-            story += next.from + "\n";
+    while (time < MAX_TIME && !hasPassedLevel3() && !HasFailure()) {
+        time += wait(GetParam().tapInterval);
+        interruptOnce(Guidance::find().source);
+        const Guidance next = Guidance::find();
+        if (!next.source.empty())
+            log += next.source + "\n";
         for (const Point& place : next.taps)
             fingers.tap(place);
     }
-    EXPECT_TRUE(isThere()) << story;
+    EXPECT_TRUE(hasPassedLevel3()) << log;
 }
 
-INSTANTIATE_TEST_SUITE_P(Newcomers, FirstLevelsTest, testing::ValuesIn(LED),
-                         [](const testing::TestParamInfo<Led>& player) { return player.param.name; });
+INSTANTIATE_TEST_SUITE_P(Newcomers, FirstLevelsTest, testing::ValuesIn(GUIDED_PLAYERS),
+                         [](const testing::TestParamInfo<GuidedPlayer>& player) { return player.param.name; });
 
 TEST_F(FirstSessionTest, the_first_level_teaches_how_to_match_tiles)
 {
@@ -337,18 +340,21 @@ TEST_F(FirstSessionTest, the_first_level_teaches_how_to_match_tiles)
     player.tap(AlignUtil::screenCenter()); // skips the story
     run->play(1);
     player.tap(AlignUtil::screenCenter());
-    ASSERT_TRUE(player.playUntil([] { return MapPlayer::hint() != nullptr; }));
-    EXPECT_EQ(GameRun::screen(), ScreensMap::GAME_SCREEN);
+    ASSERT_TRUE(player.playUntil([] { return MapPlayer::shownTutorial() != nullptr; }));
+    EXPECT_EQ(GameRun::screenName(), ScreensMap::GAME_SCREEN);
     playLevel();
-    ASSERT_GE(hints.size(), 2u);
-    EXPECT_EQ(hints[0], "level1_1_match");
-    EXPECT_EQ(hints[1], "level1_2_match");
+    ASSERT_GE(seenTutorials.size(), 2u);
+    EXPECT_EQ(seenTutorials[0], "level1_1_match");
+    EXPECT_EQ(seenTutorials[1], "level1_2_match");
     EXPECT_TRUE(UserModel::current().isLevelFinished(1));
     EXPECT_EQ(PopUpManager::current().getPanel(OpenPanelEvent::STORY_PANEL.name), nullptr);
 }
 
 struct AutomaticPanelsTest : GameTest {
-    AutomaticPanelsTest() : GameTest({.content = CONTENT, .event = "merchant", .now = SERVER.now}) { isTaught = true; }
+    AutomaticPanelsTest() : GameTest({.content = CONTENT_FOLDER, .event = "merchant", .now = SERVER_OPTIONS.now})
+    {
+        showsTutorials = true;
+    }
 };
 
 TEST_F(AutomaticPanelsTest, panels_that_open_by_themselves_come_before_a_tapped_level)
@@ -362,7 +368,7 @@ TEST_F(AutomaticPanelsTest, panels_that_open_by_themselves_come_before_a_tapped_
     ASSERT_TRUE(run->tap("startGameButton"));
     ASSERT_TRUE(player.playUntil([&player] {
         if (const Map* map = MapScreen::shownMap())
-            player.tap(map->node(WON + 1)->asTutorialBubble().front().place.center());
+            player.tap(map->node(WON + 1)->asTutorialBubble().front().bounds.center());
         return PopUpManager::current().panelsNo() > 0;
     }));
     EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::LEVEL_START_PANEL.name));
@@ -389,7 +395,7 @@ TEST_F(AutomaticPanelsTest, panels_that_open_by_themselves_come_before_tutorials
     }
     ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("poi1_advance"); }, 5));
     run->play(1);
-    player.tap(MapScreen::shownMap()->node(30001)->asTutorialBubble().back().place.center()); // taps its items
+    player.tap(MapScreen::shownMap()->node(30001)->asTutorialBubble().back().bounds.center()); // taps its items
     run->play(1);
     EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::POI_START_PANEL.name));
 }
@@ -406,13 +412,13 @@ TEST_F(FirstSessionTest, the_map_still_leads_to_a_house_that_was_closed)
         return player.playUntil([&] {
             if (PopUpManager::current().panelsNo() > 0 && !TutorialsModel::isTutorialDisplayed())
                 run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
-            return PopUpManager::current().panelsNo() == 0 && Guidance::look().from == guidance;
+            return PopUpManager::current().panelsNo() == 0 && Guidance::find().source == guidance;
         });
     };
     for (const char* guidance : {"poi2_have_to_pass", "an arrow", "an arrow"}) {
         ASSERT_TRUE(comeTo(guidance)) << guidance;
         run->play(1);
-        player.tap(Guidance::look().taps.front());
+        player.tap(Guidance::find().taps.front());
         ASSERT_TRUE(player.playUntil(isHouseOpen)) << guidance;
         ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("pois_find_items"); }));
         run->play(3);
@@ -427,7 +433,7 @@ TEST_F(FirstSessionTest, the_map_still_leads_to_a_house_that_was_closed)
 TEST_F(FirstSessionTest, the_tutorial_about_the_last_key_comes_each_time_the_house_opens)
 {
     UserModel& user = UserModel::current();
-    for (int level = 1; level <= LevelsModel::LAST_BEFORE_GATE; ++level)
+    for (int level = 1; level <= LevelsModel::LAST_LEVEL_BEFORE_GATE; ++level)
         user.saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
     for (const LevelVO* house : LevelsModel::current().pois())
         if (house->number <= LevelsModel::THIRD_HOUSE) {
@@ -444,12 +450,12 @@ TEST_F(FirstSessionTest, the_tutorial_about_the_last_key_comes_each_time_the_hou
         ASSERT_TRUE(willing.playUntil(
             [] {
                 return TutorialsModel::isTutorialDisplayed("poi3_start") ||
-                       GameRun::screen() == ScreensMap::GAME_SCREEN;
+                       GameRun::screenName() == ScreensMap::GAME_SCREEN;
             },
             100));
-        ASSERT_TRUE(TutorialsModel::isTutorialDisplayed("poi3_start")) << willing.story();
+        ASSERT_TRUE(TutorialsModel::isTutorialDisplayed("poi3_start")) << willing.log();
         run->play(3);
-        player.tap(*MapPlayer::hint()->childByName("tutorialMessage"));
+        player.tap(*MapPlayer::shownTutorial()->childByName("tutorialMessage"));
         run->play(1);
         run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
         run->play(1);
@@ -465,7 +471,7 @@ TEST_F(FirstSessionTest, a_tutorial_does_not_wait_for_a_house_that_was_won_elsew
         int levels, house; // the levels that are won, and the house that is ready
     } cases[] = {{"poi1_advance", 5, Levels::FIRST_HOUSE},
                  {"poi2_advance", 10, Levels::SECOND_HOUSE},
-                 {"poi3_have_to_pass_r", Levels::LAST_BEFORE_GATE, Levels::THIRD_HOUSE}};
+                 {"poi3_have_to_pass_r", Levels::LAST_LEVEL_BEFORE_GATE, Levels::THIRD_HOUSE}};
     const auto win = [](int level) { CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1}); };
     for (const auto& [tutorial, levels, house] : cases) {
         SCOPED_TRACE(tutorial);
@@ -480,25 +486,25 @@ TEST_F(FirstSessionTest, a_tutorial_does_not_wait_for_a_house_that_was_won_elsew
         MapPlayer willing([this](double seconds) { run->play(seconds); });
         ASSERT_TRUE(
             willing.playUntil([tutorial = tutorial] { return TutorialsModel::isTutorialDisplayed(tutorial); }, 100))
-            << willing.story();
+            << willing.log();
 
         const Value record = Value::record();
         for (const auto& [list, value] : {std::pair("levelNums", house), {"levelStars", 1}, {"highScores", 500}}) {
-            const Value all = stored()["userData"][list].copy();
+            const Value all = storedRecord()["userData"][list].copy();
             all.add(value);
             record.set(list, all);
         }
-        server.announce(Value::record({{"userData", record}}));
-        run->freeze(660); // so long that the game loads the player's record again
+        server.setStartValues(Value::record({{"userData", record}}));
+        run->suspend(660); // so long that the game loads the player's record again
         run->play(8);
         ASSERT_TRUE(UserModel::current().isLevelFinished(house));
-        if (const TutorialPanel* hint = MapPlayer::hint()) {
-            MapPlayer::obey(*hint, player);
+        if (const TutorialPanel* hint = MapPlayer::shownTutorial()) {
+            MapPlayer::followTutorial(*hint, player);
             run->play(2);
         }
         EXPECT_FALSE(TutorialsModel::isTutorialDisplayed(tutorial));
         EXPECT_TRUE(MapScreen::mapTouchSheet()->enabled);
-        server.announce(Value::record());
+        server.setStartValues(Value::record());
         win(house);
         ItemsModel::current().addItem(ItemsModel::KEY, 1, std::to_string(goal.level));
     }
@@ -513,7 +519,7 @@ TEST_F(FirstSessionTest, the_first_booster_is_free_and_more_are_given)
     ASSERT_TRUE(player.openLevel(7));
     ASSERT_TRUE(player.playUntil([] { return TutorialsModel::isTutorialDisplayed("level2_1_helper"); }));
     run->play(0.5);
-    EXPECT_TRUE(followHint());
+    EXPECT_TRUE(followTutorial());
     EXPECT_FALSE(TutorialsModel::isTutorialDisplayed());
     const int reward = HelpersModel::current().getHelper(HelpersModel::MAG_GLASS)->rewardNo();
     EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::MAG_GLASS), before + reward);
@@ -523,36 +529,36 @@ TEST_F(FirstSessionTest, the_first_booster_is_free_and_more_are_given)
 }
 
 struct BoosterTutorialTest : FirstSessionTest {
-    static Point placeOf(const char* booster)
+    static Point boosterPosition(const char* booster)
     {
-        return LevelPlayer::screen().getHelperAsTutorialBubble(booster).place.center();
+        return LevelPlayer::screen().getHelperAsTutorialBubble(booster).bounds.center();
     }
     /// Follows all tutorials until none has come for two seconds.
-    void obeyHints()
+    void followTutorials()
     {
         int steps = 0;
         for (int quiet = 0; quiet < 4; ++quiet, ++steps) {
-            ASSERT_LT(steps, 40) << "after " << hints.back();
-            if (followHint())
+            ASSERT_LT(steps, 40) << "after " << seenTutorials.back();
+            if (followTutorial())
                 quiet = 0;
             run->play(0.5);
         }
     }
     /// Checks that the first tap on a booster opens its tutorial, and the second one uses it for free.
-    void expectLesson(const char* booster)
+    void expectTutorial(const char* booster)
     {
         SCOPED_TRACE(booster);
         const int coins = UserModel::current().coins();
-        ASSERT_TRUE(TutorialsModel::lessonOf(booster));
-        const std::string tutorial = TutorialsModel::lessonOf(booster)->id;
-        player.tap(placeOf(booster));
+        ASSERT_TRUE(TutorialsModel::unseenTutorialOf(booster));
+        const std::string tutorial = TutorialsModel::unseenTutorialOf(booster)->id;
+        player.tap(boosterPosition(booster));
         run->play(0.5);
         EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(tutorial));
         EXPECT_NE(GameModel::current().activeHelper, booster);
-        player.tap(placeOf(booster));
+        player.tap(boosterPosition(booster));
         run->play(0.3);
         EXPECT_EQ(GameModel::current().activeHelper, booster);
-        EXPECT_FALSE(TutorialsModel::lessonOf(booster));
+        EXPECT_FALSE(TutorialsModel::unseenTutorialOf(booster));
         run->play(6);
         EXPECT_EQ(UserModel::current().coins(), coins);
     }
@@ -561,25 +567,26 @@ struct BoosterTutorialTest : FirstSessionTest {
 /// The player has won 40 levels without seeing any tutorial.
 TEST_F(BoosterTutorialTest, no_booster_costs_coins_before_its_tutorial)
 {
-    Progress::reach(40);
+    Progress::winLevelsUpTo(40);
     SetupMap::FIRST_RUN = false;
     Random::current().seed(1); // in some deals the first tile is removed by a single tap, which can't be undone
     ASSERT_TRUE(player.openLevel(41));
-    obeyHints();
-    EXPECT_NE(std::ranges::find(hints, "level_helper_bomb"), hints.end()) << "the bomb's tutorial comes by itself";
+    followTutorials();
+    EXPECT_NE(std::ranges::find(seenTutorials, "level_helper_bomb"), seenTutorials.end())
+        << "the bomb's tutorial comes by itself";
     for (const char* booster :
          {HelpersModel::SHUFFLE, HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::UNDO}) {
         do // undo can't restore tiles that a bomb has hit, which are removed one by one
             ASSERT_TRUE(player.takePair());
         while (!BoardUtils::current().hasUndoTiles());
         run->play(1.5);
-        expectLesson(booster);
+        expectTutorial(booster);
     }
     constexpr int HOUSE = 30016;
     ASSERT_TRUE(player.openLevel(HOUSE));
     ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() < 25; }, 1200));
-    obeyHints();
-    expectLesson(HelpersModel::CLOCK);
+    followTutorials();
+    expectTutorial(HelpersModel::CLOCK);
 }
 
 struct BombTutorialTest : BoosterTutorialTest {
@@ -589,30 +596,30 @@ struct BombTutorialTest : BoosterTutorialTest {
     void SetUp() override
     {
         BoosterTutorialTest::SetUp();
-        Progress::reach(9);
+        Progress::winLevelsUpTo(9);
         SetupMap::FIRST_RUN = false;
     }
-    void playUntilLesson()
+    void playUntilTutorial()
     {
         ASSERT_TRUE(player.openLevel(HOUSE));
-        obeyHints();
+        followTutorials();
         EXPECT_FALSE(HelpersModel::current().bombIsUnlocked());
-        expectText("tooltip_unlockHelper_bomb");
+        expectToolTip("tooltip_unlockHelper_bomb");
         ASSERT_TRUE(player.playUntil(
             [&] {
                 if (TutorialsModel::isTutorialDisplayed("poi_2_2_helper"))
                     return true;
-                if (!followHint())
-                    player.followWay();
+                if (!followTutorial())
+                    player.followSolution();
                 return false;
             },
             300));
         run->play(0.5);
     }
     /// Holds a finger on the bomb and checks the text of its tooltip.
-    void expectText(const char* key)
+    void expectToolTip(const char* key)
     {
-        Touches::current().begin(1, placeOf(HelpersModel::BOMB));
+        Touches::current().begin(1, boosterPosition(HelpersModel::BOMB));
         run->play(1);
         const auto* toolTip = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "helperToolTip"));
         ASSERT_TRUE(toolTip);
@@ -620,38 +627,38 @@ struct BombTutorialTest : BoosterTutorialTest {
             const auto* field = dynamic_cast<const TextField*>(child.get());
             return field && field->text() == LangManager::current().getLang(key);
         })) << key;
-        Touches::current().end(1, placeOf(HelpersModel::BOMB));
+        Touches::current().end(1, boosterPosition(HelpersModel::BOMB));
         run->play(2);
     }
-    bool wasTold(const char* step) const { return std::ranges::find(hints, step) != hints.end(); }
+    bool hasSeen(const char* step) const { return std::ranges::find(seenTutorials, step) != seenTutorials.end(); }
 };
 
 TEST_F(BombTutorialTest, the_bomb_is_taught_once_in_the_second_house)
 {
-    playUntilLesson();
-    EXPECT_TRUE(wasTold("poi_2_1_helper"));
+    playUntilTutorial();
+    EXPECT_TRUE(hasSeen("poi_2_1_helper"));
     const int coins = UserModel::current().coins(), bombs = HelpersModel::current().getAmount(HelpersModel::BOMB);
-    player.tap(placeOf(HelpersModel::BOMB));
+    player.tap(boosterPosition(HelpersModel::BOMB));
     run->play(0.3);
     EXPECT_EQ(GameModel::current().activeHelper, HelpersModel::BOMB);
     EXPECT_GT(HelpersModel::current().getAmount(HelpersModel::BOMB), bombs) << "the tutorial gives some bombs";
-    obeyHints();
-    EXPECT_TRUE(wasTold("level1_helper_bomb") && wasTold("level2_helper_bomb")) << "tutorials about throwing the bomb";
+    followTutorials();
+    EXPECT_TRUE(hasSeen("level1_helper_bomb") && hasSeen("level2_helper_bomb")) << "tutorials about throwing the bomb";
     EXPECT_EQ(UserModel::current().coins(), coins);
 
     ASSERT_TRUE(player.openLevel(10));
-    obeyHints();
-    EXPECT_FALSE(wasTold("level_helper_bomb"));
-    EXPECT_FALSE(TutorialsModel::lessonOf(HelpersModel::BOMB));
-    expectText("helper_bomb_descr");
+    followTutorials();
+    EXPECT_FALSE(hasSeen("level_helper_bomb"));
+    EXPECT_FALSE(TutorialsModel::unseenTutorialOf(HelpersModel::BOMB));
+    expectToolTip("helper_bomb_descr");
 }
 
 TEST_F(BombTutorialTest, the_tutorial_about_time_is_skipped_if_there_is_no_time_limit)
 {
     ItemsModel::current().addItem(ItemsModel::INFINITY_TIME, 1, "2");
-    playUntilLesson();
+    playUntilTutorial();
     EXPECT_TRUE(GameModel::current().isInfinityTime());
-    EXPECT_FALSE(wasTold("poi_2_1_helper"));
+    EXPECT_FALSE(hasSeen("poi_2_1_helper"));
 }
 
 } // namespace

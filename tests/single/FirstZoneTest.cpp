@@ -15,13 +15,13 @@ struct FirstZoneTest : GameTest {
     static UserModel& user() { return UserModel::current(); }
     /// The first level behind the gate is won, and all treasures have opened. They open only when nothing else happens
     /// on the map.
-    static bool isPassed()
+    static bool isZonePassed()
     {
-        return user().isLevelFinished(BEHIND_GATE) && TreasuresModel::current().waitingZones().empty();
+        return user().isLevelFinished(BEHIND_GATE) && TreasuresModel::current().zonesWithFullTreasure().empty();
     }
 
     /// The player's progress, without what depends on random numbers.
-    static std::string reached()
+    static std::string progress()
     {
         const ItemsModel& items = ItemsModel::current();
         std::string text = "keys " + items.getItem(ItemsModel::KEY)->info + "\nchest keys " +
@@ -32,12 +32,12 @@ struct FirstZoneTest : GameTest {
                 text += " " + std::to_string(level->number);
         return text;
     }
-    void expectOneRecord()
+    void expectSameRecords()
     {
         run->play(3);
-        EXPECT_EQ(onDevice(), sumUp(stored()));
+        EXPECT_EQ(deviceSummary(), summarize(storedRecord()));
     }
-    MapPlayer makePlayer()
+    MapPlayer createPlayer()
     {
         return MapPlayer([this](double seconds) { run->play(seconds); });
     }
@@ -47,26 +47,26 @@ TEST_F(FirstZoneTest, the_zone_can_be_finished_even_if_the_game_is_killed_often)
 {
     std::string withoutKills;
     {
-        MapPlayer player = makePlayer();
-        ASSERT_TRUE(player.playUntil(isPassed)) << player.story();
+        MapPlayer player = createPlayer();
+        ASSERT_TRUE(player.playUntil(isZonePassed)) << player.log();
         EXPECT_TRUE(user().isLockOpened(GATE));
-        expectOneRecord();
-        withoutKills = reached();
+        expectSameRecords();
+        withoutKills = progress();
     }
     run.reset();
     std::filesystem::remove_all(folder.path()); // starts again as a new player
     std::filesystem::create_directories(folder.path());
     start();
-    ASSERT_NE(reached(), withoutKills);
-    while (!isPassed()) {
-        const std::string before = reached();
-        MapPlayer player = makePlayer();
-        ASSERT_TRUE(player.playUntil([&before] { return reached() != before || isPassed(); })) << player.story();
+    ASSERT_NE(progress(), withoutKills);
+    while (!isZonePassed()) {
+        const std::string before = progress();
+        MapPlayer player = createPlayer();
+        ASSERT_TRUE(player.playUntil([&before] { return progress() != before || isZonePassed(); })) << player.log();
         kill();
         start();
     }
-    expectOneRecord();
-    EXPECT_EQ(reached(), withoutKills);
+    expectSameRecords();
+    EXPECT_EQ(progress(), withoutKills);
 }
 
 } // namespace

@@ -31,29 +31,30 @@
 #include <atomic>
 #include <gtest/gtest.h>
 
-constexpr const char* CONTENT = "build/content";
+constexpr const char* CONTENT_FOLDER = "build/content";
 
 /// The test server's clock. It advances together with the game's time, but does not depend on the device's clock, which
 /// a player may change.
 inline std::atomic<int64_t> serverTime; // seconds since 1970
-inline const GameServer::Options SERVER{.content = CONTENT,
-                                        .now = [] { return serverTime.load(); },
-                                        .complain = [](const std::string& text) { ADD_FAILURE() << text; }};
+inline const GameServer::Options SERVER_OPTIONS{
+    .content = CONTENT_FOLDER,
+    .now = [] { return serverTime.load(); },
+    .reportProblem = [](const std::string& text) { ADD_FAILURE() << text; }};
 
 /// Options of a server on which this live event can be joined at any time.
-inline GameServer::Options withEvent(const std::string& event)
+inline GameServer::Options optionsWithEvent(const std::string& event)
 {
-    GameServer::Options options = SERVER;
+    GameServer::Options options = SERVER_OPTIONS;
     options.event = event;
     return options;
 }
 
 struct Device {
     int width = 540, height = 960;
-    std::string key = {}; // signs the requests to the server; "" if the server has no key
+    std::string signingKey = {}; // signs the requests to the server; "" if the server has no key
     /// The device's clock, in milliseconds since 1970. 0 sets the clocks of device and server to the default time.
     int64_t time = 0;
-    std::string boot = {}; // id of the device's last boot; "" for a new one
+    std::string bootId = {}; // id of the device's last boot; "" for a new one
     std::string cipherKey = {};
 };
 
@@ -65,17 +66,18 @@ struct GameRun {
     GameBase game;
 
     GameRun(const std::string& server, const TestFolder& folder, const Device& device = {})
-        : application({.width = device.width,
-                       .height = device.height,
-                       .isHeld = true,
-                       .decodesLate = true,
-                       .packagedFolder = CONTENT,
-                       .privateFolder = folder.path(),
-                       .launchParameters = {{"server", server}, {"key", device.key}, {"cipherKey", device.cipherKey}}}),
+        : application(
+              {.width = device.width,
+               .height = device.height,
+               .isHeld = true,
+               .decodesOnDemand = true,
+               .packagedFolder = CONTENT_FOLDER,
+               .privateFolder = folder.path(),
+               .launchParameters = {{"server", server}, {"key", device.signingKey}, {"cipherKey", device.cipherKey}}}),
           clockError(setClocks(device))
     {
         Random::current().seed(static_cast<uint64_t>(setting("KELMARA_SEED", 1)));
-        Fonts::current().load(std::string(CONTENT) + "/assets/fonts/fonts.json");
+        Fonts::current().load(std::string(CONTENT_FOLDER) + "/assets/fonts/fonts.json");
         TutorialsModel::TUTORIALS_ENABLED = false; // tests of tutorials turn them on again
     }
     ~GameRun()
@@ -86,28 +88,28 @@ struct GameRun {
     }
     void play(double seconds)
     {
-        tellServer(); // time may have passed since the last call
+        syncServerTime(); // time may have passed since the last call
         application.play(seconds);
-        tellServer();
+        syncServerTime();
     }
-    void tellServer() const { serverTime = (Clock::current().unixTime() - clockError) / 1000; }
+    void syncServerTime() const { serverTime = (Clock::current().unixTime() - clockError) / 1000; }
     static int64_t setClocks(const Device& device)
     {
         if (device.time == 0)
             serverTime = Clock::current().unixTime() / 1000;
         else
             Clock::current().setUnixTime(device.time);
-        if (!device.boot.empty())
-            Clock::current().setBoot(device.boot, serverTime * 1000);
+        if (!device.bootId.empty())
+            Clock::current().setBootId(device.bootId, serverTime * 1000);
         return device.time == 0 ? 0 : device.time - serverTime * 1000;
     }
     /// Changes the device's clock, as a player can do. It is then ahead of the correct time by `error` milliseconds.
-    void setDate(int64_t error)
+    void setClockError(int64_t error)
     {
         Clock::current().setUnixTime(Clock::current().unixTime() + error - std::exchange(clockError, error));
     }
     /// The game is in the background for so long. Requests that were sent before are still answered.
-    void sleep(double seconds)
+    void stayInBackground(double seconds)
     {
         application.deactivate();
         Clock::current().advance(seconds);
@@ -115,7 +117,7 @@ struct GameRun {
         application.activate();
     }
     /// The device suspends the game for so long: nothing of it runs, and no request is answered.
-    void freeze(int64_t seconds)
+    void suspend(int64_t seconds)
     {
         application.deactivate();
         Clock::current().advance(static_cast<double>(seconds));
@@ -124,7 +126,7 @@ struct GameRun {
     }
     /// Loads the assets that the game otherwise loads with the map and with a level. Tests that open panels without
     /// these screens call this first.
-    void loadPanels()
+    void loadPanelAssets()
     {
         size_t loaded = 0;
         const auto parts = {AssetsMap::getPanelAssets(), AssetsMap::getGameAssets(1)};
@@ -139,11 +141,11 @@ struct GameRun {
     bool tap(const std::string& name)
     {
         if (const DisplayObject* seen = find(Context::stage(), name))
-            application.play(LevelPlayer::secondsToSee(seen->bounds(Context::stage()).center()));
-        return tapAtOnce(name);
+            application.play(LevelPlayer::secondsUntilTappable(seen->bounds(Context::stage()).center()));
+        return tapImmediately(name);
     }
     /// As `tap`, but without waiting.
-    bool tapAtOnce(const std::string& name)
+    bool tapImmediately(const std::string& name)
     {
         const DisplayObject* seen = find(Context::stage(), name);
         if (!seen)
@@ -166,7 +168,7 @@ struct GameRun {
         };
         const Point places[] = {middle(one), middle(other)};
         for (const Point place : places)
-            application.play(LevelPlayer::secondsToSee(place));
+            application.play(LevelPlayer::secondsUntilTappable(place));
         for (const int thumb : {0, 1})
             Touches::current().begin(thumb + 1, places[thumb]);
         for (const int thumb : {0, 1}) {
@@ -189,7 +191,7 @@ struct GameRun {
                     return found;
         return nullptr;
     }
-    static bool sees(const std::string& name) { return find(Context::stage(), name); }
+    static bool isOnScreen(const std::string& name) { return find(Context::stage(), name); }
 
     static void command(const std::string& line) { DebugCommands::current().run(line); }
     /// Ends the game as when the system kills it: the next start only finds what was written to files before.
@@ -219,8 +221,8 @@ struct GameRun {
             lives.removeLife(1, false, 0, 0);
         EXPECT_EQ(lives.fullLives(), left) << "some lives were not taken";
     }
-    static std::string user() { return UserModel::current().userId(); }
-    static std::string screen() { return ScreensManager::current().currentScreenName(); }
+    static std::string userId() { return UserModel::current().userId(); }
+    static std::string screenName() { return ScreensManager::current().currentScreenName(); }
 };
 
 /// Starts a server and the game, and waits until the start screen is open.
@@ -228,10 +230,10 @@ struct GameTest : testing::Test {
     TestFolder folder;
     GameServer server;
     std::unique_ptr<GameRun> run;
-    bool isTaught = false;  // whether tutorials are on; takes effect in `start`
-    int64_t clockError = 0; // milliseconds by which the device's clock is ahead
+    bool showsTutorials = false; // whether tutorials are on; takes effect in `start`
+    int64_t clockError = 0;      // milliseconds by which the device's clock is ahead
 
-    explicit GameTest(const GameServer::Options& options = SERVER) : server(options) {}
+    explicit GameTest(const GameServer::Options& options = SERVER_OPTIONS) : server(options) {}
 
     void SetUp() override { start(); }
     /// Starts the game, or restarts it. The clocks continue in a restart.
@@ -240,19 +242,19 @@ struct GameTest : testing::Test {
         run.reset();
         const int64_t now = std::exchange(_hasStarted, true) ? serverTime * 1000 + clockError : 0;
         run = std::make_unique<GameRun>(server.address(), folder, Device{.time = now});
-        TutorialsModel::TUTORIALS_ENABLED = isTaught;
+        TutorialsModel::TUTORIALS_ENABLED = showsTutorials;
         run->play(6);
     }
     void kill() { GameRun::kill(run, folder); }
     /// Sets the device's clock ahead or back by a day or a year, or corrects it. Some players do so to get more lives.
-    void setDate(int choice)
+    void changeDeviceClock(int choice)
     {
         constexpr int64_t DAY = 86'400'000, ERRORS[] = {0, -366 * DAY, -DAY, DAY, 365 * DAY};
         clockError = ERRORS[static_cast<size_t>(choice) % std::size(ERRORS)];
         if (run)
-            run->setDate(clockError);
+            run->setClockError(clockError);
     }
-    Value stored() const { return server.player(GameRun::user()); }
+    Value storedRecord() const { return server.player(GameRun::userId()); }
 
 private:
     bool _hasStarted = false;

@@ -18,7 +18,7 @@ struct GiftsTest : testing::Test {
     int64_t now = 1'800'000'000;
     std::unique_ptr<GameServer> server;
     std::unique_ptr<GameRun> run;
-    Device* played = nullptr;
+    Device* currentDevice = nullptr;
 
     void SetUp() override
     {
@@ -26,12 +26,12 @@ struct GiftsTest : testing::Test {
             << R"({"ada": {"username": "Ada"}, "bo": {"username": "Bo"}, "cy": {"username": "Cy"},
                    "di": {"username": "Di"}, "ed": {"username": "Ed"}})";
         server = std::make_unique<GameServer>(GameServer::Options{
-            .content = CONTENT, .friends = ada.folder.path() + "/friends.json", .now = [this] { return now; }});
+            .content = CONTENT_FOLDER, .friends = ada.folder.path() + "/friends.json", .now = [this] { return now; }});
     }
-    void play(Device& device)
+    void playOn(Device& device)
     {
         run.reset();
-        played = &device;
+        currentDevice = &device;
         run = std::make_unique<GameRun>(server->address(), device.folder);
         run->play(6);
         if (Context::isFBConnected())
@@ -39,18 +39,18 @@ struct GiftsTest : testing::Test {
         run->command("login as " + device.member);
         CallsMap::current().loginUser();
         run->play(4);
-        ASSERT_EQ(run->user(), device.member);
+        ASSERT_EQ(run->userId(), device.member);
     }
-    void kill() { GameRun::kill(run, played->folder); }
+    void kill() { GameRun::kill(run, currentDevice->folder); }
 
-    size_t giftsOf(const std::string& member) const { return server->player(member)["server"]["gifts"].size(); }
+    size_t giftCount(const std::string& member) const { return server->player(member)["server"]["gifts"].size(); }
     static HelpersModel& helpers() { return HelpersModel::current(); }
     static bool canSendLife(const std::string& member) { return FriendsModel::current().canSendLife(member); }
 };
 
 TEST_F(GiftsTest, a_life_arrives_at_most_once_if_the_senders_game_is_killed)
 {
-    play(ada);
+    playOn(ada);
     const struct {
         const char* to;
         double moment;
@@ -60,23 +60,23 @@ TEST_F(GiftsTest, a_life_arrives_at_most_once_if_the_senders_game_is_killed)
         FriendsModel::current().sendLife({to});
         run->play(moment);
         kill();
-        play(ada);
-        EXPECT_EQ(giftsOf(to), gifts) << to;
+        playOn(ada);
+        EXPECT_EQ(giftCount(to), gifts) << to;
         EXPECT_EQ(canSendLife(to), gifts == 0) << to;
     }
 }
 
 TEST_F(GiftsTest, gifts_that_are_sent_offline_arrive_later)
 {
-    play(ada);
+    playOn(ada);
     FriendsModel::current().sendLife({"bo"});
     run->play(0.3);
     run->command("network off");
     run->play(3);
-    EXPECT_EQ(giftsOf("bo"), 0u);
+    EXPECT_EQ(giftCount("bo"), 0u);
     kill();
-    play(ada);
-    EXPECT_EQ(giftsOf("bo"), 1u);
+    playOn(ada);
+    EXPECT_EQ(giftCount("bo"), 1u);
 
     FriendsModel::current().sendLife({"cy"});
     run->play(0.49);
@@ -84,20 +84,20 @@ TEST_F(GiftsTest, gifts_that_are_sent_offline_arrive_later)
     run->play(3);
     run->command("network on");
     run->play(5);
-    EXPECT_EQ(giftsOf("cy"), 1u);
+    EXPECT_EQ(giftCount("cy"), 1u);
 }
 
 TEST_F(GiftsTest, a_gift_is_received_once_on_any_network)
 {
     for (const char* network : {"on", "off", "deaf"}) {
         now += 86'400;
-        play(ada);
+        playOn(ada);
         FriendsModel::current().sendLife({"bo"});
         run->play(2);
         CallsMap::current().sendGifts("bomb", {"bo"});
         run->play(2);
 
-        play(bo);
+        playOn(bo);
         ASSERT_EQ(helpers().messages().size(), 2u) << network;
         GameRun::loseLives(1);
         const int bombs = helpers().getAmount("bomb");
@@ -109,7 +109,7 @@ TEST_F(GiftsTest, a_gift_is_received_once_on_any_network)
         run->play(1);
         kill();
 
-        play(bo);
+        playOn(bo);
         EXPECT_EQ(LivesModel::current().fullLives(), 2) << network;
         EXPECT_EQ(helpers().getAmount("bomb"), bombs + 1) << network;
         EXPECT_TRUE(helpers().messages().empty()) << network;
@@ -120,7 +120,7 @@ TEST_F(GiftsTest, several_gifts_can_be_sent_back_in_a_row)
 {
     for (const char* sender : {"cy", "di", "ed"})
         server->makePlayer(sender);
-    play(ada);
+    playOn(ada);
     const Value requests = Value::list();
     for (const char* sender : {"cy", "di", "ed"})
         requests.add(Value::record({{"id", sender},
@@ -140,12 +140,12 @@ TEST_F(GiftsTest, several_gifts_can_be_sent_back_in_a_row)
     run->play(5);
     EXPECT_TRUE(helpers().messages().empty());
     for (const char* sender : {"cy", "di", "ed"})
-        EXPECT_EQ(giftsOf(sender), 1u) << sender;
+        EXPECT_EQ(giftCount(sender), 1u) << sender;
 }
 
 TEST_F(GiftsTest, a_friend_can_get_another_life_after_twenty_hours_of_the_servers_time)
 {
-    play(ada);
+    playOn(ada);
     FriendsModel::current().sendLife({"bo"});
     run->play(2);
     EXPECT_FALSE(canSendLife("bo"));
@@ -153,7 +153,7 @@ TEST_F(GiftsTest, a_friend_can_get_another_life_after_twenty_hours_of_the_server
     run->play(3);
     EXPECT_FALSE(canSendLife("bo")) << "after a change of the device's clock";
     now += 20 * 3600 - 100;
-    play(ada);
+    playOn(ada);
     EXPECT_FALSE(canSendLife("bo")) << "after a restart, just before the time is over";
     run->play(101);
     EXPECT_TRUE(canSendLife("bo")) << "the time is over";
@@ -161,7 +161,7 @@ TEST_F(GiftsTest, a_friend_can_get_another_life_after_twenty_hours_of_the_server
 
 TEST_F(GiftsTest, a_life_can_be_sent_again_after_a_cancelled_or_failed_request)
 {
-    play(ada);
+    playOn(ada);
     for (const char* outcome : {"cancel", "fail"}) {
         run->command(std::string("login ") + outcome);
         FriendsModel::current().sendLife({"bo"});
@@ -171,7 +171,7 @@ TEST_F(GiftsTest, a_life_can_be_sent_again_after_a_cancelled_or_failed_request)
     run->command("login ok");
     FriendsModel::current().sendLife({"bo"});
     run->play(2);
-    EXPECT_EQ(giftsOf("bo"), 1u);
+    EXPECT_EQ(giftCount("bo"), 1u);
 }
 
 } // namespace

@@ -23,9 +23,9 @@ namespace {
 /// KELMARA_SEED=7 plays with other random numbers.
 struct InterruptionsTest : GameTest {
     const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 1));
-    LevelPlayer fingers{[this](double seconds) { run->play(seconds); }};
-    Interruptions life{[this](double seconds) { fingers.play(seconds); }, seed};
-    std::unique_ptr<LevelWitness> witness;
+    LevelPlayer levelPlayer{[this](double seconds) { run->play(seconds); }};
+    Interruptions interruptions{[this](double seconds) { levelPlayer.play(seconds); }, seed};
+    std::unique_ptr<LevelMonitor> monitor;
 
     void SetUp() override
     {
@@ -38,12 +38,12 @@ struct InterruptionsTest : GameTest {
         Random::current().seed(seed);
         run->tap("Just play");
         run->play(6);
-        run->loadPanels();
+        run->loadPanelAssets();
         closeAll();
-        witness = std::make_unique<LevelWitness>();
-        fingers.onMoment = [this](double seconds) { witness->look(seconds); };
+        monitor = std::make_unique<LevelMonitor>();
+        levelPlayer.onStep = [this](double seconds) { monitor->check(seconds); };
     }
-    void TearDown() override { witness.reset(); }
+    void TearDown() override { monitor.reset(); }
     void closeAll()
     {
         constexpr int MAX_PANELS = 20; // another panel may open when one closes
@@ -52,10 +52,10 @@ struct InterruptionsTest : GameTest {
              ++closed, run->play(3))
             PopUpManager::current().closeAllPanels();
     }
-    static std::string situation()
+    static std::string describeState()
     {
-        std::string text = GameRun::screen();
-        for (const std::string_view name : EventsMap::names())
+        std::string text = GameRun::screenName();
+        for (const std::string_view name : EventsMap::panelNames())
             if (EventsMap::isOpen(name))
                 text += ", " + std::string(name);
         return text;
@@ -70,12 +70,12 @@ TEST_F(InterruptionsTest, every_event_can_be_played_on)
         const auto hasPlayed = [before] { return GameModel::current().gameSessionsCounter >= before + ATTEMPTS; };
         const auto hasNoLives = [] { return LivesModel::current().fullLives() == 0; };
         // An event that has ended during an absence leads back to the map.
-        const auto isOver = [] { return GameRun::screen() == ScreensMap::MAP_SCREEN; };
-        MapPlayer player([this](double seconds) { life.play(seconds); });
+        const auto isOver = [] { return GameRun::screenName() == ScreensMap::MAP_SCREEN; };
+        MapPlayer player([this](double seconds) { interruptions.play(seconds); });
         for (int rests = 0; rests < MAX_RESTS && !hasPlayed(); ++rests) {
             if (rests == 0 || isOver()) {
                 closeAll();
-                ExampleEvents::begin(event, level);
+                ExampleEvents::startEvent(event, level);
                 LiveOpsModel::current().openEvent(event);
                 run->play(6);
             }
@@ -84,17 +84,18 @@ TEST_F(InterruptionsTest, every_event_can_be_played_on)
             LivesModel::current().getLives(); // asks the server how many lives have grown back
             run->play(1);
         }
-        ASSERT_TRUE(hasPlayed() && witness->fault().empty()) << witness->fault() << "\n"
-                                                             << name << ", seed " << seed << ": " << situation() << "\n"
-                                                             << life.story() << "\n"
-                                                             << player.story();
+        ASSERT_TRUE(hasPlayed() && monitor->fault().empty())
+            << monitor->fault() << "\n"
+            << name << ", seed " << seed << ": " << describeState() << "\n"
+            << interruptions.log() << "\n"
+            << player.log();
     }
 }
 
 TEST_F(InterruptionsTest, all_rewards_and_purchases_arrive)
 {
     constexpr int TAPS = 12;
-    LevelPlayer player([this](double seconds) { life.play(seconds); });
+    LevelPlayer player([this](double seconds) { interruptions.play(seconds); });
     RandomPlayer random(player, seed);
     const std::string_view panels[] = {OpenPanelEvent::DAILY_BONUS_PANEL.name,
                                        OpenPanelEvent::PURCHASE_PANEL.name,
@@ -116,26 +117,26 @@ TEST_F(InterruptionsTest, all_rewards_and_purchases_arrive)
     for (const std::string_view name : panels)
         for (const auto& [example, seconds] : EventsMap::examples(name)) {
             SCOPED_TRACE(std::string(name) + " " + example + ", seed " + std::to_string(seed));
-            if (GameRun::screen() != ScreensMap::MAP_SCREEN) // the last taps have led to another screen
+            if (GameRun::screenName() != ScreensMap::MAP_SCREEN) // the last taps have led to another screen
                 openMap();
-            run->loadPanels(); // the other screen has released the panels' assets
+            run->loadPanelAssets(); // the other screen has released the panels' assets
             EventsMap::current().open(name, example);
-            life.play(seconds);
+            interruptions.play(seconds);
             for (int tap = 0; tap < TAPS; ++tap) {
                 random.tapAnything();
-                life.play(random.isLucky(0.3) ? 2 : 0.1);
+                interruptions.play(random.randomChance(0.3) ? 2 : 0.1);
             }
             run->play(20); // until everything that flies has landed
             closeAll();
-            if (name == OpenPanelEvent::CHESTS_PANEL.name || GameRun::screen() != ScreensMap::MAP_SCREEN)
+            if (name == OpenPanelEvent::CHESTS_PANEL.name || GameRun::screenName() != ScreensMap::MAP_SCREEN)
                 openMap(); // only the map updates the bars for rewards of other screens
-            EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << situation();
+            EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << describeState();
             if (!SubscriptionModel::current().showAwarding) { // the subscription's next gift is only shown on the map
                 EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
-                EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
+                EXPECT_FALSE(LivesModel::current().hasLivesToLand());
             }
             if (HasFailure())
-                FAIL() << random.path() << "\n" << life.story();
+                FAIL() << random.log() << "\n" << interruptions.log();
         }
 }
 

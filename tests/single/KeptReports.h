@@ -7,8 +7,8 @@
 
 /// Gives access to the statistics that the game has reported. Without a statistics service they stay in the player's
 /// stored data.
-struct KeptReports {
-    KeptReports() { StatsController::current().initStats("nobody", ""); }
+struct StoredReports {
+    StoredReports() { StatsController::current().initStats("nobody", ""); }
 
     /// The latest report of this kind, or an empty value.
     static Value last(const char* kind)

@@ -19,53 +19,53 @@
 
 namespace {
 
-constexpr int WON = 25;
-constexpr int64_t NOON = 1'700'050'000;
-constexpr const char* DATABASE = "/players.db";
+constexpr int WON_LEVELS = 25;
+constexpr int64_t START_TIME = 1'700'050'000;
+constexpr const char* DATABASE_FILE = "/players.db";
 
-struct Known {
+struct PlayerCase {
     const char* name;
-    const char* answer; // what is different in the server's response, as JSON
-    int won = 0;        // last level that was won on the other device; 0 for no more than here
+    const char* responseChanges; // what is different in the server's response, as JSON
+    int won = 0;                 // last level that was won on the other device; 0 for no more than here
     bool isMember = false;
     bool hasItems = false; // the player has all items of the levels
 };
-constexpr const char* AFTER_A_SALE = R"({"products": {"coinsPanel": {"packages": [
+constexpr const char* CHANGED_PRODUCTS = R"({"products": {"coinsPanel": {"packages": [
         {"id": "1001", "platformId": "kelmara.1001", "price": "$0.99", "award": {"coins": 77}},
         {"id": "1077", "platformId": "kelmara.1077", "price": "$7.99", "award": {"coins": 7700}}]}},
         "buyLivesPackages": [{"id": "5002", "price": "777", "award": {"lives": "hour", "interval": 1}}]})";
-constexpr Known PLAYERS[] = {
+constexpr PlayerCase PLAYERS[] = {
     {"guest_without_coins", R"({"userData": {"coins": 20}})"},
     {"buyer_with_a_deal", R"({"isBuyer": true, "profile": {"specialSale": {"saleId": "8002", "cooldown": 30000}}})"},
     {"subscriber", R"({"isBuyer": true, "subscription": {"expire": 400000, "cooldown": 0, "gifts": 4}})"},
     {"collector", "{}", 0, false, true},
-    {"customer_after_a_sale", AFTER_A_SALE},
+    {"customer_after_a_sale", CHANGED_PRODUCTS},
     {"member", "{}", 0, true},
-    {"traveller", "{}", WON + 9},
+    {"traveller", "{}", WON_LEVELS + 9},
 };
 
-struct Start {
+struct StartCase {
     const char* name;
     const char* network;
-    bool isAsleep = false; // the game is suspended on the map while the other device is used
+    bool isSuspended = false; // the game is suspended on the map while the other device is used
 };
-constexpr Start STARTS[] = {
+constexpr StartCase STARTS[] = {
     {"good", "on"}, {"slow", "slow 6"}, {"silent", "silent"}, {"missing", "off"}, {"woken", "on", true}};
 
 struct LateRecordTest : testing::Test {
     TestFolder device, serverFolder;
     std::unique_ptr<GameServer> server;
     std::unique_ptr<GameRun> run;
-    std::set<std::string_view> panels; // names of the panels that have opened by themselves
+    std::set<std::string_view> seenPanels; // names of the panels that have opened by themselves
 
-    void open(const TestFolder& own, const TestFolder& at)
+    void startGame(const TestFolder& own, const TestFolder& at)
     {
-        GameServer::Options options = SERVER;
-        options.database = at.path() + DATABASE;
+        GameServer::Options options = SERVER_OPTIONS;
+        options.database = at.path() + DATABASE_FILE;
         options.friends = "server/friends.json";
         server = std::make_unique<GameServer>(options);
-        serverTime = NOON;
-        run = std::make_unique<GameRun>(server->address(), own, Device{.time = NOON * 1000});
+        serverTime = START_TIME;
+        run = std::make_unique<GameRun>(server->address(), own, Device{.time = START_TIME * 1000});
     }
     void close()
     {
@@ -75,28 +75,28 @@ struct LateRecordTest : testing::Test {
     /// A guest has won some levels on this device.
     void SetUp() override
     {
-        open(device, serverFolder);
+        startGame(device, serverFolder);
         run->play(6);
-        for (int level = 1; level <= WON; ++level)
+        for (int level = 1; level <= WON_LEVELS; ++level)
             CallsMap::current().saveUserData({.levelNo = level, .score = 5000, .stars = 1 + level % 3});
         run->play(2);
         close();
-        open(device, serverFolder);
+        startGame(device, serverFolder);
         run->play(6);
         close();
     }
 
     void signIn()
     {
-        open(device, serverFolder);
+        startGame(device, serverFolder);
         run->play(6);
         CallsMap::current().loginUser();
         run->play(6);
         close();
     }
-    void announce(const Known& player) const
+    void announce(const PlayerCase& player) const
     {
-        const Value answer = *Json::read(player.answer), levels = Value::list(), stars = Value::list();
+        const Value answer = *Json::read(player.responseChanges), levels = Value::list(), stars = Value::list();
         for (int level = 1; level <= player.won; ++level) {
             levels.add(level);
             stars.add(3);
@@ -106,20 +106,21 @@ struct LateRecordTest : testing::Test {
                        Value::record({{"levelNums", levels}, {"levelStars", stars}, {"highScores", stars}}));
         if (player.hasItems)
             answer.set("items", allItems());
-        server->announce(answer);
+        server->setStartValues(answer);
     }
     static Value allItems()
     {
         constexpr int KINDS = 60;
         std::string levels;
-        for (int level = 1; level <= WON; ++level)
+        for (int level = 1; level <= WON_LEVELS; ++level)
             levels += std::to_string(level) + ",";
         const Value items = Value::list();
         for (int kind = 1; kind <= KINDS; ++kind)
-            items.add(Value::record({{"name", "item" + std::to_string(kind)}, {"amount", WON}, {"info", levels}}));
+            items.add(
+                Value::record({{"name", "item" + std::to_string(kind)}, {"amount", WON_LEVELS}, {"info", levels}}));
         return items;
     }
-    static void list(const DisplayObject& view, std::string& text, bool withPlaces = false)
+    static void describe(const DisplayObject& view, std::string& text, bool withPlaces = false)
     {
         if (!view.isVisible() || view.alpha() == 0)
             return;
@@ -134,14 +135,14 @@ struct LateRecordTest : testing::Test {
             text += "[" + view.name + (button->isEnabled() ? "]" : ", off]") + end;
         if (const auto* container = dynamic_cast<const Container*>(&view))
             for (const Ref<DisplayObject>& child : container->children())
-                list(*child, text, withPlaces);
+                describe(*child, text, withPlaces);
     }
     /// Texts and buttons of the topmost panel with their positions; "" if none is open.
-    static std::string look()
+    static std::string describeTopPanel()
     {
         std::string seen;
         if (const auto* panel = PopUpManager::current().getTopPanel<Panel>())
-            list(*panel, seen, true);
+            describe(*panel, seen, true);
         return seen;
     }
     /// Closes panels until none has opened for some seconds, and remembers their names.
@@ -150,9 +151,9 @@ struct LateRecordTest : testing::Test {
         constexpr int QUIET = 8; // seconds
         for (int quiet = 0; quiet < QUIET; ++quiet) {
             run->play(1);
-            for (const std::string_view name : EventsMap::names())
+            for (const std::string_view name : EventsMap::panelNames())
                 if (EventsMap::isOpen(name)) {
-                    panels.insert(name);
+                    seenPanels.insert(name);
                     if (!run->tap("closeButton") && !run->tap("Continue"))
                         EventsMap::close(name);
                     quiet = 0;
@@ -161,51 +162,51 @@ struct LateRecordTest : testing::Test {
         }
     }
     /// Starts the game while the server does not respond, after a start in which the device has stored `answer`.
-    void startInSilenceAfter(const char* answer)
+    void startWithoutResponseAfter(const char* answer)
     {
-        open(device, serverFolder);
+        startGame(device, serverFolder);
         announce({"", answer});
         run->play(6);
         close();
-        open(device, serverFolder);
+        startGame(device, serverFolder);
         run->command("network silent");
         run->play(8);
         run->tap("Just play");
         run->play(6);
     }
-    std::string whatIsSeenAfter(const Start& start, const Known& player)
+    std::string visibleTextsAfter(const StartCase& start, const PlayerCase& player)
     {
         const TestFolder own, at;
         own.copy(device);
         at.copy(serverFolder);
-        panels.clear();
-        open(own, at);
-        if (start.isAsleep) {
+        seenPanels.clear();
+        startGame(own, at);
+        if (start.isSuspended) {
             run->play(8);
             run->tap("Just play");
             closeAll();
         }
         announce(player);
-        if (start.isAsleep)
-            run->freeze(660);
+        if (start.isSuspended)
+            run->suspend(660);
         run->command(std::string("network ") + start.network);
         run->play(12);
         run->tap("Just play");
         run->play(6);
         run->command("network on");
-        run->loadPanels();
+        run->loadPanelAssets();
         run->play(20);
         closeAll();
         EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
-        EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+        EXPECT_EQ(run->screenName(), ScreensMap::MAP_SCREEN);
         std::string seen;
-        for (const std::string_view name : panels)
+        for (const std::string_view name : seenPanels)
             seen += std::string(name) + "\n";
-        list(Context::stage(), seen);
+        describe(Context::stage(), seen);
         for (const char* tab : {"coins", "lives"}) {
             Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = tab}});
             run->play(3);
-            list(*PopUpManager::current().getTopPanel<Panel>(), seen);
+            describe(*PopUpManager::current().getTopPanel<Panel>(), seen);
             PopUpManager::current().closeAllPanels();
             run->play(1);
         }
@@ -214,15 +215,15 @@ struct LateRecordTest : testing::Test {
     }
 };
 
-struct RecordArrivalTest : LateRecordTest, testing::WithParamInterface<Known> {};
+struct RecordArrivalTest : LateRecordTest, testing::WithParamInterface<PlayerCase> {};
 
 TEST_P(RecordArrivalTest, the_screen_does_not_depend_on_when_the_record_arrives)
 {
     if (GetParam().isMember)
         signIn();
-    const std::string usual = whatIsSeenAfter(STARTS[0], GetParam());
-    for (const Start& start : std::span(STARTS).subspan(1))
-        EXPECT_EQ(whatIsSeenAfter(start, GetParam()), usual) << start.name;
+    const std::string usual = visibleTextsAfter(STARTS[0], GetParam());
+    for (const StartCase& start : std::span(STARTS).subspan(1))
+        EXPECT_EQ(visibleTextsAfter(start, GetParam()), usual) << start.name;
 }
 
 INSTANTIATE_TEST_SUITE_P(of, RecordArrivalTest, testing::ValuesIn(PLAYERS),
@@ -231,29 +232,29 @@ INSTANTIATE_TEST_SUITE_P(of, RecordArrivalTest, testing::ValuesIn(PLAYERS),
 /// The server has not responded yet.
 TEST_F(LateRecordTest, the_map_offers_nothing_that_the_player_already_has)
 {
-    startInSilenceAfter(R"({"isBuyer": true, "subscription": {"expire": 400000, "cooldown": 9000, "gifts": 4}})");
-    ASSERT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
-    EXPECT_TRUE(run->sees("subscriptionButton"));
-    EXPECT_FALSE(run->sees("saleButton"));
+    startWithoutResponseAfter(R"({"isBuyer": true, "subscription": {"expire": 400000, "cooldown": 9000, "gifts": 4}})");
+    ASSERT_EQ(run->screenName(), ScreensMap::MAP_SCREEN);
+    EXPECT_TRUE(run->isOnScreen("subscriptionButton"));
+    EXPECT_FALSE(run->isOnScreen("saleButton"));
 }
 
 /// The player has bought the offer on another device.
 TEST_F(LateRecordTest, an_offer_disappears_after_it_was_bought_elsewhere)
 {
-    startInSilenceAfter(R"({"profile": {"specialSale": {"saleId": "8002", "cooldown": 30000}}})");
+    startWithoutResponseAfter(R"({"profile": {"specialSale": {"saleId": "8002", "cooldown": 30000}}})");
     const char* clock = "txtTimer";
-    EXPECT_TRUE(run->sees(clock));
+    EXPECT_TRUE(run->isOnScreen(clock));
     EXPECT_FALSE(SetupMap::ASKED_FOR_NOTIFY);
     run->command("network on");
     run->play(30);
-    EXPECT_FALSE(run->sees(clock));
+    EXPECT_FALSE(run->isOnScreen(clock));
     EXPECT_TRUE(SetupMap::ASKED_FOR_NOTIFY) << "the permission for notifications is requested after the first response";
 }
 
 /// Earlier versions stored the prices of boosters and items on the device.
 TEST_F(LateRecordTest, stored_prices_are_ignored)
 {
-    open(device, serverFolder);
+    startGame(device, serverFolder);
     run->play(6);
     const int bomb = HelpersModel::current().getHelper("bomb")->cost,
               key = ItemsModel::current().getItem("infinityTime")->cost;
@@ -266,7 +267,7 @@ TEST_F(LateRecordTest, stored_prices_are_ignored)
     StorageManager::current().flushData();
     run->play(0.1);
     close();
-    open(device, serverFolder);
+    startGame(device, serverFolder);
     run->command("network off");
     run->play(6);
     EXPECT_EQ(HelpersModel::current().getAmount("bomb"), 3);
@@ -278,49 +279,49 @@ TEST_F(LateRecordTest, stored_prices_are_ignored)
 /// The open panel has to show the products that the player would get.
 TEST_F(LateRecordTest, an_open_store_changes_to_new_products)
 {
-    open(device, serverFolder);
+    startGame(device, serverFolder);
     run->play(6);
-    run->loadPanels();
+    run->loadPanelAssets();
     run->tap("Just play");
     closeAll();
     Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::COINS_CURRENCY}});
     run->play(3);
-    EXPECT_TRUE(run->sees("buy1001"));
-    announce({"", AFTER_A_SALE});
-    run->freeze(660);
+    EXPECT_TRUE(run->isOnScreen("buy1001"));
+    announce({"", CHANGED_PRODUCTS});
+    run->suspend(660);
     run->play(8);
-    ASSERT_TRUE(run->sees("buy1001"));
-    EXPECT_FALSE(run->sees("buy1002"));
+    ASSERT_TRUE(run->isOnScreen("buy1001"));
+    EXPECT_FALSE(run->isOnScreen("buy1002"));
     const int coins = UserModel::current().coins();
     ASSERT_TRUE(run->tap("buy1001"));
     run->play(3);
     EXPECT_EQ(UserModel::current().coins(), coins + 500)
         << "the server decides how much is delivered, and here the sale has already ended";
-    EXPECT_EQ(UserModel::current().coins(), server->player(GameRun::user())["userData"]["coins"].whole());
+    EXPECT_EQ(UserModel::current().coins(), server->player(GameRun::userId())["userData"]["coins"].integer());
 }
 
 /// The server no longer returns a gift that was accepted, but the player can still send one back.
 TEST_F(LateRecordTest, an_open_inbox_does_not_change)
 {
     signIn();
-    open(device, serverFolder);
+    startGame(device, serverFolder);
     const auto sendGifts = [this](int first) {
         const Value gifts = Value::list();
         for (int number = first; number <= 12; ++number)
             gifts.add(Value::record({{"id", "gift" + std::to_string(number)},
                                      {"from", Value::record({{"id", "jonas"}, {"name", "Jonas"}})},
                                      {"data", Value::record({{"gift", "life"}, {"qty", 1}})}}));
-        server->announce(Value::record({{"fbData", Value::record({{"gifts", gifts}})}}));
+        server->setStartValues(Value::record({{"fbData", Value::record({{"gifts", gifts}})}}));
     };
     sendGifts(1);
     run->play(6);
-    run->loadPanels();
+    run->loadPanelAssets();
     run->tap("Just play");
     closeAll();
     LivesModel::current().removeLife(1, false, 0, 0);
     Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
     run->play(2);
-    const std::string atTop = look();
+    const std::string atTop = describeTopPanel();
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     player.tap(*GameRun::find(*GameRun::find(Context::stage(), "gift1"), "Accept"));
     run->play(1);
@@ -333,13 +334,13 @@ TEST_F(LateRecordTest, an_open_inbox_does_not_change)
     run->play(1);
     Touches::current().end(1, middle - Point{0, 100});
     run->play(1);
-    const std::string seen = look();
+    const std::string seen = describeTopPanel();
     EXPECT_NE(seen, atTop);
-    EXPECT_TRUE(run->sees("Send 1 back"));
+    EXPECT_TRUE(run->isOnScreen("Send 1 back"));
     sendGifts(2);
-    run->freeze(660);
+    run->suspend(660);
     run->play(8);
-    EXPECT_EQ(look(), seen);
+    EXPECT_EQ(describeTopPanel(), seen);
 }
 
 /// A panel that is open while the player uses another device.
@@ -348,7 +349,7 @@ struct OpenView {
     void (*open)();
     const char* before = "{}"; // what is different in the server's response before the panel opens
     const char* after = "{}";  // and after the other device was used
-    bool goes = false;         // it closes then, since nothing is left to show
+    bool closes = false;       // it closes then, since nothing is left to show
 };
 void openHouse()
 {
@@ -357,7 +358,7 @@ void openHouse()
 constexpr OpenView VIEWS[] = {
     {"store_of_lives",
      [] { Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::LIVES}}); },
-     AFTER_A_SALE},
+     CHANGED_PRODUCTS},
     {"daily_bonus_that_was_taken", [] { Context::dispatcher().send(OpenPanelEvent::DAILY_BONUS_PANEL); }, "{}",
      R"({"sequential_daily_bonus": {"spin": false, "cooldown": 40000, "sequential_spin": 3}})", true},
     {"house_for_which_something_was_found", openHouse, "{}",
@@ -369,31 +370,31 @@ constexpr OpenView VIEWS[] = {
 };
 
 struct OpenPanelUpdateTest : LateRecordTest, testing::WithParamInterface<OpenView> {
-    std::string openAnew()
+    std::string reopen()
     {
         PopUpManager::current().closeAllPanels();
         run->play(1);
         GetParam().open();
         run->play(3);
-        return look();
+        return describeTopPanel();
     }
 };
 
 TEST_P(OpenPanelUpdateTest, an_open_panel_shows_the_same_as_a_new_one)
 {
-    open(device, serverFolder);
+    startGame(device, serverFolder);
     announce({"", GetParam().before});
     run->play(6);
-    run->loadPanels();
+    run->loadPanelAssets();
     run->tap("Just play");
     closeAll();
-    const std::string before = openAnew();
+    const std::string before = reopen();
     announce({"", GetParam().after});
-    run->freeze(660);
+    run->suspend(660);
     run->play(8);
-    const std::string after = look();
+    const std::string after = describeTopPanel();
     EXPECT_NE(before, after);
-    EXPECT_EQ(after, GetParam().goes ? "" : openAnew());
+    EXPECT_EQ(after, GetParam().closes ? "" : reopen());
 }
 
 INSTANTIATE_TEST_SUITE_P(of, OpenPanelUpdateTest, testing::ValuesIn(VIEWS),

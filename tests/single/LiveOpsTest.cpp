@@ -34,13 +34,13 @@
 
 namespace {
 
-constexpr int RUNS = 6 * 3600; // how long the event runs, in seconds
+constexpr int EVENT_DURATION = 6 * 3600; // how long the event runs, in seconds
 
 /// A server with a short training event: two stages of two levels, each with a chest at its end.
-GameServer::Options withJourney()
+GameServer::Options optionsWithTraining()
 {
-    GameServer::Options options = SERVER;
-    options.tables = *Json::read(R"({"SERVER_LIVE_OPS": [{"category": "training", "type": "training",
+    GameServer::Options options = SERVER_OPTIONS;
+    options.tableChanges = *Json::read(R"({"SERVER_LIVE_OPS": [{"category": "training", "type": "training",
         "opens": [{"weekday": 0, "week": 1, "of": 1}], "joinable": 604800, "duration": 21600, "tier": 1,
         "lives": [3, 3, 0, 0], "levels": [
         {"id": 1, "difficultyProbability": [1, 0, 0, 0, 0], "taskProbability": [1, 0, 0], "pos": [1170, 2580], "type": 1,
@@ -58,19 +58,19 @@ GameServer::Options withJourney()
 }
 
 struct LiveOpsTest : GameTest {
-    std::set<std::string> greetings; // names of the panels that have opened since the last start
-    bool isPrizeTold = false;        // the panel about the event's victory has listed the rewards
+    std::set<std::string> openedPanels; // names of the panels that have opened since the last start
+    bool showedReward = false;          // the panel about the event's victory has listed the rewards
 
-    explicit LiveOpsTest(const GameServer::Options& options = withJourney()) : GameTest(options) {}
+    explicit LiveOpsTest(const GameServer::Options& options = optionsWithTraining()) : GameTest(options) {}
 
     static LiveOpsModel& events() { return LiveOpsModel::current(); }
-    static LiveOpVO* op()
+    static LiveOpVO* trainingEvent()
     {
         const auto all = events().getOpsByType(LiveOpVO::TYPE_TRAINING);
         return all.empty() ? nullptr : all.front().get();
     }
     static bool isOpen(std::string_view panel) { return EventsMap::isOpen(panel); }
-    static int helper(const char* name) { return HelpersModel::current().getAmount(name); }
+    static int boosterCount(const char* name) { return HelpersModel::current().getAmount(name); }
 
     /// A player who has won some levels comes to the map.
     void SetUp() override
@@ -80,39 +80,40 @@ struct LiveOpsTest : GameTest {
             UserModel::current().saveUserScore(GameModel::END_SUCCESS, {.levelNo = level, .score = 500, .stars = 3});
         }
         run->play(2);
-        comeBack();
+        restartToMap();
     }
-    void comeBack()
+    void restartToMap()
     {
         start();
         run->tap("Just play");
         run->play(6);
-        EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
-        greetings.clear();
-        isPrizeTold = false;
+        EXPECT_EQ(run->screenName(), ScreensMap::MAP_SCREEN);
+        openedPanels.clear();
+        showedReward = false;
         for (int quiet = 0; quiet < 3; ++quiet, run->play(1)) // when one panel closes, another one may open
             if (PopUpManager::current().lockingPanelsNo() > 0) {
-                for (const std::string_view name : EventsMap::names())
+                for (const std::string_view name : EventsMap::panelNames())
                     if (isOpen(name))
-                        greetings.insert(std::string(name));
-                isPrizeTold |= isOpen(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name) && run->sees("itemsSupport");
+                        openedPanels.insert(std::string(name));
+                showedReward |=
+                    isOpen(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name) && run->isOnScreen("itemsSupport");
                 PopUpManager::current().closeAllPanels();
                 quiet = 0;
             }
     }
-    void openMap()
+    void openEventMap()
     {
         // The world map has a button for the event while it runs.
-        if (const std::string button = op()->artName() + "Button"; run->sees(button))
+        if (const std::string button = trainingEvent()->artName() + "Button"; run->isOnScreen(button))
             EXPECT_TRUE(run->tap(button));
         else
-            events().openEvent(op()->event_id);
+            events().openEvent(trainingEvent()->event_id);
         run->play(6);
-        ASSERT_EQ(run->screen(), ScreensMap::LIVE_OP_MAP_SCREEN);
+        ASSERT_EQ(run->screenName(), ScreensMap::LIVE_OP_MAP_SCREEN);
     }
-    static void beginAnew(int seconds)
+    static void restartEvent(int seconds)
     {
-        const Value fresh = op()->toObject().copy();
+        const Value fresh = trainingEvent()->toObject().copy();
         fresh.set("ack", false);
         fresh.set("event_start", ServerClock::current().now());
         fresh.set("event_end", ServerClock::current().now() + seconds);
@@ -150,18 +151,19 @@ struct LiveOpsTest : GameTest {
         EXPECT_TRUE(run->tap("Claim"));
         run->play(4); // until all rewards have flown to their bars
     }
-    void expectAgreement(const char* when)
+    void expectSameAtServer(const char* when)
     {
         run->play(2);
-        const Value server = stored();
-        EXPECT_EQ(UserModel::current().coins(), server["userData"]["coins"].whole()) << when;
-        EXPECT_EQ(op()->maxCompletedLevel(), LiveOpVO(server["userData"]["liveOps"][size_t{0}]).maxCompletedLevel())
+        const Value server = storedRecord();
+        EXPECT_EQ(UserModel::current().coins(), server["userData"]["coins"].integer()) << when;
+        EXPECT_EQ(trainingEvent()->maxCompletedLevel(),
+                  LiveOpVO(server["userData"]["liveOps"][size_t{0}]).maxCompletedLevel())
             << when;
         for (const char* name : {"lamp", "bomb"}) {
             int64_t amount = 0;
             for (const Value& one : server["helpers"].items())
-                amount += one["name"] == name ? one["amount"].whole() : 0;
-            EXPECT_EQ(helper(name), amount) << name << " " << when;
+                amount += one["name"] == name ? one["amount"].integer() : 0;
+            EXPECT_EQ(boosterCount(name), amount) << name << " " << when;
         }
     }
 };
@@ -169,25 +171,25 @@ struct LiveOpsTest : GameTest {
 TEST_F(LiveOpsTest, an_unused_booster_is_returned_after_the_level)
 {
     HelpersModel::current().addHelpers(HelpersModel::BOMB, 1);
-    const int bombs = helper("bomb");
-    openMap();
+    const int bombs = boosterCount("bomb");
+    openEventMap();
     beginLevel(1);
     EXPECT_TRUE(HelpersModel::current().useHelper(HelpersModel::BOMB));
     run->play(2);
-    EXPECT_EQ(helper("bomb"), bombs - 1);
+    EXPECT_EQ(boosterCount("bomb"), bombs - 1);
     GameModel::current().endGame(GameModel::END_EXIT);
     run->play(12);
-    EXPECT_EQ(helper("bomb"), bombs);
-    expectAgreement("after the exit");
+    EXPECT_EQ(boosterCount("bomb"), bombs);
+    expectSameAtServer("after the exit");
 }
 
 TEST_F(LiveOpsTest, a_level_keeps_its_difficulty_after_an_absence)
 {
-    openMap();
+    openEventMap();
     lose(1);
     EXPECT_TRUE(run->tap("level1"));
     run->play(1.5);
-    run->freeze(35); // the player's record is loaded again
+    run->suspend(35); // the player's record is loaded again
     run->play(3);
     EXPECT_TRUE(run->tap("Play"));
     LevelPlayer player([this](double seconds) { run->play(seconds); });
@@ -197,18 +199,18 @@ TEST_F(LiveOpsTest, a_level_keeps_its_difficulty_after_an_absence)
 
 TEST_F(LiveOpsTest, refilled_energy_is_reported_with_its_event)
 {
-    openMap();
-    const KeptReports reports;
+    openEventMap();
+    const StoredReports reports;
     ASSERT_TRUE(HelpersModel::current().useHelper(HelpersModel::REFILL_ENERGY));
     EXPECT_EQ(reports.last("helper")["helper_id"], "training_refillEnergy");
 }
 
 TEST_F(LiveOpsTest, a_training_event_can_be_won)
 {
-    ASSERT_TRUE(op() && op()->optin) << "the event is joined when the map opens";
-    const int coins = UserModel::current().coins(), lamps = helper("lamp"), bombs = helper("bomb");
-    EXPECT_TRUE(run->sees("trainingButton"));
-    openMap();
+    ASSERT_TRUE(trainingEvent() && trainingEvent()->optin) << "the event is joined when the map opens";
+    const int coins = UserModel::current().coins(), lamps = boosterCount("lamp"), bombs = boosterCount("bomb");
+    EXPECT_TRUE(run->isOnScreen("trainingButton"));
+    openEventMap();
     EXPECT_FALSE(EnergyModel::useRegularLives());
     win(1);
     run->play(5);
@@ -218,34 +220,34 @@ TEST_F(LiveOpsTest, a_training_event_can_be_won)
     lose(2);
     EXPECT_EQ(EnergyModel::current().fullEnergy(), 2);
     EXPECT_EQ(events().nextLevelNo(), 1) << "a loss leads back to the first level of the stage";
-    expectAgreement("after a loss");
+    expectSameAtServer("after a loss");
 
     win(1);
     run->play(5);
     win(2);
     openChest();
-    EXPECT_EQ(helper("lamp"), lamps + 2);
+    EXPECT_EQ(boosterCount("lamp"), lamps + 2);
     EXPECT_EQ(UserModel::current().coins(), coins + 3 * 10 + 70);
     run->play(6);
     EXPECT_EQ(events().currentStage(), 2);
-    expectAgreement("after the first stage");
+    expectSameAtServer("after the first stage");
 
     win(3);
     run->play(5);
     win(4);
     openChest();
-    EXPECT_EQ(helper("bomb"), bombs + 1);
+    EXPECT_EQ(boosterCount("bomb"), bombs + 1);
     EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
     run->play(2);
     ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name));
     EXPECT_TRUE(run->tap("Continue"));
     run->play(6);
-    EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_EQ(run->screenName(), ScreensMap::MAP_SCREEN);
     EXPECT_TRUE(events().getActiveOpsByType().empty());
-    expectAgreement("in the end");
-    comeBack();
+    expectSameAtServer("in the end");
+    restartToMap();
     EXPECT_TRUE(events().getStartEvents().empty());
-    expectAgreement("the next day");
+    expectSameAtServer("the next day");
 }
 
 /// The event's map is open on this device meanwhile.
@@ -253,21 +255,21 @@ TEST_F(LiveOpsTest, the_open_map_shows_levels_that_were_won_on_another_device)
 {
     AutoPopController::current().setRules({}); // otherwise offers would open
     const auto win = [this](int levels, bool isTold = false) {
-        const Value record = op()->toObject().copy(), progress = Value::record();
+        const Value record = trainingEvent()->toObject().copy(), progress = Value::record();
         for (int level = 1; level <= levels; ++level)
             progress.set(std::to_string(level), Value::list({0, 0, 0, 0, 0, 0, 1}));
         record.set("progress", progress);
         for (const char* flag : {"completed", "awarded"})
-            record.set(flag, levels == op()->levelsNo());
+            record.set(flag, levels == trainingEvent()->levelCount());
         record.set("ack", isTold);
-        server.announce(Value::record({{"userData", Value::record({{"liveOps", Value::list({record})}})}}));
-        Context::dispatcher().send(UserEvent::OUT_OF_DATE);
+        server.setStartValues(Value::record({{"userData", Value::record({{"liveOps", Value::list({record})}})}}));
+        Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
         run->play(15);
     };
     for (const int won : {1, 2, 3}) {
         SCOPED_TRACE(won);
         win(0);
-        openMap();
+        openEventMap();
         win(won);
         EXPECT_TRUE(run->tap("level" + std::to_string(won + 1)));
         run->play(1);
@@ -278,17 +280,17 @@ TEST_F(LiveOpsTest, the_open_map_shows_levels_that_were_won_on_another_device)
         run->play(1);
         run->tap("closeButton");
         run->play(8);
-        ASSERT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+        ASSERT_EQ(run->screenName(), ScreensMap::MAP_SCREEN);
     }
     for (const bool isTold : {false, true}) {
         SCOPED_TRACE(isTold);
         win(0);
-        openMap();
+        openEventMap();
         win(4, isTold);
         EXPECT_EQ(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name), !isTold);
         run->tap("Continue");
         run->play(8);
-        EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+        EXPECT_EQ(run->screenName(), ScreensMap::MAP_SCREEN);
         EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
     }
 }
@@ -296,18 +298,18 @@ TEST_F(LiveOpsTest, the_open_map_shows_levels_that_were_won_on_another_device)
 /// The game is killed at different moments, and each time the device's clock is changed.
 TEST_F(LiveOpsTest, kills_neither_lose_nor_repeat_rewards)
 {
-    const int coins = UserModel::current().coins(), lamps = helper("lamp");
+    const int coins = UserModel::current().coins(), lamps = boosterCount("lamp");
     int date = 0;
     const auto killAndLook = [&](const char* when, int wonCoins, int wonLamps) {
         kill();
-        setDate(++date);
-        comeBack();
+        changeDeviceClock(++date);
+        restartToMap();
         EXPECT_EQ(UserModel::current().coins(), coins + wonCoins) << when;
-        EXPECT_EQ(helper("lamp"), lamps + wonLamps) << when;
-        expectAgreement(when);
-        openMap();
+        EXPECT_EQ(boosterCount("lamp"), lamps + wonLamps) << when;
+        expectSameAtServer(when);
+        openEventMap();
     };
-    openMap();
+    openEventMap();
     killAndLook("on the event's map", 0, 0);
     run->tap("level1");
     killAndLook("before a level", 0, 0);
@@ -333,51 +335,52 @@ TEST_F(LiveOpsTest, kills_neither_lose_nor_repeat_rewards)
 /// The game is killed before the level has ended, while the tiles of the last pair still fly.
 TEST_F(LiveOpsTest, a_victory_counts_if_the_game_is_killed_after_the_last_pair)
 {
-    const int coins = UserModel::current().coins(), lamps = helper("lamp"), bombs = helper("bomb");
+    const int coins = UserModel::current().coins(), lamps = boosterCount("lamp"), bombs = boosterCount("bomb");
     int won = 0;
     for (int level = 1; level <= 4; ++level) {
         SCOPED_TRACE(level);
         Random::current().seed(static_cast<uint64_t>(level));
-        openMap();
+        openEventMap();
         beginLevel(level);
         if (HasFatalFailure())
             return;
         LevelPlayer player([this](double seconds) { run->play(seconds); });
         ASSERT_TRUE(player.playUntil([] { return LevelPlayer::screen().playground().isTouchable(); }));
-        while (player.followWay())
+        while (player.followSolution())
             ;
         ASSERT_TRUE(GameModel::current().playing);
         won += level == 2 ? 80 : 10;
         for (int times = 0; times < 2; ++times) { // the second start must not count it again
             kill();
-            setDate(level + times);
-            comeBack();
-            EXPECT_EQ(op()->maxCompletedLevel(), level);
-            EXPECT_EQ(op()->lives[size_t{0}].whole(), 3) << "the victory returns the energy that the level cost";
+            changeDeviceClock(level + times);
+            restartToMap();
+            EXPECT_EQ(trainingEvent()->maxCompletedLevel(), level);
+            EXPECT_EQ(trainingEvent()->lives[size_t{0}].integer(), 3)
+                << "the victory returns the energy that the level cost";
             EXPECT_EQ(UserModel::current().coins(), coins + won);
             EXPECT_EQ(UserModel::current().shownCoins(), coins + won);
-            expectAgreement("the next day");
-            EXPECT_EQ(greetings.contains(std::string(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name)),
+            expectSameAtServer("the next day");
+            EXPECT_EQ(openedPanels.contains(std::string(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name)),
                       level == 4 && times == 0)
                 << "the panel about the victory opens once, after the last level";
         }
     }
-    EXPECT_EQ(helper("lamp"), lamps + 2);
-    EXPECT_EQ(helper("bomb"), bombs + 1);
+    EXPECT_EQ(boosterCount("lamp"), lamps + 2);
+    EXPECT_EQ(boosterCount("bomb"), bombs + 1);
     EXPECT_TRUE(events().getActiveOpsByType().empty());
 }
 
 TEST_F(LiveOpsTest, a_chest_can_be_opened_after_absences)
 {
     const int coins = UserModel::current().coins();
-    openMap();
+    openEventMap();
     win(1);
     run->play(5);
     win(2);
     run->play(6);
     for (const double opened : {0., 0.2, 3.}) { // seconds since the tap that opens the chest
         ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name)) << opened;
-        EXPECT_TRUE(run->sees("txtInfo")) << "the chest is closed again after the absence before, " << opened;
+        EXPECT_TRUE(run->isOnScreen("txtInfo")) << "the chest is closed again after the absence before, " << opened;
         if (opened > 0)
             run->tap("txtInfo");
         run->play(opened);
@@ -395,13 +398,13 @@ TEST_F(LiveOpsTest, a_chest_can_be_opened_after_absences)
 /// The event was finished on another device, and disappears here just after a level was won.
 TEST_F(LiveOpsTest, the_coins_bar_shows_the_coins_of_an_event_that_has_disappeared)
 {
-    openMap();
+    openEventMap();
     beginLevel(1);
     const int coins = UserModel::current().coins();
     GameModel::current().endGame(GameModel::END_SUCCESS);
     events().loadData(Value::record({{"liveOps", Value::list()}}));
     run->play(15);
-    ASSERT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    ASSERT_EQ(run->screenName(), ScreensMap::MAP_SCREEN);
     EXPECT_GT(UserModel::current().coins(), coins);
     EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
 }
@@ -409,33 +412,33 @@ TEST_F(LiveOpsTest, the_coins_bar_shows_the_coins_of_an_event_that_has_disappear
 TEST_F(LiveOpsTest, a_chest_that_was_not_opened_appears_on_the_world_map)
 {
     const std::string chest(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name);
-    openMap();
+    openEventMap();
     win(1);
     run->play(5);
     win(2);
     const int coins = UserModel::current().coins();
     for (const char* when : {"the next day", "the day after"}) {
         kill();
-        comeBack();
-        EXPECT_TRUE(greetings.contains(chest)) << when;
+        restartToMap();
+        EXPECT_TRUE(openedPanels.contains(chest)) << when;
     }
-    openMap();
+    openEventMap();
     run->tap("closeButton");
     openChest();
-    EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_EQ(run->screenName(), ScreensMap::MAP_SCREEN);
     EXPECT_EQ(UserModel::current().coins(), coins) << "the player already had the chest's coins";
-    comeBack();
-    EXPECT_FALSE(greetings.contains(chest)) << "the chest was opened before";
+    restartToMap();
+    EXPECT_FALSE(openedPanels.contains(chest)) << "the chest was opened before";
 
-    openMap();
+    openEventMap();
     win(3);
     run->play(5);
     win(4);
     kill();
-    comeBack();
-    EXPECT_TRUE(greetings.contains(chest)) << "the chest of the last stage was not opened";
-    EXPECT_TRUE(greetings.contains(std::string(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name)));
-    EXPECT_FALSE(isPrizeTold) << "the chest has just shown the rewards";
+    restartToMap();
+    EXPECT_TRUE(openedPanels.contains(chest)) << "the chest of the last stage was not opened";
+    EXPECT_TRUE(openedPanels.contains(std::string(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL.name)));
+    EXPECT_FALSE(showedReward) << "the chest has just shown the rewards";
 }
 
 TEST_F(LiveOpsTest, the_map_continues_while_the_device_is_rotated)
@@ -448,7 +451,7 @@ TEST_F(LiveOpsTest, the_map_continues_while_the_device_is_rotated)
         run->play(3); // until the last rotation has finished
         EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
     };
-    openMap();
+    openEventMap();
     beginLevel(1);
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.winLevel());
@@ -463,50 +466,50 @@ TEST_F(LiveOpsTest, the_map_continues_while_the_device_is_rotated)
 TEST_F(LiveOpsTest, an_event_can_end_at_any_moment)
 {
     AutoPopController::current().setRules({}); // otherwise offers would open
-    const auto runOut = [this] { run->play(op()->timeToOut() + 5); };
+    const auto runOut = [this] { run->play(trainingEvent()->timeToOut() + 5); };
     const auto end = [this](const char* where) {
         ASSERT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)) << where;
         run->play(1);
         EXPECT_TRUE(run->tap("Continue")) << where;
         run->play(6);
-        EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN) << where;
+        EXPECT_EQ(run->screenName(), ScreensMap::MAP_SCREEN) << where;
         EXPECT_EQ(PopUpManager::current().lockingPanelsNo(), 0) << where;
         EXPECT_FALSE(events().currentOpVO()) << where;
     };
-    const auto begin = [](int seconds = 600) { beginAnew(seconds); };
-    Context::dispatcher().send(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {.initObj = {op()->event_id}});
+    const auto begin = [](int seconds = 600) { restartEvent(seconds); };
+    Context::dispatcher().send(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {.initObj = {trainingEvent()->event_id}});
     runOut();
     EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name));
     end("before it was opened");
 
     begin();
-    openMap();
+    openEventMap();
     runOut();
     end("on its map");
 
     begin();
-    openMap();
+    openEventMap();
     run->tap("level1");
     run->play(1.5);
     runOut();
     EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
     end("before a level");
 
-    begin(RUNS);
-    openMap();
-    run->play(op()->timeToOut() - 10.);
+    begin(EVENT_DURATION);
+    openEventMap();
+    run->play(trainingEvent()->timeToOut() - 10.);
     for (int surplus = EnergyModel::current().fullEnergy(); surplus > 0; --surplus)
         EnergyModel::current().removeEnergy();
     ASSERT_EQ(EnergyModel::current().fullEnergy(), 0) << "some energy was not taken";
     EXPECT_TRUE(run->tap("addEnergyButton"));
-    run->play(op()->timeToOut() - 1.);
+    run->play(trainingEvent()->timeToOut() - 1.);
     EXPECT_TRUE(isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name)) << "the panel stays open until the event ends";
     run->play(5);
     EXPECT_FALSE(isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name)) << "the energy could not be used any more";
     end("while energy is sold");
 
     begin(60); // ends before the level does
-    openMap();
+    openEventMap();
     EnergyModel::current().refillEnergy();
     beginLevel(1);
     runOut();
@@ -516,7 +519,7 @@ TEST_F(LiveOpsTest, an_event_can_end_at_any_moment)
     end("in a level");
 
     begin();
-    openMap();
+    openEventMap();
     win(1);
     run->play(5);
     win(2);
@@ -528,7 +531,7 @@ TEST_F(LiveOpsTest, an_event_can_end_at_any_moment)
     end("over a chest");
 
     begin(60);
-    openMap();
+    openEventMap();
     beginLevel(3);
     runOut();
     GameModel::current().endGame(GameModel::END_SUCCESS);
@@ -544,20 +547,20 @@ TEST_F(LiveOpsTest, a_level_that_waits_for_energy_does_not_open_after_the_event)
 {
     constexpr int SECONDS_TO_END = 60;
     AutoPopController::current().setRules({});
-    run->loadPanels();
+    run->loadPanelAssets();
     const std::vector<const char*> way{"level1", "addEnergyButton", "purchaseButton", "addCurrencyButton", "buy1001"};
     for (size_t steps = 1; steps <= way.size(); ++steps) {
         SCOPED_TRACE(way[steps - 1]);
-        beginAnew(SECONDS_TO_END);
-        openMap();
+        restartEvent(SECONDS_TO_END);
+        openEventMap();
         GameRun::setCoins(1);
         run->command("purchase defer");
-        EnergyModel::current().loadEnergy(op()->event_id, Value::list({0, 3, 0, 0}));
+        EnergyModel::current().loadEnergy(trainingEvent()->event_id, Value::list({0, 3, 0, 0}));
         for (size_t i = 0; i < steps; ++i) {
             EXPECT_TRUE(run->tap(way[i])) << way[i];
             run->play(2);
         }
-        run->play(op()->timeToOut() + 3);
+        run->play(trainingEvent()->timeToOut() + 3);
         EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
         EnergyModel::current().addEnergy(); // as if it came from another source
         run->command("purchase ok");
@@ -568,9 +571,9 @@ TEST_F(LiveOpsTest, a_level_that_waits_for_energy_does_not_open_after_the_event)
         run->play(1);
         EXPECT_TRUE(run->tap("Continue"));
         run->play(6);
-        for (const std::string_view name : EventsMap::names())
+        for (const std::string_view name : EventsMap::panelNames())
             EXPECT_FALSE(isOpen(name)) << name;
-        EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+        EXPECT_EQ(run->screenName(), ScreensMap::MAP_SCREEN);
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
@@ -582,7 +585,7 @@ TEST_F(LiveOpsTest, the_panel_about_the_end_opens_once)
     const auto startTomorrow = [this] {
         kill();
         run = std::make_unique<GameRun>(server.address(), folder);
-        Clock::current().setUnixTime(Clock::current().unixTime() + 4 * RUNS * int64_t{1000});
+        Clock::current().setUnixTime(Clock::current().unixTime() + 4 * EVENT_DURATION * int64_t{1000});
         run->play(0); // advances the server's clock
         run->play(6);
         run->tap("Just play");
@@ -594,7 +597,7 @@ TEST_F(LiveOpsTest, the_panel_about_the_end_opens_once)
         }
         return told;
     };
-    openMap();
+    openEventMap();
     win(1);
     EXPECT_EQ(startTomorrow(), 1);
     EXPECT_EQ(startTomorrow(), 0);
@@ -603,13 +606,13 @@ TEST_F(LiveOpsTest, the_panel_about_the_end_opens_once)
 /// The game is killed as soon as the map is open.
 TEST_F(LiveOpsTest, an_unseen_panel_about_the_end_opens_at_the_next_start)
 {
-    serverTime = serverTime + 2 * RUNS;
+    serverTime = serverTime + 2 * EVENT_DURATION;
     start();
     run->tap("Just play");
     run->play(2);
     kill();
-    comeBack();
-    EXPECT_TRUE(greetings.contains(std::string(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)));
+    restartToMap();
+    EXPECT_TRUE(openedPanels.contains(std::string(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name)));
 }
 
 /// A new event opens each Sunday.
@@ -624,23 +627,23 @@ TEST_F(LiveOpsTest, a_new_event_is_joined_when_the_network_comes_back)
     run->play(6);
     run->tap("Just play");
     run->play(10);
-    ASSERT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    ASSERT_EQ(run->screenName(), ScreensMap::MAP_SCREEN);
     run->command("network on");
     run->play(20);
     const auto all = events().getOpsByType(LiveOpVO::TYPE_TRAINING);
     EXPECT_TRUE(std::ranges::any_of(all, [](const Ref<LiveOpVO>& event) { return event->isActiveStarted(); }));
-    EXPECT_TRUE(run->sees(op()->artName() + "Button"));
+    EXPECT_TRUE(run->isOnScreen(trainingEvent()->artName() + "Button"));
 }
 
 /// A training event in which each stage has one level, with a chest.
 struct EventChestsTest : LiveOpsTest {
     static constexpr int STAGES = 20;
 
-    EventChestsTest() : LiveOpsTest(withChests()) {}
-    static GameServer::Options withChests()
+    EventChestsTest() : LiveOpsTest(optionsWithChests()) {}
+    static GameServer::Options optionsWithChests()
     {
-        GameServer::Options options = withJourney();
-        const Value event = options.tables["SERVER_LIVE_OPS"][size_t{0}], levels = Value::list();
+        GameServer::Options options = optionsWithTraining();
+        const Value event = options.tableChanges["SERVER_LIVE_OPS"][size_t{0}], levels = Value::list();
         for (int id = 1; id <= STAGES; ++id) {
             const Value level = event["levels"][size_t{0}].copy();
             level.set("id", id);
@@ -659,15 +662,15 @@ TEST_F(EventChestsTest, a_short_absence_loses_no_chest)
 {
     constexpr double INTERVAL = 1.5, MAX_SECONDS = 60; // seconds, until the chest is there
     AutoPopController::current().setRules({});
-    run->application.setFrame(1.0 / 12);
+    run->application.setFrameDuration(1.0 / 12);
     LevelPlayer player([this](double seconds) { run->play(seconds); });
-    openMap();
+    openEventMap();
     for (int level = 1; level <= STAGES; ++level) {
         SCOPED_TRACE(level);
         beginLevel(level);
-        ASSERT_TRUE(player.takeAll());
+        ASSERT_TRUE(player.takeAllTiles());
         run->play(INTERVAL * (level - 1));
-        run->freeze(40);
+        run->suspend(40);
         ASSERT_TRUE(player.playUntil(
             [this] {
                 run->tap("resumeButton"); // if the absence has paused the level
@@ -682,7 +685,7 @@ TEST_F(EventChestsTest, a_short_absence_loses_no_chest)
 
 TEST_F(EventChestsTest, a_guest_who_signs_in_during_a_level_keeps_its_chest)
 {
-    openMap();
+    openEventMap();
     beginLevel(1);
     CallsMap::current().loginUser();
     run->play(6);
@@ -696,25 +699,25 @@ TEST_F(EventChestsTest, a_guest_who_signs_in_during_a_level_keeps_its_chest)
 struct EventMapsTest : LiveOpsTest {
     static constexpr int SECONDS_TO_END = 60; // seconds
 
-    EventMapsTest() : LiveOpsTest(SERVER) {}
+    EventMapsTest() : LiveOpsTest(SERVER_OPTIONS) {}
 
     /// Opens a level after the first chest of a training event, and replaces all tutorials by these.
-    void playJourneyWith(const char* lessons)
+    void playTrainingWith(const char* lessons)
     {
-        ExampleEvents::begin(ExampleEvents::JOURNEY, 5);
-        events().openEvent(ExampleEvents::JOURNEY);
+        ExampleEvents::startEvent(ExampleEvents::TRAINING_ID, 5);
+        events().openEvent(ExampleEvents::TRAINING_ID);
         run->play(6);
         events().runEvent();
         run->play(12);
         TutorialsModel::TUTORIALS_ENABLED = true;
         TutorialsModel::current().loadTutorials(*Json::read(lessons));
     }
-    void begin(int event)
+    void openMapOf(int event)
     {
-        ExampleEvents::begin(event, 3);
+        ExampleEvents::startEvent(event, 3);
         events().openEvent(event);
         run->play(6);
-        ASSERT_EQ(run->screen(), ScreensMap::LIVE_OP_MAP_SCREEN);
+        ASSERT_EQ(run->screenName(), ScreensMap::LIVE_OP_MAP_SCREEN);
     }
     static void endSoon(int event)
     {
@@ -727,22 +730,22 @@ struct EventMapsTest : LiveOpsTest {
 /// world's guide by its own.
 TEST_F(EventMapsTest, the_event_map_has_its_guide_after_a_change_of_the_world)
 {
-    begin(ExampleEvents::FESTIVAL);
+    openMapOf(ExampleEvents::FESTIVAL_ID);
     events().runEvent();
     run->play(12);
-    ASSERT_EQ(run->screen(), ScreensMap::GAME_SCREEN);
-    Progress::reach(130);
+    ASSERT_EQ(run->screenName(), ScreensMap::GAME_SCREEN);
+    Progress::winLevelsUpTo(130);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 2}});
     run->play(8);
-    begin(ExampleEvents::FESTIVAL); // the test fails if the guide's assets are missing
+    openMapOf(ExampleEvents::FESTIVAL_ID); // the test fails if the guide's assets are missing
 }
 
 /// The levels of a festival cost lives instead of energy.
 TEST_F(EventMapsTest, the_alert_about_missing_lives_closes_when_the_event_ends)
 {
     AutoPopController::current().setRules({});
-    begin(ExampleEvents::FESTIVAL);
-    endSoon(ExampleEvents::FESTIVAL);
+    openMapOf(ExampleEvents::FESTIVAL_ID);
+    endSoon(ExampleEvents::FESTIVAL_ID);
     GameRun::loseLives();
     EXPECT_TRUE(run->tap("level3"));
     run->play(1);
@@ -752,15 +755,15 @@ TEST_F(EventMapsTest, the_alert_about_missing_lives_closes_when_the_event_ends)
     EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
     EXPECT_TRUE(run->tap("Continue"));
     run->play(6);
-    EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_EQ(run->screenName(), ScreensMap::MAP_SCREEN);
     EXPECT_FALSE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
 }
 
 TEST_F(EventMapsTest, the_end_of_another_event_is_shown_on_the_world_map)
 {
     AutoPopController::current().setRules({});
-    begin(ExampleEvents::FESTIVAL);
-    endSoon(ExampleEvents::JOURNEY);
+    openMapOf(ExampleEvents::FESTIVAL_ID);
+    endSoon(ExampleEvents::TRAINING_ID);
     EXPECT_TRUE(run->tap("level3"));
     run->play(SECONDS_TO_END + 3);
     EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name));
@@ -769,7 +772,7 @@ TEST_F(EventMapsTest, the_end_of_another_event_is_shown_on_the_world_map)
     run->play(1);
     EXPECT_TRUE(run->tap("closeButton"));
     run->play(10);
-    EXPECT_EQ(run->screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_EQ(run->screenName(), ScreensMap::MAP_SCREEN);
     EXPECT_TRUE(isOpen(OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL.name));
 }
 
@@ -777,10 +780,10 @@ TEST_F(EventMapsTest, the_end_of_another_event_is_shown_on_the_world_map)
 TEST_F(EventMapsTest, the_next_level_can_be_tapped_on_all_maps)
 {
     for (const auto& [name, event, level] : ExampleEvents::MAPS) {
-        ExampleEvents::begin(event, level);
+        ExampleEvents::startEvent(event, level);
         events().openEvent(event);
         run->play(6);
-        ASSERT_EQ(run->screen(), ScreensMap::LIVE_OP_MAP_SCREEN) << name;
+        ASSERT_EQ(run->screenName(), ScreensMap::LIVE_OP_MAP_SCREEN) << name;
         for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {540, 960}}) {
             Window::current().resize(width, height);
             run->play(3);
@@ -796,7 +799,7 @@ TEST_F(EventMapsTest, the_next_level_can_be_tapped_on_all_maps)
             PopUpManager::current().closeAllPanels();
             run->play(1);
         }
-        events().getOpByEventId(event)->noteVictory(level); // on another device
+        events().getOpByEventId(event)->recordVictory(level); // on another device
         events().updateSO();
         events().loadData(StorageManager::current().getUserData());
         run->play(10);
@@ -810,19 +813,19 @@ TEST_F(EventMapsTest, the_next_level_can_be_tapped_on_all_maps)
 
 TEST_F(EventMapsTest, a_tapped_chest_shows_its_contents)
 {
-    ExampleEvents::begin(ExampleEvents::FESTIVAL, 7);
-    events().openEvent(ExampleEvents::FESTIVAL);
+    ExampleEvents::startEvent(ExampleEvents::FESTIVAL_ID, 7);
+    events().openEvent(ExampleEvents::FESTIVAL_ID);
     run->play(6);
     EXPECT_TRUE(run->tap("chest8"));
-    EXPECT_TRUE(run->sees("chestToolTip"));
+    EXPECT_TRUE(run->isOnScreen("chestToolTip"));
     run->play(3);
-    EXPECT_FALSE(run->sees("chestToolTip"));
+    EXPECT_FALSE(run->isOnScreen("chestToolTip"));
 }
 
 TEST_F(EventMapsTest, no_coin_flies_over_the_loading_curtain)
 {
-    ExampleEvents::begin(ExampleEvents::CART, 3);
-    events().openEvent(ExampleEvents::CART);
+    ExampleEvents::startEvent(ExampleEvents::CART_ID, 3);
+    events().openEvent(ExampleEvents::CART_ID);
     run->play(6);
     events().runEvent();
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
@@ -838,20 +841,20 @@ TEST_F(EventMapsTest, no_coin_flies_over_the_loading_curtain)
         ASSERT_EQ(CurtainFaults::find(), std::vector<std::string>()) << time;
         run->play(0.1);
     }
-    EXPECT_EQ(GameRun::screen(), ScreensMap::GAME_SCREEN);
+    EXPECT_EQ(GameRun::screenName(), ScreensMap::GAME_SCREEN);
 }
 
 TEST_F(EventMapsTest, a_victory_shows_its_coins_and_the_next_level_can_be_played_at_once)
 {
-    ExampleEvents::begin(ExampleEvents::SKY, 3);
-    events().openEvent(ExampleEvents::SKY);
+    ExampleEvents::startEvent(ExampleEvents::SKY_ID, 3);
+    events().openEvent(ExampleEvents::SKY_ID);
     run->play(6);
     Random::current().seed(1);
     events().runEvent();
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board() && LevelPlayer::screen().isGameActive(); }));
     std::set<std::string> sums;
-    player.onMoment = [&sums](double) {
+    player.onStep = [&sums](double) {
         if (const auto* sum = dynamic_cast<const TextField*>(GameRun::find(Context::stage(), "txtAwardCoins")))
             sums.insert(sum->text());
     };
@@ -859,7 +862,7 @@ TEST_F(EventMapsTest, a_victory_shows_its_coins_and_the_next_level_can_be_played
     EXPECT_TRUE(sums.contains("+10 coins"));
     EXPECT_FALSE(sums.contains("+0 coins"));
 
-    ASSERT_TRUE(player.playUntil([] { return AutoPopController::current().isTurnTaken(); }));
+    ASSERT_TRUE(player.playUntil([] { return AutoPopController::current().isQueuePaused(); }));
     ASSERT_TRUE(player.playUntil([] { return !AutoPopController::current().hasEvents(); }));
     run->play(0.5);
     EXPECT_TRUE(run->tap("level4"));
@@ -869,7 +872,7 @@ TEST_F(EventMapsTest, a_victory_shows_its_coins_and_the_next_level_can_be_played
 
 TEST_F(EventMapsTest, the_warning_before_leaving_covers_no_text_of_the_alert)
 {
-    playJourneyWith(R"([{"id": "exit_reset_training_progress", "trigger": ["exitResetTrainingProgress"]}])");
+    playTrainingWith(R"([{"id": "exit_reset_training_progress", "trigger": ["exitResetTrainingProgress"]}])");
     for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {540, 1170}, {768, 1024}}) {
         Window::current().resize(width, height);
         run->play(3);
@@ -880,7 +883,7 @@ TEST_F(EventMapsTest, the_warning_before_leaving_covers_no_text_of_the_alert)
         ASSERT_TRUE(alert && warning) << width;
         for (const Ref<DisplayObject>& child : alert->children())
             if (const auto* text = dynamic_cast<const TextField*>(child.get())) {
-                const Rect letters = text->matrixTo(nullptr).around(text->textBounds());
+                const Rect letters = text->matrixTo(nullptr).boundsOf(text->textBounds());
                 EXPECT_EQ(intersect(letters, warning->bounds(Context::stage())).height, 0) << width << text->text();
             }
         EXPECT_FALSE(GameRun::find(*alert, "mascot1"))
@@ -896,7 +899,7 @@ TEST_F(EventMapsTest, the_warning_before_leaving_covers_no_text_of_the_alert)
 /// The second time, the player has already tapped the warning away once.
 TEST_F(EventMapsTest, giving_up_has_to_be_confirmed_each_time)
 {
-    playJourneyWith(R"([{"id": "fail_reset_training_progress", "trigger": ["failResetTrainingProgress"]}])");
+    playTrainingWith(R"([{"id": "fail_reset_training_progress", "trigger": ["failResetTrainingProgress"]}])");
     for (const char* offer : {"first", "second"}) {
         Context::dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT);
         run->play(1);
@@ -911,7 +914,7 @@ TEST_F(EventMapsTest, giving_up_has_to_be_confirmed_each_time)
 
 TEST_F(EventMapsTest, the_warning_covers_no_button_of_an_offer)
 {
-    playJourneyWith(R"([{"id": "fail_reset_training_progress", "trigger": ["failResetTrainingProgress"]}])");
+    playTrainingWith(R"([{"id": "fail_reset_training_progress", "trigger": ["failResetTrainingProgress"]}])");
     const Value ad = Value::record({{"name", AdMediationModel::AD_NO_MOVES}, {"adshow", true}});
     HelpersModel& helpers = HelpersModel::current();
     for (const bool hasAd : {false, true})
@@ -944,9 +947,9 @@ TEST_F(EventMapsTest, an_event_without_its_pictures_is_not_introduced)
 {
     run->command("network off");
     run->play(1);
-    ExampleEvents::begin(ExampleEvents::FESTIVAL, 1);
-    ASSERT_FALSE(LiveOpsPictures::hasMap(*events().getOpByEventId(ExampleEvents::FESTIVAL)));
-    Context::dispatcher().send(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {.initObj = {ExampleEvents::FESTIVAL}});
+    ExampleEvents::startEvent(ExampleEvents::FESTIVAL_ID, 1);
+    ASSERT_FALSE(LiveOpsPictures::isMapOnDevice(*events().getOpByEventId(ExampleEvents::FESTIVAL_ID)));
+    Context::dispatcher().send(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL, {.initObj = {ExampleEvents::FESTIVAL_ID}});
     run->play(3);
     EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
 }

@@ -24,45 +24,45 @@
 
 namespace {
 
-enum class Loss { NONE, REQUEST, ANSWER, LATE, ERROR };
+enum class Loss { NONE, REQUEST, RESPONSE, LATE, ERROR };
 
 /// A proxy in front of the game server, which can lose all calls of one kind.
-class Road : public OwnServer {
+class LossyProxy : public LocalServer {
 public:
-    explicit Road(const GameServer& server) : _port(server.port())
+    explicit LossyProxy(const GameServer& server) : _port(server.port())
     {
         http.Post(".*", [this](const auto& request, auto& response, const httplib::ContentReader& read) {
-            lead(request, response, read);
+            forward(request, response, read);
         });
         open();
     }
-    ~Road() { close(); }
+    ~LossyProxy() { close(); }
 
     void lose(const std::string& call, Loss loss)
     {
         const std::lock_guard guard(_lock);
         _call = call;
         _loss = loss;
-        _isHit = false;
+        _wasCalled = false;
     }
-    bool isHit() const { return _isHit; }
+    bool wasCalled() const { return _wasCalled; }
 
 private:
     const int _port;
     std::mutex _lock;
     std::string _call;
     Loss _loss = Loss::NONE;
-    std::atomic<bool> _isHit = false;
+    std::atomic<bool> _wasCalled = false;
 
     Loss lossOf(const std::string& path, const std::string& form)
     {
         const std::lock_guard guard(_lock);
         if (!path.ends_with(_call) && form.find(_call) == std::string::npos)
             return Loss::NONE;
-        _isHit = true;
+        _wasCalled = true;
         return _loss;
     }
-    void lead(const httplib::Request& request, httplib::Response& response, const httplib::ContentReader& read)
+    void forward(const httplib::Request& request, httplib::Response& response, const httplib::ContentReader& read)
     {
         std::string form;
         read([&form](const char* bytes, size_t size) {
@@ -83,7 +83,7 @@ private:
         httplib::Client client("127.0.0.1", _port);
         client.set_read_timeout(TIMEOUT);
         const auto answer = client.Post(request.path, headers, form, request.get_header_value("Content-Type"));
-        if (!answer || loss == Loss::ANSWER)
+        if (!answer || loss == Loss::RESPONSE)
             return;
         response.status = answer->status;
         response.set_content(answer->body, "application/json");
@@ -92,14 +92,14 @@ private:
 
 struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
     TestFolder folder;
-    GameServer server{withEvent("training")};
-    Road road{server};
+    GameServer server{optionsWithEvent("training")};
+    LossyProxy proxy{server};
     std::unique_ptr<GameRun> run;
 
     /// The player is on the map and has coins to spend.
     void SetUp() override
     {
-        run = std::make_unique<GameRun>(road.address() + "/api", folder);
+        run = std::make_unique<GameRun>(proxy.address() + "/api", folder);
         run->play(6);
         for (int level = 1; level <= 12; ++level)
             UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 900, .stars = 3, .ttf = 60});
@@ -108,7 +108,7 @@ struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
         // The start screen's way to the map would join the live event.
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
         run->play(6);
-        run->loadPanels();
+        run->loadPanelAssets();
         closeAll();
     }
     void closeAll()
@@ -117,35 +117,35 @@ struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
             PopUpManager::current().closeAllPanels();
     }
 
-    struct Wish {
+    struct Action {
         const char *name, *call;
-        std::function<void()> ask;
-        std::function<int64_t()> have;
-        int64_t more = 1;
+        std::function<void()> start;
+        std::function<int64_t()> result;
+        int64_t increase = 1;
         /// An alert reports a failure at once. The player then tries again unless the result comes by itself.
-        bool isTold = false;
+        bool reportsFailure = false;
     };
-    void expect(const Wish& wish)
+    void expectResult(const Action& wish)
     {
         constexpr double OUTAGE = 5, SOON = 15;
         SCOPED_TRACE(std::string(wish.name) + ", " + wish.call);
-        const int64_t expected = wish.have() + wish.more;
+        const int64_t expected = wish.result() + wish.increase;
         const bool isReport = std::string_view(wish.call) == "setEndGameExpire";
-        road.lose(wish.call, GetParam());
+        proxy.lose(wish.call, GetParam());
         if (GetParam() == Loss::LATE)
             Http::current().setDelay(5s, isReport ? ServiceCaller::BATCH_ENDPOINT : wish.call);
-        wish.ask();
+        wish.start();
         run->play(OUTAGE);
-        EXPECT_TRUE(road.isHit());
-        road.lose("nothing", Loss::NONE);
+        EXPECT_TRUE(proxy.wasCalled());
+        proxy.lose("nothing", Loss::NONE);
         Http::current().setDelay(0s);
         run->play(SOON);
-        if (wish.isTold && wish.have() != expected) {
-            wish.ask();
+        if (wish.reportsFailure && wish.result() != expected) {
+            wish.start();
             run->play(SOON);
         }
-        EXPECT_EQ(wish.have(), expected);
-        EXPECT_EQ(onDevice(), sumUp(server.player(GameRun::user())));
+        EXPECT_EQ(wish.result(), expected);
+        EXPECT_EQ(deviceSummary(), summarize(server.player(GameRun::userId())));
         closeAll();
     }
     static int64_t hoursOfLives()
@@ -158,37 +158,40 @@ struct LostCallsTest : testing::TestWithParam<Loss>, Owner {
 TEST_P(LostCallsTest, purchases_and_spins_arrive_after_a_lost_call)
 {
     const auto buyLives = [] { LivesModel::current().buyLives("5002"); };
-    expect({"lives for coins", "buyLives", buyLives, hoursOfLives, 1, true});
+    expectResult({"lives for coins", "buyLives", buyLives, hoursOfLives, 1, true});
     const auto buyOffer = [] { ProductsModel::current().purchaseProduct("8001"); };
     const ProductVO::Award offer = ProductsModel::current().getProductById("8001")->award;
     for (const char* call : {"getLives", "verifyPayment"})
-        expect({"lives for money", call, buyOffer, hoursOfLives, offer.interval});
-    expect({"the daily spin", "sequentialDailyBonus",
-            [this] {
-                DailyBonusModel::current().spinSlots(
-                    *this, [](const auto&) {}, [] {});
-            },
-            [] { return DailyBonusModel::current().freeSpin() ? 0 : 1; }, 1, true});
+        expectResult({"lives for money", call, buyOffer, hoursOfLives, offer.interval});
+    expectResult({"the daily spin", "sequentialDailyBonus",
+                  [this] {
+                      DailyBonusModel::current().spinSlots(
+                          *this, [](const auto&) {}, [] {});
+                  },
+                  [] { return DailyBonusModel::current().freeSpin() ? 0 : 1; }, 1, true});
 }
 
 TEST_P(LostCallsTest, events_and_offers_arrive_after_a_lost_call)
 {
-    expect({"an event", "liveOpsStartEvent", [] { Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS); },
-            [] { return int64_t{LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_TRAINING).front()->optin}; }});
+    expectResult(
+        {"an event", "liveOpsStartEvent", [] { Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS); },
+         [] { return int64_t{LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_TRAINING).front()->optin}; }});
     CallsMap::current().startEndGame(7, 10);
     run->play(2);
-    expect({"the end of an endless set", "setEndGameExpire", [] { Context::dispatcher().send(UserEvent::OUT_OF_DATE); },
-            [] { return int64_t{EndGameLoopModel::current().expireTime() > 0}; }});
+    expectResult({"the end of an endless set", "setEndGameExpire",
+                  [] { Context::dispatcher().send(UserEvent::RECORD_OUTDATED); },
+                  [] { return int64_t{EndGameLoopModel::current().expireTime() > 0}; }});
     DealsModel::current().disableProgressiveSale();
-    expect({"whether there is an offer", "getProgressiveSaleConfig", [] { DealsModel::current().getProgressiveSale(); },
-            [] { return int64_t{DealsModel::PROGRESSIVE_SALE_ENABLED}; }});
+    expectResult({"whether there is an offer", "getProgressiveSaleConfig",
+                  [] { DealsModel::current().getProgressiveSale(); },
+                  [] { return int64_t{DealsModel::PROGRESSIVE_SALE_ENABLED}; }});
     GameRun::setCoins(10);
-    expect({"an offer for a day", "showProgressiveSale",
-            [] { Context::dispatcher().send(ProductEvent::PROGRESSIVE_SALE_ENABLE); },
-            [] {
-                DealsModel::current().getProgressiveSale(); // as after each level
-                return int64_t{ProfileModel::current().isProgressiveSale()};
-            }});
+    expectResult({"an offer for a day", "showProgressiveSale",
+                  [] { Context::dispatcher().send(ProductEvent::PROGRESSIVE_SALE_ENABLE); },
+                  [] {
+                      DealsModel::current().getProgressiveSale(); // as after each level
+                      return int64_t{ProfileModel::current().isProgressiveSale()};
+                  }});
 }
 
 TEST_P(LostCallsTest, a_level_opens_after_lives_were_bought_for_it)
@@ -200,11 +203,11 @@ TEST_P(LostCallsTest, a_level_opens_after_lives_were_bought_for_it)
     run->play(1);
     EXPECT_TRUE(run->tap("addLivesButton"));
     run->play(2);
-    road.lose("getLives", GetParam());
+    proxy.lose("getLives", GetParam());
     EXPECT_TRUE(run->tap("buy3000"));
     run->play(3);
     EXPECT_FALSE(isOpen(OpenPanelEvent::PURCHASE_PANEL.name)) << "the response to the purchase contains the lives";
-    road.lose("nothing", Loss::NONE);
+    proxy.lose("nothing", Loss::NONE);
     run->play(8);
     EXPECT_TRUE(isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
     EXPECT_EQ(LivesModel::current().fullLives(), 4);
@@ -217,6 +220,6 @@ std::string nameOf(const testing::TestParamInfo<Loss>& cell)
 }
 
 INSTANTIATE_TEST_SUITE_P(All, LostCallsTest,
-                         testing::Values(Loss::NONE, Loss::REQUEST, Loss::ANSWER, Loss::LATE, Loss::ERROR), nameOf);
+                         testing::Values(Loss::NONE, Loss::REQUEST, Loss::RESPONSE, Loss::LATE, Loss::ERROR), nameOf);
 
 } // namespace

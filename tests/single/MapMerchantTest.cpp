@@ -39,21 +39,21 @@
 namespace {
 
 /// The merchant comes after level 12. Each third of the next nine levels has a parcel.
-constexpr int START = 12, LEVELS = 9;
+constexpr int LAST_WON_LEVEL = 12, MERCHANT_LEVELS = 9;
 constexpr int64_t DAY = 86'400;
 
 struct MapMerchantTest : testing::Test {
     TestFolder folder, tablet;
-    bool isAtHome = true; // whether the player uses the first device
+    bool usesFirstDevice = true; // whether the player uses the first device
     std::unique_ptr<GameServer> server;
     std::unique_ptr<GameRun> run;
     int64_t now = 1'700'000'000;
 
     void SetUp() override
     {
-        server = std::make_unique<GameServer>(withEvent("merchant"));
+        server = std::make_unique<GameServer>(optionsWithEvent("merchant"));
         start();
-        for (int level = 1; level <= START; ++level)
+        for (int level = 1; level <= LAST_WON_LEVEL; ++level)
             CallsMap::current().saveUserData({.levelNo = level, .score = 500, .stars = 1});
         run->play(1);
         start();
@@ -63,9 +63,10 @@ struct MapMerchantTest : testing::Test {
         now += later;
         run.reset();
         serverTime = now;
-        run = std::make_unique<GameRun>(server->address(), isAtHome ? folder : tablet, Device{.time = now * 1000});
+        run =
+            std::make_unique<GameRun>(server->address(), usesFirstDevice ? folder : tablet, Device{.time = now * 1000});
         play(6);
-        run->loadPanels();
+        run->loadPanelAssets();
     }
     void play(double seconds)
     {
@@ -73,7 +74,7 @@ struct MapMerchantTest : testing::Test {
         now = serverTime;
     }
     /// Looks for new events and opens their panels, as the game does when it opens the map.
-    void goToMap()
+    void openNewEvents()
     {
         Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
         play(1);
@@ -83,7 +84,7 @@ struct MapMerchantTest : testing::Test {
         play(1);
     }
     /// Opens the map and continues after the merchant's first panel, which opens by itself.
-    void meetOnMap()
+    void openMapWithMerchant()
     {
         Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
@@ -101,7 +102,7 @@ struct MapMerchantTest : testing::Test {
     static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name) != nullptr; }
     static MapMerchantModel& merchant() { return MapMerchantModel::current(); }
     static int coins() { return UserModel::current().coins(); }
-    int64_t coinsAtServer() const { return server->player(GameRun::user())["userData"]["coins"].whole(); }
+    int64_t coinsAtServer() const { return server->player(GameRun::userId())["userData"]["coins"].integer(); }
 
     /// Wins the level and reports it as the end of a level does. True if it brings a parcel.
     bool win(int level)
@@ -115,25 +116,25 @@ struct MapMerchantTest : testing::Test {
     }
     /// The covered part (0 to 1) of the label that shows how long the merchant stays. Level buttons and the screen's
     /// bars can cover it.
-    static double hiddenTime(const Map& map, const MerchantGift& parcel)
+    static double coveredPartOfTime(const Map& map, const MerchantGift& parcel)
     {
         constexpr double HALF = 40;
         const auto time = std::ranges::find_if(
             parcel.children(), [](const auto& child) { return dynamic_cast<const Button*>(child.get()); });
         const Rect place = (*time)->bounds(map.layer());
-        double free = intersect(place, MapRooms::betweenBars(map.measure({}))).area();
+        double free = intersect(place, OccupiedAreas::betweenBars(map.measure({}))).area();
         for (const auto& [number, level] : map.levels())
             free -= intersect(place, {level->x() - HALF, level->y() - HALF, 2 * HALF, 2 * HALF}).area();
         return 1 - free / place.area();
     }
     /// Checks that the first parcel falls into view, and that the camera then shows the next level. True if the parcel
     /// is still visible by then.
-    bool lookAtFirstParcel(int won)
+    bool isFirstParcelStillVisible(int won)
     {
         constexpr double SECONDS_TO_LAND = 1.6;
-        Progress::reach(won);
+        Progress::winLevelsUpTo(won);
         Window::current().resize(1560, 720);
-        meetOnMap();
+        openMapWithMerchant();
         const Map& map = *MapScreen::shownMap();
         const auto isSeen = [window = map.sheet().viewport()](const DisplayObject* view) {
             return view && unite(window, view->bounds(Context::stage())) == window;
@@ -149,7 +150,7 @@ struct MapMerchantTest : testing::Test {
     {
         Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {level}});
         play(4); // without an open map the parcel appears in the panel at once
-        PopUpManager::current().getPanel<MapMerchantRewardPanel>()->tap();
+        PopUpManager::current().getPanel<MapMerchantRewardPanel>()->openParcel();
         play(2.5);
         ASSERT_TRUE(run->tap("Claim"));
         play(1);
@@ -158,25 +159,25 @@ struct MapMerchantTest : testing::Test {
 
 TEST_F(MapMerchantTest, all_parcels_can_be_won)
 {
-    goToMap();
-    EXPECT_EQ(merchant().merchantLevel(), START);
+    openNewEvents();
+    EXPECT_EQ(merchant().merchantLevel(), LAST_WON_LEVEL);
     ASSERT_TRUE(isOpen("mapMerchantPanel"));
     EXPECT_TRUE(merchant().willStartMerchantPanel());
     ASSERT_TRUE(run->tap("Continue"));
     play(1);
     EXPECT_FALSE(merchant().willStartMerchantPanel());
 
-    EXPECT_FALSE(win(START)) << "a repeated level has no parcel";
+    EXPECT_FALSE(win(LAST_WON_LEVEL)) << "a repeated level has no parcel";
     const int undos = HelpersModel::current().getAmount("undo");
-    for (int level = START + 1; level <= START + LEVELS; ++level) {
+    for (int level = LAST_WON_LEVEL + 1; level <= LAST_WON_LEVEL + MERCHANT_LEVELS; ++level) {
         SCOPED_TRACE(level);
-        const int done = level - START;
+        const int done = level - LAST_WON_LEVEL;
         ASSERT_EQ(win(level), done % 3 == 0);
         EXPECT_EQ(merchant().getTimeLabel(), "3 days") << "victories do not change how long the merchant stays";
         if (done % 3 == 0)
             openParcel(level);
         EXPECT_EQ(coins(), coinsAtServer());
-        if (done == LEVELS)
+        if (done == MERCHANT_LEVELS)
             break;
         EXPECT_EQ(merchant().passedRewards(), done / 3);
         EXPECT_EQ(merchant().progress(), done % 3);
@@ -189,24 +190,24 @@ TEST_F(MapMerchantTest, all_parcels_can_be_won)
     EXPECT_EQ(merchant().activeEvent(), nullptr);
     const int all = coins();
     start();
-    goToMap();
+    openNewEvents();
     EXPECT_EQ(coins(), all);
     EXPECT_FALSE(isOpen("mapMerchantPanel")) << "the merchant only comes again in another week";
 }
 
 TEST_F(MapMerchantTest, restarts_neither_lose_nor_repeat_a_parcel)
 {
-    goToMap();
+    openNewEvents();
     start(); // before the merchant's first panel is closed
-    EXPECT_EQ(merchant().merchantLevel(), START);
-    for (int level = START + 1; level <= START + LEVELS; ++level) {
+    EXPECT_EQ(merchant().merchantLevel(), LAST_WON_LEVEL);
+    for (int level = LAST_WON_LEVEL + 1; level <= LAST_WON_LEVEL + MERCHANT_LEVELS; ++level) {
         const int before = coins();
         const auto reward = merchant().getLevelReward(level);
         const bool hasParcel = win(level); // the stars may bring coins, too
         const int all = coins();
         EXPECT_GE(all, before + (reward ? reward->coins : 0))
             << "the player gets the coins before the parcel is opened";
-        if (hasParcel && level < START + LEVELS) {
+        if (hasParcel && level < LAST_WON_LEVEL + MERCHANT_LEVELS) {
             Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {level}});
             play(2);
         }
@@ -224,16 +225,16 @@ TEST_F(MapMerchantTest, restarts_neither_lose_nor_repeat_a_parcel)
 
 TEST_F(MapMerchantTest, parcels_wait_for_the_first_panel_after_a_restart)
 {
-    goToMap();
+    openNewEvents();
     start();
-    ASSERT_NO_FATAL_FAILURE(meetOnMap());
+    ASSERT_NO_FATAL_FAILURE(openMapWithMerchant());
 }
 
 /// The server's response, with which the merchant comes, arrives late.
 TEST_F(MapMerchantTest, parcels_keep_their_levels_if_the_merchant_comes_during_a_level)
 {
     LevelPlayer player([this](double seconds) { play(seconds); });
-    ASSERT_TRUE(player.openLevel(START + 1));
+    ASSERT_TRUE(player.openLevel(LAST_WON_LEVEL + 1));
     ASSERT_FALSE(merchant().isActivated());
     Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
     play(1);
@@ -247,17 +248,17 @@ TEST_F(MapMerchantTest, parcels_keep_their_levels_if_the_merchant_comes_during_a
 /// The game is killed before the level has ended, while the tiles of the last pair still fly.
 TEST_F(MapMerchantTest, a_parcel_is_received_if_the_game_is_killed_after_the_last_pair)
 {
-    goToMap();
+    openNewEvents();
     ASSERT_TRUE(run->tap("Continue"));
     play(1);
-    win(START + 1);
-    win(START + 2);
-    const int level = START + 3, before = coins(), parcel = merchant().getLevelReward(level)->coins;
+    win(LAST_WON_LEVEL + 1);
+    win(LAST_WON_LEVEL + 2);
+    const int level = LAST_WON_LEVEL + 3, before = coins(), parcel = merchant().getLevelReward(level)->coins;
     constexpr int CHEST = 15; // coins in the level's chest
     ASSERT_GT(parcel, 0);
     LevelPlayer player([this](double seconds) { play(seconds); });
     ASSERT_TRUE(player.openLevel(level));
-    ASSERT_TRUE(player.takeAll());
+    ASSERT_TRUE(player.takeAllTiles());
     ASSERT_TRUE(GameModel::current().playing);
     for (int times = 0; times < 2; ++times) { // the second start must not give it again
         GameRun::kill(run, folder);
@@ -271,11 +272,11 @@ TEST_F(MapMerchantTest, a_parcel_is_received_if_the_game_is_killed_after_the_las
 /// The game is killed while the parcel waits for a tap.
 TEST_F(MapMerchantTest, a_parcel_comes_again_until_it_is_opened)
 {
-    goToMap();
+    openNewEvents();
     ASSERT_TRUE(run->tap("Continue"));
     play(1);
     const int level = merchant().getGiftLevel(1);
-    for (int next = START + 1; next <= level; ++next)
+    for (int next = LAST_WON_LEVEL + 1; next <= level; ++next)
         win(next);
     const auto comes = [this] {
         start();
@@ -288,7 +289,7 @@ TEST_F(MapMerchantTest, a_parcel_comes_again_until_it_is_opened)
         GameRun::kill(run, folder);
     }
     ASSERT_TRUE(comes());
-    PopUpManager::current().getPanel<MapMerchantRewardPanel>()->tap();
+    PopUpManager::current().getPanel<MapMerchantRewardPanel>()->openParcel();
     play(1);
     GameRun::kill(run, folder);
     EXPECT_FALSE(comes());
@@ -297,12 +298,12 @@ TEST_F(MapMerchantTest, a_parcel_comes_again_until_it_is_opened)
 /// The game is suspended during the level that brings the parcel, until the merchant's time is over.
 TEST_F(MapMerchantTest, a_late_parcel_is_shown_before_the_merchant_leaves)
 {
-    meetOnMap();
-    win(START + 1);
-    win(START + 2);
+    openMapWithMerchant();
+    win(LAST_WON_LEVEL + 1);
+    win(LAST_WON_LEVEL + 2);
     LevelPlayer player([this](double seconds) { play(seconds); });
-    ASSERT_TRUE(player.openLevel(START + 3));
-    run->freeze(8 * DAY);
+    ASSERT_TRUE(player.openLevel(LAST_WON_LEVEL + 3));
+    run->suspend(8 * DAY);
     std::vector<std::string> seen;
     Context::dispatcher().addListener<PanelEvent>(PanelEvent::PANEL_OPENED, run->game, [&](const PanelEvent& event) {
         if (event.panel->name.starts_with("mapMerchant"))
@@ -311,7 +312,7 @@ TEST_F(MapMerchantTest, a_late_parcel_is_shown_before_the_merchant_leaves)
     ASSERT_TRUE(player.winLevel());
     for (int panels = 0; panels < 12; ++panels, play(3))
         if (auto* parcel = PopUpManager::current().getPanel<MapMerchantRewardPanel>(); parcel && !run->tap("Claim"))
-            parcel->tap();
+            parcel->openParcel();
         else if (!run->tap("Continue"))
             PopUpManager::current().closeAllPanels();
     EXPECT_EQ(seen, (std::vector<std::string>{"mapMerchantRewardPanel", "mapMerchantFail", "mapMerchantPanel"}));
@@ -320,18 +321,18 @@ TEST_F(MapMerchantTest, a_late_parcel_is_shown_before_the_merchant_leaves)
 /// On a phone in landscape.
 TEST_F(MapMerchantTest, the_first_parcel_stays_visible_beside_the_next_level)
 {
-    EXPECT_TRUE(lookAtFirstParcel(28));
+    EXPECT_TRUE(isFirstParcelStillVisible(28));
 }
 
 TEST_F(MapMerchantTest, the_first_parcel_is_shown_before_the_next_level_if_they_are_far_apart)
 {
-    EXPECT_FALSE(lookAtFirstParcel(39));
+    EXPECT_FALSE(isFirstParcelStillVisible(39));
 }
 
 TEST_F(MapMerchantTest, a_dragged_map_stays_where_it_is_while_parcels_fall)
 {
-    Progress::reach(39);
-    ASSERT_NO_FATAL_FAILURE(meetOnMap());
+    Progress::winLevelsUpTo(39);
+    ASSERT_NO_FATAL_FAILURE(openMapWithMerchant());
     play(1.2);
     const Point from = AlignUtil::screenCenter();
     Touches::current().begin(1, from);
@@ -349,8 +350,8 @@ TEST_F(MapMerchantTest, a_dragged_map_stays_where_it_is_while_parcels_fall)
 TEST_F(MapMerchantTest, a_friends_picture_is_beside_the_parcel_of_its_level)
 {
     constexpr int WON = 41, NEXT = WON + 3;
-    Progress::reach(WON);
-    ASSERT_NO_FATAL_FAILURE(meetOnMap());
+    Progress::winLevelsUpTo(WON);
+    ASSERT_NO_FATAL_FAILURE(openMapWithMerchant());
     play(5);
     GameRun::command("login known");
     UserModel::current().setToken("friend");
@@ -370,7 +371,7 @@ TEST_F(MapMerchantTest, a_friends_picture_is_beside_the_parcel_of_its_level)
 
 TEST_F(MapMerchantTest, parcels_stay_on_the_map_until_they_are_opened)
 {
-    ASSERT_NO_FATAL_FAILURE(meetOnMap());
+    ASSERT_NO_FATAL_FAILURE(openMapWithMerchant());
     play(5);
     for (const char* screen : {ScreensMap::WORLDS_SCREEN, ScreensMap::MAP_SCREEN}) {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {screen});
@@ -378,45 +379,45 @@ TEST_F(MapMerchantTest, parcels_stay_on_the_map_until_they_are_opened)
             play(0.1);
         while (ScreensManager::current().isChanging());
     }
-    const std::string first = "level" + std::to_string(START + 3);
+    const std::string first = "level" + std::to_string(LAST_WON_LEVEL + 3);
     const auto hasGift = [](int level) {
         const auto* gift = dynamic_cast<MerchantGift*>(MapScreen::shownMap()->levels().at(level)->childAt(0));
         return gift && gift->isVisible() && gift->alpha() == 1;
     };
-    for (int level = START + 1; level <= START + LEVELS; ++level)
-        EXPECT_EQ(hasGift(level), (level - START) % 3 == 0) << level;
+    for (int level = LAST_WON_LEVEL + 1; level <= LAST_WON_LEVEL + MERCHANT_LEVELS; ++level)
+        EXPECT_EQ(hasGift(level), (level - LAST_WON_LEVEL) % 3 == 0) << level;
     run->tap(first);
     play(1);
     EXPECT_FALSE(isOpen("levelStarPanel")) << "the level can't be played yet";
     PopUpManager::current().closeAllPanels();
 
     const Map& map = *MapScreen::shownMap();
-    map.camera().zoomMap(map.node(START - 8)->pos(), false);
-    const Point before = map.node(START)->toGlobal({});
+    map.camera().zoomMap(map.node(LAST_WON_LEVEL - 8)->pos(), false);
+    const Point before = map.node(LAST_WON_LEVEL)->toGlobal({});
     map.camera().setFocusTo(true);
     play(0.03);
-    EXPECT_LT((map.node(START)->toGlobal({}) - before).length(), 200)
+    EXPECT_LT((map.node(LAST_WON_LEVEL)->toGlobal({}) - before).length(), 200)
         << "the camera only jumps before the merchant's first panel";
     play(1);
 
-    for (int level = START + 1; level <= START + 3; ++level)
+    for (int level = LAST_WON_LEVEL + 1; level <= LAST_WON_LEVEL + 3; ++level)
         win(level);
     MapScreen::shownMap()->update();
-    EXPECT_TRUE(hasGift(START + 3));
-    openParcel(START + 3);
-    EXPECT_FALSE(hasGift(START + 3));
+    EXPECT_TRUE(hasGift(LAST_WON_LEVEL + 3));
+    openParcel(LAST_WON_LEVEL + 3);
+    EXPECT_FALSE(hasGift(LAST_WON_LEVEL + 3));
 
-    merchant().fail(merchant().getEventId());
+    merchant().onTimeOut(merchant().getEventId());
     play(1);
-    EXPECT_FALSE(hasGift(START + 6));
-    EXPECT_FALSE(MapScreen::shownMap()->levels().at(START + 6)->isVisible());
+    EXPECT_FALSE(hasGift(LAST_WON_LEVEL + 6));
+    EXPECT_FALSE(MapScreen::shownMap()->levels().at(LAST_WON_LEVEL + 6)->isVisible());
 }
 
 /// The map places the arrow several times while the parcels fall, but must not replace it.
 TEST_F(MapMerchantTest, the_arrow_to_the_next_level_stays_when_the_merchant_comes)
 {
-    Progress::reach(40);
-    meetOnMap();
+    Progress::winLevelsUpTo(40);
+    openMapWithMerchant();
     const DisplayObject* arrow = MapScreen::shownMap()->layer().childByName("arrow");
     ASSERT_TRUE(arrow);
     for (int moment = 0; moment < 40; ++moment, play(0.1))
@@ -425,8 +426,8 @@ TEST_F(MapMerchantTest, the_arrow_to_the_next_level_stays_when_the_merchant_come
 
 TEST_F(MapMerchantTest, the_last_panel_opens_once_after_an_absence)
 {
-    meetOnMap();
-    for (int level = START + 1; level <= START + LEVELS; ++level)
+    openMapWithMerchant();
+    for (int level = LAST_WON_LEVEL + 1; level <= LAST_WON_LEVEL + MERCHANT_LEVELS; ++level)
         win(level);
     int goodbyes = 0;
     Context::dispatcher().addListener<PanelEvent>(PanelEvent::PANEL_OPENED, run->game, [&](const PanelEvent& event) {
@@ -435,11 +436,12 @@ TEST_F(MapMerchantTest, the_last_panel_opens_once_after_an_absence)
         ++goodbyes;
         EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins()) << "the coins have landed";
     });
-    Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL, {.initObj = {START + LEVELS}});
+    Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
+                               {.initObj = {LAST_WON_LEVEL + MERCHANT_LEVELS}});
     play(4);
-    run->freeze(660);
+    run->suspend(660);
     play(4);
-    PopUpManager::current().getPanel<MapMerchantRewardPanel>()->tap();
+    PopUpManager::current().getPanel<MapMerchantRewardPanel>()->openParcel();
     play(2.5);
     ASSERT_TRUE(run->tap("Claim"));
     for (int panels = 0; panels < 4; ++panels) {
@@ -451,14 +453,14 @@ TEST_F(MapMerchantTest, the_last_panel_opens_once_after_an_absence)
 
 TEST_F(MapMerchantTest, a_start_panel_shows_the_merchant_only_if_his_assets_are_loaded)
 {
-    goToMap();
+    openNewEvents();
     ASSERT_TRUE(run->tap("Continue"));
     for (const bool isHere : {true, false}) {
         if (!isHere)
             AssetsManager::current().removeAssets(AssetsMap::getMerchantAssets());
         PopUpManager::current().closeAllPanels();
         play(1);
-        Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {START + 3}});
+        Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {LAST_WON_LEVEL + 3}});
         play(1);
         const Panel* panel = PopUpManager::current().getPanel(OpenPanelEvent::LEVEL_START_PANEL.name);
         ASSERT_TRUE(panel);
@@ -471,14 +473,14 @@ TEST_F(MapMerchantTest, a_start_panel_shows_the_merchant_only_if_his_assets_are_
 
 TEST_F(MapMerchantTest, nothing_covers_the_merchant_in_a_start_panel)
 {
-    goToMap();
+    openNewEvents();
     ASSERT_TRUE(run->tap("Continue"));
     for (const auto& [width, height] : {std::pair{720, 1280}, {1560, 720}, {1200, 1600}, {1600, 1200}}) {
         SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
         PopUpManager::current().closeAllPanels();
         Window::current().resize(width, height);
         play(1);
-        Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {START + 3}});
+        Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {LAST_WON_LEVEL + 3}});
         play(1);
         const Panel* panel = PopUpManager::current().getPanel(OpenPanelEvent::LEVEL_START_PANEL.name);
         ASSERT_TRUE(panel);
@@ -487,7 +489,8 @@ TEST_F(MapMerchantTest, nothing_covers_the_merchant_in_a_start_panel)
         });
         ASSERT_NE(mascot, panel->children().end());
         const Rect place = (*mascot)->bounds(Context::stage());
-        EXPECT_TRUE(AlignUtil::isLandscape() || place.y >= MapScreen::head()) << "the merchant covers the coins bar";
+        EXPECT_TRUE(AlignUtil::isLandscape() || place.y >= MapScreen::topBarsBottom())
+            << "the merchant covers the coins bar";
         for (const double down : {0.5, 0.8}) {
             const Point point{place.center().x, place.y + down * place.height};
             const DisplayObject* hit = Context::stage().hitTest(point);
@@ -511,7 +514,7 @@ TEST_F(MapMerchantTest, no_parcel_covers_the_number_of_the_next_level)
         road.push_back(next);
     std::ranges::sort(road);
     for (const int next : road) {
-        Progress::reach(next - 1);
+        Progress::winLevelsUpTo(next - 1);
         const int world = LevelsModel::current().getMap(next);
         if (!MapScreen::shownMap() || MapScreen::shownMap()->mapNo() != world) {
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
@@ -526,7 +529,7 @@ TEST_F(MapMerchantTest, no_parcel_covers_the_number_of_the_next_level)
             int parcels = 0;
             for (const auto& [other, level] : levels)
                 if (const auto* parcel = dynamic_cast<const MerchantGift*>(level->childAt(0))) {
-                    const Rect box = parcel->matrixTo(&MapScreen::shownMap()->layer()).around(parcel->room());
+                    const Rect box = parcel->matrixTo(&MapScreen::shownMap()->layer()).boundsOf(parcel->boxBounds());
                     EXPECT_LT(intersect(box, number).area() / number.area(), 0.05) << other << "'s parcel on " << next;
                     ++parcels;
                 }
@@ -557,7 +560,7 @@ TEST_F(MapMerchantTest, parcels_are_next_to_their_levels_and_cover_none)
                     EXPECT_GE((middle - near->position()).length(), away)
                         << number << "'s parcel is closer to " << other;
                 // More than usual may be covered, since every level has a parcel here.
-                EXPECT_LT(hiddenTime(map, *parcel), 0.3) << number;
+                EXPECT_LT(coveredPartOfTime(map, *parcel), 0.3) << number;
                 ++parcels;
             }
             for (const DisplayObject* hit = map.layer().hitTest(level->position()); hit; hit = hit->parent())
@@ -565,7 +568,7 @@ TEST_F(MapMerchantTest, parcels_are_next_to_their_levels_and_cover_none)
                     << hit->parent()->name << "'s parcel covers level " << number;
         }
         EXPECT_GT(parcels, 50) << "too few parcels were tested";
-        const auto hidden = MapFaults::ofGuide();
+        const auto hidden = MapFaults::checkGuide();
         EXPECT_TRUE(hidden.empty()) << testing::PrintToString(hidden);
     }
 }
@@ -574,7 +577,7 @@ TEST_F(MapMerchantTest, parcels_are_next_to_their_levels_and_cover_none)
 TEST_F(MapMerchantTest, a_tap_on_a_level_does_not_hit_the_parcel_of_the_next_one)
 {
     constexpr int LEVEL = 864; // is close to the level before it
-    Progress::reach(LEVEL - 2);
+    Progress::winLevelsUpTo(LEVEL - 2);
     Context::config().set("TEST_DISPLAY_MERCHANT_GIFTBOX", Value::list({LEVEL}));
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::current().getMap(LEVEL)}});
@@ -623,13 +626,13 @@ TEST_F(MapMerchantTest, the_merchants_text_can_be_read_on_every_device)
 /// A week later, a panel tells that the merchant has left. After it the next merchant comes.
 TEST_F(MapMerchantTest, a_new_merchant_comes_after_a_missed_one)
 {
-    goToMap();
+    openNewEvents();
     for (const bool isKilled : {false, true}) {
-        const int won = START + 1 + isKilled;
+        const int won = LAST_WON_LEVEL + 1 + isKilled;
         win(won);
         const int first = merchant().getEventId();
         start(8 * DAY);
-        goToMap();
+        openNewEvents();
         ASSERT_TRUE(isOpen("mapMerchantFail")) << isKilled;
         EXPECT_FALSE(isOpen("mapMerchantPanel"));
         EventsMap::close("liveOpsEventStartPanel"); // of another event that begins on this day
@@ -647,28 +650,28 @@ TEST_F(MapMerchantTest, a_new_merchant_comes_after_a_missed_one)
 
 TEST_F(MapMerchantTest, a_damaged_record_does_not_place_the_merchant_at_a_missing_level)
 {
-    goToMap();
+    openNewEvents();
     ItemsModel::current().loadUserItems(Value::list(
         {Value::record({{"name", ItemsModel::MERCHANT_LEVEL}, {"amount", 1}, {"info", "12,2147483647,"}})}));
     merchant().loadStored();
-    EXPECT_EQ(merchant().merchantLevel(), START);
+    EXPECT_EQ(merchant().merchantLevel(), LAST_WON_LEVEL);
 }
 
 TEST_F(MapMerchantTest, the_merchant_only_comes_if_enough_levels_are_left)
 {
     const auto release = [this](int levels) {
-        server->announce(Value::record(
+        server->setStartValues(Value::record(
             {{"userData",
               Value::record(
                   {{"features_profile",
                     Value::record({{"CONFIG", Value::record({{"LEVELS_BATCHING",
                                                               Value::record({{"maxLevel", levels}})}})}})}})}}));
         start();
-        goToMap();
+        openNewEvents();
     };
-    release(START + LEVELS - 1);
+    release(LAST_WON_LEVEL + MERCHANT_LEVELS - 1);
     EXPECT_FALSE(merchant().isActivated());
-    release(START + LEVELS);
+    release(LAST_WON_LEVEL + MERCHANT_LEVELS);
     EXPECT_TRUE(merchant().isActivated());
 }
 
@@ -677,18 +680,18 @@ TEST_F(MapMerchantTest, signing_in_keeps_the_accounts_merchant)
 {
     CallsMap::current().loginUser();
     play(4);
-    goToMap();
-    for (int level = START + 1; level <= START + 4; ++level)
+    openNewEvents();
+    for (int level = LAST_WON_LEVEL + 1; level <= LAST_WON_LEVEL + 4; ++level)
         win(level);
-    isAtHome = false;
+    usesFirstDevice = false;
     start();
-    goToMap();
+    openNewEvents();
     ASSERT_TRUE(merchant().isActivated());
     win(1);
     CallsMap::current().loginUser();
     play(8);
-    EXPECT_EQ(UserModel::current().maxCompletedLevel(), START + 4);
-    EXPECT_EQ(merchant().merchantLevel(), START);
+    EXPECT_EQ(UserModel::current().maxCompletedLevel(), LAST_WON_LEVEL + 4);
+    EXPECT_EQ(merchant().merchantLevel(), LAST_WON_LEVEL);
     EXPECT_EQ(merchant().passedRewards(), 1);
     EXPECT_EQ(coins(), coinsAtServer());
 }
@@ -697,16 +700,16 @@ TEST_F(MapMerchantTest, signing_in_keeps_the_accounts_merchant)
 TEST_F(MapMerchantTest, the_last_panel_does_not_open_again_after_signing_in)
 {
     const auto serve = [this](int start) {
-        goToMap();
-        for (int level = start + 1; level <= start + LEVELS; ++level)
+        openNewEvents();
+        for (int level = start + 1; level <= start + MERCHANT_LEVELS; ++level)
             win(level);
     };
     CallsMap::current().loginUser();
     play(4);
-    serve(START);
+    serve(LAST_WON_LEVEL);
     Context::dispatcher().send(OpenPanelEvent::MAP_MERCHANT_WIN);
     play(1);
-    isAtHome = false;
+    usesFirstDevice = false;
     start();
     serve(0);
     start();
@@ -733,15 +736,15 @@ TEST_F(MapMerchantTest, two_devices_show_the_same_merchant)
     std::mt19937 chance(static_cast<unsigned>(setting("KELMARA_SEED", 1)));
     int parcels = 0;
     for (int day = 0; day < 30; ++day) {
-        isAtHome = chance() % 2 == 0;
+        usesFirstDevice = chance() % 2 == 0;
         start(DAY);
         if (!Context::isFBConnected()) {
             CallsMap::current().loginUser();
             play(4);
         }
-        SCOPED_TRACE("day " + std::to_string(day) + (isAtHome ? ", at home" : ", on the tablet"));
-        ASSERT_EQ(withoutLives(onDevice()), withoutLives(sumUp(server->player(GameRun::user()))));
-        goToMap();
+        SCOPED_TRACE("day " + std::to_string(day) + (usesFirstDevice ? ", at home" : ", on the tablet"));
+        ASSERT_EQ(withoutLives(deviceSummary()), withoutLives(summarize(server->player(GameRun::userId()))));
+        openNewEvents();
         const bool isOffline = chance() % 4 == 0;
         if (isOffline)
             run->command("network off");
@@ -756,7 +759,7 @@ TEST_F(MapMerchantTest, two_devices_show_the_same_merchant)
             merchant().removeMerchantLevel();
         run->command("network on");
         play(20);
-        ASSERT_EQ(withoutLives(onDevice()), withoutLives(sumUp(server->player(GameRun::user()))));
+        ASSERT_EQ(withoutLives(deviceSummary()), withoutLives(summarize(server->player(GameRun::userId()))));
     }
     EXPECT_GT(parcels, 2);
 }

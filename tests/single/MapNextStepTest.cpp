@@ -38,13 +38,13 @@ struct MapNextStepTest : NewPhoneTest {
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     int merchants = 0;
 
-    MapNextStepTest() : NewPhoneTest(withEvent("festival1")) {} // the event's button covers a part of the map
+    MapNextStepTest() : NewPhoneTest(optionsWithEvent("festival1")) {} // the event's button covers a part of the map
 
     /// Sets the progress of a player who has won this level. So many houses of its zone have all their items, but were
     /// not played. False if the player can't have so many houses yet.
-    static bool reach(int level, size_t readyHouses)
+    static bool reachWithReadyHouses(int level, size_t readyHouses)
     {
-        Progress::reach(level);
+        Progress::winLevelsUpTo(level);
         std::vector<int> houses;
         for (const LevelVO* house :
              LevelsModel::current().getLevelsByZone(LevelsModel::current().getZone(level), LevelVO::POI))
@@ -54,7 +54,7 @@ struct MapNextStepTest : NewPhoneTest {
         ItemsModel& items = ItemsModel::current();
         for (size_t i = 0; i < houses.size(); ++i)
             if (i + readyHouses < houses.size()) {
-                records[houses[i]] = {.highScore = 5'000, .stars = 3, .wins = 1, .isPlayed = true};
+                records[houses[i]] = {.highScore = 5'000, .stars = 3, .wins = 1, .hasResult = true};
                 if (const int house = LevelsModel::current().getPoiLevel(houses[i]);
                     !items.hasGotForLevel(ItemsModel::KEY, house))
                     items.addItem(ItemsModel::KEY, 1, std::to_string(house));
@@ -64,11 +64,11 @@ struct MapNextStepTest : NewPhoneTest {
     }
     /// Sets the progress of a player who has won this level, but has no items of its zone. Its houses can't be played,
     /// and its gate is closed.
-    static void reachEmptyHanded(int level)
+    static void reachWithoutItems(int level)
     {
         auto& records = UserModel::current().user()->levels;
         records.clear();
-        Progress::reach(level);
+        Progress::winLevelsUpTo(level);
         const LevelsModel& levels = LevelsModel::current();
         ItemsModel& items = ItemsModel::current();
         const int zone = levels.getZone(level);
@@ -86,18 +86,18 @@ struct MapNextStepTest : NewPhoneTest {
     bool openParcel()
     {
         if (auto* panel = PopUpManager::current().getPanel<MapMerchantRewardPanel>())
-            panel->tap();
+            panel->openParcel();
         return run->tap("Claim");
     }
     /// The highlights of levels on the map.
-    static std::vector<BubbleVO> lightsOnMap()
+    static std::vector<BubbleVO> highlightsOnMap()
     {
         for (const Ref<DisplayObject>& child : MapScreen::mapTouchSheet()->parent()->children())
             if (const auto* highlights = dynamic_cast<const MapLevelsHighlighting*>(child.get()))
                 return dynamic_cast<const TutorialScreen&>(*highlights->childAt(0)).bubbles;
         return {};
     }
-    static bool hasRoomForMerchant()
+    static bool hasLevelsForMerchant()
     {
         constexpr int LEVELS = 20;
         return UserModel::current().maxCompletedLevel() + LEVELS < UserModel::releasedLevels();
@@ -150,12 +150,12 @@ struct MapNextStepTest : NewPhoneTest {
             levels, [](const auto& level) { return UserModel::current().isLevelFinished(level.first); }));
     }
     /// Does what the map asks for, until nothing has moved for some seconds.
-    void comeToRest(MapPlayer& person)
+    void playUntilIdle(MapPlayer& person)
     {
         constexpr double STEP = 0.5, QUIET = 4;
         for (double quiet = 0; quiet < QUIET; quiet += STEP) {
             const Map* map = MapScreen::shownMap();
-            if (!map || !map->isTouchable() || map->guide().isBusy() || TutorialsModel::isTutorialDisplayed()) {
+            if (!map || !map->isTouchable() || map->flow().isBusy() || TutorialsModel::isTutorialDisplayed()) {
                 person.step();
                 quiet = 0;
             }
@@ -163,28 +163,28 @@ struct MapNextStepTest : NewPhoneTest {
         }
     }
     /// Checks that the guide and the arrow are at the next step, and that all of them are visible. Returns the faults.
-    static std::vector<std::string> wayOnFaults()
+    static std::vector<std::string> findNextStepFaults()
     {
         const Map& map = *MapScreen::shownMap();
-        const int next = MapNextStep::wayOn();
+        const int next = MapNextStep::nextLevelNo();
         const IMapControl* place = map.node(next);
         if (!place || !place->isVisible())
             return {"the map does not show " + std::to_string(next)};
-        std::vector<std::string> found = MapFaults::ofNextStep();
-        if (map.guide().nextStep() != next)
-            found.push_back("the arrow is at " + std::to_string(map.guide().nextStep()));
+        std::vector<std::string> found = MapFaults::checkNextStep();
+        if (map.flow().nextLevelNo() != next)
+            found.push_back("the arrow is at " + std::to_string(map.flow().nextLevelNo()));
         if (place->isPoi() && !map.layer().childByName("arrow"))
             found.emplace_back("nothing points at the house");
         constexpr double NEAR = 30;
-        if ((map.character().room().center() - map.character().roomAt(*place).center()).length() > NEAR)
+        if ((map.character().occupiedArea().center() - map.character().occupiedAreaAt(*place).center()).length() > NEAR)
             found.emplace_back("the guide is not at the next step");
         return found;
     }
-    static void expectWayOn()
+    static void expectNextStep()
     {
-        const std::vector<std::string> found = wayOnFaults();
-        EXPECT_TRUE(found.empty()) << "before " << MapNextStep::wayOn() << " on a stage of " << AlignUtil::STAGE_WIDTH
-                                   << ": " << testing::PrintToString(found);
+        const std::vector<std::string> found = findNextStepFaults();
+        EXPECT_TRUE(found.empty()) << "before " << MapNextStep::nextLevelNo() << " on a stage of "
+                                   << AlignUtil::STAGE_WIDTH << ": " << testing::PrintToString(found);
     }
     /// The level or house whose start panel is open, or 0.
     static int openedLevel()
@@ -197,11 +197,11 @@ struct MapNextStepTest : NewPhoneTest {
         return 0;
     }
     /// Checks the next step as above, and that taps on the arrow and on the level open it. Returns the faults.
-    std::vector<std::string> faults()
+    std::vector<std::string> findFaults()
     {
-        std::vector<std::string> found = wayOnFaults();
+        std::vector<std::string> found = findNextStepFaults();
         const Map& map = *MapScreen::shownMap();
-        const int next = MapNextStep::wayOn();
+        const int next = MapNextStep::nextLevelNo();
         const IMapControl* place = map.node(next);
         if (!place)
             return found;
@@ -216,7 +216,7 @@ struct MapNextStepTest : NewPhoneTest {
                 found.push_back("a tap on its " + std::string(part) + " opens " + std::to_string(opened));
             closeAll(2);
         }
-        for (const std::string& fault : MapFaults::ofNextStep())
+        for (const std::string& fault : MapFaults::checkNextStep())
             found.push_back("after a look " + fault);
         return found;
     }
@@ -225,15 +225,15 @@ struct MapNextStepTest : NewPhoneTest {
 TEST_F(MapNextStepTest, every_start_shows_the_next_step)
 {
     const std::vector<int> levels = levelsBeforeHouses();
-    run->loadPanels();
+    run->loadPanelAssets();
     int starts = 0, bad = 0;
     for (size_t i = 0; i < levels.size(); i += static_cast<size_t>(setting("KELMARA_ROAD", 23)))
         for (const bool isMerchantComing : {false, true})
             for (size_t houses = 0; houses <= 3; ++houses) {
-                if (!reach(levels[i], houses) || (isMerchantComing && !hasRoomForMerchant()))
+                if (!reachWithReadyHouses(levels[i], houses) || (isMerchantComing && !hasLevelsForMerchant()))
                     continue;
                 ASSERT_NO_FATAL_FAILURE(startGame(isMerchantComing));
-                const std::vector<std::string> found = faults();
+                const std::vector<std::string> found = findFaults();
                 EXPECT_TRUE(found.empty())
                     << "after level " << levels[i] << ", " << houses << " houses ready"
                     << (isMerchantComing ? ", the merchant comes" : "") << ": " << testing::PrintToString(found);
@@ -253,22 +253,22 @@ TEST_F(MapNextStepTest, each_victory_of_a_new_player_shows_the_next_step)
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}}) {
         std::filesystem::remove_all(folder.path());
         std::filesystem::create_directories(folder.path());
-        isTaught = height > width;
+        showsTutorials = height > width;
         start();
         Window::current().resize(width, height);
-        run->application.setFrame(isTaught ? 0 : 1.0 / 12);
+        run->application.setFrameDuration(showsTutorials ? 0 : 1.0 / 12);
         MapPlayer newcomer([this](double seconds) { run->play(seconds); });
         while (!UserModel::current().isLevelFinished(LAST)) {
             const size_t before = countVictories();
-            ASSERT_TRUE(newcomer.playUntil([before] { return countVictories() > before; })) << newcomer.story();
-            comeToRest(newcomer);
-            expectWayOn();
-            if (!isTaught || UserModel::current().maxCompletedLevel() > LAST_START)
+            ASSERT_TRUE(newcomer.playUntil([before] { return countVictories() > before; })) << newcomer.log();
+            playUntilIdle(newcomer);
+            expectNextStep();
+            if (!showsTutorials || UserModel::current().maxCompletedLevel() > LAST_START)
                 continue;
             start();
             Window::current().resize(width, height);
-            comeToRest(newcomer);
-            expectWayOn();
+            playUntilIdle(newcomer);
+            expectNextStep();
         }
     }
 }
@@ -279,25 +279,25 @@ TEST_F(MapNextStepTest, signing_in_on_a_new_phone_shows_the_next_step)
 {
     for (const auto& [won, seconds] : {std::pair{9, 2}, {46, 5}, {130, 8}}) {
         SCOPED_TRACE(won);
-        playElsewhere(won);
-        takeNewPhone();
+        signInAndWinLevels(won);
+        switchToNewPhone();
         MapPlayer person([this](double seconds) { run->play(seconds); });
         ASSERT_TRUE(person.playUntil([] { return UserModel::current().isLevelFinished(2); }));
-        comeToRest(person);
-        player.tapPlace(*MapScreen::shownMap()->node(1));
+        playUntilIdle(person);
+        player.tapOnMap(*MapScreen::shownMap()->node(1));
         run->play(1);
         PopUpManager::current().closeAllPanels();
         run->play(1);
         run->command("network slow " + std::to_string(seconds));
         ASSERT_TRUE(run->tap("fbEarnButton"));
         run->play(4 * seconds);
-        comeToRest(person);
-        expectWayOn();
+        playUntilIdle(person);
+        expectNextStep();
         for (int victories = 0; victories < 2; ++victories) {
             const size_t before = countVictories();
-            ASSERT_TRUE(person.playUntil([before] { return countVictories() > before; })) << person.story();
-            comeToRest(person);
-            expectWayOn();
+            ASSERT_TRUE(person.playUntil([before] { return countVictories() > before; })) << person.log();
+            playUntilIdle(person);
+            expectNextStep();
         }
     }
 }
@@ -321,45 +321,45 @@ TEST_F(MapNextStepTest, the_next_step_is_shown_after_levels_and_houses)
         for (const int level : levelsBeforeHouses())
             cases.push_back(level % 2 == 0 ? Case{level, 2, 1560, 720} : Case{level, 2});
     std::ranges::sort(cases, {}, &Case::level); // progress can only grow
-    run->loadPanels();
+    run->loadPanelAssets();
     ASSERT_NO_FATAL_FAILURE(startGame(false)); // the first start of a run differs from later ones
     for (const auto& [level, houses, width, height] : cases) {
-        if (!reach(level, houses)) {
+        if (!reachWithReadyHouses(level, houses)) {
             ASSERT_EQ(setting("KELMARA_ROAD", 0), 1) << "after " << level;
             continue; // the zone has fewer houses
         }
         Window::current().resize(width, height);
         ASSERT_NO_FATAL_FAILURE(startGame(false));
-        expectWayOn();
-        ASSERT_TRUE(player.openLevel(MapNextStep::wayOn())) << "after " << level;
+        expectNextStep();
+        ASSERT_TRUE(player.openLevel(MapNextStep::nextLevelNo())) << "after " << level;
         ASSERT_TRUE(player.winLevel());
         MapPlayer person([this](double seconds) { run->play(seconds); });
-        comeToRest(person);
-        EXPECT_EQ(LevelsModel::isPoi(MapNextStep::wayOn()), houses > 1);
-        expectWayOn();
+        playUntilIdle(person);
+        EXPECT_EQ(LevelsModel::isPoi(MapNextStep::nextLevelNo()), houses > 1);
+        expectNextStep();
     }
 }
 
 /// The buttons of all live events cover a part of the map.
 TEST_F(MapNextStepTest, the_arrow_to_the_next_level_is_visible_after_a_repeated_level)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {768, 1024}})
         for (const auto& [won, again] : {std::pair{6, 5}, {8, 8}, {9, 8}}) {
             SCOPED_TRACE(std::to_string(again) + " again after " + std::to_string(won) + " on a screen of " +
                          std::to_string(width));
             Window::current().resize(width, height);
             UserModel::current().user()->levels.clear();
-            ASSERT_TRUE(reach(won, 0));
+            ASSERT_TRUE(reachWithReadyHouses(won, 0));
             ASSERT_NO_FATAL_FAILURE(startGame(false));
             ExampleEvents::load();
             ASSERT_TRUE(player.openLevel(again));
             ASSERT_TRUE(player.winLevel());
             MapPlayer person([this](double seconds) { run->play(seconds); });
-            comeToRest(person);
+            playUntilIdle(person);
             EXPECT_TRUE(MapScreen::shownMap()->layer().childByName("arrow"));
-            EXPECT_EQ(MapFaults::ofNextStep(), std::vector<std::string>());
-            const Rect guide = MapScreen::shownMap()->character().room(), window = AlignUtil::stageRect();
+            EXPECT_EQ(MapFaults::checkNextStep(), std::vector<std::string>());
+            const Rect guide = MapScreen::shownMap()->character().occupiedArea(), window = AlignUtil::stageRect();
             EXPECT_TRUE(window.contains(MapScreen::shownMap()->layer().toGlobal(guide.center())));
         }
 }
@@ -368,10 +368,10 @@ TEST_F(MapNextStepTest, the_arrow_to_the_next_level_is_visible_after_a_repeated_
 TEST_F(MapNextStepTest, the_speech_bubble_beside_a_ready_house_is_near_the_guide)
 {
     constexpr double NEAR = 200; // from the guide's head, so a bubble below his feet is near, too
-    run->loadPanels();
+    run->loadPanelAssets();
     int speeches = 0;
     for (const int level : {45, 95, 107, 111, 115, 202, 335}) {
-        ASSERT_TRUE(reach(level, 1));
+        ASSERT_TRUE(reachWithReadyHouses(level, 1));
         ASSERT_NO_FATAL_FAILURE(startGame(false));
         const Clip& guide = *MapScreen::shownMap()->character().view();
         player.tap(guide.toGlobal({0, -50}));
@@ -380,7 +380,7 @@ TEST_F(MapNextStepTest, the_speech_bubble_beside_a_ready_house_is_near_the_guide
         speeches += speech != nullptr;
         if (speech)
             EXPECT_LT((speech->toGlobal({}) - guide.toGlobal({0, -80})).length(), NEAR) << "after " << level;
-        EXPECT_EQ(MapFaults::ofNextStep(), std::vector<std::string>()) << "after " << level;
+        EXPECT_EQ(MapFaults::checkNextStep(), std::vector<std::string>()) << "after " << level;
     }
     EXPECT_GE(speeches, 3) << "there must be space for a speech bubble at most houses";
 }
@@ -388,14 +388,14 @@ TEST_F(MapNextStepTest, the_speech_bubble_beside_a_ready_house_is_near_the_guide
 /// In landscape the screen is low.
 TEST_F(MapNextStepTest, the_next_level_beside_a_ready_house_can_be_tapped_in_landscape)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     Window::current().resize(1560, 720);
     const std::vector<int> levels = levelsBeforeHouses();
     std::vector<std::string> covered;
     int looks = 0;
     for (size_t i = 0; i < levels.size(); i += static_cast<size_t>(setting("KELMARA_ROAD", 7)))
         for (const size_t houses : {1, 2, 3}) {
-            if (!reach(levels[i], houses))
+            if (!reachWithReadyHouses(levels[i], houses))
                 continue;
             ASSERT_NO_FATAL_FAILURE(startGame(false));
             ++looks;
@@ -417,41 +417,41 @@ TEST_F(MapNextStepTest, the_next_level_beside_a_ready_house_can_be_tapped_in_lan
 /// it would not show the next step.
 TEST_F(MapNextStepTest, the_next_step_is_visible_if_the_merchant_came_during_a_house)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     constexpr struct {
         int width, height, level;
     } CASES[] = {{1560, 720, 18}, {720, 1560, 53}, {1560, 720, 98}, {720, 1560, 153}, {1560, 720, 178}};
     for (const auto& [width, height, level] : CASES) {
         Window::current().resize(width, height);
-        ASSERT_TRUE(reach(level, 2));
+        ASSERT_TRUE(reachWithReadyHouses(level, 2));
         ASSERT_NO_FATAL_FAILURE(startGame(false));
-        ASSERT_TRUE(player.openLevel(MapNextStep::wayOn()));
+        ASSERT_TRUE(player.openLevel(MapNextStep::nextLevelNo()));
         MerchantExample::arrive(100 + ++merchants);
         ASSERT_TRUE(player.winLevel());
         EXPECT_TRUE(player.playUntil([] { return MapScreen::shownMap() != nullptr; }));
         EXPECT_TRUE(closeAll(6)) << "the merchant has not come";
-        EXPECT_EQ(MapFaults::ofNextStep(), std::vector<std::string>()) << "after level " << level;
+        EXPECT_EQ(MapFaults::checkNextStep(), std::vector<std::string>()) << "after level " << level;
     }
 }
 
 /// The merchant's panels move the camera to other places in between.
 TEST_F(MapNextStepTest, the_next_step_is_visible_after_each_panel_of_the_merchant)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     startGame(false);
     const auto look = [](const std::string& after) {
-        const std::vector<std::string> found = MapFaults::ofNextStep();
+        const std::vector<std::string> found = MapFaults::checkNextStep();
         EXPECT_TRUE(found.empty()) << after << ": " << testing::PrintToString(found);
     };
     for (const auto& [width, height] : {std::pair{720, 1560}, {1280, 720}})
         for (int level = 39; level <= 79; level += setting("KELMARA_ROAD", 13)) {
             SCOPED_TRACE("after level " + std::to_string(level) + " on a stage of " + std::to_string(width));
             Window::current().resize(width, height);
-            reachEmptyHanded(level);
+            reachWithoutItems(level);
             ASSERT_NO_FATAL_FAILURE(startGame(true));
             look("the merchant's first panel");
             const int parcel = MapMerchantModel::current().getGiftLevel(1);
-            reachEmptyHanded(parcel - 1);
+            reachWithoutItems(parcel - 1);
             MerchantExample::arrive(100 + merchants, parcel - 1 - level);
             ASSERT_TRUE(player.openLevel(parcel));
             ASSERT_TRUE(player.winLevel());
@@ -484,7 +484,7 @@ TEST_F(MapNextStepTest, each_level_highlighted_for_a_missing_item_can_be_tapped)
             const LevelVO& house = *houses[i];
             if (house.order != 1)
                 continue;
-            reachEmptyHanded(house.maxLevel);
+            reachWithoutItems(house.maxLevel);
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
                                        {ScreensMap::MAP_SCREEN, MapInit{.mapNo = house.map}});
             run->play(5);
@@ -495,10 +495,10 @@ TEST_F(MapNextStepTest, each_level_highlighted_for_a_missing_item_can_be_tapped)
                 all.erase(all.begin(), all.end() - static_cast<ptrdiff_t>(missing));
                 Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = all});
                 run->play(2);
-                const std::vector<BubbleVO> highlights = lightsOnMap();
+                const std::vector<BubbleVO> highlights = highlightsOnMap();
                 const auto isHidden = [](const BubbleVO& highlight) {
                     constexpr double HALF = 25;
-                    const Point middle = highlight.place.center();
+                    const Point middle = highlight.bounds.center();
                     const Rect number{middle.x - HALF, middle.y - HALF, 2 * HALF, 2 * HALF},
                         seen = MapScreen::mapTouchSheet()->viewport();
                     return unite(seen, number) != seen ||
@@ -513,7 +513,7 @@ TEST_F(MapNextStepTest, each_level_highlighted_for_a_missing_item_can_be_tapped)
                     player.tap(Point{5, AlignUtil::STAGE_HEIGHT / 2});
                     run->play(0.5);
                 }
-                EXPECT_TRUE(lightsOnMap().empty());
+                EXPECT_TRUE(highlightsOnMap().empty());
             }
         }
     }

@@ -16,13 +16,13 @@
 namespace {
 
 struct NetworkConditionsTest : testing::Test {
-    static constexpr double LONGEST = 100; // seconds
+    static constexpr double MAX_SECONDS = 100; // seconds
 
     TestFolder folder;
-    GameServer server{SERVER};
+    GameServer server{SERVER_OPTIONS};
     std::unique_ptr<GameRun> run;
 
-    void begin(const std::string& network)
+    void startOn(const std::string& network)
     {
         run.reset();
         run = std::make_unique<GameRun>(server.address(), folder);
@@ -33,7 +33,7 @@ struct NetworkConditionsTest : testing::Test {
     /// A guest has won some levels on this device.
     void SetUp() override
     {
-        begin("on");
+        startOn("on");
         run->play(6);
         for (int level = 1; level <= DailyBonusModel::MIN_LEVEL; ++level) {
             UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
@@ -46,7 +46,7 @@ struct NetworkConditionsTest : testing::Test {
         run->play(6);
     }
     /// Adds coins offline, so that the call still has to be sent at the next start.
-    void leaveCalls(int coins)
+    void addUnsentCoins(int coins)
     {
         run->command("network off");
         UserModel::current().addCoins(coins);
@@ -55,27 +55,27 @@ struct NetworkConditionsTest : testing::Test {
 
     static bool isOnMap()
     {
-        const auto* map = ScreensManager::shown<MapScreen>();
+        const auto* map = ScreensManager::currentAs<MapScreen>();
         return map && map->isShow();
     }
     /// Plays until the condition holds and returns the seconds. Taps "Just play" if the start screen asks.
-    double secondsTo(const std::function<bool()>& end)
+    double secondsUntil(const std::function<bool()>& end)
     {
         constexpr double STEP = 0.25;
         double seconds = 0;
-        for (; !end() && seconds < LONGEST; seconds += STEP) {
-            if (run->sees("Just play"))
+        for (; !end() && seconds < MAX_SECONDS; seconds += STEP) {
+            if (run->isOnScreen("Just play"))
                 run->tap("Just play");
             run->play(STEP);
         }
         return seconds;
     }
-    static bool hasAll()
+    static bool isEverythingLoaded()
     {
         return LoadController::IS_ENDPOINT_INITED && ProductsModel::current().paymentsServiceReady() &&
                DailyBonusModel::current().freeSpin() && !ServiceCaller::current().hasCallsInQueue();
     }
-    std::string atServer() const { return sumUp(server.player(GameRun::user())); }
+    std::string serverSummary() const { return summarize(server.player(GameRun::userId())); }
 };
 
 constexpr const char* NETWORKS[] = {"on", "off", "deaf", "silent", "slow 3", "slow 8", "slow 20"};
@@ -92,16 +92,16 @@ TEST_F(NetworkConditionsTest, a_known_player_soon_comes_to_the_map_and_loses_not
                              (doCallsWait ? ", calls wait" : ""));
                 const int coins = UserModel::current().coins();
                 if (doCallsWait)
-                    leaveCalls(30);
-                begin(network);
-                EXPECT_LE(secondsTo(isOnMap), SOON);
+                    addUnsentCoins(30);
+                startOn(network);
+                EXPECT_LE(secondsUntil(isOnMap), SOON);
                 UserModel::current().addCoins(5);
                 run->play(10);
                 run->command("network on");
-                EXPECT_LE(secondsTo(hasAll), LATER);
+                EXPECT_LE(secondsUntil(isEverythingLoaded), LATER);
                 EXPECT_TRUE(isOnMap());
                 EXPECT_EQ(UserModel::current().coins(), coins + (doCallsWait ? 35 : 5));
-                EXPECT_EQ(onDevice(), atServer());
+                EXPECT_EQ(deviceSummary(), serverSummary());
             }
     }
 }
@@ -111,18 +111,18 @@ TEST_F(NetworkConditionsTest, a_short_visit_transfers_little_data)
 {
     constexpr int LEVEL = 2500;
     constexpr int64_t MAX_BYTES = 50'000;
-    server.announce(Value::record({{"revisions", Value::record({{"soundsRev", 2}})}}));
-    Progress::reach(LEVEL - 1);
+    server.setStartValues(Value::record({{"revisions", Value::record({{"soundsRev", 2}})}}));
+    Progress::winLevelsUpTo(LEVEL - 1);
     run->play(6);
     for (int visit = 0; visit < 3; ++visit) {
-        const int64_t before = server.traffic();
-        begin("on");
+        const int64_t before = server.trafficBytes();
+        startOn("on");
         run->play(6);
         LevelPlayer player([this](double seconds) { run->play(seconds); });
         ASSERT_TRUE(player.openLevel(LEVEL));
         run->play(20);
         if (visit > 0) // the first visit downloads the music
-            EXPECT_LT(server.traffic() - before, MAX_BYTES) << visit;
+            EXPECT_LT(server.trafficBytes() - before, MAX_BYTES) << visit;
     }
 }
 
@@ -130,13 +130,13 @@ TEST_F(NetworkConditionsTest, a_short_visit_transfers_little_data)
 TEST_F(NetworkConditionsTest, late_responses_are_used_as_well)
 {
     const int coins = UserModel::current().coins();
-    leaveCalls(30);
-    begin("slow 8");
-    secondsTo(isOnMap);
+    addUnsentCoins(30);
+    startOn("slow 8");
+    secondsUntil(isOnMap);
     UserModel::current().addCoins(5);
-    EXPECT_LE(secondsTo(hasAll), 60);
+    EXPECT_LE(secondsUntil(isEverythingLoaded), 60);
     EXPECT_EQ(UserModel::current().coins(), coins + 35);
-    EXPECT_EQ(onDevice(), atServer());
+    EXPECT_EQ(deviceSummary(), serverSummary());
 }
 
 /// The player is offline and leaves the game for a moment again and again.
@@ -147,11 +147,11 @@ TEST_F(NetworkConditionsTest, calls_from_between_many_absences_are_sent_at_once)
     for (int absence = 0; absence < ABSENCES; ++absence) {
         UserModel::current().addCoins(1);
         run->play(1);
-        run->sleep(absence < ABSENCES / 2 ? 5 : 60);
+        run->stayInBackground(absence < ABSENCES / 2 ? 5 : 60);
     }
-    begin("slow 1");
-    EXPECT_LE(secondsTo(hasAll), 5);
-    EXPECT_EQ(onDevice(), atServer());
+    startOn("slow 1");
+    EXPECT_LE(secondsUntil(isEverythingLoaded), 5);
+    EXPECT_EQ(deviceSummary(), serverSummary());
 }
 
 /// Each case starts the game on one network, which changes to another one after some seconds.
@@ -165,16 +165,16 @@ TEST_F(NetworkConditionsTest, the_network_may_change_during_the_start)
     for (const auto& [before, after] : changes)
         for (const double moment : {0.1, 2.5, 4.1}) {
             SCOPED_TRACE(std::string(before) + ", " + after + " after " + std::to_string(moment) + " s");
-            leaveCalls(7);
-            begin(before);
+            addUnsentCoins(7);
+            startOn(before);
             run->play(moment);
             run->command(std::string("network ") + after);
-            EXPECT_LE(secondsTo(isOnMap), 7);
+            EXPECT_LE(secondsUntil(isOnMap), 7);
             run->play(3);
             run->command("network on");
-            EXPECT_LE(secondsTo(hasAll), 35);
+            EXPECT_LE(secondsUntil(isEverythingLoaded), 35);
             EXPECT_EQ(UserModel::current().coins(), coins += 7);
-            EXPECT_EQ(onDevice(), atServer());
+            EXPECT_EQ(deviceSummary(), serverSummary());
         }
 }
 
@@ -183,10 +183,10 @@ TEST_F(NetworkConditionsTest, playing_while_the_record_is_loaded_loses_nothing)
 {
     for (int seconds = 1; seconds <= 8; ++seconds) {
         SCOPED_TRACE("off after " + std::to_string(seconds) + " s");
-        begin("silent");
-        secondsTo(isOnMap);
+        startOn("silent");
+        secondsUntil(isOnMap);
         run->command("network slow 3");
-        Context::dispatcher().send(UserEvent::CATCH_UP);
+        Context::dispatcher().send(UserEvent::SYNCHRONIZE);
         for (int half = 0; half < 2 * seconds; ++half) {
             UserModel::current().addCoins(1);
             run->play(0.5);
@@ -194,8 +194,8 @@ TEST_F(NetworkConditionsTest, playing_while_the_record_is_loaded_loses_nothing)
         run->command("network off");
         run->play(2);
         run->command("network on");
-        EXPECT_LE(secondsTo(hasAll), 35);
-        EXPECT_EQ(onDevice(), atServer());
+        EXPECT_LE(secondsUntil(isEverythingLoaded), 35);
+        EXPECT_EQ(deviceSummary(), serverSummary());
     }
 }
 
@@ -205,14 +205,14 @@ TEST_F(NetworkConditionsTest, a_killed_start_neither_loses_nor_repeats_calls)
     for (const char* network : NETWORKS)
         for (const double moment : {0.05, 3., 4.2}) {
             SCOPED_TRACE(std::string(network) + ", killed after " + std::to_string(moment) + " s");
-            leaveCalls(7);
-            begin(network);
+            addUnsentCoins(7);
+            startOn(network);
             run->play(moment);
             kill();
-            begin("on");
-            EXPECT_LE(secondsTo(hasAll), 10);
+            startOn("on");
+            EXPECT_LE(secondsUntil(isEverythingLoaded), 10);
             EXPECT_EQ(UserModel::current().coins(), coins += 7);
-            EXPECT_EQ(onDevice(), atServer());
+            EXPECT_EQ(deviceSummary(), serverSummary());
         }
 }
 
@@ -231,10 +231,10 @@ TEST_F(NetworkConditionsTest, a_new_player_can_begin_after_the_first_response)
         run->play(2.5);
         EXPECT_TRUE(LoadController::ASSETS_LOADED) << network;
         double seconds = 2.5;
-        for (; !run->sees("Just play") && seconds < LONGEST; seconds += 0.25)
+        for (; !run->isOnScreen("Just play") && seconds < MAX_SECONDS; seconds += 0.25)
             run->play(0.25);
         EXPECT_LE(seconds, longest) << network;
-        EXPECT_TRUE(run->user().starts_with("GUEST")) << network;
+        EXPECT_TRUE(run->userId().starts_with("GUEST")) << network;
         EXPECT_EQ(UserModel::current().coins(), 500) << network;
     }
 }
@@ -252,7 +252,7 @@ TEST_F(NetworkConditionsTest, a_new_player_without_a_network_sees_an_alert_and_c
     run->command("network on");
     run->tap("okButton");
     run->play(4);
-    EXPECT_TRUE(run->sees("Just play"));
+    EXPECT_TRUE(run->isOnScreen("Just play"));
 }
 
 /// In some cases the game is restarted between the failed request and the next one.
@@ -273,7 +273,7 @@ TEST_F(NetworkConditionsTest, a_new_player_can_begin_on_a_slow_network_after_a_f
             run->command(std::string("network ") + network);
             run->tap("okButton");
             double seconds = 0;
-            for (; !run->sees("Just play") && seconds < LONGEST; seconds += 0.25)
+            for (; !run->isOnScreen("Just play") && seconds < MAX_SECONDS; seconds += 0.25)
                 run->play(0.25);
             EXPECT_LE(seconds, 22);
             EXPECT_FALSE(PopUpManager::current().getPanel<ServerErrorAlert>());
@@ -292,7 +292,7 @@ TEST_F(NetworkConditionsTest, an_alert_reports_a_full_device_once)
         const auto* alert = PopUpManager::current().getPanel<ServerErrorAlert>();
         return alert && alert->initObj.as<ServerErrorInit>().error == "alert_fullDevice_body";
     };
-    EXPECT_LE(secondsTo(isTold), 10);
+    EXPECT_LE(secondsUntil(isTold), 10);
     run->play(1);
     EXPECT_TRUE(run->tap("okButton"));
     run->play(10);

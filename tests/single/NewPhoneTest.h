@@ -9,19 +9,19 @@ struct NewPhoneTest : GameTest {
     using GameTest::GameTest;
 
     /// Signs in and wins the first `won` levels, on the old phone.
-    void playElsewhere(int won)
+    void signInAndWinLevels(int won)
     {
         CallsMap::current().loginUser();
         run->play(4);
         for (int level = 1; level <= won; ++level)
             CallsMap::current().saveUserData(
-                {.levelNo = level, .score = level == won ? CheatController::MARK : 5000, .stars = 1});
+                {.levelNo = level, .score = level == won ? CheatController::TEST_SCORE : 5000, .stars = 1});
         run->play(3);
         start();
         run->play(3);
         ASSERT_EQ(UserModel::current().maxCompletedLevel(), won);
     }
-    void takeNewPhone()
+    void switchToNewPhone()
     {
         run.reset();
         std::filesystem::remove_all(folder.path());

@@ -12,7 +12,7 @@ using Status = Notifications::Authorisation;
 TEST(NotificationsTest, the_player_is_asked_once)
 {
     const TestFolder folder;
-    const GameServer server(SERVER);
+    const GameServer server(SERVER_OPTIONS);
     for (const char* answer : {"allow", "deny"}) {
         GameRun run(server.address(), folder);
         run.command(std::string("push ") + answer);

@@ -7,18 +7,18 @@
 /// An HTTP server on this machine, for tests that decide about its responses. The constructor of a derived class
 /// registers handlers with `http` and calls `open`. Its destructor calls `close`, so that no handler runs when the
 /// members that it uses are gone.
-class OwnServer {
+class LocalServer {
 public:
-    OwnServer(const OwnServer&) = delete;
-    OwnServer& operator=(const OwnServer&) = delete;
+    LocalServer(const LocalServer&) = delete;
+    LocalServer& operator=(const LocalServer&) = delete;
 
     std::string address() const { return "http://127.0.0.1:" + std::to_string(_port); }
 
 protected:
     httplib::Server http;
 
-    OwnServer() = default;
-    ~OwnServer() = default;
+    LocalServer() = default;
+    ~LocalServer() = default;
     void open()
     {
         _port = http.bind_to_any_port("127.0.0.1");

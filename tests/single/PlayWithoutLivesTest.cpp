@@ -22,21 +22,21 @@ namespace {
 
 GameServer::Options serverWithFriends()
 {
-    GameServer::Options options = SERVER;
+    GameServer::Options options = SERVER_OPTIONS;
     options.friends = "server/friends.json";
     return options;
 }
 
 /// KELMARA_SEED=7 plays with other random numbers, KELMARA_MINUTES=300 plays longer.
 struct PlayWithoutLivesTest : GameTest, Owner {
-    static constexpr int WON = 12; // levels that were won before
+    static constexpr int WON_LEVELS = 12; // levels that were won before
     const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 1));
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     RandomPlayer random{player, seed};
-    std::unique_ptr<LevelWitness> witness;
-    double wrong = 0;    // seconds for which a text on the screen has been wrong
-    double curtain = 0;  // seconds for which the loading curtain has hidden the game
-    double lifeless = 0; // seconds without a life
+    std::unique_ptr<LevelMonitor> monitor;
+    double wrongTextSeconds = 0;    // seconds for which a text on the screen has been wrong
+    double curtainSeconds = 0;      // seconds for which the loading curtain has hidden the game
+    double secondsWithoutLives = 0; // seconds without a life
     int attempts = 0;
     std::string fault;
 
@@ -45,7 +45,7 @@ struct PlayWithoutLivesTest : GameTest, Owner {
     void SetUp() override
     {
         start();
-        for (int level = 1; level <= WON; ++level)
+        for (int level = 1; level <= WON_LEVELS; ++level)
             CallsMap::current().saveUserData({.levelNo = level, .score = 5000, .stars = 1});
         run->play(2);
         start();
@@ -55,28 +55,28 @@ struct PlayWithoutLivesTest : GameTest, Owner {
         GameRun::loseLives();
         ASSERT_TRUE(Context::isFBConnected());
     }
-    void TearDown() override { endOwnership(); }
+    void TearDown() override { removeCallbacks(); }
     void begin()
     {
-        witness.reset();
+        monitor.reset();
         start();
         Random::current().seed(seed);
         listen(Context::dispatcher(), GameEvent::START_GAME, &PlayWithoutLivesTest::onAttempt);
-        witness = std::make_unique<LevelWitness>();
-        player.onMoment = [this](double seconds) { look(seconds); };
+        monitor = std::make_unique<LevelMonitor>();
+        player.onStep = [this](double seconds) { check(seconds); };
     }
     static LivesModel& lives() { return LivesModel::current(); }
     void onAttempt() { ++attempts; }
 
     // ---- checks
 
-    static bool isCurtainUp()
+    static bool isCurtainClosed()
     {
         return std::ranges::any_of(
             LayersManager::current().getLayer(LayersManager::TOP_LAYER)->children(),
             [](const Ref<DisplayObject>& child) { return dynamic_cast<const LoadingIndicator*>(child.get()); });
     }
-    std::string contradiction() const
+    std::string findWrongText() const
     {
         if (lives().fullLives() > 0 && EventsMap::isOpen(OpenAlertEvent::NO_LIVES_ALERT.name))
             return "there are lives, and an alert says that there are none";
@@ -85,36 +85,37 @@ struct PlayWithoutLivesTest : GameTest, Owner {
             return "the bar shows " + bar->text() + " lives of " + std::to_string(lives().fullLives());
         return "";
     }
-    void note(const std::string& what)
+    void reportFault(const std::string& what)
     {
         if (!fault.empty())
             return;
-        fault = what + "\n" + GameRun::screen() + ", lives " + std::to_string(lives().fullLives()) + ", coins " +
+        fault = what + "\n" + GameRun::screenName() + ", lives " + std::to_string(lives().fullLives()) + ", coins " +
                 std::to_string(UserModel::current().coins());
-        for (const std::string_view name : EventsMap::names())
+        for (const std::string_view name : EventsMap::panelNames())
             if (EventsMap::isOpen(name))
                 fault += ", " + std::string(name);
-        fault += "\nseed " + std::to_string(seed) + ": " + random.path();
+        fault += "\nseed " + std::to_string(seed) + ": " + random.log();
     }
-    void look(double seconds)
+    void check(double seconds)
     {
         constexpr double MAX_WRONG_SECONDS = 1.5, MAX_CURTAIN_SECONDS = 4;
         const double secondsPerLife = Context::config()["FREE_LIFE_TIME"].number();
-        witness->look(seconds);
-        if (!witness->fault().empty())
-            note(witness->fault());
+        monitor->check(seconds);
+        if (!monitor->fault().empty())
+            reportFault(monitor->fault());
         const bool isAwake = Application::current().isActive();
-        const std::string now = isAwake ? contradiction() : "";
-        if ((wrong = now.empty() ? 0 : wrong + seconds) > MAX_WRONG_SECONDS)
-            note(now);
-        if ((curtain = isAwake && isCurtainUp() ? curtain + seconds : 0) > MAX_CURTAIN_SECONDS)
-            note("the curtain stays");
-        if ((lifeless = lives().fullLives() > 0 ? 0 : lifeless + seconds) > secondsPerLife + MAX_WRONG_SECONDS)
-            note("no life comes");
+        const std::string now = isAwake ? findWrongText() : "";
+        if ((wrongTextSeconds = now.empty() ? 0 : wrongTextSeconds + seconds) > MAX_WRONG_SECONDS)
+            reportFault(now);
+        if ((curtainSeconds = isAwake && isCurtainClosed() ? curtainSeconds + seconds : 0) > MAX_CURTAIN_SECONDS)
+            reportFault("the curtain stays");
+        if ((secondsWithoutLives = lives().fullLives() > 0 ? 0 : secondsWithoutLives + seconds) >
+            secondsPerLife + MAX_WRONG_SECONDS)
+            reportFault("no life comes");
     }
 
     /// Checks that a player who waits for a life and then does what the game shows comes to a level.
-    void expectWayOn()
+    void expectNextLevel()
     {
         constexpr int STEPS = 2000;
         for (int minutes = 0; minutes < 60 && lives().fullLives() == 0; ++minutes)
@@ -123,7 +124,7 @@ struct PlayWithoutLivesTest : GameTest, Owner {
         MapPlayer sensible([this](double seconds) { player.play(seconds); });
         const int before = attempts;
         EXPECT_TRUE(sensible.playUntil([&] { return attempts > before; }, STEPS))
-            << "seed " << seed << ": " << random.path() << "\nand then " << sensible.story();
+            << "seed " << seed << ": " << random.log() << "\nand then " << sensible.log();
     }
     /// Checks that a restart, which loads the record from the server, changes neither coins nor lives.
     void expectSameAtServer()
@@ -138,7 +139,7 @@ struct PlayWithoutLivesTest : GameTest, Owner {
         start(); // the restart ends a level that was still running
         const auto before = tell();
         start();
-        EXPECT_EQ(tell(), before) << "seed " << seed << ": " << random.path();
+        EXPECT_EQ(tell(), before) << "seed " << seed << ": " << random.log();
     }
     static bool hasOpenCalls()
     {
@@ -150,28 +151,28 @@ struct PlayWithoutLivesTest : GameTest, Owner {
     void changeNetwork()
     {
         constexpr const char* NETWORKS[] = {"on", "on", "off", "deaf", "silent", "slow 3", "slow 8"};
-        const std::string network = std::string("network ") + NETWORKS[random.choose(std::size(NETWORKS))];
-        random.note(network);
+        const std::string network = std::string("network ") + NETWORKS[random.randomBelow(std::size(NETWORKS))];
+        random.addNote(network);
         run->command(network);
     }
     void step()
     {
         random.step();
         run->command("purchase cancel"); // the player can't pay
-        player.play(random.isLucky(0.1) ? 2 : 0.05);
-        if (random.isLucky(0.01))
+        player.play(random.randomChance(0.1) ? 2 : 0.05);
+        if (random.randomChance(0.01))
             changeNetwork();
-        if (random.isLucky(0.005)) {
-            random.note("in the background for some minutes");
-            for (int minutes = random.choose(10); minutes > 0; --minutes)
+        if (random.randomChance(0.005)) {
+            random.addNote("in the background for some minutes");
+            for (int minutes = random.randomBelow(10); minutes > 0; --minutes)
                 player.play(60);
         }
-        if (random.isLucky(0.002)) {
-            random.note("kill");
+        if (random.randomChance(0.002)) {
+            random.addNote("kill");
             kill();
             begin();
         }
-        if (UserModel::current().coins() > 0 && GameRun::screen() == ScreensMap::MAP_SCREEN)
+        if (UserModel::current().coins() > 0 && GameRun::screenName() == ScreensMap::MAP_SCREEN)
             GameRun::setCoins(0);
     }
 };
@@ -181,12 +182,12 @@ TEST_F(PlayWithoutLivesTest, the_player_can_always_go_on_and_no_text_is_wrong)
     const int64_t end = Clock::current().unixTime() + 60'000ll * setting("KELMARA_MINUTES", 40);
     while (Clock::current().unixTime() < end && fault.empty()) {
         step();
-        for (const auto& faults : {MapFaults::ofGround(), CurtainFaults::find()})
+        for (const auto& faults : {MapFaults::checkBackground(), CurtainFaults::find()})
             if (!faults.empty())
-                note(faults.front());
+                reportFault(faults.front());
     }
     ASSERT_EQ(fault, "");
-    expectWayOn();
+    expectNextLevel();
     expectSameAtServer();
 }
 

@@ -11,19 +11,19 @@
 #include <string>
 
 /// The lives that the player can spend now, including those that have grown back since the record was written.
-inline int livesOf(const Value& record)
+inline int currentLives(const Value& record)
 {
     const Value lives = record["lives"], time = lives["time"];
     const LifeCounter counted{.lives = lives["lives"].number(),
-                              .slots = static_cast<int>(lives["lifeSlots"].whole()),
-                              .unlimitedSeconds = lives["freeLives"].whole(),
-                              .time = (time.isNone() ? record["server"]["livesTime"] : time).whole()};
-    return static_cast<int>(counted.at(serverTime, Context::config()["FREE_LIFE_TIME"].number()).lives);
+                              .slots = static_cast<int>(lives["lifeSlots"].integer()),
+                              .unlimitedSeconds = lives["freeLives"].integer(),
+                              .time = (time.isNone() ? record["server"]["livesTime"] : time).integer()};
+    return static_cast<int>(counted.atTime(serverTime, Context::config()["FREE_LIFE_TIME"].number()).lives);
 }
 
 /// Lists the numbers of a player record as text, so that tests can compare the server's record with the device's. The
 /// merchant's level is left out, because he can come at any time.
-inline std::string sumUp(const Value& record)
+inline std::string summarize(const Value& record)
 {
     const Value user = record["userData"], profile = record["profile"];
     std::map<std::string, std::string> all;
@@ -34,7 +34,7 @@ inline std::string sumUp(const Value& record)
     for (const char* name : {"coins", "cash", "points", "locale"})
         note(name, user[name]);
     for (const auto& [number, level] : UserVO(user).levels)
-        if (level.isPlayed)
+        if (level.hasResult)
             for (const auto& [what, count] : {std::pair{"highScores", level.highScore},
                                               {"levelStars", level.stars},
                                               {"realLevelWins", level.wins},
@@ -43,12 +43,12 @@ inline std::string sumUp(const Value& record)
     for (const char* list : {"items", "helpers"}) {
         const Value entries = record[list];
         for (const Value& entry : entries.items())
-            if (entry["amount"].whole() != 0 && entry["name"].text() != ItemsModel::MERCHANT_LEVEL) {
+            if (entry["amount"].integer() != 0 && entry["name"].text() != ItemsModel::MERCHANT_LEVEL) {
                 note(entry["name"].text(), entry["amount"]);
                 note(entry["name"].text() + " from", entry["info"]);
             }
     }
-    note("lives", livesOf(record));
+    note("lives", currentLives(record));
     note("story", profile["storyNo"]);
     note("trophies", profile["trophies"]);
     std::string text;
@@ -58,8 +58,8 @@ inline std::string sumUp(const Value& record)
 }
 
 /// Lists the same numbers from the device's file, which the next start reads.
-inline std::string onDevice()
+inline std::string deviceSummary()
 {
     const auto file = Amf3::read(Files::current().own.read(SetupMap::STORAGE_NAME).value_or(""));
-    return file ? sumUp((*file)["users"][GameRun::user()]) : "no file";
+    return file ? summarize((*file)["users"][GameRun::userId()]) : "no file";
 }

@@ -20,7 +20,7 @@ const std::string MEMBER = "100200300";
 constexpr unsigned SEED = 2; // of the random actions
 
 struct ProgressTest : GameTest {
-    std::string atServer() const { return sumUp(stored()); }
+    std::string serverSummary() const { return summarize(storedRecord()); }
 
     static void win(int levelNo, int score, int stars)
     {
@@ -39,20 +39,20 @@ TEST_F(ProgressTest, hundreds_of_levels_are_unchanged_after_a_restart)
     for (int level = 1; level <= LEVELS; ++level)
         win(level, 400 + level, 1 + level % 3);
     run->play(5);
-    const std::string before = onDevice();
-    EXPECT_EQ(before, atServer());
+    const std::string before = deviceSummary();
+    EXPECT_EQ(before, serverSummary());
     start();
     run->play(2);
-    EXPECT_EQ(onDevice(), before);
+    EXPECT_EQ(deviceSummary(), before);
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), LEVELS);
-    EXPECT_EQ(UserModel::current().user()->level(7)->stages[0]->timeToFinish, 60);
+    EXPECT_EQ(UserModel::current().user()->level(7)->attempts[0]->timeToFinish, 60);
 }
 
 /// Earlier versions gave no star for a victory with few points.
 TEST_F(ProgressTest, old_victories_without_a_star_get_one)
 {
     constexpr int HOUSE = LevelsModel::FIRST_HOUSE, SECONDS = 95;
-    server.announce(Value::record(
+    server.setStartValues(Value::record(
         {{"userData",
           Value::record({{"levelNums", Value::list({HOUSE})},
                          {"realLevelWins", Value::list({1})},
@@ -67,7 +67,7 @@ TEST_F(ProgressTest, old_victories_without_a_star_get_one)
         ASSERT_TRUE(house);
         EXPECT_EQ(house->stars, 1);
         EXPECT_EQ(house->wins, 1);
-        EXPECT_EQ(house->stages[0]->timeToFinish, SECONDS) << "the time limit of the next house depends on it";
+        EXPECT_EQ(house->attempts[0]->timeToFinish, SECONDS) << "the time limit of the next house depends on it";
         EXPECT_EQ(UserModel::current().coins(), coins);
     }
     for (const GameServer::Call& call : server.calls())
@@ -78,14 +78,14 @@ TEST_F(ProgressTest, signing_in_and_out_keeps_every_number)
 {
     const auto allAgree = [&](const char* when) {
         run->play(2);
-        EXPECT_EQ(onDevice(), atServer()) << when;
-        EXPECT_EQ(UserModel::current().coins(), stored()["userData"]["coins"].whole()) << when;
+        EXPECT_EQ(deviceSummary(), serverSummary()) << when;
+        EXPECT_EQ(UserModel::current().coins(), storedRecord()["userData"]["coins"].integer()) << when;
     };
     // The member has already played on another device.
     server.makePlayer(MEMBER);
     {
         const TestFolder other;
-        const std::string guest = run->user();
+        const std::string guest = run->userId();
         run.reset();
         GameRun elsewhere(server.address(), other);
         elsewhere.play(6);
@@ -93,10 +93,10 @@ TEST_F(ProgressTest, signing_in_and_out_keeps_every_number)
         ItemsModel::current().addItem("item1", 1, "1");
         CallsMap::current().loginUser();
         elsewhere.play(4);
-        ASSERT_EQ(elsewhere.user(), MEMBER);
+        ASSERT_EQ(elsewhere.userId(), MEMBER);
     }
     start();
-    const std::string guest = run->user();
+    const std::string guest = run->userId();
 
     run->command("network off");
     win(1, 500, 1);
@@ -107,18 +107,18 @@ TEST_F(ProgressTest, signing_in_and_out_keeps_every_number)
     UserModel::current().pay(20);
     UserModel::current().setLocale("de");
     ProfileModel::current().setStory(2);
-    const std::string before = sumUp(Value::record({{"userData", UserModel::current().user()->toObject()}}));
+    const std::string before = summarize(Value::record({{"userData", UserModel::current().user()->toObject()}}));
     run->play(1);
     kill();
 
     start();
-    EXPECT_EQ(run->user(), guest);
-    EXPECT_EQ(sumUp(Value::record({{"userData", UserModel::current().user()->toObject()}})), before);
+    EXPECT_EQ(run->userId(), guest);
+    EXPECT_EQ(summarize(Value::record({{"userData", UserModel::current().user()->toObject()}})), before);
     allAgree("back online");
 
     CallsMap::current().loginUser();
     run->play(3);
-    EXPECT_EQ(run->user(), MEMBER);
+    EXPECT_EQ(run->userId(), MEMBER);
     EXPECT_EQ(UserModel::current().getLevelStars(1), 3) << "the better result counts";
     EXPECT_EQ(UserModel::current().getLevelStars(2), 2);
     EXPECT_EQ(ItemsModel::current().getAmount("item1"), 1) << "both have found the item in the same level";
@@ -131,7 +131,7 @@ TEST_F(ProgressTest, signing_in_and_out_keeps_every_number)
     UserModel::current().addCoins(10);
     allAgree("signed out");
     start();
-    EXPECT_EQ(run->user(), MEMBER);
+    EXPECT_EQ(run->userId(), MEMBER);
     allAgree("the next day");
 }
 
@@ -139,7 +139,7 @@ TEST_F(ProgressTest, signing_in_and_out_keeps_every_number)
 /// afterwards is kept.
 TEST_F(ProgressTest, a_guest_on_two_phones_becomes_two_guests_when_one_signs_in)
 {
-    const std::string guest = run->user();
+    const std::string guest = run->userId();
     win(1, 500, 2);
     UserModel::current().addCoins(45);
     run->play(2);
@@ -149,7 +149,7 @@ TEST_F(ProgressTest, a_guest_on_two_phones_becomes_two_guests_when_one_signs_in)
     start();
     CallsMap::current().loginUser();
     run->play(4);
-    ASSERT_EQ(run->user(), MEMBER);
+    ASSERT_EQ(run->userId(), MEMBER);
     const int had = UserModel::current().coins();
     run.reset();
 
@@ -159,35 +159,35 @@ TEST_F(ProgressTest, a_guest_on_two_phones_becomes_two_guests_when_one_signs_in)
         GameRun run(server.address(), third);
         run.command("network slow 3");
         run.play(5);
-        EXPECT_NE(run.user(), guest);
+        EXPECT_NE(run.userId(), guest);
         EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED) << "the start only waits for one response";
     }
     {
         GameRun second(server.address(), other);
         second.command("network off");
         second.play(6);
-        EXPECT_EQ(second.user(), guest);
+        EXPECT_EQ(second.userId(), guest);
         win(2, 700, 1);
         UserModel::current().addCoins(5);
         second.play(1);
     }
     GameRun second(server.address(), other);
     second.play(8);
-    EXPECT_NE(second.user(), guest);
+    EXPECT_NE(second.userId(), guest);
     EXPECT_TRUE(Context::isRegisteredGuest());
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), 2);
     const int won = 15; // a star and the coins
-    EXPECT_EQ(onDevice(), atServer());
+    EXPECT_EQ(deviceSummary(), serverSummary());
     CallsMap::current().loginUser();
     second.play(4);
-    EXPECT_EQ(second.user(), MEMBER);
+    EXPECT_EQ(second.userId(), MEMBER);
     EXPECT_EQ(UserModel::current().coins(), had + won);
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), 2);
-    EXPECT_EQ(onDevice(), atServer());
+    EXPECT_EQ(deviceSummary(), serverSummary());
 }
 
 /// Does random things, and counts what the player must have in the end.
-struct Wanderer {
+struct RandomActions {
     ProgressTest& test;
     std::mt19937 random;
     int64_t coins = 500;
@@ -198,8 +198,8 @@ struct Wanderer {
     int steps = 0;
     int64_t bonus = 0; // coins for the first sign-in
 
-    int below(int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); }
-    void turn(double seconds)
+    int randomBelow(int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); }
+    void playFrames(double seconds)
     {
         test.run->play(seconds);
         coins += std::exchange(newCoins, 0);
@@ -209,38 +209,38 @@ struct Wanderer {
         EXPECT_TRUE(has == coins || has == coins + bonus) << "the device has " << has << " and not " << coins;
         EXPECT_TRUE(has <= coins + bonus);
         const auto file = Amf3::read(Files::current().own.read(SetupMap::STORAGE_NAME).value_or(""));
-        EXPECT_EQ((*file)["users"][GameRun::user()]["userData"]["coins"].whole(), has);
+        EXPECT_EQ((*file)["users"][GameRun::userId()]["userData"]["coins"].integer(), has);
     }
 
     void earn()
     {
-        const int amount = 1 + below(50);
+        const int amount = 1 + randomBelow(50);
         UserModel::current().addCoins(amount);
         newCoins += amount;
     }
     void spend()
     {
-        const int amount = 1 + below(200);
+        const int amount = 1 + randomBelow(200);
         if (UserModel::current().pay(amount))
             newCoins -= amount;
     }
     void collect()
     {
-        const std::string name = "item" + std::to_string(1 + below(5));
+        const std::string name = "item" + std::to_string(1 + randomBelow(5));
         ItemsModel::current().addItem(name, 1, std::to_string(steps));
         ++newItems[name];
     }
     void winLevel()
     {
         const int before = UserModel::current().coins();
-        ProgressTest::win(1 + below(30), 100 + below(900), 1 + below(3));
+        ProgressTest::win(1 + randomBelow(30), 100 + randomBelow(900), 1 + randomBelow(3));
         newCoins += UserModel::current().coins() - before;
     }
 
     void step()
     {
         ++steps;
-        const int choice = below(100);
+        const int choice = randomBelow(100);
         if (choice < 18)
             earn();
         else if (choice < 26)
@@ -250,15 +250,15 @@ struct Wanderer {
         else if (choice < 46)
             winLevel();
         else if (choice < 78)
-            turn(below(3) == 0 ? 1 + below(4) : 0.02);
+            playFrames(randomBelow(3) == 0 ? 1 + randomBelow(4) : 0.02);
         else if (choice < 90)
-            GameRun::command(std::string("network ") + (below(2) ? "on" : below(2) ? "off" : "deaf"));
+            GameRun::command(std::string("network ") + (randomBelow(2) ? "on" : randomBelow(2) ? "off" : "deaf"));
         else if (choice < 93)
             CallsMap::current().loginUser();
         else if (choice < 95)
             CallsMap::current().logoutUser();
         else if (choice < 98)
-            GameRun::command(below(2) ? "login lost" : "login ok");
+            GameRun::command(randomBelow(2) ? "login lost" : "login ok");
         else {
             test.kill();
             newCoins = 0;
@@ -270,23 +270,23 @@ struct Wanderer {
 
 TEST_F(ProgressTest, a_thousand_random_actions_lose_nothing_and_count_nothing_twice)
 {
-    Wanderer player{*this, std::mt19937(SEED)};
-    player.bonus = Context::config()["MERGE_GUEST_BONUS"].whole();
+    RandomActions player{*this, std::mt19937(SEED)};
+    player.bonus = Context::config()["MERGE_GUEST_BONUS"].integer();
     for (int i = 0; i < 1000 && !HasFailure(); ++i) {
         SCOPED_TRACE("step " + std::to_string(i));
         player.step();
     }
     GameRun::command("network on");
     GameRun::command("login ok");
-    player.turn(5);
+    player.playFrames(5);
     start();
     CallsMap::current().loginUser();
     run->play(5);
-    EXPECT_EQ(run->user(), MEMBER);
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), player.coins + player.bonus);
+    EXPECT_EQ(run->userId(), MEMBER);
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), player.coins + player.bonus);
     for (const auto& [name, amount] : player.items)
         EXPECT_EQ(ItemsModel::current().getAmount(name), amount) << name;
-    EXPECT_EQ(onDevice(), atServer());
+    EXPECT_EQ(deviceSummary(), serverSummary());
 }
 
 /// The player finds items for treasures on three devices, online and offline. On a new device the player is a guest
@@ -297,7 +297,7 @@ struct TreasuresOnDevicesTest : ProgressTest, testing::WithParamInterface<int> {
     std::array<std::unique_ptr<TestFolder>, 3> devices;
     std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 0) + GetParam())};
 
-    int below(int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); }
+    int randomBelow(int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); }
     void open(std::unique_ptr<TestFolder>& device, bool isOnline)
     {
         run.reset();
@@ -315,15 +315,15 @@ struct TreasuresOnDevicesTest : ProgressTest, testing::WithParamInterface<int> {
         run->command("network on");
         CallsMap::current().loginUser();
         run->play(4);
-        ASSERT_EQ(run->user(), MEMBER);
+        ASSERT_EQ(run->userId(), MEMBER);
     }
     void find()
     {
-        const int level = 1 + below(LEVELS);
+        const int level = 1 + randomBelow(LEVELS);
         const auto names = LevelsModel::current().getLevel(level)->itemNames();
-        const std::string& name = names[static_cast<size_t>(below(static_cast<int>(names.size())))];
+        const std::string& name = names[static_cast<size_t>(randomBelow(static_cast<int>(names.size())))];
         if (!ItemsModel::current().hasGotForLevel(name, level))
-            TreasuresModel::current().collect(name, level);
+            TreasuresModel::current().collectItem(name, level);
     }
     static void openTreasures()
     {
@@ -336,20 +336,20 @@ struct TreasuresOnDevicesTest : ProgressTest, testing::WithParamInterface<int> {
 
 TEST_P(TreasuresOnDevicesTest, each_full_treasure_is_paid_once)
 {
-    const int64_t before = UserModel::current().coins() + Context::config()["MERGE_GUEST_BONUS"].whole();
+    const int64_t before = UserModel::current().coins() + Context::config()["MERGE_GUEST_BONUS"].integer();
     signIn();
     for (int visit = 0; visit < 10; ++visit) {
-        auto& device = devices[static_cast<size_t>(below(3))];
-        if (below(5) == 0) {
+        auto& device = devices[static_cast<size_t>(randomBelow(3))];
+        if (randomBelow(5) == 0) {
             run.reset();
             device.reset(); // and with it all unsent calls
         }
-        open(device, below(2) == 0);
-        for (int finds = below(8); finds > 0; --finds)
+        open(device, randomBelow(2) == 0);
+        for (int finds = randomBelow(8); finds > 0; --finds)
             find();
-        if (below(2) == 0)
+        if (randomBelow(2) == 0)
             signIn();
-        if (Context::isFBConnected() && below(2) == 0)
+        if (Context::isFBConnected() && randomBelow(2) == 0)
             openTreasures();
         run->play(0.5);
     }
@@ -364,9 +364,9 @@ TEST_P(TreasuresOnDevicesTest, each_full_treasure_is_paid_once)
     const int found = UserModel::current().getAllKeysByZone(ZONE);
     for (const ZoneTreasureLevelVO& treasure : TreasuresModel::current().getTreasureByZone(ZONE)->treasures)
         if (treasure.keys <= found)
-            paid += treasure.rewards["coins"].whole();
+            paid += treasure.rewards["coins"].integer();
     EXPECT_GT(paid, 0);
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), before + paid) << "after " << found << " finds";
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), before + paid) << "after " << found << " finds";
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, TreasuresOnDevicesTest, testing::Range(1, 1 + setting("KELMARA_TURNS", 3)));

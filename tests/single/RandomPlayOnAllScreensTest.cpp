@@ -33,7 +33,7 @@
 
 namespace {
 
-struct Life {
+struct PlayerCase {
     const char* name;
     int level;                          // last level that was won
     const char* event;                  // live event that runs besides the merchant's
@@ -41,42 +41,42 @@ struct Life {
     const char* network = "network on"; // debug command for the usual network
     bool hasFriend = false;             // a friend plays at the same time
 };
-constexpr Life LIVES[] = {{"a_beginner", 0, ""},
-                          {"on_the_road", 25, "festival1", 0, "network on", true},
-                          {"on_a_journey", 45, "training", 0, "network slow 3"},
-                          {"a_veteran", 1340, "cave_reset"},
-                          {"at_the_end_of_the_road", 20, "", 20}};
+constexpr PlayerCase PLAYERS[] = {{"a_beginner", 0, ""},
+                                  {"on_the_road", 25, "festival1", 0, "network on", true},
+                                  {"on_a_journey", 45, "training", 0, "network slow 3"},
+                                  {"a_veteran", 1340, "cave_reset"},
+                                  {"at_the_end_of_the_road", 20, "", 20}};
 
-constexpr double CURTAIN = 4; // seconds after which the loading curtain has certainly opened
+constexpr double CURTAIN_SECONDS = 4; // seconds after which the loading curtain has certainly opened
 
 Value tablesFor(int released)
 {
     return *Json::read(R"({"CONFIG": {"LEVELS_BATCHING": {"maxLevel": )" + std::to_string(released) + "}}}");
 }
 
-GameServer::Options serverFor(const Life& life)
+GameServer::Options serverFor(const PlayerCase& life)
 {
-    GameServer::Options options = SERVER;
+    GameServer::Options options = SERVER_OPTIONS;
     options.event = life.event;
     if (life.released > 0)
-        options.tables = tablesFor(life.released);
+        options.tableChanges = tablesFor(life.released);
     return options;
 }
 
 /// KELMARA_SEED=7 plays with other random numbers, KELMARA_TURNS=500 plays longer. The same seed always plays the same.
-struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface<Life> {
+struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface<PlayerCase> {
     const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 2));
     Interruptions interruptions{[this](double seconds) { run->play(seconds); }, seed, 20};
     LevelPlayer player{[this](double seconds) { interruptions.play(seconds); }};
     RandomPlayer random{player, seed};
-    std::unique_ptr<LevelWitness> monitor;
+    std::unique_ptr<LevelMonitor> monitor;
     const OtherDevice ada{server, "ada"};
     int adasLevel = 0; // last level that Ada has won
     int deviceStarts = 1;
     int released = GetParam().released, releases = 0;
     bool hasTablet = false, wasDeleted = false;
 
-    RandomPlayOnAllScreensTest() : GameTest(serverFor(GetParam())) { isTaught = GetParam().level == 0; }
+    RandomPlayOnAllScreensTest() : GameTest(serverFor(GetParam())) { showsTutorials = GetParam().level == 0; }
 
     void SetUp() override
     {
@@ -92,7 +92,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
             return;
         for (int level = 1; level <= won; ++level)
             CallsMap::current().saveUserData(
-                {.levelNo = level, .score = level == won ? CheatController::MARK : 5000, .stars = 1 + level % 3});
+                {.levelNo = level, .score = level == won ? CheatController::TEST_SCORE : 5000, .stars = 1 + level % 3});
         run->play(20);
         begin();
         run->play(3);
@@ -106,43 +106,44 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         run.reset();
         run = std::make_unique<GameRun>(
             server.address(), folder,
-            Device{.time = serverTime * 1000 + clockError, .boot = std::to_string(deviceStarts)});
+            Device{.time = serverTime * 1000 + clockError, .bootId = std::to_string(deviceStarts)});
         run->command(GetParam().network);
-        TutorialsModel::TUTORIALS_ENABLED = isTaught;
+        TutorialsModel::TUTORIALS_ENABLED = showsTutorials;
         Random::current().seed(seed);
         run->play(6);
-        listen(Context::dispatcher(), GameEvent::START_GAME, &RandomPlayOnAllScreensTest::spend);
+        listen(Context::dispatcher(), GameEvent::START_GAME, &RandomPlayOnAllScreensTest::limitCoins);
         listen(Context::dispatcher(), PanelEvent::PANEL_OPENED, &RandomPlayOnAllScreensTest::onPanel);
-        listen(StorageManager::current(), StorageManager::Player::BEGINS, &RandomPlayOnAllScreensTest::onRecord);
-        monitor = std::make_unique<LevelWitness>();
-        player.onMoment = [this](double seconds) {
-            monitor->look(seconds);
-            age();
+        listen(StorageManager::current(), StorageManager::PlayerEvent::ACTIVATED,
+               &RandomPlayOnAllScreensTest::onRecord);
+        monitor = std::make_unique<LevelMonitor>();
+        player.onStep = [this](double seconds) {
+            monitor->check(seconds);
+            changeFrameRate();
         };
     }
     /// Changes the frame rate every 0.1 seconds, as on a slow phone.
-    void age() const
+    void changeFrameRate() const
     {
         constexpr double FRAMES[] = {1.0 / 60, 1.0 / 12, 1.0 / 20};
-        run->application.setFrame(FRAMES[Clock::current().now() / 100 % 3]);
+        run->application.setFrameDuration(FRAMES[Clock::current().now() / 100 % 3]);
     }
 
     // ---- random actions
 
     /// Leaves few coins at the start of each level, so that not everything can be bought.
-    void spend()
+    void limitCoins()
     {
         constexpr int MOST = 180;
-        GameRun::setCoins(random.choose(MOST + 1));
+        GameRun::setCoins(random.randomBelow(MOST + 1));
         if (GetParam().hasFriend)
             playWithFriend();
     }
     /// Ada wins a level near the player's and sends a life.
     void playWithFriend()
     {
-        const int level = UserModel::current().nextLevel() + random.choose(2);
-        ada.win(adasLevel = std::max(adasLevel, level));
-        ada.sendLife(GameRun::user());
+        const int level = UserModel::current().nextLevel() + random.randomBelow(2);
+        ada.winLevel(adasLevel = std::max(adasLevel, level));
+        ada.sendLife(GameRun::userId());
     }
     void onPanel(const PanelEvent& event)
     {
@@ -155,73 +156,73 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     void onRecord()
     {
         if ((hasTablet || wasDeleted) && monitor)
-            monitor->countCoins();
+            monitor->resetCoins();
     }
 
     void command(const char* line)
     {
-        random.note(line);
+        random.addNote(line);
         run->command(line);
     }
-    void sleep()
+    void waitUntilMorning()
     {
         constexpr double NIGHT = 10 * 3600;
-        random.note("next morning");
-        run->sleep(NIGHT);
+        random.addNote("next morning");
+        run->stayInBackground(NIGHT);
     }
     /// The player wins a level and spends coins on the tablet, and new game data is released meanwhile.
-    void playElsewhere()
+    void playOnTablet()
     {
-        if (stored().isNone() || wasDeleted) // the player's new id is not known yet
+        if (storedRecord().isNone() || wasDeleted) // the player's new id is not known yet
             return;
         constexpr int64_t TIMES[] = {40, 3600, 3 * 86'400};
-        const int64_t away = TIMES[random.choose(std::size(TIMES))];
+        const int64_t away = TIMES[random.randomBelow(std::size(TIMES))];
         const int won = UserModel::current().maxCompletedLevel();
-        random.note("on the tablet for " + std::to_string(away));
+        random.addNote("on the tablet for " + std::to_string(away));
         const OtherDevice tablet{server};
         hasTablet = true;
         if (GetParam().level > 0) // a new player's levels have to be played, since this call does not give their items
-            tablet.win(won + 1, CheatController::MARK);
-        tablet.spend(random.choose(100));
-        release();
-        run->freeze(away);
+            tablet.winLevel(won + 1, CheatController::TEST_SCORE);
+        tablet.spendCoins(random.randomBelow(100));
+        releaseGameData();
+        run->suspend(away);
     }
     /// Releases new game data, with which the game loads all levels again, whatever is open.
-    void release()
+    void releaseGameData()
     {
         ++releases;
         const Value tables = released > 0 ? tablesFor(released += 3) : Value::record();
         const Value levels = shippedTables()["LEVELS"];
         for (const Value& level : levels.items())
-            level[3].set("score", level[3]["score"].whole() + releases);
+            level[3].set("score", level[3]["score"].integer() + releases);
         tables.set("LEVELS", levels);
-        server.release(tables);
+        server.releaseGameData(tables);
     }
-    void beDeleted()
+    void deletePlayer()
     {
-        random.note("deleted");
+        random.addNote("deleted");
         wasDeleted = true;
-        server.deletePlayer(GameRun::user());
+        server.deletePlayer(GameRun::userId());
     }
     /// The server is in maintenance. The alert about it has no button, and opens and closes by itself.
-    void waitForServer()
+    void waitForMaintenance()
     {
         const auto rest = [this](bool isOn) {
-            server.release(Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", isOn}})},
-                                          {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}}));
+            server.releaseGameData(Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", isOn}})},
+                                                  {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}}));
         };
-        random.note("maintenance");
+        random.addNote("maintenance");
         rest(true);
-        run->freeze(660);
+        run->suspend(660);
         run->play(20);
         rest(false);
-        run->freeze(660); // otherwise the alert could still open when another panel closes
+        run->suspend(660); // otherwise the alert could still open when another panel closes
         run->play(60);
-        monitor = std::make_unique<LevelWitness>();
+        monitor = std::make_unique<LevelMonitor>();
     }
-    void changeSomething()
+    void doRandomAction()
     {
-        switch (random.choose(20)) {
+        switch (random.randomBelow(20)) {
         case 0:
             return command("network off");
         case 1:
@@ -231,37 +232,37 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
         case 3:
             return command("login lost");
         case 4:
-            random.note("login");
+            random.addNote("login");
             return CallsMap::current().loginUser();
         case 5:
-            deviceStarts += random.choose(2);
-            random.note("kill, start " + std::to_string(deviceStarts) + " of the device");
+            deviceStarts += random.randomBelow(2);
+            random.addNote("kill, start " + std::to_string(deviceStarts) + " of the device");
             kill();
             return begin();
         case 6:
-            random.note("suspended twice");
-            run->freeze(660);
-            run->play(random.choose(3));
-            return run->freeze(std::array{660, 86'400, 9 * 86'400}[random.choose(3)]);
+            random.addNote("suspended twice");
+            run->suspend(660);
+            run->play(random.randomBelow(3));
+            return run->suspend(std::array{660, 86'400, 9 * 86'400}[random.randomBelow(3)]);
         case 7:
             return command("network silent");
         case 8:
             return command("network slow 8");
         case 9:
         case 10:
-            setDate(random.choose(5));
-            return random.note("date " + std::to_string(clockError / 86'400'000));
+            changeDeviceClock(random.randomBelow(5));
+            return random.addNote("date " + std::to_string(clockError / 86'400'000));
         case 11:
         case 12:
         case 13:
-            return playElsewhere();
+            return playOnTablet();
         case 14:
-            random.note("logout");
+            random.addNote("logout");
             return CallsMap::current().logoutUser();
         case 15:
-            return beDeleted();
+            return deletePlayer();
         case 16:
-            return waitForServer();
+            return waitForMaintenance();
         case 17:
             return command("login revoked"); // has an effect at the next start
         default:
@@ -278,51 +279,51 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
                PopUpManager::current().panelsNo() == 0 && !AutoPopController::current().hasEvents();
     }
     /// The event's map waits for nothing, but has not opened a chest that was won.
-    static bool isChestForgotten()
+    static bool hasUnopenedChest()
     {
-        return GameRun::screen() == ScreensMap::LIVE_OP_MAP_SCREEN && !ScreensManager::current().isChanging() &&
-               !AutoPopController::current().hasEvents() && !PopUpManager::current().isAnyPanelSeen() &&
+        return GameRun::screenName() == ScreensMap::LIVE_OP_MAP_SCREEN && !ScreensManager::current().isChanging() &&
+               !AutoPopController::current().hasEvents() && !PopUpManager::current().isAnyPanelVisible() &&
                LiveOpsModel::current().currentChestLevelId != -1;
     }
-    static std::string situation()
+    static std::string describeState()
     {
-        std::string text = GameRun::screen() + ", level " + std::to_string(GameModel::current().levelNo()) +
+        std::string text = GameRun::screenName() + ", level " + std::to_string(GameModel::current().levelNo()) +
                            ", lives " + std::to_string(LivesModel::current().fullLives());
-        for (const std::string_view name : EventsMap::names())
+        for (const std::string_view name : EventsMap::panelNames())
             if (EventsMap::isOpen(name))
                 text += ", " + std::string(name);
         if (const Game* game = LevelPlayer::screen().getGame())
             text += "\n" + game->traceInfo();
         return text;
     }
-    std::string history() const { return random.path() + "\nmeanwhile " + interruptions.story(); }
-    void expectNone(const std::vector<std::string>& faults, int turn)
+    std::string history() const { return random.log() + "\nmeanwhile " + interruptions.log(); }
+    void expectNoFaults(const std::vector<std::string>& faults, int turn)
     {
         ASSERT_TRUE(faults.empty()) << testing::PrintToString(faults) << "\nseed " << seed << ", turn " << turn << ": "
-                                    << situation() << "\n"
+                                    << describeState() << "\n"
                                     << history();
     }
     /// Checks that the game's clock shows the server's time. It may be late by the time that a response takes.
     void expectTime(int turn) const
     {
         const ServerClock& clock = ServerClock::current();
-        if (clock.isTold())
-            ASSERT_NEAR(clock.now(), serverTime, Http::LONGEST_CALL / 1000)
+        if (clock.isSynchronized())
+            ASSERT_NEAR(clock.now(), serverTime, Http::CALL_TIMEOUT_MS / 1000)
                 << "seed " << seed << ", turn " << turn << ":\n"
                 << history();
     }
     /// Checks that a player who does what the game shows comes to another level, and in most cases back to the map.
-    void expectWayOn(int turn)
+    void expectNextLevel(int turn)
     {
         if (LivesModel::current().fullLives() == 0)
-            sleep();
+            waitUntilMorning();
         constexpr int STEPS = 2000;
         const int before = GameModel::current().gameSessionsCounter;
         MapPlayer sensible([this](double seconds) { player.play(seconds); });
         ASSERT_TRUE(sensible.playUntil([=] { return GameModel::current().gameSessionsCounter > before; }, STEPS) &&
-                    (random.isLucky(0.3) || sensible.playUntil(isMapFree, STEPS)))
-            << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
-            << history() << "\nand then " << sensible.story().substr(sensible.story().size() * 9 / 10);
+                    (random.randomChance(0.3) || sensible.playUntil(isMapFree, STEPS)))
+            << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
+            << history() << "\nand then " << sensible.log().substr(sensible.log().size() * 9 / 10);
     }
     /// Waits until all calls were sent and compares the device's record with the server's. Lives are left out, since
     /// the server only updates them on request.
@@ -341,18 +342,18 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
             const size_t line = sum.find("lives: ");
             return line == sum.npos ? sum : sum.erase(line, sum.find('\n', line) - line);
         };
-        ASSERT_EQ(withoutLives(onDevice()), withoutLives(sumUp(server.player(GameRun::user()))))
-            << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
+        ASSERT_EQ(withoutLives(deviceSummary()), withoutLives(summarize(server.player(GameRun::userId()))))
+            << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
             << history();
     }
     /// Checks that new levels are there after an absence.
     void expectNewLevels(int turn)
     {
         command("network on");
-        run->freeze(660);
+        run->suspend(660);
         run->play(10);
         ASSERT_EQ(UserModel::releasedLevels(), released)
-            << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
+            << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
             << history();
     }
 };
@@ -360,30 +361,30 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
 TEST_P(RandomPlayOnAllScreensTest, the_player_can_always_go_on)
 {
     for (int turn = 0; turn < setting("KELMARA_TURNS", 6) && !HasFatalFailure(); ++turn) {
-        for (int step = 10 + random.choose(50); step > 0; --step) {
+        for (int step = 10 + random.randomBelow(50); step > 0; --step) {
             random.step();
-            player.play(random.isLucky(0.1) ? 2 : 0.1);
-            ASSERT_EQ(monitor->fault(), "") << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
+            player.play(random.randomChance(0.1) ? 2 : 0.1);
+            ASSERT_EQ(monitor->fault(), "") << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
                                             << history();
-            ASSERT_NO_FATAL_FAILURE(expectNone(MapFaults::ofGround(), turn));
-            ASSERT_NO_FATAL_FAILURE(expectNone(CurtainFaults::find(), turn));
+            ASSERT_NO_FATAL_FAILURE(expectNoFaults(MapFaults::checkBackground(), turn));
+            ASSERT_NO_FATAL_FAILURE(expectNoFaults(CurtainFaults::find(), turn));
             ASSERT_NO_FATAL_FAILURE(expectTime(turn));
-            ASSERT_FALSE(isChestForgotten()) << "seed " << seed << ", turn " << turn << ": " << situation() << "\n"
+            ASSERT_FALSE(hasUnopenedChest()) << "seed " << seed << ", turn " << turn << ": " << describeState() << "\n"
                                              << history();
         }
-        changeSomething();
-        expectWayOn(turn);
+        doRandomAction();
+        expectNextLevel(turn);
         if (!isMapFree())
             continue;
-        run->play(CURTAIN);
+        run->play(CURTAIN_SECONDS);
         // The coins for a sign-in are only shown after the tutorial.
         if (isMapFree() && !TutorialsModel::isTutorialDisplayed())
             ASSERT_TRUE(UserModel::current().shownCoins() == UserModel::current().coins() &&
-                        !LivesModel::current().areLivesUnderWay())
+                        !LivesModel::current().hasLivesToLand())
                 << "all coins and lives must have landed; seed " << seed << ", turn " << turn << ":\n"
                 << history();
         if (isMapFree() && !TutorialsModel::isTutorialDisplayed())
-            expectNone(MapFaults::ofPlaces(), turn);
+            expectNoFaults(MapFaults::checkControls(), turn);
         if (GetParam().level == 0) // the other players did not really play their first levels
             expectSameAtServer(turn);
         if (released > 0)
@@ -391,7 +392,7 @@ TEST_P(RandomPlayOnAllScreensTest, the_player_can_always_go_on)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Lives, RandomPlayOnAllScreensTest, testing::ValuesIn(LIVES),
-                         [](const testing::TestParamInfo<Life>& life) { return life.param.name; });
+INSTANTIATE_TEST_SUITE_P(Lives, RandomPlayOnAllScreensTest, testing::ValuesIn(PLAYERS),
+                         [](const testing::TestParamInfo<PlayerCase>& life) { return life.param.name; });
 
 } // namespace

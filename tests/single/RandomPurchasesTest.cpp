@@ -29,13 +29,13 @@ constexpr int HOUSE = 30016; // a house, which always has a time limit
 struct RandomPurchasesTest : GameTest, Owner {
     std::mt19937 random{static_cast<unsigned>(setting("KELMARA_SEED", 1))};
     std::map<std::string, std::string> paid; // product ids by transaction id
-    std::string path;                        // the actions, for messages
+    std::string log;                         // the actions, for messages
     int64_t spent = 0;                       // coins that were spent
     int boosters = 0;                        // number of boosters that were bought to continue a level
     bool hasLost = false;                    // the last level was lost
 
-    int below(size_t limit) { return static_cast<int>(random() % limit); }
-    const char* any(std::initializer_list<const char*> words) { return words.begin()[below(words.size())]; }
+    int randomBelow(size_t limit) { return static_cast<int>(random() % limit); }
+    const char* pick(std::initializer_list<const char*> words) { return words.begin()[randomBelow(words.size())]; }
 
     void play(double seconds)
     {
@@ -45,25 +45,25 @@ struct RandomPurchasesTest : GameTest, Owner {
             paid[each["transactionId"].text()] = each["productId"].text();
     }
 
-    static Point middleOf(const DisplayObject& view) { return view.bounds(Context::stage()).center(); }
+    static Point centerOf(const DisplayObject& view) { return view.bounds(Context::stage()).center(); }
     void tapAnything()
     {
         if (PopUpManager::current().panelsNo() == 0)
             return PurchasePanel::offer("coins");
-        const std::vector<Button*> buttons = RandomPlayer::buttons();
+        const std::vector<Button*> buttons = RandomPlayer::tappableButtons();
         if (buttons.empty())
             return tap(AlignUtil::screenCenter(), {}); // some panels wait for a tap anywhere
-        const Ref<Button> button = buttons[static_cast<size_t>(below(buttons.size()))], other = buttons.front();
-        if (below(4) > 0) // usually waits, since a new button ignores taps and may still move
-            play(LevelPlayer::secondsToSee(middleOf(*button)));
+        const Ref<Button> button = buttons[static_cast<size_t>(randomBelow(buttons.size()))], other = buttons.front();
+        if (randomBelow(4) > 0) // usually waits, since a new button ignores taps and may still move
+            play(LevelPlayer::secondsUntilTappable(centerOf(*button)));
         if (button->stage() && other->stage())
-            tap(middleOf(*button), middleOf(*other));
+            tap(centerOf(*button), centerOf(*other));
     }
     void tap(Point place, Point other)
     {
         Touches::current().begin(1, place);
         run->application.play(0.03);
-        if (below(4) == 0) // a second finger
+        if (randomBelow(4) == 0) // a second finger
             Touches::current().begin(2, other);
         run->application.play(0.03);
         Touches::current().end(1, place);
@@ -72,7 +72,7 @@ struct RandomPurchasesTest : GameTest, Owner {
     void begin()
     {
         start();
-        run->loadPanels();
+        run->loadPanelAssets();
         listen(Context::dispatcher(), HelperEvent::ACTIVATE_HELPER, &RandomPurchasesTest::onBooster);
         listen(Context::dispatcher(), GameEvent::END_GAME_CALLED, &RandomPurchasesTest::onLost);
         hasLost = false;
@@ -87,9 +87,9 @@ struct RandomPurchasesTest : GameTest, Owner {
     void playLevel()
     {
         constexpr int FEW_COINS = 180;
-        path += "level, ";
+        log += "level, ";
         UserModel& user = UserModel::current();
-        if (const int tooMany = user.coins() - below(FEW_COINS + 1); tooMany > 0 && user.pay(tooMany))
+        if (const int tooMany = user.coins() - randomBelow(FEW_COINS + 1); tooMany > 0 && user.pay(tooMany))
             spent += tooMany;
         if (LevelPlayer([this](double seconds) { play(seconds); }).openLevel(HOUSE))
             Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = -GameModel::current().timeLeft()});
@@ -97,12 +97,12 @@ struct RandomPurchasesTest : GameTest, Owner {
     }
     void command(const std::string& line)
     {
-        path += line + ", ";
+        log += line + ", ";
         run->command(line);
     }
     void step()
     {
-        const int choice = below(100);
+        const int choice = randomBelow(100);
         if (hasLost)
             begin(); // a restart avoids the map, which could give coins
         else if (choice < 7)
@@ -110,21 +110,21 @@ struct RandomPurchasesTest : GameTest, Owner {
         else if (choice < 60)
             tapAnything();
         else if (choice < 80)
-            play(any({"", "x"})[0] ? 0.05 : 0.5 * (1 + below(6)));
+            play(pick({"", "x"})[0] ? 0.05 : 0.5 * (1 + randomBelow(6)));
         else if (choice < 88)
             command(std::string("purchase ") +
-                    any({"ok", "ok", "ok", "ok", "ok", "cancel", "fail", "defer", "none", "late"}));
+                    pick({"ok", "ok", "ok", "ok", "ok", "cancel", "fail", "defer", "none", "late"}));
         else if (choice < 93)
-            command(std::string("network ") + any({"on", "on", "off", "deaf"}));
+            command(std::string("network ") + pick({"on", "on", "off", "deaf"}));
         else if (choice < 95)
-            Window::current().resize(below(2) ? 540 : 960, below(2) ? 540 : 960);
+            Window::current().resize(randomBelow(2) ? 540 : 960, randomBelow(2) ? 540 : 960);
         else if (choice < 96)
-            setDate(below(5));
+            changeDeviceClock(randomBelow(5));
         else if (choice < 97) {
-            path += "login, ";
+            log += "login, ";
             CallsMap::current().loginUser();
         } else {
-            path += "kill, ";
+            log += "kill, ";
             kill();
             begin();
         }
@@ -150,17 +150,17 @@ TEST_F(RandomPurchasesTest, paid_products_are_delivered_exactly_once)
     play(5);
     start();
     play(5);
-    ASSERT_EQ(run->user(), MEMBER);
-    int64_t coins = 500 + Context::config()["MERGE_GUEST_BONUS"].whole() - spent;
+    ASSERT_EQ(run->userId(), MEMBER);
+    int64_t coins = 500 + Context::config()["MERGE_GUEST_BONUS"].integer() - spent;
     for (const auto& [transaction, product] : paid)
         coins += ProductsModel::current().getProductById(product.substr(product.find('.') + 1))->award.coins;
     EXPECT_GE(paid.size(), MIN_PURCHASES);
     EXPECT_GT(boosters, 0);
-    EXPECT_EQ(stored()["server"]["orders"].size(), paid.size()) << path;
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins) << path;
-    EXPECT_EQ(UserModel::current().coins(), coins) << path;
+    EXPECT_EQ(storedRecord()["server"]["orders"].size(), paid.size()) << log;
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), coins) << log;
+    EXPECT_EQ(UserModel::current().coins(), coins) << log;
     EXPECT_TRUE(UncheckedPurchases::all().empty());
-    run->loadPanels();
+    run->loadPanelAssets();
     PurchasePanel::offer("coins");
     run->play(2);
     EXPECT_TRUE(run->tap("buy1001")) << "the store must still work";

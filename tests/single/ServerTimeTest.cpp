@@ -20,10 +20,10 @@ constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR;
 
 struct ServerTimeTest : GameTest {
     TestFolder tablet;
-    const TestFolder* device = &folder;
-    std::string boot; // id of the device's last boot; "" for a new one at each start of the game
+    const TestFolder* currentDevice = &folder;
+    std::string bootId; // id of the device's last boot; "" for a new one at each start of the game
 
-    ServerTimeTest() : GameTest(withEvent("training")) {}
+    ServerTimeTest() : GameTest(optionsWithEvent("training")) {}
 
     /// The player has won some levels.
     void SetUp() override
@@ -31,10 +31,10 @@ struct ServerTimeTest : GameTest {
         GameTest::SetUp();
         for (int level = 1; level <= 12; ++level)
             UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 900, .stars = 3, .ttf = 60});
-        pass(1);
+        passTime(1);
     }
     static LivesModel& lives() { return LivesModel::current(); }
-    void pass(int64_t seconds) const
+    void passTime(int64_t seconds) const
     {
         constexpr int64_t STEP = 5 * MINUTE;
         for (int64_t left = seconds; left > 0; left -= STEP) {
@@ -44,31 +44,31 @@ struct ServerTimeTest : GameTest {
     }
     /// Kills the game and starts it on the device `next`, `later` seconds afterwards. That device's clock is wrong by
     /// `clockError` seconds.
-    void take(const TestFolder& next, int64_t later, bool isOnline = true, int64_t clockError = 0)
+    void startOn(const TestFolder& next, int64_t later, bool isOnline = true, int64_t clockError = 0)
     {
-        pass(1); // so that the last changes are stored
+        passTime(1); // so that the last changes are stored
         const int64_t now = serverTime + later;
-        GameRun::kill(run, *device);
-        device = &next;
+        GameRun::kill(run, *currentDevice);
+        currentDevice = &next;
         serverTime = now;
-        run =
-            std::make_unique<GameRun>(server.address(), next, Device{.time = (now + clockError) * 1000, .boot = boot});
+        run = std::make_unique<GameRun>(server.address(), next,
+                                        Device{.time = (now + clockError) * 1000, .bootId = bootId});
         if (!isOnline)
             GameRun::command("network off");
-        pass(8);
+        passTime(8);
     }
     void expectLives(int count, const char* when) const
     {
         EXPECT_EQ(lives().fullLives(), count) << when;
         EXPECT_FALSE(lives().hasUnlimitedLives()) << when;
     }
-    static void lose(int attempts)
+    static void loseLives(int attempts)
     {
         for (int i = 0; i < attempts; ++i)
             lives().removeLife(1, false, 0, 0);
     }
     /// Gives an hour of unlimited lives, as a treasure does.
-    static void winAnHour()
+    static void winHourOfLives()
     {
         lives().awardOfflineLives(0, HOUR);
         CallsMap::current().universalAward(Value::record({{"lives", HOUR}}));
@@ -76,24 +76,24 @@ struct ServerTimeTest : GameTest {
     void signIn() const
     {
         CallsMap::current().loginUser();
-        pass(6);
-        ASSERT_EQ(GameRun::user(), "100200300");
+        passTime(6);
+        ASSERT_EQ(GameRun::userId(), "100200300");
     }
 };
 
 TEST_F(ServerTimeTest, unlimited_lives_end_while_the_game_is_closed)
 {
-    take(folder, 0, false);
-    winAnHour();
-    pass(30 * MINUTE);
+    startOn(folder, 0, false);
+    winHourOfLives();
+    passTime(30 * MINUTE);
     EXPECT_TRUE(lives().hasUnlimitedLives());
-    take(folder, 20 * MINUTE, false);
+    startOn(folder, 20 * MINUTE, false);
     EXPECT_TRUE(lives().hasUnlimitedLives()) << "ten minutes are left";
-    take(folder, DAY, false);
+    startOn(folder, DAY, false);
     expectLives(4, "the next day");
-    lose(4);
+    loseLives(4);
     expectLives(0, "levels cost lives again");
-    take(folder, 1);
+    startOn(folder, 1);
     expectLives(0, "the server has the same number");
 }
 
@@ -107,38 +107,38 @@ TEST_F(ServerTimeTest, an_offer_ends_while_the_game_is_closed)
         const auto sale = ProfileModel::current().specialSale();
         return sale ? sale->secondsLeft() : 0;
     };
-    take(folder, 5 * MINUTE, false);
+    startOn(folder, 5 * MINUTE, false);
     EXPECT_NEAR(left(), whole - 5 * MINUTE, 15);
-    take(folder, whole, false);
+    startOn(folder, whole, false);
     EXPECT_FALSE(ProfileModel::current().isDeal());
-    take(folder, MINUTE, false, -DAY);
+    startOn(folder, MINUTE, false, -DAY);
     GameRun::command("network on");
-    pass(MINUTE);
+    passTime(MINUTE);
     EXPECT_FALSE(ProfileModel::current().specialSale()) << "whatever the device's clock says";
 }
 
 TEST_F(ServerTimeTest, lives_that_grew_back_on_one_device_are_there_on_the_other)
 {
     signIn();
-    take(tablet, 1);
+    startOn(tablet, 1);
     signIn();
     for (const bool isPlayed : {false, true}) {
         SCOPED_TRACE(isPlayed ? "the tablet is played on" : "the tablet is only looked at");
-        take(folder, 1, false);
-        lose(4);
-        pass(1);
+        startOn(folder, 1, false);
+        loseLives(4);
+        passTime(1);
         expectLives(0, "lost offline");
-        take(tablet, 6 * HOUR);
+        startOn(tablet, 6 * HOUR);
         expectLives(4, "the tablet does not know of the lost lives");
         if (isPlayed)
-            lose(1);
+            loseLives(1);
         lives().getLives();
-        pass(2);
-        take(folder, MINUTE);
+        passTime(2);
+        startOn(folder, MINUTE);
         expectLives(isPlayed ? 3 : 4, "in the evening");
-        take(tablet, MINUTE);
+        startOn(tablet, MINUTE);
         expectLives(isPlayed ? 3 : 4, "on the tablet, too");
-        pass(HOUR);
+        passTime(HOUR);
     }
 }
 
@@ -148,23 +148,23 @@ TEST_F(ServerTimeTest, lives_won_with_a_wrong_clock_stay_when_it_is_corrected)
     for (const int64_t error : {-DAY, DAY}) {
         for (const bool isCorrectedFirst : {false, true}) {
             SCOPED_TRACE(std::to_string(error) + (isCorrectedFirst ? ", corrected before" : ", corrected after"));
-            take(folder, 2 * DAY, true, isCorrectedFirst ? error : 0);
-            take(folder, MINUTE, false, isCorrectedFirst ? 0 : error);
-            winAnHour();
-            pass(10 * MINUTE);
+            startOn(folder, 2 * DAY, true, isCorrectedFirst ? error : 0);
+            startOn(folder, MINUTE, false, isCorrectedFirst ? 0 : error);
+            winHourOfLives();
+            passTime(10 * MINUTE);
             GameRun::command("network on");
-            pass(MINUTE);
+            passTime(MINUTE);
             EXPECT_TRUE(lives().hasUnlimitedLives()) << "the network comes";
-            take(folder, MINUTE);
+            startOn(folder, MINUTE);
             EXPECT_TRUE(lives().hasUnlimitedLives()) << "a new start";
-            pass(HOUR);
+            passTime(HOUR);
             expectLives(4, "an hour later");
         }
-        take(folder, 2 * DAY, true, error);
-        winAnHour();
+        startOn(folder, 2 * DAY, true, error);
+        winHourOfLives();
         GameRun::command("network off");
-        lose(1);
-        take(folder, 10 * MINUTE, true);
+        loseLives(1);
+        startOn(folder, 10 * MINUTE, true);
         EXPECT_TRUE(lives().hasUnlimitedLives()) << "the calls have waited";
     }
 }
@@ -176,13 +176,13 @@ TEST_F(ServerTimeTest, lives_won_with_a_wrong_clock_survive_a_kill)
     for (const int64_t error : {-YEAR, DAY})
         for (const int64_t next : {error, int64_t{0}}) {
             SCOPED_TRACE(std::to_string(error) + ", then " + std::to_string(next));
-            take(folder, 2 * DAY);
-            take(folder, MINUTE, false, error);
-            winAnHour();
-            pass(10 * MINUTE);
-            take(folder, MINUTE, true, next);
+            startOn(folder, 2 * DAY);
+            startOn(folder, MINUTE, false, error);
+            winHourOfLives();
+            passTime(10 * MINUTE);
+            startOn(folder, MINUTE, true, next);
             EXPECT_TRUE(lives().hasUnlimitedLives()) << "a new start";
-            pass(HOUR);
+            passTime(HOUR);
             expectLives(4, "an hour later");
         }
 }
@@ -190,20 +190,20 @@ TEST_F(ServerTimeTest, lives_won_with_a_wrong_clock_survive_a_kill)
 /// The device also counts the time since its last boot, which does not change with the date.
 TEST_F(ServerTimeTest, changing_the_date_has_no_effect_until_the_device_reboots)
 {
-    boot = "this morning";
-    take(folder, 1);
-    take(folder, 2 * DAY, false, -DAY);
-    lose(4);
-    pass(HOUR / 3);
-    take(folder, HOUR / 3, false, DAY);
+    bootId = "this morning";
+    startOn(folder, 1);
+    startOn(folder, 2 * DAY, false, -DAY);
+    loseLives(4);
+    passTime(HOUR / 3);
+    startOn(folder, HOUR / 3, false, DAY);
     expectLives(2, "set ahead, without a network");
-    take(folder, 1, false, -365 * DAY);
+    startOn(folder, 1, false, -365 * DAY);
     expectLives(2, "set back");
-    winAnHour();
-    take(folder, HOUR / 2, true);
-    pass(HOUR / 2 - MINUTE);
+    winHourOfLives();
+    startOn(folder, HOUR / 2, true);
+    passTime(HOUR / 2 - MINUTE);
     EXPECT_TRUE(lives().hasUnlimitedLives()) << "as the server says";
-    pass(2 * MINUTE);
+    passTime(2 * MINUTE);
     expectLives(2, "then levels cost lives again");
 }
 
@@ -215,28 +215,28 @@ TEST_F(ServerTimeTest, rewards_and_purchases_count_once_whatever_the_date)
     for (const int64_t error : {-YEAR, DAY})
         for (const bool isOnline : {true, false}) {
             SCOPED_TRACE(std::to_string(error) + (isOnline ? ", online" : ", offline"));
-            take(folder, HOUR, isOnline, error);
+            startOn(folder, HOUR, isOnline, error);
             AdMediationModel& ads = AdMediationModel::current();
             if (isOnline) { // ads and purchases need a network
                 const AdPlacementVO* ad = ads.getItem(AdMediationModel::AD_COINS);
                 ASSERT_TRUE(ad);
                 coins += AdMediationModel::getCoins(*ad);
                 ads.showAdsAndGetAward(AdMediationModel::AD_COINS);
-                pass(15);
+                passTime(15);
                 GameRun::command("network off");
                 coins += ProductsModel::current().getProductById("1001")->award.coins;
                 ProductsModel::current().purchaseProduct("1001");
             }
             const Value chest = *Json::read(R"({"coins": 30, "helpers": [{"helper": "bomb", "amount": 1}]})");
             CallsMap::current().universalAward(chest);
-            Awards::take(RewardVO::read(chest));
+            Awards::give(RewardVO::read(chest));
             coins += 30;
             ++bombs;
             for (int start = 0; start < 2; ++start) {
-                take(folder, MINUTE, true, start == 0 ? error : 0);
-                pass(MINUTE);
+                startOn(folder, MINUTE, true, start == 0 ? error : 0);
+                passTime(MINUTE);
                 EXPECT_EQ(UserModel::current().coins(), coins);
-                EXPECT_EQ(stored()["userData"]["coins"].whole(), coins);
+                EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), coins);
                 EXPECT_EQ(HelpersModel::current().getAmount(HelpersModel::BOMB), bombs);
             }
         }
@@ -251,41 +251,41 @@ TEST_F(ServerTimeTest, setting_the_clock_ahead_ends_no_event)
     const auto comeToTheMap = [&] {
         Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
         EndGameLoopModel::current().setMapActive(true);
-        pass(5);
+        passTime(5);
     };
     comeToTheMap();
     ASSERT_TRUE(event()->isActiveStarted());
     CallsMap::current().startEndGame(7, 10);
-    pass(2);
-    take(folder, 1);
-    pass(2);
+    passTime(2);
+    startOn(folder, 1);
+    passTime(2);
     ASSERT_TRUE(isEndlessSetOn());
 
-    take(folder, MINUTE, false, MONTH);
+    startOn(folder, MINUTE, false, MONTH);
     comeToTheMap();
     EXPECT_FALSE(event()->isActiveStarted()) << "as far as the device knows";
     EXPECT_TRUE(LiveOpsModel::current().getStartEvents().empty()) << "but no panel about its end is due";
     EXPECT_TRUE(isEndlessSetOn());
     GameRun::command("network on");
-    pass(MINUTE);
+    passTime(MINUTE);
     EXPECT_TRUE(event()->isActiveStarted()) << "the server's time counts";
-    take(folder, MINUTE);
+    startOn(folder, MINUTE);
     comeToTheMap();
     EXPECT_TRUE(event()->isActiveStarted());
     EXPECT_TRUE(isEndlessSetOn());
 
-    take(folder, MONTH, false);
+    startOn(folder, MONTH, false);
     comeToTheMap();
     EXPECT_FALSE(event()->ack);
     GameRun::command("network on");
-    pass(MINUTE);
+    passTime(MINUTE);
     EXPECT_FALSE(isEndlessSetOn()) << "now its time is really over";
 }
 
 TEST_F(ServerTimeTest, a_slow_response_does_not_set_back_countdowns)
 {
-    lose(1);
-    pass(1);
+    loseLives(1);
+    passTime(1);
     const auto nextLife = [] { return serverTime + lives().timeToNextLife(); };
     const int64_t next = nextLife();
     for (const char* network : {"network slow 30", "network on"}) {
@@ -310,13 +310,13 @@ TEST_F(ServerTimeTest, unlimited_lives_bought_with_a_wrong_clock_last_as_long)
 {
     for (const int64_t error : {-DAY, DAY}) {
         SCOPED_TRACE(error);
-        take(folder, 2 * DAY, false, error);
+        startOn(folder, 2 * DAY, false, error);
         ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(12));
         GameRun::command("network on");
         lives().buyLives("5002");
-        pass(5 * MINUTE);
+        passTime(5 * MINUTE);
         EXPECT_TRUE(lives().hasUnlimitedLives());
-        pass(HOUR);
+        passTime(HOUR);
         expectLives(3, "an hour later");
     }
 }
@@ -327,9 +327,9 @@ TEST_F(ServerTimeTest, the_coins_of_an_ad_are_counted_once)
     AdMediationModel& ads = AdMediationModel::current();
     const int before = UserModel::current().coins();
     ads.showAdsAndGetAward(AdMediationModel::AD_COINS);
-    for (int tenth = 0; tenth < 100 && !ads.isFilmRunning(); ++tenth)
+    for (int tenth = 0; tenth < 100 && !ads.isAdOpen(); ++tenth)
         run->play(0.1);
-    ASSERT_TRUE(ads.isFilmRunning());
+    ASSERT_TRUE(ads.isAdOpen());
     run->play(0.1);
     Ads::current().send(Ads::Event::COMPLETED, {Ads::Kind::REWARDED});
     run->play(0.1);
@@ -337,13 +337,13 @@ TEST_F(ServerTimeTest, the_coins_of_an_ad_are_counted_once)
     EXPECT_GT(after, before);
     LoadController::current().loadInitEndpoint();
     run->play(1);
-    EXPECT_TRUE(ads.isFilmRunning());
+    EXPECT_TRUE(ads.isAdOpen());
     EXPECT_EQ(UserModel::current().coins(), after);
     run->play(5);
-    EXPECT_FALSE(ads.isFilmRunning());
+    EXPECT_FALSE(ads.isAdOpen());
     EXPECT_EQ(UserModel::current().coins(), after);
     EXPECT_EQ(UserModel::current().shownCoins(), after);
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), after);
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), after);
 }
 
 } // namespace

@@ -25,17 +25,17 @@
 namespace {
 
 constexpr const char *MARA = "100200300", *ADA = "ada", *KIM = "kim";
-constexpr int START = 500, BONUS = 200; // coins of a new player, and those for the first sign-in
-constexpr int MOST_OF_A_TURN = 1000;    // the most coins that a daily spin can bring; the server decides how many
+constexpr int START_COINS = 500, SIGN_IN_BONUS = 200; // coins of a new player, and those for the first sign-in
+constexpr int MAX_SPIN_COINS = 1000; // the most coins that a daily spin can bring; the server decides how many
 
 struct SharedTabletTest : GameTest, Owner {
     struct Belongings {
-        int coins = START, turns = 0, levels = 0;
+        int coins = START_COINS, spins = 0, levels = 0;
         bool hasSounds = true;
     };
-    std::map<std::string, Belongings> people;  // expected belongings by user id
-    std::map<std::string, std::string> buyers; // buyers of the orders by transaction id
-    std::string network = "on", story;
+    std::map<std::string, Belongings> playerBelongings; // expected belongings by user id
+    std::map<std::string, std::string> buyers;          // buyers of the orders by transaction id
+    std::string network = "on", log;
 
     void SetUp() override { begin(); }
     void begin()
@@ -48,28 +48,28 @@ struct SharedTabletTest : GameTest, Owner {
     {
         run->play(seconds);
         if (SetupMap::DATA_LOADED)
-            meet();
+            addNewPlayer();
     }
     /// Adds a player who plays for the first time. A guest who has signed in keeps all belongings.
-    void meet()
+    void addNewPlayer()
     {
-        const std::string player = run->user();
-        if (people.contains(player))
+        const std::string player = run->userId();
+        if (playerBelongings.contains(player))
             return;
         const auto guest =
-            std::ranges::find_if(people, [](const auto& each) { return each.first.starts_with("GUEST"); });
-        people[player];
-        if (guest == people.end())
+            std::ranges::find_if(playerBelongings, [](const auto& each) { return each.first.starts_with("GUEST"); });
+        playerBelongings[player];
+        if (guest == playerBelongings.end())
             return;
-        people[player] = guest->second;
-        people[player].coins += BONUS;
-        people.erase(guest);
+        playerBelongings[player] = guest->second;
+        playerBelongings[player].coins += SIGN_IN_BONUS;
+        playerBelongings.erase(guest);
     }
-    Belongings& own() { return people.at(run->user()); }
+    Belongings& belongings() { return playerBelongings.at(run->userId()); }
 
     void setNetwork(const std::string& to)
     {
-        story += to + "; ";
+        log += to + "; ";
         run->command("network " + (network = to));
     }
     /// Does something that may bring coins, and adds them to those that the current player must have.
@@ -78,47 +78,47 @@ struct SharedTabletTest : GameTest, Owner {
     {
         const int before = UserModel::current().coins();
         act();
-        own().coins += UserModel::current().coins() - before;
+        belongings().coins += UserModel::current().coins() - before;
     }
     void winLevel()
     {
         UserModel& user = UserModel::current();
         const int level = user.nextLevel();
-        story += run->user() + " wins level " + std::to_string(level) + "; ";
-        own().levels = level;
+        log += run->userId() + " wins level " + std::to_string(level) + "; ";
+        belongings().levels = level;
         earn([&] { user.saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1}); });
     }
     void win(int coins)
     {
-        story += run->user() + " wins " + std::to_string(coins) + "; ";
+        log += run->userId() + " wins " + std::to_string(coins) + "; ";
         earn([coins] { UserModel::current().addCoins(coins); });
     }
-    void turnMachine()
+    void spin()
     {
         DailyBonusModel& machine = DailyBonusModel::current();
         if (!machine.loaded() || !machine.freeSpin())
             return;
-        story += run->user() + " spins; ";
-        ++own().turns;
+        log += run->userId() + " spins; ";
+        ++belongings().spins;
         machine.spinSlots(
             *this, [](const auto&) {}, [] {});
     }
     void toggleSounds()
     {
-        story += run->user() + " toggles the sounds; ";
+        log += run->userId() + " toggles the sounds; ";
         Context::dispatcher().send(SoundEvent::TOGGLE_SOUNDS);
-        own().hasSounds = !own().hasSounds;
+        belongings().hasSounds = !belongings().hasSounds;
     }
-    static Value ofStore(const char* file)
+    static Value readStoreFile(const char* file)
     {
         return Json::read(Files::current().own.read(file).value_or("")).value_or(Value());
     }
-    static Value pending() { return ofStore("store-pending.json"); }
+    static Value pending() { return readStoreFile("store-pending.json"); }
     /// Orders coins. A parent has to approve the order.
-    void order()
+    void orderCoins()
     {
-        const std::string player = run->user();
-        story += player + " orders coins; ";
+        const std::string player = run->userId();
+        log += player + " orders coins; ";
         run->command("purchase defer");
         ProductsModel::current().purchaseProduct("1001");
         play(2);
@@ -126,13 +126,13 @@ struct SharedTabletTest : GameTest, Owner {
         for (const Value& order : orders.items())
             buyers.try_emplace(order["transactionId"].text(), player);
     }
-    void agree()
+    void approveOrders()
     {
-        story += "the orders are approved; ";
+        log += "the orders are approved; ";
         const Value orders = pending();
         for (const Value& order : orders.items())
             if (const auto buyer = buyers.find(order["transactionId"].text()); buyer != buyers.end())
-                people.at(people.contains(buyer->second) ? buyer->second : MARA).coins +=
+                playerBelongings.at(playerBelongings.contains(buyer->second) ? buyer->second : MARA).coins +=
                     ProductsModel::current().getProductById("1001")->award.coins;
         run->command("purchase ok");
     }
@@ -140,30 +140,30 @@ struct SharedTabletTest : GameTest, Owner {
     /// start.
     void buy(const char* outcome)
     {
-        agree(); // otherwise the next command would approve open orders as well
+        approveOrders(); // otherwise the next command would approve open orders as well
         play(1);
-        const std::string player = run->user();
-        story += player + " buys coins (" + outcome + "); ";
+        const std::string player = run->userId();
+        log += player + " buys coins (" + outcome + "); ";
         run->command(std::string("purchase ") + outcome);
         ProductsModel::current().purchaseProduct("1001");
         // The file is read often, since on iOS the store removes delivered orders from it.
         for (int moment = 0; moment < 20; ++moment, play(0.1)) {
-            const Value sold = ofStore("store.json");
+            const Value sold = readStoreFile("store.json");
             for (const Value& order : sold.items())
                 if (buyers.try_emplace(order["transactionId"].text(), player).second)
-                    people.at(player).coins += ProductsModel::current().getProductById("1001")->award.coins;
+                    playerBelongings.at(player).coins += ProductsModel::current().getProductById("1001")->award.coins;
         }
     }
 
     /// Leaves a level, during which the game does not request the player's record.
-    void toMap()
+    void leaveLevel()
     {
-        if (run->screen() == ScreensMap::GAME_SCREEN)
+        if (run->screenName() == ScreensMap::GAME_SCREEN)
             Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     }
     void signIn(const std::string& member)
     {
-        story += member + " signs in; ";
+        log += member + " signs in; ";
         if (CallsMap::isFacebookAuthenticated()) {
             CallsMap::current().logoutUser();
             play(0.3);
@@ -172,36 +172,36 @@ struct SharedTabletTest : GameTest, Owner {
         CallsMap::current().loginUser();
     }
     /// Signs the player in on a good network, after all waiting calls were sent.
-    void comeBack(const std::string& member)
+    void signInAndWait(const std::string& member)
     {
         setNetwork("on");
-        toMap();
+        leaveLevel();
         play(40);
-        for (int tries = 0; tries < 3 && (run->user() != member || !Context::isFBConnected()); ++tries) {
+        for (int tries = 0; tries < 3 && (run->userId() != member || !Context::isFBConnected()); ++tries) {
             signIn(member);
             play(10);
         }
-        ASSERT_EQ(run->user(), member) << story;
+        ASSERT_EQ(run->userId(), member) << log;
         play(5);
     }
-    void expectOwn(const std::string& member)
+    void expectBelongings(const std::string& member)
     {
-        const Belongings& own = people.at(member);
-        const std::string what = member + ": " + story;
+        const Belongings& own = playerBelongings.at(member);
+        const std::string what = member + ": " + log;
         const int coins = UserModel::current().coins();
         EXPECT_EQ(UserModel::current().maxCompletedLevel(), own.levels) << what;
         EXPECT_GE(coins, own.coins) << what;
-        EXPECT_LE(coins, own.coins + own.turns * MOST_OF_A_TURN) << what;
-        EXPECT_EQ(StorageManager::current().getUserData()["userData"]["coins"].whole(), coins) << what;
-        EXPECT_EQ(stored()["userData"]["coins"].whole(), coins) << what;
+        EXPECT_LE(coins, own.coins + own.spins * MAX_SPIN_COINS) << what;
+        EXPECT_EQ(StorageManager::current().getUserData()["userData"]["coins"].integer(), coins) << what;
+        EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), coins) << what;
         EXPECT_EQ(SoundsMap::soundsActive(), own.hasSounds) << what;
         EXPECT_EQ(SoundsManager::current().isMute(SoundsManager::SOUNDS_CATEGORY), !own.hasSounds) << what;
     }
     void expectAll()
     {
-        for (const auto& [member, own] : std::map(people)) {
-            comeBack(member);
-            expectOwn(member);
+        for (const auto& [member, own] : std::map(playerBelongings)) {
+            signInAndWait(member);
+            expectBelongings(member);
         }
     }
 };
@@ -215,7 +215,7 @@ TEST_F(SharedTabletTest, what_a_player_does_right_after_signing_in_is_kept)
         {"chooses a language",
          [](Test&) { UserModel::current().setLocale(UserModel::current().locale() == "de" ? "fr" : "de"); }},
         {"rates the game", [](Test& test) { test.earn([] { UserModel::current().rateGame(); }); }},
-        {"spins", [](Test& test) { test.turnMachine(); }},
+        {"spins", [](Test& test) { test.spin(); }},
         {"switches the sounds", [](Test& test) { test.toggleSounds(); }}};
     const auto goOn = [this] {
         run->tap("OK");
@@ -224,62 +224,62 @@ TEST_F(SharedTabletTest, what_a_player_does_right_after_signing_in_is_kept)
     win(440);
     for (int level = 1; level <= 12; ++level)
         winLevel();
-    comeBack(MARA);
-    comeBack(ADA);
+    signInAndWait(MARA);
+    signInAndWait(ADA);
     win(4500);
     for (int level = 1; level <= 3; ++level)
         winLevel();
     play(2);
     for (const char* to : {"slow 2", "slow 8", "deaf", "silent", "off"})
         for (const auto& [name, act] : acts) {
-            const std::string next = run->user() == ADA ? MARA : ADA;
-            if (run->user() == MARA)
-                turnMachine(); // the response comes after the next player has signed in
+            const std::string next = run->userId() == ADA ? MARA : ADA;
+            if (run->userId() == MARA)
+                spin(); // the response comes after the next player has signed in
             setNetwork(to);
             signIn(next);
             play(1.5);
-            EXPECT_EQ(run->user(), next) << "a player whom the device knows must not have to wait: " << story;
-            story += std::string(name) + "; ";
+            EXPECT_EQ(run->userId(), next) << "a player whom the device knows must not have to wait: " << log;
+            log += std::string(name) + "; ";
             act(*this);
             goOn();
             play(6);
             goOn();
             winLevel();
             setNetwork("on");
-            toMap();
+            leaveLevel();
             play(40);
-            ASSERT_NO_FATAL_FAILURE(expectOwn(next));
-            story = "all is well; ";
+            ASSERT_NO_FATAL_FAILURE(expectBelongings(next));
+            log = "all is well; ";
         }
     setNetwork("slow 2");
     signIn(KIM);
     play(1);
     win(7);
     play(10);
-    ASSERT_EQ(run->user(), KIM);
+    ASSERT_EQ(run->userId(), KIM);
     win(70);
     expectAll();
 }
 
 TEST_F(SharedTabletTest, an_order_belongs_to_its_buyer_whoever_is_signed_in)
 {
-    comeBack(MARA);
-    comeBack(ADA);
+    signInAndWait(MARA);
+    signInAndWait(ADA);
     for (const std::string to : {"on", "silent"}) {
-        comeBack(MARA);
-        order();
+        signInAndWait(MARA);
+        orderCoins();
         signIn(ADA);
         play(5);
         setNetwork(to);
-        agree();
+        approveOrders();
         play(2);
         EXPECT_FALSE(PopUpManager::current().getPanel(OpenAlertEvent::SERVER_ERROR_ALERT.name))
             << "Ada has not ordered anything";
         play(18);
-        comeBack(ADA);
-        expectOwn(ADA);
-        comeBack(MARA);
-        expectOwn(MARA);
+        signInAndWait(ADA);
+        expectBelongings(ADA);
+        signInAndWait(MARA);
+        expectBelongings(MARA);
     }
 }
 
@@ -288,12 +288,12 @@ TEST_F(SharedTabletTest, an_approved_order_belongs_to_its_buyer)
 {
     for (const size_t agreed : {0u, 1u}) {
         for (const char* member : {MARA, ADA}) {
-            comeBack(member);
-            order();
+            signInAndWait(member);
+            orderCoins();
         }
         static_cast<void>(
             Files::current().own.write("store-pending.json", Json::write(Value::list({pending()[agreed]}))));
-        agree();
+        approveOrders();
         play(3);
         expectAll();
     }
@@ -303,14 +303,14 @@ TEST_F(SharedTabletTest, an_approved_order_belongs_to_its_buyer)
 /// gift, while Ada plays.
 TEST_F(SharedTabletTest, a_product_that_nobody_has_ordered_belongs_to_the_current_player)
 {
-    comeBack(ADA);
-    comeBack(MARA);
+    signInAndWait(ADA);
+    signInAndWait(MARA);
     run->command("purchase none");
     ProductsModel::current().purchaseProduct("1001");
     play(1);
     kill();
     begin();
-    comeBack(ADA);
+    signInAndWait(ADA);
     const Value gift = Value::record({{"productId", "kelmara.1001"}, {"transactionId", "stand-in-gift"}});
     const std::string receipt =
         Json::write(Value::record({{"orderId", "stand-in-gift"}, {"productId", "kelmara.1001"}}));
@@ -318,7 +318,7 @@ TEST_F(SharedTabletTest, a_product_that_nobody_has_ordered_belongs_to_the_curren
     static_cast<void>(Files::current().own.write("store.json", Json::write(Value::list({gift}))));
     earn([this] {
         const int before = UserModel::current().coins();
-        run->sleep(5);
+        run->stayInBackground(5);
         play(3);
         EXPECT_GT(UserModel::current().coins(), before);
     });
@@ -330,31 +330,31 @@ TEST_F(SharedTabletTest, an_offer_belongs_to_the_player_to_whom_it_was_made)
 {
     constexpr int RICH = 5000; // with so many coins there are no other offers
     win(RICH);
-    comeBack(MARA);
-    comeBack(ADA);
+    signInAndWait(MARA);
+    signInAndWait(ADA);
     win(RICH);
     for (const char* member : {MARA, ADA}) {
         SCOPED_TRACE(member);
-        comeBack(member);
-        run->loadPanels();
+        signInAndWait(member);
+        run->loadPanelAssets();
         GameRun::setCoins(10);
         Context::dispatcher().send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
         ASSERT_TRUE(ProfileModel::current().isProgressiveSale());
         setNetwork("off");
         GameRun::setCoins(RICH);
         play(1);
-        ASSERT_FALSE(stored()["server"]["progressiveSale"]["end"]);
+        ASSERT_FALSE(storedRecord()["server"]["progressiveSale"]["end"]);
         if (member == std::string(ADA)) {
             kill();
             begin();
         } else {
             signIn(ADA);
             play(6);
-            ASSERT_EQ(run->user(), ADA);
+            ASSERT_EQ(run->userId(), ADA);
         }
-        comeBack(member);
+        signInAndWait(member);
         EXPECT_TRUE(ProfileModel::current().isProgressiveSale());
-        EXPECT_GT(stored()["server"]["progressiveSale"]["end"].whole(), serverTime);
+        EXPECT_GT(storedRecord()["server"]["progressiveSale"]["end"].integer(), serverTime);
     }
 }
 
@@ -362,14 +362,14 @@ TEST_F(SharedTabletTest, an_offer_belongs_to_the_player_to_whom_it_was_made)
 TEST_F(SharedTabletTest, a_purchase_belongs_to_its_buyer_despite_an_older_failed_order)
 {
     constexpr int64_t DAY = 86'400'000;
-    comeBack(ADA);
-    comeBack(MARA);
-    run->setDate(DAY);
+    signInAndWait(ADA);
+    signInAndWait(MARA);
+    run->setClockError(DAY);
     run->command("purchase none");
     ProductsModel::current().purchaseProduct("1001");
     play(1);
-    run->setDate(0);
-    comeBack(ADA);
+    run->setClockError(0);
+    signInAndWait(ADA);
     run->command("purchase ok");
     earn([this] {
         const int before = UserModel::current().coins();
@@ -382,29 +382,29 @@ TEST_F(SharedTabletTest, a_purchase_belongs_to_its_buyer_despite_an_older_failed
 
 TEST_F(SharedTabletTest, a_subscription_only_counts_for_its_owner)
 {
-    comeBack(MARA);
-    comeBack(ADA);
+    signInAndWait(MARA);
+    signInAndWait(ADA);
     ProductsModel::current().purchaseProduct(ProductsModel::current().subscriptionProducts().front()->id);
     play(5);
     ASSERT_EQ(SubscriptionModel::coinsMultiplier(), 2);
     setNetwork("off");
     signIn(MARA);
     play(3);
-    ASSERT_EQ(run->user(), MARA);
+    ASSERT_EQ(run->userId(), MARA);
     EXPECT_EQ(SubscriptionModel::coinsMultiplier(), 1);
     EXPECT_FALSE(SubscriptionModel::current().isActive());
 }
 
 TEST_F(SharedTabletTest, offers_depend_on_the_purchases_of_the_current_player)
 {
-    comeBack(MARA);
-    comeBack(ADA);
+    signInAndWait(MARA);
+    signInAndWait(ADA);
     ProductsModel::current().purchaseProduct("1001");
     play(5);
-    comeBack(MARA);
-    comeBack(ADA);
+    signInAndWait(MARA);
+    signInAndWait(ADA);
     EXPECT_TRUE(ProductsModel::current().getCurrentFeaturedProduct());
-    comeBack(MARA);
+    signInAndWait(MARA);
     EXPECT_FALSE(ProductsModel::current().getCurrentFeaturedProduct()) << "Mara has bought nothing";
 }
 
@@ -418,47 +418,47 @@ struct RandomPlayersOnTabletTest : SharedTabletTest, testing::WithParamInterface
         if (isIOS)
             std::ofstream(folder.path() + "/device.json") << R"({"systemText": "iPhone OS 14.4 iPhone12,1"})";
     }
-    int choose(int count) { return std::uniform_int_distribution(0, count - 1)(random); }
+    int randomBelow(int count) { return std::uniform_int_distribution(0, count - 1)(random); }
     template <class T, size_t N>
-    T any(const T (&all)[N])
+    T pick(const T (&all)[N])
     {
-        return all[choose(N)];
+        return all[randomBelow(N)];
     }
     void doSomething()
     {
-        switch (choose(16)) {
+        switch (randomBelow(16)) {
         case 0:
         case 1:
         case 2:
-            return setNetwork(any({"on", "on", "on", "off", "deaf", "silent", "slow 2", "slow 8"}));
+            return setNetwork(pick({"on", "on", "on", "off", "deaf", "silent", "slow 2", "slow 8"}));
         case 3:
         case 4:
         case 5:
         case 6:
-            return signIn(any({MARA, ADA, KIM}));
+            return signIn(pick({MARA, ADA, KIM}));
         case 7:
-            story += run->tap("OK") || run->tap("closeButton") ? "leaves; " : "";
+            log += run->tap("OK") || run->tap("closeButton") ? "leaves; " : "";
             return;
         case 8:
-            story += run->tap("startGameButton") ? "just plays; " : "";
+            log += run->tap("startGameButton") ? "just plays; " : "";
             return;
         case 9:
-            story += "the game ends; ";
-            if (choose(2) == 0)
+            log += "the game ends; ";
+            if (randomBelow(2) == 0)
                 kill();
             return begin();
         case 10:
-            return turnMachine();
+            return spin();
         case 11:
             return toggleSounds();
         case 12:
-            return choose(2) == 0 ? order() : buy(isIOS ? "ok" : any({"ok", "late"}));
+            return randomBelow(2) == 0 ? orderCoins() : buy(isIOS ? "ok" : pick({"ok", "late"}));
         case 13:
-            return agree();
+            return approveOrders();
         case 14:
             return winLevel();
         default:
-            return win(1 + choose(9));
+            return win(1 + randomBelow(9));
         }
     }
 };
@@ -466,25 +466,25 @@ struct RandomPlayersOnTabletTest : SharedTabletTest, testing::WithParamInterface
 TEST_P(RandomPlayersOnTabletTest, each_player_keeps_their_own_progress)
 {
     winLevel(); // otherwise the story opens
-    comeBack(MARA);
+    signInAndWait(MARA);
     const std::string members[] = {MARA, ADA, KIM};
     for (int i = 0; i < 3; ++i) {
-        comeBack(members[i]);
+        signInAndWait(members[i]);
         win(10'000 * i);
         for (int level = 1; level <= 10 + i; ++level)
             winLevel();
         play(1);
     }
-    story = "at first all is well; ";
-    for (int step = 10 + choose(15); step > 0; --step) {
+    log = "at first all is well; ";
+    for (int step = 10 + randomBelow(15); step > 0; --step) {
         if (SetupMap::DATA_LOADED)
             doSomething();
         constexpr double SECONDS[] = {0.1, 0.3, 0.6, 1, 2, 4, 8, 20};
-        const double seconds = any(SECONDS);
-        story += std::to_string(seconds).substr(0, 4) + " s; ";
+        const double seconds = pick(SECONDS);
+        log += std::to_string(seconds).substr(0, 4) + " s; ";
         play(seconds);
     }
-    agree();
+    approveOrders();
     play(1);
     begin(); // the store reports late purchases at a start
     expectAll();

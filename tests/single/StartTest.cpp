@@ -28,18 +28,18 @@
 
 namespace {
 
-constexpr auto LATE = std::chrono::hours(1);
-constexpr const char* DATA = "mobileData"; // part of the address of the game data
+constexpr auto LONG_DELAY = std::chrono::hours(1);
+constexpr const char* GAME_DATA = "mobileData"; // part of the address of the game data
 
 /// Start values with which the server announces this revision of the game data.
-Value revision(int number)
+Value withRevision(int number)
 {
     return Value::record({{"revisions", Value::record({{"dataRev", number}})}});
 }
 
 /// Returns the same text for every request.
-struct Parrot : OwnServer {
-    explicit Parrot(const std::string& text)
+struct FixedResponseServer : LocalServer {
+    explicit FixedResponseServer(const std::string& text)
     {
         const auto say = [text](const httplib::Request&, httplib::Response& response) {
             response.set_content(text, "text/plain");
@@ -48,12 +48,12 @@ struct Parrot : OwnServer {
         http.Post(".*", say);
         open();
     }
-    ~Parrot() { close(); }
+    ~FixedResponseServer() { close(); }
 };
 
 /// Decrypts requests and encrypts responses, for a game server that does not use encryption.
-struct Interpreter : OwnServer {
-    Interpreter(const GameServer& server, const XorCipher& cipher)
+struct EncryptionProxy : LocalServer {
+    EncryptionProxy(const GameServer& server, const XorCipher& cipher)
     {
         http.Post(".*", [port = server.port(), cipher](const httplib::Request& request, httplib::Response& response) {
             httplib::Headers headers;
@@ -67,12 +67,12 @@ struct Interpreter : OwnServer {
         });
         open();
     }
-    ~Interpreter() { close(); }
+    ~EncryptionProxy() { close(); }
 };
 
 struct StartTest : testing::Test {
     TestFolder folder;
-    GameServer server{SERVER};
+    GameServer server{SERVER_OPTIONS};
 
     template <class Alert>
     static Alert* openAlert()
@@ -80,7 +80,7 @@ struct StartTest : testing::Test {
         return PopUpManager::current().getPanel<Alert>();
     }
     /// Opens the map for a guest who has won twelve levels.
-    static void beginOnMap(GameRun& run)
+    static void openMap(GameRun& run)
     {
         run.play(6);
         for (int level = 1; level <= 12; ++level)
@@ -88,7 +88,7 @@ struct StartTest : testing::Test {
         run.play(2);
         run.tap("Just play");
         run.play(6);
-        run.loadPanels();
+        run.loadPanelAssets();
     }
 };
 
@@ -98,18 +98,18 @@ TEST_F(StartTest, the_first_start_creates_a_guest_account)
     {
         GameRun run(server.address(), folder);
         run.play(6);
-        guest = run.user();
+        guest = run.userId();
         EXPECT_TRUE(guest.starts_with("GUEST")) << guest;
         EXPECT_TRUE(SetupMap::DATA_LOADED);
         EXPECT_TRUE(SetupMap::FIRST_RUN);
-        EXPECT_EQ(run.screen(), ScreensMap::START_SCREEN);
+        EXPECT_EQ(run.screenName(), ScreensMap::START_SCREEN);
         EXPECT_EQ(UserModel::current().coins(), 500);
         EXPECT_EQ(StorageManager::current().gameDataVersion(), SetupMap::VERSION);
         EXPECT_FALSE(openAlert<ServerErrorAlert>());
     }
     GameRun run(server.address(), folder);
     run.play(6);
-    EXPECT_EQ(run.user(), guest) << "a restart keeps the account";
+    EXPECT_EQ(run.userId(), guest) << "a restart keeps the account";
 }
 
 /// Some devices lose all textures when they are rotated.
@@ -139,26 +139,26 @@ TEST_F(StartTest, a_rotation_only_hides_the_game_if_textures_were_lost)
 
 TEST_F(StartTest, a_server_with_a_key_only_accepts_games_with_the_same_key)
 {
-    GameServer::Options options = SERVER;
+    GameServer::Options options = SERVER_OPTIONS;
     options.signingKey = "0123456789abcdef0123456789abcdef";
     const GameServer closed(options);
     for (const std::string& key : {std::string(), options.signingKey}) {
-        GameRun run(closed.address(), folder, {.key = key});
+        GameRun run(closed.address(), folder, {.signingKey = key});
         run.play(6);
-        EXPECT_EQ(run.user().starts_with("GUEST"), !key.empty());
+        EXPECT_EQ(run.userId().starts_with("GUEST"), !key.empty());
     }
 }
 
 TEST_F(StartTest, a_game_with_a_cipher_key_encrypts_its_requests)
 {
     const std::string key = "0123456789abcdef";
-    const Interpreter interpreter(server, XorCipher(key));
+    const EncryptionProxy interpreter(server, XorCipher(key));
     GameRun run(interpreter.address() + "/api", folder, {.cipherKey = key});
     run.play(6);
-    EXPECT_TRUE(run.user().starts_with("GUEST"));
+    EXPECT_TRUE(run.userId().starts_with("GUEST"));
     UserModel::current().credit({.coins = 45});
     run.play(2);
-    EXPECT_EQ(server.player(run.user())["userData"]["coins"].whole(), UserModel::current().coins());
+    EXPECT_EQ(server.player(run.userId())["userData"]["coins"].integer(), UserModel::current().coins());
 }
 
 TEST_F(StartTest, repeated_taps_on_play_do_not_change_the_language)
@@ -190,7 +190,7 @@ TEST_F(StartTest, a_first_start_without_a_network_waits_for_it)
     run.command("network on");
     alert->close();
     run.play(3);
-    EXPECT_TRUE(run.user().starts_with("GUEST"));
+    EXPECT_TRUE(run.userId().starts_with("GUEST"));
     EXPECT_FALSE(openAlert<ServerErrorAlert>());
 }
 
@@ -202,10 +202,10 @@ TEST_F(StartTest, the_first_start_continues_after_an_absence)
         GameRun run(server.address(), device);
         run.command("network slow 2");
         run.play(1);
-        run.freeze(away);
+        run.suspend(away);
         run.play(6);
         EXPECT_FALSE(openAlert<ServerErrorAlert>()) << away;
-        EXPECT_TRUE(run.sees("Just play")) << away;
+        EXPECT_TRUE(run.isOnScreen("Just play")) << away;
     }
 }
 
@@ -223,12 +223,12 @@ TEST_F(StartTest, a_known_player_can_start_offline_and_keeps_all_coins)
     EXPECT_EQ(UserModel::current().coins(), 570);
     UserModel::current().addCoins(30);
     EXPECT_FALSE(openAlert<ServerErrorAlert>());
-    const std::string user = run.user();
-    EXPECT_EQ(server.player(user)["userData"]["coins"].whole(), 570);
+    const std::string user = run.userId();
+    EXPECT_EQ(server.player(user)["userData"]["coins"].integer(), 570);
     run.command("network on");
     LoadController::current().loadInitEndpoint(); // as after a sign-in
     run.play(3);
-    EXPECT_EQ(server.player(user)["userData"]["coins"].whole(), 600);
+    EXPECT_EQ(server.player(user)["userData"]["coins"].integer(), 600);
     EXPECT_EQ(UserModel::current().coins(), 600);
 }
 
@@ -255,7 +255,7 @@ TEST_F(StartTest, what_the_start_could_not_load_is_loaded_on_the_map)
     };
     EXPECT_FALSE(hasAll());
     run.play(4);
-    EXPECT_EQ(run.screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_EQ(run.screenName(), ScreensMap::MAP_SCREEN);
     EXPECT_TRUE(hasAll());
 }
 
@@ -295,15 +295,15 @@ TEST_F(StartTest, devices_restore_the_records_that_a_server_has_lost)
             UserModel::current().pay(20);
             UserModel::current().saveUserScore("endSuccess", {.levelNo = 13, .score = 500, .stars = 3});
             run.play(1);
-            had = onDevice();
+            had = deviceSummary();
         }
-        const GameServer anew(SERVER);
+        const GameServer anew(SERVER_OPTIONS);
         GameRun run(anew.address(), device);
         run.play(8);
         EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
-        EXPECT_EQ(withoutMerchant(onDevice()), had) << isMember;
-        EXPECT_NEAR(anew.player(run.user())["lives"]["freeLives"].number(), 3 * 3600, 60) << isMember;
-        EXPECT_EQ(withoutMerchant(sumUp(anew.player(run.user()))), had) << isMember;
+        EXPECT_EQ(withoutMerchant(deviceSummary()), had) << isMember;
+        EXPECT_NEAR(anew.player(run.userId())["lives"]["freeLives"].number(), 3 * 3600, 60) << isMember;
+        EXPECT_EQ(withoutMerchant(summarize(anew.player(run.userId()))), had) << isMember;
     }
 }
 
@@ -333,10 +333,10 @@ TEST_F(StartTest, every_field_of_a_lost_record_is_restored)
         UserModel::current().saveUserScore("endSuccess", {.levelNo = 1, .score = 500, .stars = 1});
         stored = UserModel::current().user()->toObject();
     }
-    const GameServer anew(SERVER);
+    const GameServer anew(SERVER_OPTIONS);
     GameRun run(anew.address(), folder);
     run.play(8);
-    const Value restored = anew.player(run.user())["userData"], untouched = writeFields(UserVO());
+    const Value restored = anew.player(run.userId())["userData"], untouched = writeFields(UserVO());
     UserVO::fields([&](std::string_view name, auto) {
         if (notRestored.contains(name))
             return;
@@ -355,7 +355,7 @@ TEST_F(StartTest, a_deleted_player_starts_from_scratch_on_all_devices)
     };
     const auto expectLevels = [this](const GameRun& run, int won) {
         EXPECT_EQ(UserModel::current().maxCompletedLevel(), won);
-        EXPECT_EQ(withoutMerchant(sumUp(server.player(run.user()))), withoutMerchant(onDevice()));
+        EXPECT_EQ(withoutMerchant(summarize(server.player(run.userId()))), withoutMerchant(deviceSummary()));
         EXPECT_LT(UserModel::current().coins(), 1000);
     };
     for (const bool isMember : {false, true})
@@ -372,7 +372,7 @@ TEST_F(StartTest, a_deleted_player_starts_from_scratch_on_all_devices)
                     win(level);
                 UserModel::current().addCoins(1000);
                 run->play(2);
-                const std::string user = run->user();
+                const std::string user = run->userId();
                 Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
                 run->play(6);
                 unusedDevice.copy(device);
@@ -389,7 +389,7 @@ TEST_F(StartTest, a_deleted_player_starts_from_scratch_on_all_devices)
                     run->play(2);
                 }
                 run->play(100);
-                EXPECT_EQ(run->user() == user, isMember);
+                EXPECT_EQ(run->userId() == user, isMember);
                 expectLevels(*run, 0);
                 win(1);
                 run->play(20);
@@ -411,11 +411,11 @@ TEST_F(StartTest, a_deleted_player_starts_from_scratch_on_all_devices)
 TEST_F(StartTest, deleting_a_player_closes_the_start_panel_of_an_old_level)
 {
     GameRun run(server.address(), folder);
-    beginOnMap(run);
+    openMap(run);
     Context::dispatcher().send(OpenPanelEvent::LEVEL_START_PANEL, {.initObj = {13}});
     run.play(2);
     ASSERT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name));
-    server.deletePlayer(run.user());
+    server.deletePlayer(run.userId());
     UserModel::current().addCoins(1); // the server refuses this call, which tells the game of the deletion
     run.play(100);
     ASSERT_EQ(UserModel::current().maxCompletedLevel(), 0);
@@ -426,13 +426,13 @@ TEST_F(StartTest, deleting_a_player_closes_the_start_panel_of_an_old_level)
 TEST_F(StartTest, deleting_a_player_cancels_the_panel_about_the_last_level)
 {
     GameRun run(server.address(), folder);
-    beginOnMap(run);
+    openMap(run);
     PopUpManager::current().closeAllPanels();
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
     run.play(4);
-    server.deletePlayer(run.user());
+    server.deletePlayer(run.userId());
     AutoPopController::current().registerGameEndData(
-        {.levelNo = LevelsModel::FIRST_POI + 1, .mode = GameModel::POI_MODE, .ending = GameModel::END_TIMEOUT});
+        {.levelNo = LevelsModel::MIN_POI_NO + 1, .mode = GameModel::POI_MODE, .ending = GameModel::END_TIMEOUT});
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     LoadController::current().loadInitEndpoint();
     run.play(5);
@@ -449,13 +449,13 @@ TEST_F(StartTest, a_player_deleted_while_a_level_opens_starts_with_the_first_one
             SCOPED_TRACE((isHouse ? "house, " : "level, ") + std::to_string(moment));
             const TestFolder device;
             GameRun run(server.address(), device);
-            beginOnMap(run);
+            openMap(run);
             PopUpManager::current().closeAllPanels();
             run.play(1);
             Context::dispatcher().send(isHouse ? OpenPanelEvent::POI_START_PANEL : OpenPanelEvent::LEVEL_START_PANEL,
-                                       {.initObj = {isHouse ? LevelsModel::FIRST_POI + 1 : 13}});
+                                       {.initObj = {isHouse ? LevelsModel::MIN_POI_NO + 1 : 13}});
             run.play(2);
-            server.deletePlayer(run.user());
+            server.deletePlayer(run.userId());
             ASSERT_TRUE(run.tap("playButton"));
             run.play(moment);
             LoadController::current().loadInitEndpoint();
@@ -463,7 +463,7 @@ TEST_F(StartTest, a_player_deleted_while_a_level_opens_starts_with_the_first_one
             EXPECT_EQ(UserModel::current().maxCompletedLevel(), 0);
             EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::LOCALES_PANEL.name));
             MapPlayer newcomer([&run](double seconds) { run.play(seconds); });
-            EXPECT_TRUE(newcomer.playUntil(LevelWitness::isBoardFree, 200)) << newcomer.story();
+            EXPECT_TRUE(newcomer.playUntil(LevelMonitor::isBoardTouchable, 200)) << newcomer.log();
             EXPECT_EQ(GameModel::current().levelNo(), 1);
         }
 }
@@ -476,25 +476,25 @@ TEST_F(StartTest, a_player_deleted_during_a_level_leaves_it)
             SCOPED_TRACE((isWon ? "won, " : "without pairs, ") + std::to_string(moment));
             const TestFolder device;
             GameRun run(server.address(), device);
-            beginOnMap(run);
+            openMap(run);
             PopUpManager::current().closeAllPanels();
             LevelPlayer player([&run](double seconds) { run.play(seconds); });
             ASSERT_TRUE(player.openLevel(12));
             if (isWon) {
-                ASSERT_TRUE(player.takeAll());
+                ASSERT_TRUE(player.takeAllTiles());
             } else {
-                LevelPlayer::endPairs();
+                LevelPlayer::removeAllMatches();
                 GameModel::current().boardStable();
             }
             run.play(moment);
-            server.deletePlayer(run.user());
+            server.deletePlayer(run.userId());
             LoadController::current().loadInitEndpoint();
             run.play(30);
             EXPECT_EQ(UserModel::current().maxCompletedLevel(), 0);
             EXPECT_EQ(UserModel::current().coins(), 500);
             EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
             MapPlayer newcomer([&run](double seconds) { run.play(seconds); });
-            EXPECT_TRUE(newcomer.playUntil(LevelWitness::isBoardFree, 200)) << newcomer.story();
+            EXPECT_TRUE(newcomer.playUntil(LevelMonitor::isBoardTouchable, 200)) << newcomer.log();
             EXPECT_EQ(GameModel::current().levelNo(), 1);
             EXPECT_EQ(UserModel::current().maxCompletedLevel(), 0);
         }
@@ -522,10 +522,10 @@ TEST_F(StartTest, a_deleted_player_gets_only_what_was_paid_for)
         if (network == std::string("on")) {
             LevelPlayer player([&run](double seconds) { run->play(seconds); });
             ASSERT_TRUE(player.openLevel(13));
-            ASSERT_TRUE(player.takeAll());
+            ASSERT_TRUE(player.takeAllTiles());
             run->play(0.1);
         }
-        server.deletePlayer(run->user());
+        server.deletePlayer(run->userId());
         for (const GameServer::Call& call : server.calls())
             EXPECT_NE(call.endpoint, "single/saveUserData") << "the server must not keep calls of a deleted player";
         GameRun::kill(run, device);
@@ -537,7 +537,7 @@ TEST_F(StartTest, a_deleted_player_gets_only_what_was_paid_for)
         run->play(60);
         EXPECT_EQ(UserModel::current().maxCompletedLevel(), 0);
         EXPECT_EQ(UserModel::current().coins(), 500 + ProductsModel::current().getProductById("1001")->award.coins);
-        EXPECT_EQ(server.player(run->user())["userData"]["coins"].whole(), UserModel::current().coins());
+        EXPECT_EQ(server.player(run->userId())["userData"]["coins"].integer(), UserModel::current().coins());
     }
 }
 
@@ -551,11 +551,11 @@ TEST_F(StartTest, invalid_responses_do_not_prevent_a_start)
     for (const char* answer : {"", "[]", "{}", "null", "<html>Welcome to our hotel</html>", "{\"userData\": 7}",
                                "{\"userData\": {}, \"revisions\": [], \"config\": {}}",
                                "{\"userData\": {}, \"revisions\": {}, \"config\": {}}"}) {
-        const Parrot hotel(answer);
+        const FixedResponseServer hotel(answer);
         GameRun run(hotel.address() + "/api", folder);
         run.play(6);
         EXPECT_TRUE(SetupMap::DATA_LOADED) << answer;
-        EXPECT_TRUE(run.user().starts_with("GUEST")) << answer;
+        EXPECT_TRUE(run.userId().starts_with("GUEST")) << answer;
         EXPECT_FALSE(LoadController::IS_ENDPOINT_INITED) << answer;
         EXPECT_EQ(UserModel::current().coins(), 500) << answer;
     }
@@ -577,8 +577,8 @@ TEST_F(StartTest, the_start_stops_waiting_for_a_server_that_does_not_respond)
 
 TEST_F(StartTest, damaged_game_data_is_not_stored)
 {
-    const Parrot files("half a file");
-    server.announce(Value::record({{"assetsPath", files.address() + "/"}}));
+    const FixedResponseServer files("half a file");
+    server.setStartValues(Value::record({{"assetsPath", files.address() + "/"}}));
     GameRun run(server.address(), folder);
     run.play(6);
     EXPECT_TRUE(SetupMap::DATA_LOADED) << "the packaged data is used instead";
@@ -588,14 +588,14 @@ TEST_F(StartTest, damaged_game_data_is_not_stored)
 /// The server announces newer data while the first download is still running. The newer data never arrives.
 TEST_F(StartTest, game_data_is_stored_with_the_revision_that_was_requested)
 {
-    server.announce(revision(500));
+    server.setStartValues(withRevision(500));
     GameRun run(server.address(), folder);
-    Http::current().setDelay(LATE, DATA);
+    Http::current().setDelay(LONG_DELAY, GAME_DATA);
     run.play(1);
-    server.announce(revision(501));
+    server.setStartValues(withRevision(501));
     LoadController::current().loadInitEndpoint();
     run.play(1);
-    Http::current().setDelay(LATE, "rev=501");
+    Http::current().setDelay(LONG_DELAY, "rev=501");
     run.play(3);
     EXPECT_EQ(StorageManager::current().gameDataRev(), 500);
     EXPECT_TRUE(SetupMap::DATA_LOADED);
@@ -603,12 +603,12 @@ TEST_F(StartTest, game_data_is_stored_with_the_revision_that_was_requested)
 
 TEST_F(StartTest, the_start_does_not_wait_long_for_new_game_data)
 {
-    server.announce(revision(500));
+    server.setStartValues(withRevision(500));
     GameRun run(server.address(), folder);
-    Http::current().setDelay(LATE, DATA);
+    Http::current().setDelay(LONG_DELAY, GAME_DATA);
     run.play(5);
     EXPECT_TRUE(SetupMap::DATA_LOADED);
-    EXPECT_TRUE(run.sees("Just play"));
+    EXPECT_TRUE(run.isOnScreen("Just play"));
     EXPECT_EQ(StorageManager::current().gameDataRev(), 0);
     Http::current().setDelay({});
     run.play(3);
@@ -624,7 +624,7 @@ TEST_F(StartTest, new_game_data_is_stored_if_the_server_has_some)
     } starts[] = {{500, 0, 500, 0},  {400, 0, 500, 0},  {600, 0, 600, 0},
                   {600, 77, 77, 77}, {600, 77, 77, 77}, {600, 0, 600, 0}};
     for (const auto& [revision, experiment, kept, keptExperiment] : starts) {
-        server.announce(
+        server.setStartValues(
             Value::record({{"revisions", Value::record({{"dataRev", revision}, {"dataRevExperiment", experiment}})}}));
         GameRun run(server.address(), folder);
         run.play(6);
@@ -660,8 +660,8 @@ TEST_F(StartTest, coins_won_while_game_data_is_loading_are_kept)
     constexpr int NEWEST = 2'000'000'000;
     GameRun run(server.address(), folder);
     run.play(6);
-    Http::current().setDelay(LATE, DATA);
-    server.announce(revision(NEWEST));
+    Http::current().setDelay(LONG_DELAY, GAME_DATA);
+    server.setStartValues(withRevision(NEWEST));
     LoadController::current().loadInitEndpoint(true); // as after a sign-in
     run.play(1);
     UserModel::current().addCoins(70);
@@ -670,7 +670,7 @@ TEST_F(StartTest, coins_won_while_game_data_is_loading_are_kept)
     run.play(3);
     EXPECT_EQ(StorageManager::current().gameDataRev(), NEWEST);
     EXPECT_EQ(UserModel::current().coins(), 570);
-    EXPECT_EQ(server.player(run.user())["userData"]["coins"].whole(), 570);
+    EXPECT_EQ(server.player(run.userId())["userData"]["coins"].integer(), 570);
 }
 
 TEST_F(StartTest, the_start_screen_fills_the_screen_after_a_rotation)
@@ -702,7 +702,7 @@ TEST_F(StartTest, alerts_tell_of_new_versions_and_notices)
                  {"", "v15.1", notice, "Update"},
                  {"", "", notice, "OK"}};
     for (const auto& [minimum, recommended, notification, button] : cases) {
-        server.announce(Value::record(
+        server.setStartValues(Value::record(
             {{"notification", notification},
              {"revisions", Value::record({{"minRequiredVersion", minimum}, {"recommendedVersion", recommended}})}}));
         GameRun run(server.address(), folder);
@@ -722,7 +722,7 @@ TEST_F(StartTest, a_notice_that_was_closed_does_not_come_again)
     } cases[] = {{"v17", {}, "closeButton"}, {"", notice, "OK"}};
     for (const auto& [recommended, notification, button] : cases) {
         const TestFolder device;
-        server.announce(Value::record(
+        server.setStartValues(Value::record(
             {{"notification", notification}, {"revisions", Value::record({{"recommendedVersion", recommended}})}}));
         GameRun run(server.address(), device);
         run.play(6);
@@ -731,9 +731,9 @@ TEST_F(StartTest, a_notice_that_was_closed_does_not_come_again)
         CallsMap::current().loginUser();
         for (int moment = 0; moment < 60; ++moment) {
             run.play(0.2);
-            ASSERT_FALSE(openAlert<UpdateAppAlert>()) << button << ", " << run.screen();
+            ASSERT_FALSE(openAlert<UpdateAppAlert>()) << button << ", " << run.screenName();
         }
-        EXPECT_EQ(run.user(), "100200300");
+        EXPECT_EQ(run.userId(), "100200300");
     }
 }
 
@@ -750,12 +750,12 @@ TEST_F(StartTest, the_game_can_be_started_after_maintenance)
                   {NO_MAINTENANCE, "off", false}, {NO_MAINTENANCE, "slow 3", false}, {NO_MAINTENANCE, "slow 5", false}};
     for (const auto& [number, network, isTold] : starts) {
         SCOPED_TRACE(std::string(number == MAINTENANCE ? "maintenance, " : "no maintenance, ") + network);
-        GameServer::Options options = SERVER;
+        GameServer::Options options = SERVER_OPTIONS;
         options.database = files.path() + "/players";
-        options.tables = Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", number == MAINTENANCE}})},
-                                        {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}});
+        options.tableChanges = Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", number == MAINTENANCE}})},
+                                              {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}});
         GameServer own(options);
-        own.announce(revision(number));
+        own.setStartValues(withRevision(number));
         TestFolder kept;
         kept.copy(folder);
         GameRun run(own.address(), number == MAINTENANCE ? folder : kept);
@@ -773,7 +773,7 @@ TEST_F(StartTest, the_game_can_be_started_after_maintenance)
 TEST_F(StartTest, the_game_continues_after_maintenance)
 {
     const auto setMaintenance = [this](bool isOn) {
-        server.release(Value::record(
+        server.releaseGameData(Value::record(
             {{"CONFIG", Value::record({{"INFO_PANEL_SHOW", isOn}})}, {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}}));
     };
     for (const int64_t away : {0, 60, 3600}) {
@@ -785,7 +785,7 @@ TEST_F(StartTest, the_game_continues_after_maintenance)
         ASSERT_TRUE(openAlert<InfoAlert>());
         setMaintenance(false);
         if (away > 0)
-            run.freeze(away);
+            run.suspend(away);
         run.play(40);
         EXPECT_FALSE(openAlert<InfoAlert>());
         EXPECT_TRUE(run.tap("Just play"));
@@ -799,7 +799,7 @@ TEST_F(StartTest, maintenance_does_not_block_a_player_without_a_network)
         SCOPED_TRACE(isOpen);
         const TestFolder device;
         GameRun run(server.address(), device);
-        beginOnMap(run);
+        openMap(run);
         const auto closeAll = [&run] {
             for (int others = 0; others < 10 && !openAlert<InfoAlert>(); ++others) {
                 PopUpManager::current().closeAllPanels();
@@ -809,11 +809,11 @@ TEST_F(StartTest, maintenance_does_not_block_a_player_without_a_network)
         closeAll();
         Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
         const auto setMaintenance = [this](bool isOn) {
-            server.release(Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", isOn}})},
-                                          {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}}));
+            server.releaseGameData(Value::record({{"CONFIG", Value::record({{"INFO_PANEL_SHOW", isOn}})},
+                                                  {"INFO_PANEL_SHOW_CLOSE_BUTTON_ENABLED", false}}));
         };
         setMaintenance(true);
-        run.freeze(660);
+        run.suspend(660);
         run.play(3);
         EXPECT_TRUE(Context::config()["INFO_PANEL_SHOW"]);
         if (isOpen)
@@ -863,7 +863,7 @@ TEST_F(StartTest, the_stage_fits_every_screen)
 /// A slow start uses the stored game data, and loads the new data afterwards.
 TEST_F(StartTest, new_game_data_is_loaded_after_a_slow_start)
 {
-    server.announce(revision(500));
+    server.setStartValues(withRevision(500));
     {
         GameRun run(server.address(), folder);
         run.play(6);
@@ -871,7 +871,7 @@ TEST_F(StartTest, new_game_data_is_loaded_after_a_slow_start)
     int newest = 500;
     for (const auto& [trouble, seconds] : {std::pair("network slow 5", 12.0), {"network off", 7.0}}) {
         SCOPED_TRACE(trouble);
-        server.announce(revision(++newest));
+        server.setStartValues(withRevision(++newest));
         GameRun run(server.address(), folder);
         run.command(trouble);
         run.play(seconds);

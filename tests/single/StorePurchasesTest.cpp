@@ -17,29 +17,29 @@ namespace {
 /// Ids of products that are sold for money, one of each kind. Each test buys them all.
 const std::string PRODUCTS[] = {"6001", "1001", "2001", "7001", "4001", "8001", "9001"};
 /// The product that is only offered for a limited time.
-constexpr const char* OFFER = "8001";
+constexpr const char* LIMITED_OFFER = "8001";
 /// Id of an hour of unlimited lives, which is sold for coins.
-const std::string LIVES = "5002";
+const std::string HOUR_OF_LIVES = "5002";
 
 /// What happens from the start screen on. The steps are debug commands, "buy", "buy lives" and "restart".
-struct Story {
+struct Scenario {
     const char* name;
     std::vector<std::string> steps;
     size_t sold; // number of products that are delivered if the game is not killed
 
-    friend void PrintTo(const Story& story, std::ostream* out) { *out << story.name; }
+    friend void PrintTo(const Scenario& story, std::ostream* out) { *out << story.name; }
 };
-constexpr size_t ALL = std::size(PRODUCTS);
-const Story STORIES[] = {
-    {"bought", {"buy"}, ALL},
+constexpr size_t PRODUCT_COUNT = std::size(PRODUCTS);
+const Scenario SCENARIOS[] = {
+    {"bought", {"buy"}, PRODUCT_COUNT},
     {"cancelled", {"purchase cancel", "buy"}, 0},
     {"failed", {"purchase fail", "buy"}, 0},
-    {"pending", {"purchase defer", "buy", "purchase ok"}, ALL},
-    {"owned_already", {"purchase late", "buy", "purchase ok", "buy"}, ALL},
+    {"pending", {"purchase defer", "buy", "purchase ok"}, PRODUCT_COUNT},
+    {"owned_already", {"purchase late", "buy", "purchase ok", "buy"}, PRODUCT_COUNT},
     {"no_result", {"purchase none", "buy"}, 0},
-    {"result_after_a_restart", {"purchase late", "buy", "restart"}, ALL},
-    {"offline", {"network off", "buy", "network on"}, ALL},
-    {"the_response_is_lost", {"network deaf", "buy", "network off", "network on"}, ALL},
+    {"result_after_a_restart", {"purchase late", "buy", "restart"}, PRODUCT_COUNT},
+    {"offline", {"network off", "buy", "network on"}, PRODUCT_COUNT},
+    {"the_response_is_lost", {"network deaf", "buy", "network off", "network on"}, PRODUCT_COUNT},
     {"lives_bought", {"buy lives"}, 1},
     {"lives_offline", {"network off", "buy lives", "network on"}, 0},
     {"lives_the_response_is_lost", {"network deaf", "buy lives", "network on", "buy lives"}, 1},
@@ -59,13 +59,13 @@ using Belongings = std::map<std::string, int64_t>;
 /// Reads a player record of the server or the device, which have the same form.
 Belongings belongingsOf(const Value& record)
 {
-    Belongings all{{"coins", record["userData"]["coins"].whole()},
-                   {"cash", record["userData"]["cash"].whole()},
+    Belongings all{{"coins", record["userData"]["coins"].integer()},
+                   {"cash", record["userData"]["cash"].integer()},
                    {"hours", std::lround(record["lives"]["freeLives"].number() / 3600)}};
     const Value helpers = record["helpers"];
     for (const Value& each : helpers.items())
-        if (each["amount"].whole() > 0)
-            all[each["name"].text()] = each["amount"].whole();
+        if (each["amount"].integer() > 0)
+            all[each["name"].text()] = each["amount"].integer();
     return all;
 }
 
@@ -97,7 +97,7 @@ void write(const std::string& folder, const Files& files)
 // ---- device, store and server
 
 /// All files that exist if the game is killed at this moment.
-struct Moment {
+struct Snapshot {
     std::string device;                      // the file with the player's record
     Files store;                             // files of the simulated store on the device
     Files server;                            // files of the server's database
@@ -106,7 +106,7 @@ struct Moment {
     size_t nextStep;
     int64_t time;
 
-    bool isLike(const Moment& other) const
+    bool equals(const Snapshot& other) const
     {
         return device == other.device && store == other.store && player == other.player;
     }
@@ -120,16 +120,16 @@ public:
         write(_device.path(), {{"device.json", Json::write(Value::record({{"systemText", system.text}}))}});
         start(0);
         play(6);
-        ProfileModel::current().enableSpecialSale(OFFER);
+        ProfileModel::current().enableSpecialSale(LIMITED_OFFER);
         play(1);
-        _user = GameRun::user();
+        _user = GameRun::userId();
         _before = belongingsOf(StorageManager::current().getUserData());
     }
     /// Continues with the files of another world, as they were at this moment.
-    World(const World& other, const Moment& moment) : _user(other._user), _paid(moment.paid), _before(other._before)
+    World(const World& other, const Snapshot& moment) : _user(other._user), _paid(moment.paid), _before(other._before)
     {
         _device.copy(other._device);
-        for (const char* file : STORE)
+        for (const char* file : STORE_FILES)
             std::filesystem::remove(_device.path() + "/" + file);
         write(_device.path(), {{SetupMap::STORAGE_NAME, moment.device}});
         write(_device.path(), moment.store);
@@ -149,16 +149,16 @@ public:
     void play(double seconds)
     {
         _run->play(seconds);
-        const Value sold = Json::read(readFile(_device.path() + "/" + STORE[0])).value_or(Value());
+        const Value sold = Json::read(readFile(_device.path() + "/" + STORE_FILES[0])).value_or(Value());
         for (const Value& each : sold.items())
             _paid[each["transactionId"].text()] = each["productId"].text();
     }
-    void take(const std::string& step)
+    void perform(const std::string& step)
     {
         if (step == "restart")
             start(Clock::current().unixTime());
         else if (step == "buy lives")
-            LivesModel::current().buyLives(LIVES);
+            LivesModel::current().buyLives(HOUR_OF_LIVES);
         else if (step == "buy again")
             ProductsModel::current().purchaseProduct(PRODUCTS[0]);
         else if (step == "buy")
@@ -169,25 +169,25 @@ public:
         play(0);
     }
 
-    Moment look(size_t nextStep) const
+    Snapshot takeSnapshot(size_t nextStep) const
     {
-        Moment moment{.device = readFile(_device.path() + "/" + SetupMap::STORAGE_NAME),
-                      .player = Json::write(_game->player(_user)),
-                      .paid = _paid,
-                      .nextStep = nextStep,
-                      .time = Clock::current().unixTime()};
-        for (const char* file : STORE)
+        Snapshot moment{.device = readFile(_device.path() + "/" + SetupMap::STORAGE_NAME),
+                        .player = Json::write(_game->player(_user)),
+                        .paid = _paid,
+                        .nextStep = nextStep,
+                        .time = Clock::current().unixTime()};
+        for (const char* file : STORE_FILES)
             if (std::string bytes = readFile(_device.path() + "/" + file); !bytes.empty())
                 moment.store[file] = std::move(bytes);
         return moment;
     }
-    void lookCloser(Moment& moment) const
+    void addServerFiles(Snapshot& moment) const
     {
         for (const char* file : {"players.db", "players.db-wal"})
             moment.server[file] = readFile(_server.path() + "/" + file);
     }
 
-    size_t sold() const { return _paid.size() + static_cast<size_t>(packagesOfLives()); }
+    size_t countDelivered() const { return _paid.size() + static_cast<size_t>(countBoughtHours()); }
 
     /// Checks that the player owns exactly what was paid for, on the device and on the server.
     void check(const std::string& when) const
@@ -196,20 +196,21 @@ public:
             std::ranges::any_of(_paid, [](const auto& paid) { return productOf(paid.second).award.subscription > 0; });
         EXPECT_EQ(SubscriptionModel::current().isActive(), isSubscribed) << when;
         Belongings expected = paidFor();
-        expected["hours"] += packagesOfLives();
-        expected["coins"] -= packagesOfLives() * std::lround(ProductsModel::current().getProductById(LIVES)->price);
+        expected["hours"] += countBoughtHours();
+        expected["coins"] -=
+            countBoughtHours() * std::lround(ProductsModel::current().getProductById(HOUR_OF_LIVES)->price);
         EXPECT_EQ(belongingsOf(_game->player(_user)), expected) << when << ", at the server";
         EXPECT_EQ(belongingsOf(StorageManager::current().getUserData()), expected) << when << ", on the device";
         EXPECT_EQ(UserModel::current().coins(), expected["coins"]) << when << ", on the screen";
         EXPECT_TRUE(UncheckedPurchases::all().empty()) << when;
         const bool isOfferSold =
-            std::ranges::any_of(_paid, [](const auto& paid) { return paid.second.ends_with(OFFER); });
+            std::ranges::any_of(_paid, [](const auto& paid) { return paid.second.ends_with(LIMITED_OFFER); });
         EXPECT_EQ(ProfileModel::current().isDeal(), !isOfferSold)
             << when << ", the offer must disappear when it is bought";
     }
 
 private:
-    static constexpr const char* STORE[] = {"store.json", "store-pending.json"};
+    static constexpr const char* STORE_FILES[] = {"store.json", "store-pending.json"};
 
     TestFolder _device, _server;
     std::unique_ptr<GameServer> _game;
@@ -223,9 +224,9 @@ private:
         static const Value CASH = *Json::read(R"({"SERVER_PRODUCTS": {"cashPanel": {"packages": [
             {"id": "2001", "platformId": "kelmara.2001", "price": "$0.99", "award": {"cash": 20, "helpers": [{"helper": "lamp", "amount": 2}]}}]}}})");
         end();
-        GameServer::Options options = SERVER;
+        GameServer::Options options = SERVER_OPTIONS;
         options.database = _server.path() + "/players.db";
-        options.tables = CASH;
+        options.tableChanges = CASH;
         _game = std::make_unique<GameServer>(options);
         _run = std::make_unique<GameRun>(_game->address(), _device);
         if (time != 0)
@@ -252,38 +253,38 @@ private:
         return all;
     }
     /// How often an hour of lives was bought for coins: these are the hours that no payment explains.
-    int64_t packagesOfLives() const { return belongingsOf(_game->player(_user))["hours"] - paidFor()["hours"]; }
+    int64_t countBoughtHours() const { return belongingsOf(_game->player(_user))["hours"] - paidFor()["hours"]; }
 };
 
 // ---- tests
 
-struct StorePurchasesTest : testing::TestWithParam<std::tuple<Story, System>> {
-    const Story& story = std::get<0>(GetParam());
-    std::vector<Moment> moments; // all different moments of the purchase
+struct StorePurchasesTest : testing::TestWithParam<std::tuple<Scenario, System>> {
+    const Scenario& scenario = std::get<0>(GetParam());
+    std::vector<Snapshot> snapshots; // all different moments of the purchase
 
     /// Adds a moment if it differs from the last one. If device and server have changed in the same frame, the game
     /// could have been killed between the two changes, in either order. These moments are added as well.
-    void note(const World& world, Moment now)
+    void addSnapshot(const World& world, Snapshot now)
     {
-        if (!moments.empty() && now.isLike(moments.back()))
+        if (!snapshots.empty() && now.equals(snapshots.back()))
             return;
-        world.lookCloser(now);
-        if (!moments.empty() && now.device != moments.back().device && now.player != moments.back().player) {
-            Moment deviceLast = now, deviceFirst = moments.back();
-            deviceLast.device = moments.back().device;
+        world.addServerFiles(now);
+        if (!snapshots.empty() && now.device != snapshots.back().device && now.player != snapshots.back().player) {
+            Snapshot deviceLast = now, deviceFirst = snapshots.back();
+            deviceLast.device = snapshots.back().device;
             deviceFirst.device = now.device;
-            moments.push_back(deviceLast);
-            moments.push_back(deviceFirst);
+            snapshots.push_back(deviceLast);
+            snapshots.push_back(deviceFirst);
         }
-        moments.push_back(now);
+        snapshots.push_back(now);
     }
-    void tell(World& world)
+    void playScenario(World& world)
     {
         constexpr int FRAMES = 90;
-        for (size_t i = 0; i < story.steps.size(); ++i) {
-            world.take(story.steps[i]);
+        for (size_t i = 0; i < scenario.steps.size(); ++i) {
+            world.perform(scenario.steps[i]);
             for (int frame = 0; frame < FRAMES; ++frame) {
-                note(world, world.look(i + 1));
+                addSnapshot(world, world.takeSnapshot(i + 1));
                 world.play(1.0 / 60);
             }
         }
@@ -292,36 +293,36 @@ struct StorePurchasesTest : testing::TestWithParam<std::tuple<Story, System>> {
     {
         world.play(2);
         world.check(when);
-        const size_t sold = world.sold();
-        world.take("purchase ok");
-        world.take("buy again");
+        const size_t sold = world.countDelivered();
+        world.perform("purchase ok");
+        world.perform("buy again");
         world.play(3);
         world.check(when + ", and then bought again");
-        EXPECT_EQ(world.sold(), sold + 1) << when << ": the store must still work";
+        EXPECT_EQ(world.countDelivered(), sold + 1) << when << ": the store must still work";
     }
 };
 
 TEST_P(StorePurchasesTest, paid_products_are_delivered_once_even_if_the_game_is_killed)
 {
     World world(std::get<1>(GetParam()));
-    tell(world);
+    playScenario(world);
     world.play(2);
-    EXPECT_EQ(world.sold(), story.sold);
+    EXPECT_EQ(world.countDelivered(), scenario.sold);
     check(world, "never killed");
     world.end();
-    for (const Moment& moment : moments) {
+    for (const Snapshot& moment : snapshots) {
         World next(world, moment);
-        for (size_t i = moment.nextStep; i < story.steps.size(); ++i) {
-            next.take(story.steps[i]);
+        for (size_t i = moment.nextStep; i < scenario.steps.size(); ++i) {
+            next.perform(scenario.steps[i]);
             next.play(2);
         }
-        check(next, "killed in moment " + std::to_string(&moment - moments.data()) + " of " +
-                        std::to_string(moments.size()) + ", after step " + std::to_string(moment.nextStep));
+        check(next, "killed in moment " + std::to_string(&moment - snapshots.data()) + " of " +
+                        std::to_string(snapshots.size()) + ", after step " + std::to_string(moment.nextStep));
     }
 }
 
 INSTANTIATE_TEST_SUITE_P(All, StorePurchasesTest,
-                         testing::Combine(testing::ValuesIn(STORIES), testing::ValuesIn(SYSTEMS)),
+                         testing::Combine(testing::ValuesIn(SCENARIOS), testing::ValuesIn(SYSTEMS)),
                          [](const auto& cell) {
                              return std::string(std::get<0>(cell.param).name) + "_" + std::get<1>(cell.param).name;
                          });

@@ -17,14 +17,14 @@
 
 namespace {
 
-struct Waiting {
+struct PlayerCase {
     const char* name;
-    bool isHasty; // catches the falling flowers, and taps away panels that wait for a tap
-    double most;  // seconds that the wait may take on average
+    bool isHasty;             // catches the falling flowers, and taps away panels that wait for a tap
+    double maxAverageSeconds; // seconds that the wait may take on average
 };
-constexpr Waiting WAITING[] = {{"taps_at_once", true, 37}, {"lets_the_flowers_fall", false, 46.5}};
+constexpr PlayerCase PLAYERS[] = {{"taps_at_once", true, 37}, {"lets_the_flowers_fall", false, 46.5}};
 
-struct TimeBetweenLevelsTest : GameTest, testing::WithParamInterface<Waiting> {
+struct TimeBetweenLevelsTest : GameTest, testing::WithParamInterface<PlayerCase> {
     LevelPlayer fingers{[this](double seconds) { play(seconds); }};
     std::vector<double> waits; // seconds, one for each pair of levels
     double now = 0, lastPair = 0;
@@ -37,10 +37,10 @@ struct TimeBetweenLevelsTest : GameTest, testing::WithParamInterface<Waiting> {
         for (; seconds > 1e-6; seconds -= STEP) {
             run->play(std::min(seconds, STEP));
             now += std::min(seconds, STEP);
-            watch();
+            updateWaits();
         }
     }
-    void watch()
+    void updateWaits()
     {
         const GameModel& game = GameModel::current();
         if (!game.playing)
@@ -59,7 +59,7 @@ struct TimeBetweenLevelsTest : GameTest, testing::WithParamInterface<Waiting> {
     /// A falling flower that is visible and was not caught yet, or null.
     static const Container* findFlower()
     {
-        if (GameRun::screen() != ScreensMap::GAME_SCREEN)
+        if (GameRun::screenName() != ScreensMap::GAME_SCREEN)
             return nullptr;
         for (const Ref<DisplayObject>& view : LevelPlayer::screen().children())
             if (const auto* bonus = dynamic_cast<const FlowersTime*>(view.get()))
@@ -70,7 +70,7 @@ struct TimeBetweenLevelsTest : GameTest, testing::WithParamInterface<Waiting> {
                         return flower;
         return nullptr;
     }
-    bool hurry()
+    bool skipAnimation()
     {
         const Container* flower = findFlower();
         const bool isChest = EventsMap::isOpen(OpenPanelEvent::TREASURE_REWARD_PANEL.name) && !MapPlayer::mainButton();
@@ -86,19 +86,19 @@ TEST_P(TimeBetweenLevelsTest, the_wait_between_two_levels_is_short)
 {
     constexpr size_t LEVELS = 8;
     MapPlayer player([this](double seconds) { play(seconds); });
-    Progress::reach(30);
+    Progress::winLevelsUpTo(30);
     Random::current().seed(1);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
     while (waits.size() < LEVELS && now < 3600)
-        if (!GetParam().isHasty || !hurry())
+        if (!GetParam().isHasty || !skipAnimation())
             player.step();
-    ASSERT_EQ(waits.size(), LEVELS) << player.story();
+    ASSERT_EQ(waits.size(), LEVELS) << player.log();
     const double average = std::accumulate(waits.begin(), waits.end(), 0.0) / LEVELS;
-    EXPECT_LT(average, GetParam().most) << testing::PrintToString(waits);
+    EXPECT_LT(average, GetParam().maxAverageSeconds) << testing::PrintToString(waits);
     RecordProperty("seconds", std::to_string(average));
 }
 
-INSTANTIATE_TEST_SUITE_P(Players, TimeBetweenLevelsTest, testing::ValuesIn(WAITING),
-                         [](const testing::TestParamInfo<Waiting>& player) { return player.param.name; });
+INSTANTIATE_TEST_SUITE_P(Players, TimeBetweenLevelsTest, testing::ValuesIn(PLAYERS),
+                         [](const testing::TestParamInfo<PlayerCase>& player) { return player.param.name; });
 
 } // namespace

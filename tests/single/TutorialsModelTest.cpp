@@ -40,47 +40,47 @@
 namespace {
 
 /// Tutorials for these tests. They point at nothing, so that they can open on any screen.
-constexpr const char* ANYWHERE[] = {"any1", "any2", "any3"};
-const TutorialStep::Rows anywhere = [] {
+constexpr const char* TEST_TUTORIALS[] = {"any1", "any2", "any3"};
+const TutorialStep::Registration testTutorials = [] {
     std::vector<TutorialStep> steps;
-    for (const char* id : ANYWHERE)
+    for (const char* id : TEST_TUTORIALS)
         steps.push_back({.id = id,
                          .isDue = [] { return true; },
                          .prepare = [](TutorialVO& step) { step.text = "tutorial_finish_map_11"; }});
-    return TutorialStep::Rows(std::span<const TutorialStep>(steps));
+    return TutorialStep::Registration(std::span<const TutorialStep>(steps));
 }();
 
 struct TutorialsModelTest : GameTest {
-    TutorialsModelTest() { isTaught = true; }
+    TutorialsModelTest() { showsTutorials = true; }
 
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
 
     /// The tutorials of the built content.
-    static Value table() { return LoadController::current().gameData()["TUTORIALS"]; }
+    static Value contentTutorials() { return LoadController::current().gameData()["TUTORIALS"]; }
     /// Replaces all tutorials by these, none of which was seen yet.
-    static void teach(const Value& entries) { TutorialsModel::current().loadTutorials(entries); }
-    static void teach(const char* entries) { teach(*Json::read(entries)); }
-    void tell(const std::string& trigger, const Value& value = {}, std::function<void()> callBack = {})
+    static void replaceTutorials(const Value& entries) { TutorialsModel::current().loadTutorials(entries); }
+    static void replaceTutorials(const char* entries) { replaceTutorials(*Json::read(entries)); }
+    void sendTrigger(const std::string& trigger, const Value& value = {}, std::function<void()> callBack = {})
     {
         Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL,
                                    {.trigger = trigger, .triggerValue = value, .callBack = std::move(callBack)});
         run->play(0.5);
     }
     /// Opens this tutorial of the built content without waiting for its trigger. All others are removed.
-    void show(const std::string& id)
+    void openTutorial(const std::string& id)
     {
-        for (const Value& entry : table().items())
+        for (const Value& entry : contentTutorials().items())
             if (entry["id"] == id)
-                teach(Value::list({entry}));
-        TutorialsModel::teachAt({.tutorialId = id});
+                replaceTutorials(Value::list({entry}));
+        TutorialsModel::showTutorialFor({.tutorialId = id});
         run->play(0.5);
     }
-    static std::string shown()
+    static std::string openTutorialId()
     {
-        for (const char* id : ANYWHERE)
+        for (const char* id : TEST_TUTORIALS)
             if (TutorialsModel::isTutorialDisplayed(id))
                 return id;
-        for (const Value& entry : table().items())
+        for (const Value& entry : contentTutorials().items())
             if (TutorialsModel::isTutorialDisplayed(entry["id"].text()))
                 return entry["id"].text();
         return TutorialsModel::isTutorialDisplayed() ? "another" : "";
@@ -99,19 +99,19 @@ struct TutorialsModelTest : GameTest {
         SetupMap::FIRST_RUN = false;
     }
     /// Adds the items of the level's first chests.
-    static void findItems(int level, size_t chests)
+    static void addItems(int level, size_t chests)
     {
         for (size_t i = 0; i < chests; ++i)
             ItemsModel::current().addItem(LevelsModel::current().getLevel(level)->items.at(i).at(0).text(), 1,
                                           std::to_string(level));
     }
     /// Closes the open tutorial as if it was read.
-    void read()
+    void closeAsRead()
     {
         Context::dispatcher().send(TutorialEvent::TUTORIAL_READ);
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
     }
-    void turn(int width, int height)
+    void resizeWindow(int width, int height)
     {
         Window::current().resize(width, height);
         run->play(0.5);
@@ -151,84 +151,84 @@ TEST_F(TutorialsModelTest, a_trigger_opens_the_first_matching_tutorial)
                  {"foundAllAvailableItems", {}, "any3"},
                  {"foundAllAvailableItems", 0, ""}};
     for (const auto& [trigger, value, expected] : cases) {
-        teach(TABLE);
+        replaceTutorials(TABLE);
         TutorialsModel::current().loadCompletedTutorials(Value::record({{"poi1_meet", true}}));
-        tell(trigger, value);
-        EXPECT_EQ(shown(), expected) << trigger << " " << value.text();
-        read();
-        tell(trigger, value);
-        EXPECT_EQ(shown(), "") << "a tutorial opens only once";
+        sendTrigger(trigger, value);
+        EXPECT_EQ(openTutorialId(), expected) << trigger << " " << value.text();
+        closeAsRead();
+        sendTrigger(trigger, value);
+        EXPECT_EQ(openTutorialId(), "") << "a tutorial opens only once";
     }
 }
 
 TEST_F(TutorialsModelTest, callbacks_run_after_the_last_tutorial_has_closed)
 {
-    teach(R"([{"id": "any1", "trigger": ["a"]}, {"id": "any2", "trigger": ["b"]},
+    replaceTutorials(R"([{"id": "any1", "trigger": ["a"]}, {"id": "any2", "trigger": ["b"]},
               {"id": "any3", "trigger": ["tutorialClosed", "any1"]}])");
     int ends = 0;
     const auto count = [&ends] { ++ends; };
-    tell("a", {}, count);
-    tell("b", {}, count); // has to wait while the other one is open
-    EXPECT_EQ(shown(), "any1");
+    sendTrigger("a", {}, count);
+    sendTrigger("b", {}, count); // has to wait while the other one is open
+    EXPECT_EQ(openTutorialId(), "any1");
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.tutorialId = "any2"});
-    EXPECT_EQ(shown(), "any1");
+    EXPECT_EQ(openTutorialId(), "any1");
     EXPECT_EQ(ends, 0);
-    turn(960, 540);
-    EXPECT_EQ(shown(), "any1");
+    resizeWindow(960, 540);
+    EXPECT_EQ(openTutorialId(), "any1");
     EXPECT_EQ(ends, 0) << "its panel was only replaced";
-    read();
-    EXPECT_EQ(shown(), "any3") << "the tutorial that follows opens at once";
+    closeAsRead();
+    EXPECT_EQ(openTutorialId(), "any3") << "the tutorial that follows opens at once";
     run->play(1);
     EXPECT_EQ(ends, 1);
-    read();
+    closeAsRead();
     run->play(1);
-    EXPECT_EQ(shown(), "any2") << "the tutorial that had to wait opens now";
+    EXPECT_EQ(openTutorialId(), "any2") << "the tutorial that had to wait opens now";
     run.reset(); // ends the game while a tutorial is open
 }
 
 TEST_F(TutorialsModelTest, a_waiting_tutorial_is_dropped_when_its_panel_or_screen_is_closed)
 {
-    teach(R"([{"id": "any1", "trigger": ["a"]}, {"id": "level2_2_play", "trigger": ["b"]},
+    replaceTutorials(R"([{"id": "any1", "trigger": ["a"]}, {"id": "level2_2_play", "trigger": ["b"]},
               {"id": "any2", "trigger": ["c"]}])");
-    run->loadPanels();
+    run->loadPanelAssets();
     EventsMap::current().open(OpenPanelEvent::LEVEL_START_PANEL.name);
     run->play(1);
-    tell("a");
-    tell("b");
+    sendTrigger("a");
+    sendTrigger("b");
     PopUpManager::current().closeAllPanels();
-    read();
+    closeAsRead();
     run->play(1);
-    EXPECT_EQ(shown(), "") << "the button that it points at is no longer there";
+    EXPECT_EQ(openTutorialId(), "") << "the button that it points at is no longer there";
 
-    teach(R"([{"id": "any1", "trigger": ["a"]}, {"id": "any2", "trigger": ["c"]}])");
-    tell("a");
-    tell("c");
+    replaceTutorials(R"([{"id": "any1", "trigger": ["a"]}, {"id": "any2", "trigger": ["c"]}])");
+    sendTrigger("a");
+    sendTrigger("c");
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
-    read();
+    closeAsRead();
     run->play(1);
-    EXPECT_EQ(shown(), "") << "another screen is open";
+    EXPECT_EQ(openTutorialId(), "") << "another screen is open";
 }
 
 TEST_F(TutorialsModelTest, a_tutorial_that_closes_too_early_to_be_read_opens_again)
 {
-    teach(R"([{"id": "level2_1_helper", "trigger": ["a"], "persistency": true}])");
-    Progress::reach(20);
+    replaceTutorials(R"([{"id": "level2_1_helper", "trigger": ["a"], "persistency": true}])");
+    Progress::winLevelsUpTo(20);
     ASSERT_TRUE(player.openLevel(7));
     const int amount = HelpersModel::current().getAmount("magnifyingGlass");
     for (int i = 0; i < 3; ++i) {
-        tell("a");
-        EXPECT_EQ(shown(), "level2_1_helper");
+        sendTrigger("a");
+        EXPECT_EQ(openTutorialId(), "level2_1_helper");
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
         run->play(1);
     }
     EXPECT_EQ(HelpersModel::current().getAmount("magnifyingGlass"), amount) << "an unread tutorial gives no boosters";
-    tell("a");
+    sendTrigger("a");
     run->play(6);
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
     run->play(1);
     EXPECT_GT(HelpersModel::current().getAmount("magnifyingGlass"), amount);
-    tell("a");
-    EXPECT_EQ(shown(), "");
+    sendTrigger("a");
+    EXPECT_EQ(openTutorialId(), "");
 }
 
 TEST_F(TutorialsModelTest, a_tutorial_closes_with_the_panel_that_it_points_at)
@@ -243,17 +243,17 @@ TEST_F(TutorialsModelTest, a_tutorial_closes_with_the_panel_that_it_points_at)
                  {"poi2_start", OpenPanelEvent::POI_START_PANEL.name},
                  {"poi3_start", OpenPanelEvent::POI_START_PANEL.name},
                  {"pois_find_items", OpenPanelEvent::POI_UNLOCK_PANEL.name}};
-    Progress::reach(12);
-    run->loadPanels();
+    Progress::winLevelsUpTo(12);
+    run->loadPanelAssets();
     for (const auto& [step, name] : cases) {
-        teach("[]");
+        replaceTutorials("[]");
         EventsMap::current().open(name);
         run->play(1);
-        show(step);
-        EXPECT_EQ(shown(), step);
+        openTutorial(step);
+        EXPECT_EQ(openTutorialId(), step);
         PopUpManager::current().closeAllPanels();
         run->play(0.2);
-        EXPECT_EQ(shown(), "") << step;
+        EXPECT_EQ(openTutorialId(), "") << step;
         run->play(1);
     }
 }
@@ -264,9 +264,9 @@ TEST_F(TutorialsModelTest, no_tutorial_points_at_a_new_world_that_was_already_ta
 {
     const char* const TABLE = R"([{"id": "finish_map_12", "trigger": ["b"], "persistency": true},
                                   {"id": "select_map_2", "trigger": ["selectMap"], "type": "forcedClick"}])";
-    Progress::reach(100);
+    Progress::winLevelsUpTo(100);
     for (const bool isQuick : {false, true}) {
-        teach(TABLE);
+        replaceTutorials(TABLE);
         TutorialsModel::current().loadCompletedTutorials(Value::record({{"finish_map_12", true}}));
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
         ASSERT_TRUE(player.playUntil([] { return !WorldsScreen::getCurrentMapAsTutorialBubble().empty(); }));
@@ -276,7 +276,7 @@ TEST_F(TutorialsModelTest, no_tutorial_points_at_a_new_world_that_was_already_ta
             run->play(0.1);
             ASSERT_FALSE(isQuick && TutorialsModel::isTutorialDisplayed()) << i;
         }
-        EXPECT_EQ(shown(), isQuick ? "" : "select_map_2");
+        EXPECT_EQ(openTutorialId(), isQuick ? "" : "select_map_2");
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
     }
 }
@@ -285,12 +285,12 @@ TEST_F(TutorialsModelTest, the_tutorial_about_medium_difficulty_opens_only_if_it
 {
     for (int level = 1; level <= 12; ++level)
         UserModel::current().saveUserScore("endSuccess", {.levelNo = level, .score = 500, .stars = 1});
-    run->loadPanels();
+    run->loadPanelAssets();
     for (const auto& [state, expected] : {std::pair("easy", ""), {"medium", "level_passed_start"}, {"allFound", ""}}) {
-        teach(R"([{"id": "level_passed_start", "trigger": ["levelStartPanel", "passed"]}])");
+        replaceTutorials(R"([{"id": "level_passed_start", "trigger": ["levelStartPanel", "passed"]}])");
         EventsMap::current().open(OpenPanelEvent::LEVEL_START_PANEL.name, state);
         run->play(1);
-        EXPECT_EQ(shown(), expected) << state;
+        EXPECT_EQ(openTutorialId(), expected) << state;
         PopUpManager::current().closeAllPanels();
         run->play(1);
     }
@@ -307,23 +307,24 @@ TEST_F(TutorialsModelTest, connected_tutorials_replace_each_other_within_a_frame
     constexpr const char *FIRST = "finish_map_11", *SECOND = "finish_map_12";
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
     run->play(4);
-    teach(Value::list(
+    replaceTutorials(Value::list(
         {Value::record({{"id", FIRST}}), Value::record({{"id", SECOND}, {"trigger", Value::list({"", FIRST})}})}));
-    TutorialsModel::teachAt({.tutorialId = FIRST, .callBack = [] { TutorialsModel::teachAt({.tutorialId = SECOND}); }});
+    TutorialsModel::showTutorialFor(
+        {.tutorialId = FIRST, .callBack = [] { TutorialsModel::showTutorialFor({.tutorialId = SECOND}); }});
     run->play(0.5);
-    ASSERT_EQ(shown(), FIRST);
-    read();
+    ASSERT_EQ(openTutorialId(), FIRST);
+    closeAsRead();
     for (int frame = 0; frame < 30; ++frame) {
         EXPECT_EQ(seenPanels(), 1) << "frame " << frame;
         run->play(1 / 60.);
     }
-    EXPECT_EQ(shown(), SECOND);
+    EXPECT_EQ(openTutorialId(), SECOND);
 }
 
 /// The first free pair is golden here. The level ends when it is taken.
 TEST_F(TutorialsModelTest, the_first_tutorial_shows_no_golden_pair_and_no_other_follows_after_the_victory)
 {
-    teach(R"([{"id": "level1_1_match", "trigger": ["a"]},
+    replaceTutorials(R"([{"id": "level1_1_match", "trigger": ["a"]},
               {"id": "level1_2_match", "trigger": ["tutorialClosed", "level1_1_match"], "invisibleBubble": true}])");
     Random::current().seed(1); // in some deals no other pair has equal symbols
     ASSERT_TRUE(player.openLevel(1));
@@ -335,11 +336,11 @@ TEST_F(TutorialsModelTest, the_first_tutorial_shows_no_golden_pair_and_no_other_
     for (ITile* tile : gold)
         tile->setTask(ITile::Task::GOLD);
 
-    tell("a");
+    sendTrigger("a");
     ASSERT_TRUE(panel());
     std::vector<const Tile*> highlighted;
     for (const BubbleVO& place : panel()->initObj.as<TutorialInit>().step.bubbles)
-        highlighted.push_back(board.tileAt(board.fromGlobal(place.place.center())));
+        highlighted.push_back(board.tileAt(board.fromGlobal(place.bounds.center())));
     ASSERT_EQ(highlighted.size(), 2u);
     EXPECT_EQ(highlighted.front()->symbol(), highlighted.back()->symbol());
     EXPECT_FALSE(highlighted.front()->isGolden());
@@ -355,12 +356,13 @@ TEST_F(TutorialsModelTest, the_first_tutorial_shows_no_golden_pair_and_no_other_
 
 TEST_F(TutorialsModelTest, no_tutorial_about_golden_tiles_opens_after_they_were_taken)
 {
-    teach(R"([{"id": "level1_goldenTiles", "type": "forcedClick", "trigger": ["meetTask", "collectGold_1"]}])");
+    replaceTutorials(
+        R"([{"id": "level1_goldenTiles", "type": "forcedClick", "trigger": ["meetTask", "collectGold_1"]}])");
     ASSERT_TRUE(player.openLevel(1));
     std::vector<std::vector<Tile*>> golden;
     ASSERT_TRUE(player.playUntil([&] {
         golden = LevelPlayer::board()->tutorials().getTilesForTutorial(TaskVO::COLLECT_GOLDEN_TASK);
-        return !golden.empty() || !player.followWay();
+        return !golden.empty() || !player.followSolution();
     }));
     ASSERT_FALSE(golden.empty());
     for (const Tile* tile : golden.front()) {
@@ -369,16 +371,17 @@ TEST_F(TutorialsModelTest, no_tutorial_about_golden_tiles_opens_after_they_were_
     }
     EXPECT_TRUE(GameModel::current().isWon());
     run->play(2);
-    EXPECT_EQ(shown(), "");
+    EXPECT_EQ(openTutorialId(), "");
 }
 
 TEST_F(TutorialsModelTest, the_text_covers_no_free_tile)
 {
     for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {768, 1024}, {1024, 768}, {1080, 900}}) {
-        turn(width, height);
+        resizeWindow(width, height);
         ASSERT_TRUE(player.openLevel(1));
-        teach(R"([{"id": "level1_2_match", "type": "forcedClick", "trigger": ["a"], "invisibleBubble": true}])");
-        tell("a");
+        replaceTutorials(
+            R"([{"id": "level1_2_match", "type": "forcedClick", "trigger": ["a"], "invisibleBubble": true}])");
+        sendTrigger("a");
         run->play(0.5);
         ASSERT_TRUE(panel()) << width << "x" << height;
         const Rect message = panel()->childByName("tutorialMessage")->bounds(Context::stage());
@@ -389,31 +392,31 @@ TEST_F(TutorialsModelTest, the_text_covers_no_free_tile)
         for (const Rect& tile : LevelPlayer::board()->tutorials().getTutorialBubblesForTiles(free))
             EXPECT_LT(intersect(message, tile).height, tile.height / 5) << width << "x" << height;
         if (height == 960) // there is room below the tiles
-            EXPECT_TRUE(intersect(message, LevelPlayer::screen().getTutorialBubblesForTimeLeft().place).isEmpty());
-        read();
+            EXPECT_TRUE(intersect(message, LevelPlayer::screen().getTutorialBubblesForTimeLeft().bounds).isEmpty());
+        closeAsRead();
         run->play(1);
     }
 }
 
 TEST_F(TutorialsModelTest, the_highlight_of_the_next_level_cuts_through_no_button)
 {
-    teach("[]");
-    Progress::reach(1);
+    replaceTutorials("[]");
+    Progress::winLevelsUpTo(1);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
     run->play(4);
     for (const auto& [width, height] : {std::pair(540, 960), {960, 540}, {768, 1024}, {1024, 768}, {540, 1170}}) {
-        turn(width, height);
-        const std::vector<Button*> buttons = RandomPlayer::buttons();
+        resizeWindow(width, height);
+        const std::vector<Button*> buttons = RandomPlayer::tappableButtons();
         ASSERT_GE(buttons.size(), 3u);
-        show("level2_1_advance");
+        openTutorial("level2_1_advance");
         ASSERT_TRUE(panel()) << width << "x" << height;
-        const Rect light = panel()->initObj.as<TutorialInit>().step.bubbles.front().place;
+        const Rect light = panel()->initObj.as<TutorialInit>().step.bubbles.front().bounds;
         for (const Button* button : buttons) {
             const Rect place = button->bounds(Context::stage()), highlighted = intersect(light, place);
             EXPECT_TRUE(highlighted.isEmpty() || highlighted.height > place.height - 1)
                 << button->name << " on " << width << "x" << height;
         }
-        read();
+        closeAsRead();
         run->play(1);
     }
 }
@@ -422,8 +425,8 @@ TEST_F(TutorialsModelTest, no_notch_covers_the_text)
 {
     std::ofstream(folder.path() + "/device.json") << R"({"model": "iPhone 14"})";
     start();
-    teach(R"([{"id": "any1", "trigger": ["a"], "panel": [10, 10], "bubble": [10, 300, 50, 50]}])");
-    tell("a");
+    replaceTutorials(R"([{"id": "any1", "trigger": ["a"], "panel": [10, 10], "bubble": [10, 300, 50, 50]}])");
+    sendTrigger("a");
     ASSERT_TRUE(panel());
     constexpr double NOTCH = 54;
     EXPECT_GE(panel()->childByName("tutorialMessage")->y(), NOTCH);
@@ -435,99 +438,99 @@ TEST_F(TutorialsModelTest, tutorials_about_throwing_a_bomb_only_follow_if_it_was
         {"id": "level_helper_bomb", "trigger": ["a"]},
         {"id": "level1_helper_bomb", "trigger": ["tutorialClosed", "level_helper_bomb"]},
         {"id": "level2_helper_bomb", "trigger": ["tutorialClosed", "level1_helper_bomb"]}])";
-    Progress::reach(40);
+    Progress::winLevelsUpTo(40);
     SetupMap::FIRST_RUN = false;
-    teach("[]");
+    replaceTutorials("[]");
     ASSERT_TRUE(player.openLevel(30));
-    teach(TABLE);
-    tell("a");
-    EXPECT_EQ(shown(), "level_helper_bomb");
+    replaceTutorials(TABLE);
+    sendTrigger("a");
+    EXPECT_EQ(openTutorialId(), "level_helper_bomb");
     for (int i = 0; i < 6; ++i)
         tap({3, 3});
     run->play(1);
-    EXPECT_EQ(shown(), "") << "the player has refused the bomb";
+    EXPECT_EQ(openTutorialId(), "") << "the player has refused the bomb";
 
-    teach(TABLE);
+    replaceTutorials(TABLE);
     for (const char* step : {"level_helper_bomb", "level1_helper_bomb", "level2_helper_bomb"}) {
-        if (shown().empty())
-            tell("a");
-        EXPECT_EQ(shown(), step);
+        if (openTutorialId().empty())
+            sendTrigger("a");
+        EXPECT_EQ(openTutorialId(), step);
         run->play(1);
         ASSERT_TRUE(panel());
-        player.tap(panel()->initObj.as<TutorialInit>().step.bubbles.front().place.center());
+        player.tap(panel()->initObj.as<TutorialInit>().step.bubbles.front().bounds.center());
         run->play(1);
     }
-    EXPECT_EQ(shown(), "");
+    EXPECT_EQ(openTutorialId(), "");
 }
 
 TEST_F(TutorialsModelTest, no_other_booster_is_taught_while_a_bomb_is_selected)
 {
-    Progress::reach(40);
-    teach("[]");
+    Progress::winLevelsUpTo(40);
+    replaceTutorials("[]");
     ASSERT_TRUE(player.openLevel(30));
     ASSERT_TRUE(player.takePair());
     run->play(1);
-    teach(R"([{"id": "level4_1_undo", "trigger": ["a"]}])");
-    tell("a");
-    EXPECT_EQ(shown(), "level4_1_undo");
+    replaceTutorials(R"([{"id": "level4_1_undo", "trigger": ["a"]}])");
+    sendTrigger("a");
+    EXPECT_EQ(openTutorialId(), "level4_1_undo");
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
     run->play(1);
     ASSERT_TRUE(HelpersModel::current().useHelper(HelpersModel::BOMB, {.isFree = true}));
     run->play(1);
-    tell("a");
-    EXPECT_EQ(shown(), "") << "a tap on the undo booster would do nothing";
+    sendTrigger("a");
+    EXPECT_EQ(openTutorialId(), "") << "a tap on the undo booster would do nothing";
 }
 
 TEST_F(TutorialsModelTest, the_highlighted_booster_can_be_tapped_after_a_sign_in)
 {
-    Progress::reach(40);
+    Progress::winLevelsUpTo(40);
     SetupMap::FIRST_RUN = false;
-    teach("[]");
+    replaceTutorials("[]");
     ASSERT_TRUE(player.openLevel(30));
-    teach(R"([{"id": "level2_1_helper", "type": "forcedClick", "trigger": ["a"]}])");
-    tell("a");
-    EXPECT_EQ(shown(), "level2_1_helper");
+    replaceTutorials(R"([{"id": "level2_1_helper", "type": "forcedClick", "trigger": ["a"]}])");
+    sendTrigger("a");
+    EXPECT_EQ(openTutorialId(), "level2_1_helper");
     run->play(1);
     TutorialsModel::current().loadCompletedTutorials(Value::record());
     ASSERT_TRUE(panel());
-    player.tap(panel()->initObj.as<TutorialInit>().step.bubbles.front().place.center());
+    player.tap(panel()->initObj.as<TutorialInit>().step.bubbles.front().bounds.center());
     run->play(1);
-    EXPECT_EQ(shown(), "");
+    EXPECT_EQ(openTutorialId(), "");
 }
 
 TEST_F(TutorialsModelTest, catching_a_flower_completes_its_tutorial)
 {
     constexpr int LEVEL = 8;
-    Progress::reach(LEVEL);
+    Progress::winLevelsUpTo(LEVEL);
     SetupMap::FIRST_RUN = false;
-    teach("[]");
+    replaceTutorials("[]");
     ASSERT_TRUE(player.openLevel(LEVEL));
-    teach(R"([{"id": "level2_3_flowers", "type": "forcedClick", "trigger": ["flowerTimeStart"]}])");
+    replaceTutorials(R"([{"id": "level2_3_flowers", "type": "forcedClick", "trigger": ["flowerTimeStart"]}])");
     Context::dispatcher().send(GameEvent::START_FLOWERS_TIME);
-    ASSERT_TRUE(player.playUntil([] { return shown() == "level2_3_flowers"; }));
+    ASSERT_TRUE(player.playUntil([] { return openTutorialId() == "level2_3_flowers"; }));
     run->play(0.4);
-    tap(panel()->initObj.as<TutorialInit>().step.bubbles.front().place.center());
-    EXPECT_EQ(shown(), "");
+    tap(panel()->initObj.as<TutorialInit>().step.bubbles.front().bounds.center());
+    EXPECT_EQ(openTutorialId(), "");
     EXPECT_TRUE(TutorialsModel::hasCompletedTutorial("level2_3_flowers"));
 }
 
 TEST_F(TutorialsModelTest, the_tutorial_about_the_shuffle_can_be_tapped_away)
 {
-    Progress::reach(40);
+    Progress::winLevelsUpTo(40);
     SetupMap::FIRST_RUN = false;
-    teach("[]");
+    replaceTutorials("[]");
     ASSERT_TRUE(player.openLevel(30));
     const char* const TABLE = R"([{"id": "level_helper_shuffle", "type": "forcedClick", "trigger": ["a"]}])";
     for (const bool isWanted : {false, true}) {
-        teach(TABLE);
-        tell("a");
+        replaceTutorials(TABLE);
+        sendTrigger("a");
         ASSERT_TRUE(panel());
         tap({3, 3});
-        EXPECT_EQ(shown(), "level_helper_shuffle") << "such an early tap was meant for the board";
+        EXPECT_EQ(openTutorialId(), "level_helper_shuffle") << "such an early tap was meant for the board";
         run->play(1);
         const int uses = GameModel::current().helpersUsed;
-        tap(isWanted ? panel()->initObj.as<TutorialInit>().step.bubbles.front().place.center() : Point{3, 3});
-        EXPECT_EQ(shown(), "");
+        tap(isWanted ? panel()->initObj.as<TutorialInit>().step.bubbles.front().bounds.center() : Point{3, 3});
+        EXPECT_EQ(openTutorialId(), "");
         run->play(2);
         EXPECT_EQ(GameModel::current().helpersUsed, uses + isWanted);
     }
@@ -536,9 +539,9 @@ TEST_F(TutorialsModelTest, the_tutorial_about_the_shuffle_can_be_tapped_away)
 /// During a shuffle no other booster can be used, and an offer covers the board.
 TEST_F(TutorialsModelTest, no_tutorial_points_at_something_that_can_not_be_tapped)
 {
-    Progress::reach(40);
+    Progress::winLevelsUpTo(40);
     SetupMap::FIRST_RUN = false;
-    teach("[]");
+    replaceTutorials("[]");
     ASSERT_TRUE(player.openLevel(30));
     run->play(2);
     PopUpManager::current().closeAllPanels(); // the panel with the level's goal
@@ -551,16 +554,16 @@ TEST_F(TutorialsModelTest, no_tutorial_points_at_something_that_can_not_be_tappe
             SCOPED_TRACE(std::string(tutorial) + ", " + obstacle);
             HelpersModel::current().addHelpers(HelpersModel::SHUFFLE, 1);
             begin();
-            show(tutorial);
-            EXPECT_EQ(shown(), "");
+            openTutorial(tutorial);
+            EXPECT_EQ(openTutorialId(), "");
             run->play(3);
             PopUpManager::current().closeAllPanels();
             run->play(1);
-            show(tutorial);
-            EXPECT_EQ(shown(), tutorial);
+            openTutorial(tutorial);
+            EXPECT_EQ(openTutorialId(), tutorial);
             Context::dispatcher().send(OpenAlertEvent::MESSAGE_ALERT);
             run->play(0.5);
-            EXPECT_EQ(shown(), "") << "an alert covers it";
+            EXPECT_EQ(openTutorialId(), "") << "an alert covers it";
             PopUpManager::current().closeAllPanels();
             run->play(1);
         }
@@ -570,19 +573,19 @@ TEST_F(TutorialsModelTest, no_tutorial_points_at_something_that_can_not_be_tappe
 TEST_F(TutorialsModelTest, the_clock_is_not_taught_over_an_offer)
 {
     constexpr int LEVEL = 41, SECONDS_LEFT = 20;
-    Progress::reach(LEVEL - 1);
+    Progress::winLevelsUpTo(LEVEL - 1);
     SetupMap::FIRST_RUN = false;
-    teach(R"([{"id": "level_clock_helper", "type": "forcedClick", "trigger": ["showHelper", "clock"]}])");
-    findItems(LEVEL, 1); // from the second chest on there is a time limit
+    replaceTutorials(R"([{"id": "level_clock_helper", "type": "forcedClick", "trigger": ["showHelper", "clock"]}])");
+    addItems(LEVEL, 1); // from the second chest on there is a time limit
     ASSERT_TRUE(player.openLevel(LEVEL));
     run->play(2);
-    LevelPlayer::endPairs();
+    LevelPlayer::removeAllMatches();
     Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME,
                                {.seconds = SECONDS_LEFT - GameModel::current().timeLeft()});
     Context::dispatcher().send(BoardEvent::BOARD_STABLE);
     for (int look = 0; look < 30; ++look) {
         run->play(0.1);
-        ASSERT_EQ(shown(), "") << look;
+        ASSERT_EQ(openTutorialId(), "") << look;
     }
     EXPECT_EQ(PopUpManager::current().panelsNo(), 1);
 }
@@ -594,17 +597,17 @@ TEST_F(TutorialsModelTest, quick_players_see_the_same_tutorials)
          {std::tuple(15, "level2_2_1_helper", 1), {15, "level2_2_2_helper", 1}, {12, "level4_1_undo", 4}}) {
         SCOPED_TRACE(tutorial);
         GameTest::SetUp();
-        Progress::reach(level - 1);
+        Progress::winLevelsUpTo(level - 1);
         SetupMap::FIRST_RUN = false;
         Value known = Value::record({{"level_helper_bomb", true}, {"level2_1_helper", true}});
         if (tutorial == std::string("level2_2_2_helper"))
             known.set("level2_2_1_helper", true);
         TutorialsModel::current().loadCompletedTutorials(known);
         ASSERT_TRUE(player.openLevel(level));
-        while (LevelPlayer::board()->taps().matchesNo() < before && shown().empty())
+        while (LevelPlayer::board()->taps().matchesNo() < before && openTutorialId().empty())
             if (!player.takePair())
                 run->play(0.02);
-        EXPECT_TRUE(player.playUntil([tutorial] { return shown() == tutorial; }, 10)) << shown();
+        EXPECT_TRUE(player.playUntil([tutorial] { return openTutorialId() == tutorial; }, 10)) << openTutorialId();
     }
 }
 
@@ -618,45 +621,45 @@ TEST_F(TutorialsModelTest, only_new_players_are_taught_about_plants_and_gems)
         GameTest::SetUp();
         win(isNew ? 3 : 40);
         if (!isNew)
-            findItems(20, 2);
-        findItems(LATER, 1); // the level's goal for the next chest is to collect gems
+            addItems(20, 2);
+        addItems(LATER, 1); // the level's goal for the next chest is to collect gems
         TutorialsModel::current().loadCompletedTutorials(
             Value::record({{"level_helper_bomb", true}, {"level_passed_ready", true}}));
         ASSERT_TRUE(player.openLevel(LATER));
-        EXPECT_EQ(player.playUntil([] { return shown() == "level22_1_collectGems"; }, 3), isNew);
-        read();
+        EXPECT_EQ(player.playUntil([] { return openTutorialId() == "level22_1_collectGems"; }, 3), isNew);
+        closeAsRead();
         run->play(1);
         for (ITile* tile : LevelPlayer::board()->boardUtils().grid().getSelectableTiles())
             tile->setSymbol("61");
         LevelPlayer::board()->tutorials().checkMatchTutorial(true);
-        EXPECT_EQ(shown(), isNew ? "meet_flowers" : "");
+        EXPECT_EQ(openTutorialId(), isNew ? "meet_flowers" : "");
     }
 }
 
 TEST_F(TutorialsModelTest, plants_are_only_taught_when_two_of_them_are_free)
 {
-    Progress::reach(40);
-    teach("[]");
+    Progress::winLevelsUpTo(40);
+    replaceTutorials("[]");
     ASSERT_TRUE(player.openLevel(30));
-    LevelPlayer::endPairs();
+    LevelPlayer::removeAllMatches();
     const TileGrid::Tiles tiles = LevelPlayer::board()->boardUtils().grid().getSelectableTiles();
-    teach(R"([{"id": "meet_flowers", "trigger": ["a"]}])");
+    replaceTutorials(R"([{"id": "meet_flowers", "trigger": ["a"]}])");
     tiles[0]->setSymbol("61");
-    tell("a");
-    EXPECT_EQ(shown(), "");
+    sendTrigger("a");
+    EXPECT_EQ(openTutorialId(), "");
     tiles[1]->setSymbol("62");
-    tell("a");
-    EXPECT_EQ(shown(), "meet_flowers");
+    sendTrigger("a");
+    EXPECT_EQ(openTutorialId(), "meet_flowers");
 }
 
 TEST_F(TutorialsModelTest, a_level_of_an_event_can_teach_gems)
 {
     win(4);
     LiveOpsModel& events = LiveOpsModel::current();
-    ExampleEvents::begin(ExampleEvents::FESTIVAL, 3);
-    events.openEvent(ExampleEvents::FESTIVAL);
+    ExampleEvents::startEvent(ExampleEvents::FESTIVAL_ID, 3);
+    events.openEvent(ExampleEvents::FESTIVAL_ID);
     do // until gems are the goal of the third level
-        ++events.getOpByEventId(ExampleEvents::FESTIVAL)->seed;
+        ++events.getOpByEventId(ExampleEvents::FESTIVAL_ID)->seed;
     while (events.generateCurrentLevel() && !GameModel::current().tasks.contains(TaskVO::COLLECT_GEMS_TASK));
     run->play(6);
     PopUpManager::current().closeAllPanels(); // the panel with the event's story
@@ -665,8 +668,8 @@ TEST_F(TutorialsModelTest, a_level_of_an_event_can_teach_gems)
     std::set<std::string> seen;
     static_cast<void>(player.playUntil(
         [&seen, this] {
-            seen.insert(shown());
-            read();
+            seen.insert(openTutorialId());
+            closeAsRead();
             return seen.contains("level22_1_collectGems");
         },
         20));
@@ -681,15 +684,15 @@ TEST_F(TutorialsModelTest, tutorials_about_the_first_house_and_its_key_open_at_t
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
         run->play(8);
         PopUpManager::current().closeAllPanels();
-        while (!shown().empty()) {
-            if (shown() == "poi1_meet") // has opened by itself
-                return shown();
-            read();
+        while (!openTutorialId().empty()) {
+            if (openTutorialId() == "poi1_meet") // has opened by itself
+                return openTutorialId();
+            closeAsRead();
             run->play(0.5);
         }
-        TutorialsModel::teachAt({.trigger = isKey ? "flewToGate" : "flewToPoi"});
+        TutorialsModel::showTutorialFor({.trigger = isKey ? "flewToGate" : "flewToPoi"});
         run->play(0.5);
-        return shown();
+        return openTutorialId();
     };
     const LevelVO& house = *LevelsModel::current().getLevel(LevelsModel::FIRST_HOUSE);
     const auto leaveUnread = [] { Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL, {.isDismissed = true}); };
@@ -707,15 +710,15 @@ TEST_F(TutorialsModelTest, tutorials_about_the_first_house_and_its_key_open_at_t
 /// The tap that closes the tutorial must also select the tile.
 TEST_F(TutorialsModelTest, a_tap_on_the_highlighted_pile_selects_its_tile)
 {
-    teach("[]");
+    replaceTutorials("[]");
     ASSERT_TRUE(player.openLevel(3));
-    show("level3_0_advance");
+    openTutorial("level3_0_advance");
     ASSERT_TRUE(panel());
     const auto open = panel()->initObj.as<TutorialInit>().step.touchBubbles;
     ASSERT_FALSE(open.empty());
-    tap(open.front().place.center());
+    tap(open.front().bounds.center());
     run->play(0.5);
-    EXPECT_EQ(shown(), "");
+    EXPECT_EQ(openTutorialId(), "");
     EXPECT_TRUE(TutorialsModel::hasCompletedTutorial("level3_0_advance"));
     EXPECT_EQ(std::ranges::count_if(LevelPlayer::board()->allTiles(), &Tile::isSelected, &Ref<Tile>::operator*), 1);
 }
@@ -731,18 +734,18 @@ TEST_F(TutorialsModelTest, a_booster_is_unlocked_as_soon_as_its_tutorial_has_ope
                    booster->state() == HelperView::State::LOCKED;
         });
     };
-    Progress::reach(6);
+    Progress::winLevelsUpTo(6);
     SetupMap::FIRST_RUN = false;
     ASSERT_TRUE(player.openLevel(7));
-    ASSERT_TRUE(player.playUntil([] { return shown() == "level2_1_helper"; }, 10));
+    ASSERT_TRUE(player.playUntil([] { return openTutorialId() == "level2_1_helper"; }, 10));
     run->play(0.5);
-    for (int taps = 0; taps < 7 && !shown().empty(); ++taps)
+    for (int taps = 0; taps < 7 && !openTutorialId().empty(); ++taps)
         tap({3, 3});
     run->play(3);
-    EXPECT_EQ(shown(), "");
+    EXPECT_EQ(openTutorialId(), "");
     EXPECT_FALSE(TutorialsModel::hasCompletedTutorial("level2_1_helper"));
     EXPECT_FALSE(isLocked()) << "in this level";
-    Progress::reach(7);
+    Progress::winLevelsUpTo(7);
     start();
     ASSERT_TRUE(player.openLevel(8));
     run->play(3);
@@ -752,21 +755,21 @@ TEST_F(TutorialsModelTest, a_booster_is_unlocked_as_soon_as_its_tutorial_has_ope
 /// The usual offer would cost coins, and would end the level after some seconds.
 TEST_F(TutorialsModelTest, a_free_shuffle_is_taught_on_the_first_board_without_a_pair)
 {
-    teach(R"([{"id": "level3_1_helper", "type": "simpleClick", "trigger": ["tilesLeft", "3_6"]},
+    replaceTutorials(R"([{"id": "level3_1_helper", "type": "simpleClick", "trigger": ["tilesLeft", "3_6"]},
               {"id": "level3_2_helper", "type": "forcedClick", "trigger": ["noMovesPanel", "shuffle"]}])");
     ASSERT_TRUE(player.openLevel(1));
     ASSERT_TRUE(player.takePair());
     run->play(1);
-    LevelPlayer::endPairs();
+    LevelPlayer::removeAllMatches();
     ASSERT_FALSE(LevelPlayer::board()->boardUtils().hasNextMatch());
     EXPECT_TRUE(LevelPlayer::board()->checkEndingAndReshuffle());
     run->play(1.5);
-    EXPECT_EQ(shown(), "level3_1_helper");
+    EXPECT_EQ(openTutorialId(), "level3_1_helper");
     tap({3, 3});
     run->play(2);
-    EXPECT_EQ(shown(), "level3_2_helper");
+    EXPECT_EQ(openTutorialId(), "level3_2_helper");
     run->play(30);
-    EXPECT_EQ(shown(), "level3_2_helper") << "there is no time limit";
+    EXPECT_EQ(openTutorialId(), "level3_2_helper") << "there is no time limit";
     EXPECT_TRUE(GameModel::current().playing);
 }
 
@@ -774,30 +777,30 @@ TEST_F(TutorialsModelTest, a_free_shuffle_is_taught_on_the_first_board_without_a
 /// pairs several times.
 TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_is_free)
 {
-    Progress::reach(40);
+    Progress::winLevelsUpTo(40);
     SetupMap::FIRST_RUN = false;
     constexpr const char *BOTH = R"([{"id": "level3_1_helper", "trigger": ["tilesLeft", "3_6"]},
                                      {"id": "level3_2_helper", "trigger": ["noMovesPanel", "shuffle"]}])",
                          *SECOND = R"([{"id": "level3_2_helper", "trigger": ["noMovesPanel", "shuffle"]}])";
     for (const auto& [steps, isInterrupted] :
          {std::pair(BOTH, false), std::pair(BOTH, true), std::pair(SECOND, false)}) {
-        teach("[]");
+        replaceTutorials("[]");
         ASSERT_TRUE(player.openLevel(30));
         run->play(1);
         PopUpManager::current().closeAllPanels(); // the panel with the level's goal
         run->play(1);
-        teach(steps);
+        replaceTutorials(steps);
         const Owner listener;
         std::string offers;
         for (const auto& type : {OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT})
             Context::dispatcher().addListener<OpenAlert<ContinueInit>>(
                 type, listener,
                 [&](const OpenAlert<ContinueInit>& alert) { offers += alert.initObj.isFree ? "free " : "sold "; });
-        LevelPlayer::endPairs();
+        LevelPlayer::removeAllMatches();
         for (int look = 0; look < 20; ++look) {
             Context::dispatcher().send(BoardEvent::BOARD_STABLE);
             run->play(0.1);
-            if (shown() != "level3_1_helper")
+            if (openTutorialId() != "level3_1_helper")
                 continue;
             if (isInterrupted) {
                 run->play(1);
@@ -805,7 +808,7 @@ TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_is_free)
                 run->play(1);
                 PopUpManager::current().closeAllPanels();
             } else
-                read();
+                closeAsRead();
         }
         run->play(2);
         EXPECT_EQ(offers, "free ") << steps;
@@ -815,22 +818,22 @@ TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_is_free)
 
 TEST_F(TutorialsModelTest, no_shuffle_is_taught_in_a_level_that_is_won)
 {
-    Progress::reach(40);
-    teach(R"([{"id": "level_helper_shuffle", "trigger": ["spendTime", "1"]}])");
+    Progress::winLevelsUpTo(40);
+    replaceTutorials(R"([{"id": "level_helper_shuffle", "trigger": ["spendTime", "1"]}])");
     ASSERT_TRUE(player.openLevel(30));
     ASSERT_TRUE(player.playUntil(
         [this] {
             if (!TutorialsModel::isTutorialDisplayed())
-                player.followWay();
+                player.followSolution();
             else
                 Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL); // it was not read, so it may open again
             return GameModel::current().checkTaskDone();
         },
         200));
     run->play(0.2);
-    while (GameRun::screen() == ScreensMap::GAME_SCREEN) {
+    while (GameRun::screenName() == ScreensMap::GAME_SCREEN) {
         run->play(0.1);
-        ASSERT_EQ(shown(), "");
+        ASSERT_EQ(openTutorialId(), "");
     }
 }
 
@@ -840,8 +843,8 @@ TEST_F(TutorialsModelTest, touches_only_reach_the_highlighted_area)
         const std::string entry = std::string(R"([{"id": "any3", "trigger": ["a"], "type": ")") + type +
                                   R"(", "bubbles": [[100, 600, 200, 100]], "touchBubbles": [
                                   {"type": "ellipse", "x": 100, "y": 600, "width": 200, "height": 100}]}])";
-        teach(entry.c_str());
-        tell("a");
+        replaceTutorials(entry.c_str());
+        sendTrigger("a");
     };
     const auto reaches = [](Point place) {
         const DisplayObject* hit = Context::stage().hitTest(place);
@@ -857,16 +860,16 @@ TEST_F(TutorialsModelTest, touches_only_reach_the_highlighted_area)
     }
     for (int i = 0; i < 5; ++i)
         tap({20, 300});
-    EXPECT_EQ(shown(), "any3");
+    EXPECT_EQ(openTutorialId(), "any3");
     tap({20, 300});
-    EXPECT_EQ(shown(), "") << "after six taps outside of the highlight the tutorial closes";
+    EXPECT_EQ(openTutorialId(), "") << "after six taps outside of the highlight the tutorial closes";
 
     run->play(1);
     show("simpleClick");
     ASSERT_TRUE(panel());
     EXPECT_FALSE(reaches({200, 650}));
     tap({200, 650});
-    EXPECT_EQ(shown(), "");
+    EXPECT_EQ(openTutorialId(), "");
 }
 
 TEST_F(TutorialsModelTest, an_invalid_scale_counts_as_one)
@@ -882,9 +885,9 @@ TEST_F(TutorialsModelTest, no_tutorial_blocks_the_player)
 {
     Random::current().seed(1); // in some deals the pairs run out before all tutorials were open
     const auto showAll = [this](const char* where) {
-        for (const Value& entry : table().items()) {
+        for (const Value& entry : contentTutorials().items()) {
             const std::string id = entry["id"].text();
-            show(id);
+            openTutorial(id);
             run->play(TutorialStep::find(id).delay);
             const std::string name = std::string(where) + " " + id;
             if (!panel()) {
@@ -909,10 +912,10 @@ TEST_F(TutorialsModelTest, no_tutorial_blocks_the_player)
         }
     };
     showAll("start");
-    Progress::reach(30);
+    Progress::winLevelsUpTo(30);
     ASSERT_TRUE(player.openLevel(3));
     showAll("level");
-    turn(960, 540);
+    resizeWindow(960, 540);
     showAll("wide level");
     const int tiles = GameModel::current().tilesLeft();
     EXPECT_TRUE(player.takePair());
@@ -921,26 +924,26 @@ TEST_F(TutorialsModelTest, no_tutorial_blocks_the_player)
 
 TEST_F(TutorialsModelTest, completed_tutorials_are_stored_on_the_server)
 {
-    teach(R"([{"id": "level2_1_helper", "trigger": ["a"], "persistency": true},
+    replaceTutorials(R"([{"id": "level2_1_helper", "trigger": ["a"], "persistency": true},
               {"id": "level2_2_2_helper", "trigger": ["b"]}])");
-    Progress::reach(20);
+    Progress::winLevelsUpTo(20);
     ASSERT_TRUE(player.openLevel(7));
     const int amount = HelpersModel::current().getAmount("magnifyingGlass");
     for (const char* trigger : {"a", "b"}) {
-        tell(trigger);
+        sendTrigger(trigger);
         EXPECT_TRUE(TutorialsModel::isTutorialDisplayed());
-        run->play(6);   // long enough to count as read
-        teach(table()); // as when a sign-in loads all tutorials again
+        run->play(6);                         // long enough to count as read
+        replaceTutorials(contentTutorials()); // as when a sign-in loads all tutorials again
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
         run->play(1);
-        teach(R"([{"id": "level2_2_2_helper", "trigger": ["b"]}])");
+        replaceTutorials(R"([{"id": "level2_2_2_helper", "trigger": ["b"]}])");
     }
     const int reward = HelpersModel::current().getHelper("magnifyingGlass")->rewardNo();
     EXPECT_GT(reward, 0);
     EXPECT_EQ(HelpersModel::current().getAmount("magnifyingGlass"), amount + reward);
     run->play(2);
-    EXPECT_TRUE(stored()["tutorials"].has("level2_1_helper"));
-    EXPECT_FALSE(stored()["tutorials"].has("level2_2_2_helper"));
+    EXPECT_TRUE(storedRecord()["tutorials"].has("level2_1_helper"));
+    EXPECT_FALSE(storedRecord()["tutorials"].has("level2_2_2_helper"));
     start();
     EXPECT_TRUE(TutorialsModel::hasCompletedTutorial("level2_1_helper"));
     EXPECT_EQ(HelpersModel::current().getAmount("magnifyingGlass"), amount + reward);

@@ -39,17 +39,17 @@
 
 namespace {
 
-enum class Deed { PRESSES_THE_THING, TAPS_THE_SENTENCE, TAPS_BESIDE_IT, TAPS_SIX_TIMES, GOES_BACK, TURNS_THE_DEVICE };
-constexpr std::pair<Deed, const char*> DEEDS[] = {
-    {Deed::PRESSES_THE_THING, "taps_the_highlight"}, {Deed::TAPS_THE_SENTENCE, "taps_the_text"},
-    {Deed::TAPS_BESIDE_IT, "taps_outside"},          {Deed::TAPS_SIX_TIMES, "taps_repeatedly"},
-    {Deed::GOES_BACK, "presses_the_back_key"},       {Deed::TURNS_THE_DEVICE, "rotates_the_device"}};
+enum class Reaction { TAPS_HIGHLIGHT, TAPS_TEXT, TAPS_OUTSIDE, TAPS_REPEATEDLY, PRESSES_BACK, ROTATES_DEVICE };
+constexpr std::pair<Reaction, const char*> REACTIONS[] = {
+    {Reaction::TAPS_HIGHLIGHT, "taps_the_highlight"}, {Reaction::TAPS_TEXT, "taps_the_text"},
+    {Reaction::TAPS_OUTSIDE, "taps_outside"},         {Reaction::TAPS_REPEATEDLY, "taps_repeatedly"},
+    {Reaction::PRESSES_BACK, "presses_the_back_key"}, {Reaction::ROTATES_DEVICE, "rotates_the_device"}};
 
-struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Deed, const char*>> {
-    LevelPlayer fingers{[this](double seconds) { run->play(seconds); }};
-    std::set<std::string> met;
+struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Reaction, const char*>> {
+    LevelPlayer levelPlayer{[this](double seconds) { run->play(seconds); }};
+    std::set<std::string> seenTutorials;
 
-    TutorialsTest() { isTaught = true; }
+    TutorialsTest() { showsTutorials = true; }
     void SetUp() override
     {
         GameTest::SetUp();
@@ -58,40 +58,40 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Deed, con
 
     static TutorialVO stepOf(const TutorialPanel& tutorial) { return tutorial.initObj.as<TutorialInit>().step; }
 
-    static Point sentenceOf(const TutorialPanel& tutorial)
+    static Point textCenter(const TutorialPanel& tutorial)
     {
         return tutorial.childByName("tutorialMessage")->bounds(Context::stage()).center();
     }
 
     /// Whether the tutorial's text is on top. The tutorial before it may still be fading out.
-    static bool isSeen(const TutorialPanel& tutorial)
+    static bool isTextOnTop(const TutorialPanel& tutorial)
     {
-        const DisplayObject* top = Context::stage().hitTest(sentenceOf(tutorial));
+        const DisplayObject* top = Context::stage().hitTest(textCenter(tutorial));
         while (top && !dynamic_cast<const TutorialPanel*>(top))
             top = top->parent();
         return top;
     }
 
     /// Describes everything below a tutorial that a touch could change.
-    static std::string below()
+    static std::string describeGame()
     {
-        std::string all = GameRun::screen() + (ScreensManager::current().isChanging() ? " leaves" : "");
+        std::string all = GameRun::screenName() + (ScreensManager::current().isChanging() ? " leaves" : "");
         for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
             if (const auto* panel = dynamic_cast<const Panel*>(child.get());
                 panel && panel->isVisible() && !dynamic_cast<const TutorialPanel*>(panel))
                 all += ", " + panel->name;
         const GameModel& game = GameModel::current();
-        if (GameRun::screen() == ScreensMap::GAME_SCREEN)
+        if (GameRun::screenName() == ScreensMap::GAME_SCREEN)
             all += ", " + std::to_string(game.tilesLeft()) + " tiles, in hand: " + game.activeHelper +
                    (game.playing ? "" : ", over");
         return all + ", lives: " + std::to_string(LivesModel::current().fullLives());
     }
 
     /// Points on the screen where a touch reaches the highlighted things, and points where the tutorial takes it.
-    static std::pair<std::vector<Point>, std::vector<Point>> places(const TutorialPanel& tutorial)
+    static std::pair<std::vector<Point>, std::vector<Point>> findTouchPoints(const TutorialPanel& tutorial)
     {
         constexpr double GRID = 24;
-        const std::vector<BubbleVO> open = stepOf(tutorial).openPlaces();
+        const std::vector<BubbleVO> open = stepOf(tutorial).touchAreas();
         std::vector<Point> highlighted, outside;
         for (double x = GRID / 2; x < AlignUtil::STAGE_WIDTH; x += GRID)
             for (double y = GRID / 2; y < AlignUtil::STAGE_HEIGHT; y += GRID) {
@@ -105,14 +105,14 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Deed, con
                     continue;
                 }
                 highlighted.push_back(place);
-                EXPECT_TRUE(bubble != open.end() && bubble->thing && hit->isInside(*bubble->thing.get()))
+                EXPECT_TRUE(bubble != open.end() && bubble->target && hit->isInside(*bubble->target.get()))
                     << "a touch at " << x << ", " << y << " reaches " << hit->name;
             }
         return {highlighted, outside};
     }
 
     /// Checks that the map shows no arrow besides the tutorial's, and that no house's sign is behind its items.
-    static void expectCalmMap()
+    static void checkArrowsAndSigns()
     {
         const Map* map = MapScreen::shownMap();
         if (!map || PopUpManager::current().panelsNo() > 0)
@@ -120,77 +120,79 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Deed, con
         EXPECT_FALSE(map->layer().childByName("arrow"));
         for (const auto& [number, house] : map->pois())
             if (const DisplayObject* sign = house->childByName("sign"); sign && sign->isVisible())
-                EXPECT_TRUE(intersect(sign->bounds(map->layer()), house->slots()).isEmpty()) << number;
+                EXPECT_TRUE(intersect(sign->bounds(map->layer()), house->slotsBounds()).isEmpty()) << number;
     }
 
-    void meet(const TutorialPanel& tutorial)
+    void testTutorial(const TutorialPanel& tutorial)
     {
         const TutorialVO step = stepOf(tutorial);
-        if (!met.insert(step.id).second)
+        if (!seenTutorials.insert(step.id).second)
             return;
         SCOPED_TRACE(step.id);
-        const Deed deed = GetParam().first;
+        const Reaction deed = GetParam().first;
         const Weak<const TutorialPanel> shown = &tutorial;
-        if (deed != Deed::TAPS_SIX_TIMES) {
+        if (deed != Reaction::TAPS_REPEATEDLY) {
             run->play(0.5);
-            EXPECT_TRUE(!shown || isSeen(tutorial)) << "another view covers it";
+            EXPECT_TRUE(!shown || isTextOnTop(tutorial)) << "another view covers it";
             run->play(0.6);
         }
         if (!shown || !TutorialsModel::isTutorialDisplayed(step.id))
             return;
-        expectCalmMap();
-        const std::string before = below();
-        const Point sentence = sentenceOf(tutorial);
+        checkArrowsAndSigns();
+        const std::string before = describeGame();
+        const Point sentence = textCenter(tutorial);
         const bool isRead = step.type == TutorialVO::Type::SIMPLE_CLICK;
-        const auto [highlighted, outside] =
-            deed == Deed::TAPS_SIX_TIMES ? std::pair<std::vector<Point>, std::vector<Point>>() : places(tutorial);
+        const auto [highlighted, outside] = deed == Reaction::TAPS_REPEATEDLY
+                                                ? std::pair<std::vector<Point>, std::vector<Point>>()
+                                                : findTouchPoints(tutorial);
         switch (deed) {
-        case Deed::PRESSES_THE_THING: {
-            const bool isOfTiles = GameRun::screen() == ScreensMap::GAME_SCREEN &&
-                                   std::ranges::any_of(step.openPlaces(), [](const BubbleVO& place) {
-                                       return place.thing.get() == &LevelPlayer::screen().playground();
+        case Reaction::TAPS_HIGHLIGHT: {
+            const bool isOfTiles = GameRun::screenName() == ScreensMap::GAME_SCREEN &&
+                                   std::ranges::any_of(step.touchAreas(), [](const BubbleVO& place) {
+                                       return place.target.get() == &LevelPlayer::screen().playground();
                                    });
             if (isRead || isOfTiles)
                 return;
             ASSERT_FALSE(highlighted.empty()) << "no highlighted thing can be tapped";
-            fingers.tap(highlighted.front()); // a point at the edge
+            levelPlayer.tap(highlighted.front()); // a point at the edge
             run->play(0.6);
             EXPECT_FALSE(TutorialsModel::isTutorialDisplayed(step.id)) << "one tap has to be enough";
             return;
         }
-        case Deed::TAPS_THE_SENTENCE:
-            fingers.tap(sentence);
+        case Reaction::TAPS_TEXT:
+            levelPlayer.tap(sentence);
             break;
-        case Deed::TAPS_BESIDE_IT:
+        case Reaction::TAPS_OUTSIDE:
             ASSERT_FALSE(outside.empty());
-            fingers.tap(outside.front());
+            levelPlayer.tap(outside.front());
             break;
-        case Deed::TAPS_SIX_TIMES:
+        case Reaction::TAPS_REPEATEDLY:
             for (int taps = 0; taps < 7 && TutorialsModel::isTutorialDisplayed(step.id); ++taps) {
-                fingers.tap(sentence);
+                levelPlayer.tap(sentence);
                 run->play(0.35);
             }
             EXPECT_FALSE(TutorialsModel::isTutorialDisplayed(step.id)) << "repeated taps have to close it";
-            EXPECT_TRUE(!TutorialStep::find(step.id).brings.empty() || !TutorialsModel::hasCompletedTutorial(step.id))
+            EXPECT_TRUE(!TutorialStep::find(step.id).givenHelper.empty() ||
+                        !TutorialsModel::hasCompletedTutorial(step.id))
                 << "an unread tutorial must not count as completed";
             return;
-        case Deed::GOES_BACK:
+        case Reaction::PRESSES_BACK:
             run->application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
             break;
-        case Deed::TURNS_THE_DEVICE:
+        case Reaction::ROTATES_DEVICE:
             Window::current().resize(Window::current().height(), Window::current().width());
             break;
         }
         run->play(0.2);
-        const bool isClosedByTap = isRead || TutorialStep::find(step.id).isOffer;
-        if (deed == Deed::TURNS_THE_DEVICE || !isClosedByTap) {
+        const bool isClosedByTap = isRead || TutorialStep::find(step.id).isOptional;
+        if (deed == Reaction::ROTATES_DEVICE || !isClosedByTap) {
             EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(step.id)) << "it must stay open";
-            EXPECT_EQ(below(), before);
+            EXPECT_EQ(describeGame(), before);
         }
     }
 
     /// Waits a few seconds for a tutorial that comes by itself, and tests it. False if no new one has come.
-    bool meetNext()
+    bool testNextTutorial()
     {
         constexpr double MAX_SECONDS = 4, MAX_SECONDS_AT_CHESTS = 9;
         const Board* board = LevelPlayer::board();
@@ -201,27 +203,26 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Deed, con
                             : !isPlaying                     ? MAX_SECONDS
                             : board->taps().matchesNo() == 0 ? 1
                                                              : 0.1;
-        for (double waited = 0; waited < most && !MapPlayer::hint(); waited += 0.1)
+        for (double waited = 0; waited < most && !MapPlayer::shownTutorial(); waited += 0.1)
             run->play(0.1);
-        const TutorialPanel* tutorial = MapPlayer::hint();
-        const size_t before = met.size();
+        const TutorialPanel* tutorial = MapPlayer::shownTutorial();
+        const size_t before = seenTutorials.size();
         if (tutorial)
-            meet(*tutorial);
-        return met.size() > before;
+            testTutorial(*tutorial);
+        return seenTutorials.size() > before;
     }
     /// Does what the game asks for, and tests each tutorial that comes.
     void playUntil(const std::function<bool()>& isTrue, int mostSteps = 6000)
     {
         MapPlayer player([this](double seconds) { run->play(seconds); });
         for (int steps = 0; steps < mostSteps && !isTrue() && !HasFatalFailure(); ++steps) {
-            if (!meetNext())
+            if (!testNextTutorial())
                 player.step();
             if (LivesModel::current().fullLives() == 0)
                 LivesModel::current().refillLives();
         }
         EXPECT_TRUE(isTrue()) << "stuck after level " << UserModel::current().maxCompletedLevel() << "\n"
-                              << player.story().substr(player.story().size() -
-                                                       std::min<size_t>(player.story().size(), 500));
+                              << player.log().substr(player.log().size() - std::min<size_t>(player.log().size(), 500));
     }
     static void win(int levels)
     {
@@ -233,7 +234,7 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Deed, con
     {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
     }
-    static void openMapWithAllFor(int house)
+    static void openMapWithItemsFor(int house)
     {
         for (const LevelVO* each : LevelsModel::current().pois()) // earlier houses use up some of the items
             if (each->number <= house)
@@ -242,15 +243,15 @@ struct TutorialsTest : GameTest, testing::WithParamInterface<std::pair<Deed, con
         openMap();
     }
     /// Reports a tutorial as read after it was closed unread, so that the next one can come.
-    static void goOnAfter(const std::string& tutorial)
+    static void reportAsRead(const std::string& tutorial)
     {
-        if (!MapPlayer::hint())
+        if (!MapPlayer::shownTutorial())
             Context::dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL,
                                        {.trigger = "tutorialClosed", .triggerValue = tutorial});
     }
-    bool hasMet(const std::string& id) const { return met.contains(id); }
+    bool hasSeen(const std::string& id) const { return seenTutorials.contains(id); }
     /// Players who tap tutorials away unread don't get those that would follow them.
-    static bool isLost() { return GetParam().first == Deed::TAPS_SIX_TIMES; }
+    static bool skipsTutorials() { return GetParam().first == Reaction::TAPS_REPEATEDLY; }
 };
 
 TEST_P(TutorialsTest, tutorials_up_to_the_first_gate)
@@ -260,84 +261,85 @@ TEST_P(TutorialsTest, tutorials_up_to_the_first_gate)
          {"level1_1_match", "level1_2_match", "level2_2_advance", "level2_2_play", "level2_4_prize", "level2_5_advance",
           "poi1_meet", "poi1_advance", "poi1_start", "gate1_meet", "level2_1_helper", "poi2_advance", "poi2_start",
           "gate2_meet", "level4_1_undo", "level2_2_2_helper", "poi3_start"})
-        EXPECT_TRUE(hasMet(id) || isLost()) << id;
+        EXPECT_TRUE(hasSeen(id) || skipsTutorials()) << id;
 }
 
 /// The player overlooks the golden pair and taps blocked tiles.
 TEST_P(TutorialsTest, tutorials_after_mistakes_in_the_first_level)
 {
     const std::set<std::string> expected{"bad_tiles_click1", "bad_tiles_click2", "level1_goldenTiles"};
-    ASSERT_TRUE(fingers.openLevel(1));
-    for (int steps = 0; steps < 60 && !std::ranges::includes(met, expected); ++steps) {
-        if (meetNext()) {
-            if (hasMet("bad_tiles_click1"))
-                goOnAfter("bad_tiles_click1");
+    ASSERT_TRUE(levelPlayer.openLevel(1));
+    for (int steps = 0; steps < 60 && !std::ranges::includes(seenTutorials, expected); ++steps) {
+        if (testNextTutorial()) {
+            if (hasSeen("bad_tiles_click1"))
+                reportAsRead("bad_tiles_click1");
             continue;
         }
         const Board* board = LevelPlayer::board();
         if (!board)
             break;
         const bool mayChoose = TutorialsModel::isTutorialDisplayed("bad_tiles_click2");
-        if (MapPlayer::hint() && !mayChoose) {
+        if (MapPlayer::shownTutorial() && !mayChoose) {
             run->play(4); // time to read it
-            if (const TutorialPanel* tutorial = MapPlayer::hint())
-                MapPlayer::obey(*tutorial, fingers);
+            if (const TutorialPanel* tutorial = MapPlayer::shownTutorial())
+                MapPlayer::followTutorial(*tutorial, levelPlayer);
             continue;
         }
         const BoardUtils& utils = board->boardUtils();
         const auto pairs = utils.getSelectablePairs();
         const auto plain = std::ranges::find_if(pairs, [](const auto& pair) { return !pair[0]->isGolden(); });
-        if (!hasMet("bad_tiles_click1")) {
+        if (!hasSeen("bad_tiles_click1")) {
             for (const ITile* tile : utils.getAllVisibleTilesByArray())
                 if (!std::ranges::count(utils.grid().getSelectableTiles(), tile))
-                    fingers.tap(static_cast<const Tile&>(*tile));
+                    levelPlayer.tap(static_cast<const Tile&>(*tile));
         } else if (plain != pairs.end()) {
-            fingers.tap(static_cast<const Tile&>(*(*plain)[0]));
-            fingers.tap(static_cast<const Tile&>(*(*plain)[1]));
+            levelPlayer.tap(static_cast<const Tile&>(*(*plain)[0]));
+            levelPlayer.tap(static_cast<const Tile&>(*(*plain)[1]));
         }
         run->play(0.5);
     }
-    EXPECT_TRUE(std::ranges::includes(met, expected) || isLost()) << testing::PrintToString(met);
+    EXPECT_TRUE(std::ranges::includes(seenTutorials, expected) || skipsTutorials())
+        << testing::PrintToString(seenTutorials);
 }
 
 TEST_P(TutorialsTest, tutorials_at_the_first_house)
 {
     win(5);
-    openMapWithAllFor(LevelsModel::FIRST_HOUSE);
-    playUntil([this] { return hasMet("poi1_advance") && (hasMet("poi1_start") || isLost()); }, 40);
+    openMapWithItemsFor(LevelsModel::FIRST_HOUSE);
+    playUntil([this] { return hasSeen("poi1_advance") && (hasSeen("poi1_start") || skipsTutorials()); }, 40);
 }
 
 TEST_P(TutorialsTest, tutorials_at_the_second_house)
 {
     win(10);
     UserModel::current().saveUserScore("endSuccess", {.levelNo = LevelsModel::FIRST_HOUSE, .score = 500, .stars = 1});
-    openMapWithAllFor(LevelsModel::SECOND_HOUSE);
-    playUntil([this] { return hasMet("poi2_advance") && hasMet("poi2_start"); }, 40);
+    openMapWithItemsFor(LevelsModel::SECOND_HOUSE);
+    playUntil([this] { return hasSeen("poi2_advance") && hasSeen("poi2_start"); }, 40);
 }
 
 TEST_P(TutorialsTest, tutorials_at_a_gate_whose_houses_are_not_won)
 {
-    win(LevelsModel::LAST_BEFORE_GATE);
+    win(LevelsModel::LAST_LEVEL_BEFORE_GATE);
     openMap();
-    playUntil([this] { return hasMet("poi2_have_to_pass") && hasMet("pois_find_items"); }, 200);
-    playUntil([this] { return hasMet("level_again_start_i"); }, 100);
+    playUntil([this] { return hasSeen("poi2_have_to_pass") && hasSeen("pois_find_items"); }, 200);
+    playUntil([this] { return hasSeen("level_again_start_i"); }, 100);
 }
 
 TEST_P(TutorialsTest, tutorials_at_a_gate_whose_last_house_is_not_won)
 {
     for (const bool isReady : {false, true}) {
         GameTest::SetUp();
-        win(LevelsModel::LAST_BEFORE_GATE);
+        win(LevelsModel::LAST_LEVEL_BEFORE_GATE);
         for (const int house : {LevelsModel::FIRST_HOUSE, LevelsModel::SECOND_HOUSE})
             UserModel::current().saveUserScore("endSuccess", {.levelNo = house, .score = 500, .stars = 1});
         if (isReady)
-            openMapWithAllFor(LevelsModel::THIRD_HOUSE);
+            openMapWithItemsFor(LevelsModel::THIRD_HOUSE);
         else
             openMap();
         playUntil(
             [&] {
-                return isReady ? hasMet("poi3_have_to_pass_r") && (hasMet("poi3_start") || isLost())
-                               : hasMet("poi3_have_to_pass_l");
+                return isReady ? hasSeen("poi3_have_to_pass_r") && (hasSeen("poi3_start") || skipsTutorials())
+                               : hasSeen("poi3_have_to_pass_l");
             },
             60);
     }
@@ -345,15 +347,15 @@ TEST_P(TutorialsTest, tutorials_at_a_gate_whose_last_house_is_not_won)
 
 TEST_P(TutorialsTest, tutorials_when_only_stars_are_missing)
 {
-    win(LevelsModel::LAST_BEFORE_GATE);
+    win(LevelsModel::LAST_LEVEL_BEFORE_GATE);
     openMap();
     run->play(6);
     PopUpManager::current().closeAllPanels();
     Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT);
-    playUntil([this] { return hasMet("pois_find_stars") && !MapPlayer::hint(); }, 20);
+    playUntil([this] { return hasSeen("pois_find_stars") && !MapPlayer::shownTutorial(); }, 20);
     LevelStartPanel::PLAY_AGAIN_ITEM = "s";
     LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
-    playUntil([this] { return hasMet("level_again_start_s"); }, 5);
+    playUntil([this] { return hasSeen("level_again_start_s"); }, 5);
 }
 
 TEST_P(TutorialsTest, tutorials_about_tiles_that_need_only_one_tap)
@@ -362,50 +364,50 @@ TEST_P(TutorialsTest, tutorials_about_tiles_that_need_only_one_tap)
         {"meet_incidental_bomb", [](Tile& tile) { tile.setHelper(ITile::INCIDENTAL_BOMB); }},
         {"meet_incidental_hint", [](Tile& tile) { tile.setHelper(ITile::INCIDENTAL_HINT); }},
         {"meet_incidental_time", [](Tile& tile) { tile.setExtraTime(); }}};
-    Progress::reach(40);
+    Progress::winLevelsUpTo(40);
     SetupMap::FIRST_RUN = false;
     TutorialsModel::current().loadCompletedTutorials(
         Value::record({{"level_helper_bomb", true}, {"level1_helper_bomb", true}}));
     for (const auto& [tutorial, change] : cases) {
-        ASSERT_TRUE(fingers.openLevel(30));
+        ASSERT_TRUE(levelPlayer.openLevel(30));
         run->play(3);
         PopUpManager::current().closeAllPanels(); // the panel with the level's goal
         const Board& board = *LevelPlayer::board();
         change(*static_cast<Tile*>(board.boardUtils().grid().getSelectableTiles().front()));
         board.tutorials().checkMatchTutorial(true);
-        playUntil([&] { return hasMet(tutorial); }, 20);
+        playUntil([&] { return hasSeen(tutorial); }, 20);
     }
 }
 
 TEST_P(TutorialsTest, tutorials_when_the_player_finds_no_pair)
 {
-    Progress::reach(40);
+    Progress::winLevelsUpTo(40);
     SetupMap::FIRST_RUN = false;
     for (const bool isDeadEnd : {false, true}) {
-        ASSERT_TRUE(fingers.openLevel(30));
+        ASSERT_TRUE(levelPlayer.openLevel(30));
         for (int looks = 0; looks < 5; ++looks)
-            meetNext();
-        while (MapPlayer::hint())
-            MapPlayer::obey(*MapPlayer::hint(), fingers), run->play(1);
+            testNextTutorial();
+        while (MapPlayer::shownTutorial())
+            MapPlayer::followTutorial(*MapPlayer::shownTutorial(), levelPlayer), run->play(1);
         PopUpManager::current().closeAllPanels(); // the panel with the level's goal
         if (isDeadEnd)
-            LevelPlayer::endPairs();
+            LevelPlayer::removeAllMatches();
         const std::set<std::string> expected = isDeadEnd ? std::set<std::string>{"level3_1_helper", "level3_2_helper"}
                                                          : std::set<std::string>{"level_helper_shuffle"};
-        for (int looks = 0; looks < 600 && !std::ranges::includes(met, expected); ++looks) {
+        for (int looks = 0; looks < 600 && !std::ranges::includes(seenTutorials, expected); ++looks) {
             run->play(0.1);
-            if (isDeadEnd && !MapPlayer::hint())
+            if (isDeadEnd && !MapPlayer::shownTutorial())
                 Context::dispatcher().send(BoardEvent::BOARD_STABLE);
-            const TutorialPanel* tutorial = MapPlayer::hint();
+            const TutorialPanel* tutorial = MapPlayer::shownTutorial();
             if (!tutorial)
                 continue;
-            meet(*tutorial);
-            if (tutorial = MapPlayer::hint(); tutorial) {
+            testTutorial(*tutorial);
+            if (tutorial = MapPlayer::shownTutorial(); tutorial) {
                 run->play(1.2);
-                MapPlayer::obey(*tutorial, fingers);
+                MapPlayer::followTutorial(*tutorial, levelPlayer);
             }
         }
-        EXPECT_TRUE(std::ranges::includes(met, expected)) << testing::PrintToString(met);
+        EXPECT_TRUE(std::ranges::includes(seenTutorials, expected)) << testing::PrintToString(seenTutorials);
     }
 }
 
@@ -413,13 +415,13 @@ TEST_P(TutorialsTest, tutorials_when_the_player_finds_no_pair)
 TEST_P(TutorialsTest, tutorials_after_the_last_level_of_a_world)
 {
     for (int world = 1; world <= SetupMap::MAPS; ++world) {
-        if (world > 1 && world % std::size(DEEDS) != static_cast<size_t>(GetParam().first))
+        if (world > 1 && world % std::size(REACTIONS) != static_cast<size_t>(GetParam().first))
             continue;
         SCOPED_TRACE(world);
         GameTest::SetUp();
-        Progress::release();
+        Progress::releaseLevels();
         const int last = LevelsModel::current().getMaxLevelForMap(world);
-        Progress::reach(last);
+        Progress::winLevelsUpTo(last);
         for (const LevelVO* house :
              LevelsModel::current().getLevelsByZone(LevelsModel::current().getZone(last), LevelVO::POI))
             UserModel::current().saveUserScore("endSuccess", {.levelNo = house->number, .score = 500, .stars = 1});
@@ -427,31 +429,31 @@ TEST_P(TutorialsTest, tutorials_after_the_last_level_of_a_world)
         SetupMap::FIRST_RUN = false;
         openMap(world);
         const std::string finished = "finish_map_" + std::to_string(world);
-        playUntil([&] { return hasMet(finished + "1"); }, 200);
+        playUntil([&] { return hasSeen(finished + "1"); }, 200);
         if (world == SetupMap::MAPS)
             break;
-        playUntil([&] { return hasMet(finished + "2"); }, 200);
-        playUntil([&] { return hasMet("select_map_" + std::to_string(world + 1)) || isLost(); }, 200);
+        playUntil([&] { return hasSeen(finished + "2"); }, 200);
+        playUntil([&] { return hasSeen("select_map_" + std::to_string(world + 1)) || skipsTutorials(); }, 200);
     }
 }
 
 TEST_P(TutorialsTest, tutorials_after_the_last_released_level)
 {
-    Progress::reach(UserModel::releasedLevels());
+    Progress::winLevelsUpTo(UserModel::releasedLevels());
     SetupMap::FIRST_RUN = false;
     openMap(UserModel::current().maxMap());
-    playUntil([this] { return hasMet("more_level_coming_soon") && hasMet("end_game_loop"); }, 100);
+    playUntil([this] { return hasSeen("more_level_coming_soon") && hasSeen("end_game_loop"); }, 100);
 }
 
 TEST_P(TutorialsTest, tutorials_after_the_last_released_level_if_a_house_is_not_won)
 {
     const int released = UserModel::releasedLevels() - 30;
-    Progress::release(released);
-    Progress::reach(released - 1);
+    Progress::releaseLevels(released);
+    Progress::winLevelsUpTo(released - 1);
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(released));
     ASSERT_TRUE(player.winLevel());
-    playUntil([this] { return hasMet("more_level_coming_soon") && hasMet("end_game_loop"); }, 100);
+    playUntil([this] { return hasSeen("more_level_coming_soon") && hasSeen("end_game_loop"); }, 100);
     run->play(6);
     EXPECT_NE(TutorialsModel::isTutorialDisplayed(), !!MapScreen::shownMap()->layer().childByName("arrow"));
 }
@@ -461,28 +463,28 @@ TEST_P(TutorialsTest, warnings_before_the_stage_of_an_event_is_reset)
     const std::pair<const char*, std::function<void()>> cases[] = {
         {"exit_reset_training_progress", [] { Context::dispatcher().send(OpenAlertEvent::EXIT_GAME_ALERT); }},
         {"fail_reset_training_progress", [this] {
-             LevelPlayer::endPairs();
+             LevelPlayer::removeAllMatches();
              Context::dispatcher().send(BoardEvent::BOARD_STABLE);
              run->play(3);
              EXPECT_TRUE(run->tap("closeButton"));
          }}};
     for (const auto& [tutorial, leave] : cases) {
         GameTest::SetUp();
-        ExampleEvents::begin(ExampleEvents::JOURNEY, 5);
-        LiveOpsModel::current().openEvent(ExampleEvents::JOURNEY);
+        ExampleEvents::startEvent(ExampleEvents::TRAINING_ID, 5);
+        LiveOpsModel::current().openEvent(ExampleEvents::TRAINING_ID);
         run->play(6);
         PopUpManager::current().closeAllPanels(); // the panel with the event's story
         TutorialsModel::current().loadCompletedTutorials(
             Value::record({{"level3_1_helper", true}, {"level3_2_helper", true}, {"level_helper_bomb", true}}));
         LiveOpsModel::current().runEvent();
-        ASSERT_TRUE(fingers.playUntil([] {
+        ASSERT_TRUE(levelPlayer.playUntil([] {
             return GameModel::current().gameStarted() && LevelPlayer::screen().isGameActive() &&
                    LevelPlayer::screen().playground().isTouchable();
         }));
         run->play(1);
         leave();
-        meetNext();
-        EXPECT_TRUE(hasMet(tutorial)) << tutorial;
+        testNextTutorial();
+        EXPECT_TRUE(hasSeen(tutorial)) << tutorial;
     }
 }
 
@@ -497,11 +499,11 @@ TEST_P(TutorialsTest, tutorials_in_a_repeated_level)
     PopUpManager::current().closeAllPanels();
     run->play(1);
     LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, LEVEL);
-    playUntil([this] { return hasMet("level_passed_start") && hasMet("level_passed_ready"); }, 60);
-    playUntil([this] { return hasMet("level22_1_collectGems"); }, 20);
-    EXPECT_TRUE(hasMet("level_passed_task") || GetParam().first != Deed::PRESSES_THE_THING);
+    playUntil([this] { return hasSeen("level_passed_start") && hasSeen("level_passed_ready"); }, 60);
+    playUntil([this] { return hasSeen("level22_1_collectGems"); }, 20);
+    EXPECT_TRUE(hasSeen("level_passed_task") || GetParam().first != Reaction::TAPS_HIGHLIGHT);
     Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME, {.seconds = LITTLE_TIME - GameModel::current().timeLeft()});
-    playUntil([this] { return hasMet("level_clock_helper"); }, 20);
+    playUntil([this] { return hasSeen("level_clock_helper"); }, 20);
 }
 
 TEST_P(TutorialsTest, tutorials_in_later_levels)
@@ -510,50 +512,50 @@ TEST_P(TutorialsTest, tutorials_in_later_levels)
         int level;
         std::vector<const char*> tutorials;
     } cases[] = {
-        {LevelsModel::FIRST_POI + 4, {"poi_2_ready", "poi_2_2_helper", "level1_helper_bomb", "level2_helper_bomb"}},
-        {LevelsModel::FIRST_POI + 7, {"poi_3_1_helper"}},
-        {LevelsModel::FIRST_POI + 10, {"poi_3_2_helper"}},
+        {LevelsModel::MIN_POI_NO + 4, {"poi_2_ready", "poi_2_2_helper", "level1_helper_bomb", "level2_helper_bomb"}},
+        {LevelsModel::MIN_POI_NO + 7, {"poi_3_1_helper"}},
+        {LevelsModel::MIN_POI_NO + 10, {"poi_3_2_helper"}},
         {6, {"level_helper_bomb", "meet_flowers", "meet_seasons"}},
         {13, {"level4_1_helper"}}};
-    Progress::reach(40);
+    Progress::winLevelsUpTo(40);
     SetupMap::FIRST_RUN = false;
     for (const auto& [level, tutorials] : cases) {
         SCOPED_TRACE(level);
         TutorialsModel::current().loadTutorials(LoadController::current().gameData()["TUTORIALS"]);
-        ASSERT_TRUE(fingers.openLevel(level));
+        ASSERT_TRUE(levelPlayer.openLevel(level));
         playUntil(
             [&] {
-                return std::ranges::all_of(tutorials, [this](const char* id) { return hasMet(id); }) ||
-                       (isLost() && hasMet(tutorials.front()));
+                return std::ranges::all_of(tutorials, [this](const char* id) { return hasSeen(id); }) ||
+                       (skipsTutorials() && hasSeen(tutorials.front()));
             },
             80);
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Who, TutorialsTest, testing::ValuesIn(DEEDS),
+INSTANTIATE_TEST_SUITE_P(Who, TutorialsTest, testing::ValuesIn(REACTIONS),
                          [](const auto& deed) { return std::string(deed.param.second); });
 
 struct TutorialDisplayTest : GameTest {
-    TutorialDisplayTest() { isTaught = true; }
+    TutorialDisplayTest() { showsTutorials = true; }
 };
 
 TEST_F(TutorialDisplayTest, a_tutorial_that_opens_right_after_a_pair_stays_open)
 {
     constexpr int LEVEL_WITHOUT_TUTORIAL = 16;
     constexpr const char* TUTORIAL = "level4_1_helper";
-    Progress::reach(LEVEL_WITHOUT_TUTORIAL - 1);
+    Progress::winLevelsUpTo(LEVEL_WITHOUT_TUTORIAL - 1);
     TutorialsModel::current().loadCompletedTutorials(Value::record({{"level_helper_bomb", true}}));
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(LEVEL_WITHOUT_TUTORIAL));
     ASSERT_TRUE(player.takePair());
-    ASSERT_TRUE(TutorialsModel::teachAt({.tutorialId = TUTORIAL}));
+    ASSERT_TRUE(TutorialsModel::showTutorialFor({.tutorialId = TUTORIAL}));
     run->play(2);
     EXPECT_TRUE(TutorialsModel::isTutorialDisplayed(TUTORIAL));
 }
 
 TEST_F(TutorialDisplayTest, the_background_stays_dark_between_two_tutorials_about_blocked_tiles)
 {
-    Progress::reach(4);
+    Progress::winLevelsUpTo(4);
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(5));
     run->play(3);
@@ -584,7 +586,7 @@ TEST_F(TutorialDisplayTest, the_background_stays_dark_between_two_tutorials_abou
 
 TEST_F(TutorialDisplayTest, the_background_stays_dark_between_two_tutorials_about_the_lamp)
 {
-    Progress::reach(14);
+    Progress::winLevelsUpTo(14);
     SetupMap::FIRST_RUN = false;
     TutorialsModel::current().loadCompletedTutorials(Value::record({{"level_helper_bomb", true}}));
     LevelPlayer player([this](double seconds) { run->play(seconds); });
@@ -607,7 +609,7 @@ TEST_F(TutorialDisplayTest, the_background_stays_dark_between_two_tutorials_abou
 /// The text speaks of "this tile".
 TEST_F(TutorialDisplayTest, a_tutorial_about_tiles_that_need_only_one_tap_highlights_one)
 {
-    Progress::reach(40);
+    Progress::winLevelsUpTo(40);
     SetupMap::FIRST_RUN = false;
     TutorialsModel::current().loadCompletedTutorials(
         Value::record({{"level_helper_bomb", true}, {"level22_1_collectGems", true}}));
@@ -622,15 +624,15 @@ TEST_F(TutorialDisplayTest, a_tutorial_about_tiles_that_need_only_one_tap_highli
     board.tutorials().checkMatchTutorial(true);
     run->play(2);
     ASSERT_TRUE(TutorialsModel::isTutorialDisplayed("meet_incidental_time"));
-    const std::vector<BubbleVO> lit = MapPlayer::hint()->initObj.as<TutorialInit>().step.bubbles;
+    const std::vector<BubbleVO> lit = MapPlayer::shownTutorial()->initObj.as<TutorialInit>().step.bubbles;
     ASSERT_EQ(lit.size(), 1u);
-    player.tap(lit.front().place.center());
+    player.tap(lit.front().bounds.center());
     run->play(1);
     EXPECT_FALSE(TutorialsModel::isTutorialDisplayed("meet_incidental_time"));
 }
 
 struct MerchantArrivalTest : GameTest {
-    MerchantArrivalTest() : GameTest(withEvent("merchant")) { isTaught = true; }
+    MerchantArrivalTest() : GameTest(optionsWithEvent("merchant")) { showsTutorials = true; }
 };
 
 /// After a restart, the merchant's first panel opens before the tutorial about the house.
@@ -642,13 +644,13 @@ TEST_F(MerchantArrivalTest, only_the_tutorials_arrow_points_at_a_ready_house)
     CallsMap::current().saveUserData({.levelNo = LevelsModel::FIRST_HOUSE, .score = 500, .stars = 1});
     run->play(1);
     start();
-    run->loadPanels();
+    run->loadPanelAssets();
     for (const RequiredItem& item : LevelsModel::current().getLevel(LevelsModel::SECOND_HOUSE)->requiredItems)
         ItemsModel::current().addItem(item.name, item.amount + 3, "1");
     Context::dispatcher().send(LiveOpsEvent::CHECK_NEW_EVENTS);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     bool hasCome = false;
-    for (int looks = 0; looks < 60 && !MapPlayer::hint(); ++looks) {
+    for (int looks = 0; looks < 60 && !MapPlayer::shownTutorial(); ++looks) {
         run->play(0.5);
         if (EventsMap::isOpen(OpenPanelEvent::MAP_MERCHANT_PANEL.name))
             hasCome = run->tap("Continue");

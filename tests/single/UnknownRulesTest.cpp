@@ -18,75 +18,79 @@
 namespace {
 
 /// What the player does not know.
-enum class Unknown {
+enum class UnknownRule {
     GROUPS,     // different plants match each other, and so do different seasons
     FREE_SIDES, // a tile needs a free side
     SHUFFLES,   // boards can be shuffled
     PAIRS       // where the free pairs are
 };
-struct Newcomer {
+struct NewPlayer {
     const char* name;
-    Unknown unknown;
-    double patience; // seconds without a possible action, after which the player is stuck
-    std::vector<std::string> lessons;
+    UnknownRule unknown;
+    double maxIdleSeconds; // seconds without a possible action, after which the player is stuck
+    std::vector<std::string> tutorials;
 };
-const Newcomer NEWCOMERS[] = {
-    {"takes_only_equal_tiles", Unknown::GROUPS, 7, {"meet_flowers", "meet_seasons"}}, // 7 seconds: a pair glows later
-    {"taps_blocked_tiles", Unknown::FREE_SIDES, 20, {"bad_tiles_click1"}},
-    {"runs_out_of_pairs", Unknown::SHUFFLES, 20, {"level3_1_helper", "level3_2_helper"}},
-    {"sees_no_pair", Unknown::PAIRS, 20, {"level2_1_helper"}}}; // about the magnifying glass
+const NewPlayer NEW_PLAYERS[] = {
+    {"takes_only_equal_tiles",
+     UnknownRule::GROUPS,
+     7,
+     {"meet_flowers", "meet_seasons"}}, // 7 seconds: a pair glows later
+    {"taps_blocked_tiles", UnknownRule::FREE_SIDES, 20, {"bad_tiles_click1"}},
+    {"runs_out_of_pairs", UnknownRule::SHUFFLES, 20, {"level3_1_helper", "level3_2_helper"}},
+    {"sees_no_pair", UnknownRule::PAIRS, 20, {"level2_1_helper"}}}; // about the magnifying glass
 
 /// KELMARA_SEED=7 plays with other random numbers.
-struct UnknownRulesTest : GameTest, testing::WithParamInterface<Newcomer> {
+struct UnknownRulesTest : GameTest, testing::WithParamInterface<NewPlayer> {
     static constexpr int LAST_LEVEL = 7; // the magnifying glass is unlocked here
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
-    std::set<std::string> taught;
-    double idle = 0; // seconds without a possible action
-    int refused = 0; // taps on blocked tiles up to the end of the latest tutorial
+    std::set<std::string> seenTutorials;
+    double idle = 0;     // seconds without a possible action
+    int refusedTaps = 0; // taps on blocked tiles up to the end of the latest tutorial
     int level = 0;
 
-    UnknownRulesTest() { isTaught = true; }
+    UnknownRulesTest() { showsTutorials = true; }
     void SetUp() override
     {
         GameTest::SetUp();
         Random::current().seed(static_cast<uint64_t>(setting("KELMARA_SEED", 1)));
-        player.onMoment = [this](double seconds) { idle += seconds; };
+        player.onStep = [this](double seconds) { idle += seconds; };
     }
 
-    bool isIgnorant(Unknown rule, const char* lesson) const
+    bool doesNotKnow(UnknownRule rule, const char* lesson) const
     {
-        return GetParam().unknown == rule && !taught.contains(lesson);
+        return GetParam().unknown == rule && !seenTutorials.contains(lesson);
     }
     /// Follows the open tutorial. False if none is open, or if the player can go on playing below it.
-    bool followLesson()
+    bool followTutorial()
     {
-        const Weak<const TutorialPanel> panel = MapPlayer::hint();
+        const Weak<const TutorialPanel> panel = MapPlayer::shownTutorial();
         if (!panel)
             return false;
         const auto step = panel->initObj.as<TutorialInit>().step;
-        taught.insert(step.id);
+        seenTutorials.insert(step.id);
         if (step.invisibleBubble || step.id == "bad_tiles_click2")
             return false;
         player.play(1.2);
         if (panel && TutorialsModel::isTutorialDisplayed(step.id))
-            MapPlayer::obey(*panel.get(), player);
+            MapPlayer::followTutorial(*panel.get(), player);
         return true;
     }
-    bool takeOffer()
+    bool acceptOffer()
     {
         if (!PopUpManager::current().getPanel<BuyHelperAlert>())
             return false;
-        EXPECT_TRUE(taught.contains("level3_1_helper")) << "the offer to shuffle comes before its tutorial";
+        EXPECT_TRUE(seenTutorials.contains("level3_1_helper")) << "the offer to shuffle comes before its tutorial";
         player.play(1.2);
-        return MapPlayer::hint() || run->tap("useButton") || run->tap("helperButton");
+        return MapPlayer::shownTutorial() || run->tap("useButton") || run->tap("helperButton");
     }
 
-    TileGrid::Tiles seenTiles() const
+    TileGrid::Tiles consideredTiles() const
     {
         const BoardUtils& utils = LevelPlayer::board()->boardUtils();
-        TileGrid::Tiles tiles = isIgnorant(Unknown::FREE_SIDES, "bad_tiles_click1") ? utils.getAllVisibleTilesByArray()
-                                                                                    : utils.grid().getSelectableTiles();
-        if (GetParam().unknown == Unknown::PAIRS)
+        TileGrid::Tiles tiles = doesNotKnow(UnknownRule::FREE_SIDES, "bad_tiles_click1")
+                                    ? utils.getAllVisibleTilesByArray()
+                                    : utils.grid().getSelectableTiles();
+        if (GetParam().unknown == UnknownRule::PAIRS)
             std::erase_if(tiles, [](const ITile* tile) { return !static_cast<const Tile*>(tile)->isHinted(); });
         return ArrayUtil::shuffle(std::move(tiles));
     }
@@ -95,11 +99,11 @@ struct UnknownRulesTest : GameTest, testing::WithParamInterface<Newcomer> {
         const bool isPlant = TileSymbols::isSpecialType(one.symbol()) == TileSymbols::TYPE_PLANTS;
         return &one != &other && one.matches(other) &&
                (one.symbol() == other.symbol() ||
-                !isIgnorant(Unknown::GROUPS, isPlant ? "meet_flowers" : "meet_seasons"));
+                !doesNotKnow(UnknownRule::GROUPS, isPlant ? "meet_flowers" : "meet_seasons"));
     }
     bool takePair()
     {
-        const TileGrid::Tiles tiles = seenTiles();
+        const TileGrid::Tiles tiles = consideredTiles();
         for (const ITile* one : tiles)
             for (const ITile* other : tiles)
                 if (isPair(*one, *other)) {
@@ -109,38 +113,39 @@ struct UnknownRulesTest : GameTest, testing::WithParamInterface<Newcomer> {
                 }
         return false;
     }
-    void endPairsOnce()
+    void removeMatchesOnce()
     {
-        if (!isIgnorant(Unknown::SHUFFLES, "level3_1_helper") || level < 2 || BoardUtils::current().removedTiles < 4)
+        if (!doesNotKnow(UnknownRule::SHUFFLES, "level3_1_helper") || level < 2 ||
+            BoardUtils::current().removedTiles < 4)
             return;
-        LevelPlayer::endPairs();
+        LevelPlayer::removeAllMatches();
         Context::dispatcher().send(BoardEvent::BOARD_STABLE);
         player.play(2);
     }
     static bool canPlay()
     {
         return LevelPlayer::board() && GameModel::current().playing &&
-               LevelPlayer::screen().playground().isTouchable() && !BoardUtils::current().isOver() &&
+               LevelPlayer::screen().playground().isTouchable() && !BoardUtils::current().isFinished() &&
                PopUpManager::current().panelsNo() == 0;
     }
 
     void playLevel()
     {
         constexpr int MAX_REFUSED = 3, MAX_STEPS = 1000;
-        idle = refused = 0;
-        for (int steps = 0; GameRun::screen() == ScreensMap::GAME_SCREEN; ++steps) {
+        idle = refusedTaps = 0;
+        for (int steps = 0; GameRun::screenName() == ScreensMap::GAME_SCREEN; ++steps) {
             ASSERT_LT(steps, MAX_STEPS) << "level " << level << " never ends";
             if (canPlay())
-                endPairsOnce();
-            if (followLesson() || takeOffer() || !canPlay() || takePair())
+                removeMatchesOnce();
+            if (followTutorial() || acceptOffer() || !canPlay() || takePair())
                 idle = 0;
             player.play(0.5);
-            ASSERT_LT(idle, GetParam().patience) << "the player is stuck in level " << level;
+            ASSERT_LT(idle, GetParam().maxIdleSeconds) << "the player is stuck in level " << level;
             const int taps = GameModel::current().unselectable_clicks;
-            if (MapPlayer::hint())
-                refused = taps;
-            if (isIgnorant(Unknown::FREE_SIDES, "bad_tiles_click1"))
-                ASSERT_LE(taps - refused, MAX_REFUSED) << "no tutorial explains why the taps fail";
+            if (MapPlayer::shownTutorial())
+                refusedTaps = taps;
+            if (doesNotKnow(UnknownRule::FREE_SIDES, "bad_tiles_click1"))
+                ASSERT_LE(taps - refusedTaps, MAX_REFUSED) << "no tutorial explains why the taps fail";
         }
     }
 };
@@ -155,12 +160,12 @@ TEST_P(UnknownRulesTest, the_rule_is_taught_in_time)
         Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL); // a tutorial about the map may be open
     }
     ASSERT_TRUE(player.openLevel(LAST_LEVEL));
-    player.playUntil([this] { return followLesson() && taught.contains("level2_1_helper"); });
-    for (const std::string& lesson : GetParam().lessons)
-        EXPECT_TRUE(taught.contains(lesson)) << lesson;
+    player.playUntil([this] { return followTutorial() && seenTutorials.contains("level2_1_helper"); });
+    for (const std::string& lesson : GetParam().tutorials)
+        EXPECT_TRUE(seenTutorials.contains(lesson)) << lesson;
 }
 
-INSTANTIATE_TEST_SUITE_P(Newcomers, UnknownRulesTest, testing::ValuesIn(NEWCOMERS),
-                         [](const testing::TestParamInfo<Newcomer>& newcomer) { return newcomer.param.name; });
+INSTANTIATE_TEST_SUITE_P(Newcomers, UnknownRulesTest, testing::ValuesIn(NEW_PLAYERS),
+                         [](const testing::TestParamInfo<NewPlayer>& newcomer) { return newcomer.param.name; });
 
 } // namespace

@@ -29,14 +29,14 @@ namespace {
 
 namespace fs = std::filesystem;
 
-const fs::path EARLIER = "tests/single/earlier";
-constexpr const char *WORDS = "player.txt", *DATABASE = "server.db", *PAID = "store.json";
+const fs::path SAMPLES_FOLDER = "tests/single/earlier";
+constexpr const char *DESCRIPTION_FILE = "player.txt", *DATABASE_FILE = "server.db", *PURCHASES_FILE = "store.json";
 constexpr int WON = 14; // levels that were won when the merchant came
-constexpr const char *PRODUCT = "1001", *TAUGHT = "level2_2_play";
-constexpr int64_t THAT_EVENING = 1'700'001'200'000; // milliseconds since 1970; the stored events still run then
+constexpr const char *PRODUCT = "1001", *COMPLETED_TUTORIAL = "level2_2_play";
+constexpr int64_t SAMPLE_TIME = 1'700'001'200'000; // milliseconds since 1970; the stored events still run then
 
 /// Describes the player's progress in the running game, as in the texts of the folders.
-std::string tell()
+std::string describeProgress()
 {
     std::ostringstream text;
     UserVO& user = *UserModel::current().user();
@@ -45,7 +45,7 @@ std::string tell()
     const MapMerchantModel& merchant = MapMerchantModel::current();
     CustomDataModel& times = CustomDataModel::current();
     text << "player: " << UserModel::current().userId() << "\n"
-         << sumUp(Value::record({{"userData", user.toObject()}}))
+         << summarize(Value::record({{"userData", user.toObject()}}))
          << "fails at the next level: " << user.attempt(WON + 2, 0).fails << "\n"
          << "lives: " << lives.fullLives() << " of " << lives.lifeSlots() << "\n";
     for (const char* name : {"key", "item1", "item2", "merchant_level"})
@@ -56,7 +56,7 @@ std::string tell()
     text << "story: " << ProfileModel::current().storyNo()
          << ", trophies: " << ProfileModel::current().trophies().size() << "\n"
          << "sounds: " << SoundsMap::soundsActive() << ", music: " << SoundsMap::musicActive() << "\n"
-         << "taught: " << TutorialsModel::hasCompletedTutorial(TAUGHT) << "\n"
+         << "taught: " << TutorialsModel::hasCompletedTutorial(COMPLETED_TUTORIAL) << "\n"
          << "chests of the last level: " << Json::write(StorageManager::current().getOpenedChests(WON)) << "\n"
          << "time for the second house: " << times.getPoiTime(2).time << "\n"
          << "zone finished: " << times.finishedZoneTimestamp() << "\n"
@@ -84,8 +84,8 @@ struct UpdateTest : testing::Test {
 
     void startServer()
     {
-        GameServer::Options options = SERVER;
-        options.database = serverFolder.path() + "/" + DATABASE;
+        GameServer::Options options = SERVER_OPTIONS;
+        options.database = serverFolder.path() + "/" + DATABASE_FILE;
         options.event = "training";
         server = std::make_unique<GameServer>(options);
     }
@@ -142,12 +142,12 @@ struct UpdateTest : testing::Test {
     }
     /// Plays until the responses to some calls are lost, others are not sent yet, and the server does not know a
     /// purchase.
-    void playIntoTheMiddle()
+    void playWithUnfinishedCalls()
     {
         start();
         for (int level = 1; level <= WON; ++level)
             win(level);
-        CallsMap::current().setTutorialStep(TAUGHT);
+        CallsMap::current().setTutorialStep(COMPLETED_TUTORIAL);
         CallsMap::current().startEndGame(7, 10);
         CallsMap::current().completeEndGame(7, 1, Value::record({{"coins", 10}}), false);
         CallsMap::current().awardTrophy(3);
@@ -178,13 +178,14 @@ struct UpdateTest : testing::Test {
         ProductsModel::current().purchaseProduct(PRODUCT);
         run->play(5);
     }
-    void leave(const fs::path& place, const std::string& words)
+    void writeSample(const fs::path& place, const std::string& words)
     {
         server.reset(); // completes its database file
         fs::create_directories(place);
-        std::ofstream(place / WORDS) << words;
-        for (const fs::path& file : {folder.path() / fs::path(SetupMap::STORAGE_NAME), folder.path() / fs::path(PAID),
-                                     serverFolder.path() / fs::path(DATABASE)})
+        std::ofstream(place / DESCRIPTION_FILE) << words;
+        for (const fs::path& file :
+             {folder.path() / fs::path(SetupMap::STORAGE_NAME), folder.path() / fs::path(PURCHASES_FILE),
+              serverFolder.path() / fs::path(DATABASE_FILE)})
             fs::copy(file, place);
         startServer();
     }
@@ -196,39 +197,39 @@ struct UpdateTest : testing::Test {
         EXPECT_FALSE(ServiceCaller::current().hasCallsInQueue());
         EXPECT_TRUE(UncheckedPurchases::all().empty());
         EXPECT_EQ(UserModel::current().coins(), coins + ProductsModel::current().getProductById(PRODUCT)->award.coins);
-        EXPECT_EQ(onDevice(), sumUp(server->player(run->user())));
+        EXPECT_EQ(deviceSummary(), summarize(server->player(run->userId())));
         const auto file = Amf3::read(Files::current().own.read(SetupMap::STORAGE_NAME).value_or(""));
-        EXPECT_EQ((*file)["version"].whole(), StorageManager::VERSION);
+        EXPECT_EQ((*file)["version"].integer(), StorageManager::VERSION);
     }
 
 private:
-    int64_t _now = THAT_EVENING;
+    int64_t _now = SAMPLE_TIME;
 };
 
 TEST_F(UpdateTest, a_kill_with_unfinished_calls_loses_nothing)
 {
     startServer();
-    playIntoTheMiddle();
-    const std::string before = tell();
+    playWithUnfinishedCalls();
+    const std::string before = describeProgress();
     kill();
     if (const char* name = std::getenv("KELMARA_LEAVE"))
-        leave(EARLIER / name, before);
+        writeSample(SAMPLES_FOLDER / name, before);
     start(false);
-    EXPECT_EQ(tell(), before);
+    EXPECT_EQ(describeProgress(), before);
     expectAllArrivesOnce();
 }
 
 TEST_F(UpdateTest, everything_that_earlier_versions_have_stored_is_loaded)
 {
-    for (const fs::directory_entry& left : fs::directory_iterator(EARLIER)) {
+    for (const fs::directory_entry& left : fs::directory_iterator(SAMPLES_FOLDER)) {
         SCOPED_TRACE(left.path());
         run.reset();
         server.reset();
         fs::copy(left, folder.path(), fs::copy_options::overwrite_existing | fs::copy_options::recursive);
-        fs::copy(left.path() / DATABASE, serverFolder.path(), fs::copy_options::overwrite_existing);
+        fs::copy(left.path() / DATABASE_FILE, serverFolder.path(), fs::copy_options::overwrite_existing);
         startServer();
         start(false);
-        EXPECT_EQ(tell(), read(left.path() / WORDS));
+        EXPECT_EQ(describeProgress(), read(left.path() / DESCRIPTION_FILE));
         expectAllArrivesOnce();
     }
 }

@@ -38,10 +38,10 @@ struct Case {
     const char* name;
     void (*prepare)(); // gives a new player the progress before the level
     int level;
-    Names shows;
+    Names expectedPanels;
     const char* event = ""; // the live event that runs
-    bool isTaught = false;
-    void (*goOn)() = [] {}; // further progress, after the map was open
+    bool showsTutorials = false;
+    void (*prepareOnMap)() = [] {}; // further progress, after the map was open
 };
 
 /// Panels that only celebrate the victory. They don't come again after a restart, and the player gets the rewards
@@ -51,14 +51,14 @@ const Names CELEBRATIONS{"chestsPanel", "chestsPoiPanel", "levelEndPanel",
 
 struct VictoryPanelsTest : testing::TestWithParam<Case> {
     /// The files of the device and the server at one moment, and the panels that the player had seen by then.
-    struct Moment {
+    struct Snapshot {
         double seconds;
-        std::filesystem::path kept;
+        std::filesystem::path folder;
         std::string record; // the player's record on the device, as JSON
         int64_t time;
         Names opened, closed;
     };
-    TestFolder device, files, moments;
+    TestFolder device, serverFolder, snapshots;
     std::unique_ptr<GameServer> server;
     std::unique_ptr<GameRun> run;
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
@@ -66,7 +66,7 @@ struct VictoryPanelsTest : testing::TestWithParam<Case> {
     Names celebrations;
 
     VictoryPanelsTest() { serverTime = 0; } // back to the default time, since earlier tests may have changed it
-    static std::string nameOf(const Panel& panel)
+    static std::string panelName(const Panel& panel)
     {
         const auto* tutorial = dynamic_cast<const TutorialPanel*>(&panel);
         return tutorial ? tutorial->initObj.as<TutorialInit>().step.id : panel.name;
@@ -75,23 +75,23 @@ struct VictoryPanelsTest : testing::TestWithParam<Case> {
     {
         run.reset();
         server.reset();
-        GameServer::Options options = SERVER;
-        options.database = files.path() + "/players";
+        GameServer::Options options = SERVER_OPTIONS;
+        options.database = serverFolder.path() + "/players";
         options.event = GetParam().event;
         server = std::make_unique<GameServer>(options);
         run = std::make_unique<GameRun>(server->address(), device, Device{.time = serverTime * 1000});
-        TutorialsModel::TUTORIALS_ENABLED = GetParam().isTaught;
-        forget();
+        TutorialsModel::TUTORIALS_ENABLED = GetParam().showsTutorials;
+        clearSeenPanels();
         run->play(1);
         for (auto& [type, names] : {std::pair(PanelEvent::PANEL_OPENED, &opened), {PanelEvent::PANEL_CLOSED, &closed}})
             Context::dispatcher().addListener<PanelEvent>(
                 type, run->game, [this, names = names](const PanelEvent& event) {
-                    const std::string name = nameOf(*event.panel);
+                    const std::string name = panelName(*event.panel);
                     (CELEBRATIONS.contains(name) ? celebrations : *names).insert(name);
                 });
         run->play(5);
     }
-    void forget()
+    void clearSeenPanels()
     {
         for (Names* names : {&opened, &closed, &celebrations})
             names->clear();
@@ -102,24 +102,24 @@ struct VictoryPanelsTest : testing::TestWithParam<Case> {
         std::filesystem::create_directories(to);
         std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
     }
-    Moment keep(double seconds) const
+    Snapshot takeSnapshot(double seconds) const
     {
-        const std::filesystem::path kept = std::filesystem::path(moments.path()) / std::to_string(seconds);
+        const std::filesystem::path kept = std::filesystem::path(snapshots.path()) / std::to_string(seconds);
         copy(device.path(), kept / "device");
-        copy(files.path(), kept / "files");
+        copy(serverFolder.path(), kept / "files");
         return {seconds, kept, Json::write(StorageManager::current().getUserData()), serverTime, opened, closed};
     }
-    void restart(const Moment& moment)
+    void restoreSnapshot(const Snapshot& moment)
     {
         run.reset();
         server.reset();
-        copy(moment.kept / "device", device.path());
-        copy(moment.kept / "files", files.path());
+        copy(moment.folder / "device", device.path());
+        copy(moment.folder / "files", serverFolder.path());
         serverTime = moment.time;
         start();
     }
     /// Plays until nothing more opens on the map: reads each tutorial and presses each panel's main button.
-    void comeToRest(const std::function<void(double seconds)>& onMoment = {})
+    void playUntilIdle(const std::function<void(double seconds)>& onMoment = {})
     {
         constexpr double STEP = 0.5, IDLE_SECONDS = 3, MAX_PANEL_SECONDS = 8, READING_SECONDS = 5, MAX_SECONDS = 200;
         double idle = 0, panelSeconds = 0;
@@ -128,10 +128,10 @@ struct VictoryPanelsTest : testing::TestWithParam<Case> {
             if (onMoment)
                 onMoment(time);
             const bool isOpen = PopUpManager::current().panelsNo() > 0;
-            const TutorialPanel* hint = MapPlayer::hint();
+            const TutorialPanel* hint = MapPlayer::shownTutorial();
             const bool leadsToLevel =
                 hint && !isOpen && hint->initObj.as<TutorialInit>().step.type == TutorialVO::Type::FORCED_CLICK;
-            const bool isBusy = isOpen || (hint && !leadsToLevel) || GameRun::screen() != ScreensMap::MAP_SCREEN ||
+            const bool isBusy = isOpen || (hint && !leadsToLevel) || GameRun::screenName() != ScreensMap::MAP_SCREEN ||
                                 ScreensManager::current().isChanging() || AutoPopController::current().hasEvents();
             idle = isBusy ? 0 : idle + STEP;
             panelSeconds = isOpen ? panelSeconds + STEP : 0;
@@ -139,8 +139,8 @@ struct VictoryPanelsTest : testing::TestWithParam<Case> {
                 continue;
             if (hint) {
                 run->play(READING_SECONDS);
-                if (const TutorialPanel* read = MapPlayer::hint())
-                    MapPlayer::obey(*read, player);
+                if (const TutorialPanel* read = MapPlayer::shownTutorial())
+                    MapPlayer::followTutorial(*read, player);
             } else if (const Button* button = MapPlayer::mainButton())
                 player.tap(*button);
             else if (isOpen)
@@ -148,12 +148,12 @@ struct VictoryPanelsTest : testing::TestWithParam<Case> {
             if (panelSeconds > MAX_PANEL_SECONDS)
                 PopUpManager::current().closeAllPanels();
         }
-        EXPECT_GE(idle, IDLE_SECONDS) << GameRun::screen() << " " << testing::PrintToString(opened);
+        EXPECT_GE(idle, IDLE_SECONDS) << GameRun::screenName() << " " << testing::PrintToString(opened);
     }
     void goToMap()
     {
         run->tap("Just play");
-        comeToRest();
+        playUntilIdle();
     }
     /// Brings the player of this case to the map.
     void prepare()
@@ -164,17 +164,17 @@ struct VictoryPanelsTest : testing::TestWithParam<Case> {
         start();
         if (UserModel::current().maxCompletedLevel() > 0) {
             goToMap();
-            run->loadPanels();
-            comeToRest();
+            run->loadPanelAssets();
+            playUntilIdle();
         }
-        GetParam().goOn();
+        GetParam().prepareOnMap();
         run->play(1);
     }
     void takeAll()
     {
         ASSERT_TRUE(player.openLevel(GetParam().level));
-        ASSERT_TRUE(player.takeAll());
-        forget();
+        ASSERT_TRUE(player.takeAllTiles());
+        clearSeenPanels();
     }
 };
 
@@ -183,18 +183,18 @@ TEST_P(VictoryPanelsTest, unseen_panels_open_at_the_next_start)
     const int level = GetParam().level;
     prepare();
     ASSERT_NO_FATAL_FAILURE(takeAll());
-    std::vector<Moment> all;
-    comeToRest([&](double seconds) {
-        Moment moment = keep(seconds);
+    std::vector<Snapshot> all;
+    playUntilIdle([&](double seconds) {
+        Snapshot moment = takeSnapshot(seconds);
         if (all.empty() || all.back().record != moment.record || all.back().opened != opened ||
             all.back().closed != closed)
             all.push_back(std::move(moment));
     });
     const Names shown = opened;
-    EXPECT_EQ(shown, GetParam().shows);
-    for (const Moment& moment : all) {
+    EXPECT_EQ(shown, GetParam().expectedPanels);
+    for (const Snapshot& moment : all) {
         SCOPED_TRACE(std::to_string(moment.seconds) + " seconds after the last pair");
-        restart(moment);
+        restoreSnapshot(moment);
         goToMap();
         EXPECT_TRUE(UserModel::current().isLevelFinished(level));
         for (const std::string& name : shown)
@@ -212,18 +212,18 @@ TEST_P(VictoryPanelsTest, short_absences_do_not_change_what_is_shown)
 {
     constexpr double INTERVAL = 7, STEP = 0.5;
     prepare();
-    const Moment before = keep(0);
+    const Snapshot before = takeSnapshot(0);
     Names seen;
     for (double firstAbsence = -1; firstAbsence < INTERVAL && !HasFailure();
          firstAbsence += firstAbsence < 0 ? 1 : STEP) {
         SCOPED_TRACE(firstAbsence);
-        restart(before);
+        restoreSnapshot(before);
         if (UserModel::current().maxCompletedLevel() > 0)
             goToMap();
         ASSERT_NO_FATAL_FAILURE(takeAll());
-        comeToRest([&](double seconds) {
+        playUntilIdle([&](double seconds) {
             if (firstAbsence >= 0 && std::fmod(seconds - firstAbsence, INTERVAL) == 0)
-                run->freeze(40);
+                run->suspend(40);
         });
         opened.merge(celebrations);
         opened.erase(""); // the panel of a paused level has no name
@@ -231,7 +231,7 @@ TEST_P(VictoryPanelsTest, short_absences_do_not_change_what_is_shown)
             seen = opened;
         EXPECT_EQ(opened, seen);
         EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
-        EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
+        EXPECT_FALSE(LivesModel::current().hasLivesToLand());
     }
 }
 
@@ -262,7 +262,7 @@ void winFirstTwoHouses()
 }
 
 /// Wins all levels and houses of the first world, and the first level of the second one.
-void comeToSecondWorld()
+void winFirstWorld()
 {
     const LevelsModel& levels = LevelsModel::current();
     win(levels.getMaxLevelForMap(1) + 1);
@@ -277,7 +277,7 @@ void comeToSecondWorld()
 constexpr int EARLIER_LEVEL = 5;
 
 /// Collects all keys of the first zone's treasure but one, which is in the chest of `EARLIER_LEVEL`.
-void gatherAllButOne()
+void fillTreasureButOne()
 {
     const auto gathered = [] { return UserModel::current().getAllKeysByZone(1); };
     const int need = TreasuresModel::current().getTreasureByZoneAndKeys(1, gathered())->keys;
@@ -308,19 +308,19 @@ const Case CASES[] = {
      true},
     {"the_second_level", [] { win(1); }, 2, {"poi1_meet"}, "", true},
     {"a_level_of_an_earlier_world",
-     comeToSecondWorld,
+     winFirstWorld,
      EARLIER_LEVEL,
      {"treasureRewardPanel"},
      "",
      false,
-     gatherAllButOne},
+     fillTreasureButOne},
 };
 
 /// The game is killed after the player has joined the event, but before the panel that introduces it has opened.
 TEST(EventIntroductionTest, an_event_is_introduced_once_even_if_the_game_was_killed)
 {
     const TestFolder folder;
-    const GameServer server(withEvent("training"));
+    const GameServer server(optionsWithEvent("training"));
     std::unique_ptr<GameRun> run;
     const auto start = [&] {
         run = std::make_unique<GameRun>(server.address(), folder, Device{.time = serverTime * 1000});

@@ -33,7 +33,7 @@ struct WorldsTest : GameTest {
     void SetUp() override
     {
         GameTest::SetUp();
-        Progress::release();
+        Progress::releaseLevels();
     }
     void openMap(int world)
     {
@@ -46,7 +46,7 @@ struct WorldsTest : GameTest {
         }));
         run->play(1); // until the last panel has disappeared
     }
-    void turn()
+    void rotate()
     {
         Window& window = Window::current();
         window.resize(window.height(), window.width());
@@ -54,12 +54,12 @@ struct WorldsTest : GameTest {
         // The camera has to follow the rotation first.
         ASSERT_TRUE(player.playUntil([] { return MapScreen::shownMap()->isTouchable(); }));
     }
-    static void expectNone(const std::vector<std::string>& faults)
+    static void expectNoFaults(const std::vector<std::string>& faults)
     {
         EXPECT_TRUE(faults.empty()) << testing::PrintToString(faults);
     }
     template <class Init>
-    void open(EventType<OpenPanel<Init>> panel, const Init& init)
+    void openAndClosePanel(EventType<OpenPanel<Init>> panel, const Init& init)
     {
         constexpr double FADE_SECONDS = 0.6;
         Context::dispatcher().send(panel, {.initObj = init});
@@ -94,7 +94,7 @@ struct WorldsTest : GameTest {
             run->play(0.4);
         }
     }
-    void openSlotsOf(int zone)
+    void openItemSlots(int zone)
     {
         for (const auto& [number, house] : MapScreen::shownMap()->pois())
             if (house->zone() == zone)
@@ -103,27 +103,28 @@ struct WorldsTest : GameTest {
     }
     /// Moves the camera to the item slots of each house, as when an item flies there, and checks that all slots are
     /// visible.
-    void lookAtSlotsOf(int zone)
+    void checkItemSlots(int zone)
     {
         const Map& map = *MapScreen::shownMap();
         for (const auto& [number, house] : map.pois())
             if (house->zone() == zone) {
                 house->asTutorialBubble();
-                map.camera().follow(house->pos(), house->slots(), 0, 0.1);
+                map.camera().focusLater(house->pos(), house->slotsBounds(), 0, 0.1);
                 run->play(0.2);
                 const Rect window = map.sheet().viewport();
-                EXPECT_EQ(unite(window, map.layer().matrixTo(nullptr).around(house->slots())), window) << number;
+                EXPECT_EQ(unite(window, map.layer().matrixTo(nullptr).boundsOf(house->slotsBounds())), window)
+                    << number;
             }
     }
     void openPanelsOf(int zone)
     {
-        open(OpenPanelEvent::GATE_UNLOCK_PANEL, GateInit{.lockNo = zone});
-        open(OpenPanelEvent::TREASURE_REWARD_PANEL, TreasureInit{.zone = zone, .chestLevel = 1});
+        openAndClosePanel(OpenPanelEvent::GATE_UNLOCK_PANEL, GateInit{.lockNo = zone});
+        openAndClosePanel(OpenPanelEvent::TREASURE_REWARD_PANEL, TreasureInit{.zone = zone, .chestLevel = 1});
         for (const LevelVO* house : LevelsModel::current().pois())
             if (house->zone == zone && house->order == 1)
                 for (const auto panel : {OpenPanelEvent::POI_UNLOCK_PANEL, OpenPanelEvent::POI_START_PANEL,
                                          OpenPanelEvent::POI_COMPLETE_PANEL})
-                    open(panel, LevelInit{house->number});
+                    openAndClosePanel(panel, LevelInit{house->number});
     }
 };
 
@@ -132,26 +133,26 @@ TEST_F(WorldsTest, everything_on_each_map_can_be_tapped_and_no_asset_is_missing)
     for (const auto& [zone, gate] : LevelsModel::current().locks()) {
         SCOPED_TRACE("zone " + std::to_string(zone));
         // With this progress the map shows everything in the zone: houses, gate, treasure and all levels.
-        Progress::reach(gate.maxLevel - 2);
+        Progress::winLevelsUpTo(gate.maxLevel - 2);
         for (const LevelVO* house : LevelsModel::current().getLevelsByZone(zone, LevelVO::POI))
             UserModel::current().user()->levels.erase(house->number); // a house that was not won shows its sign
         ASSERT_NO_FATAL_FAILURE(openMap(gate.map));
-        expectNone(MapFaults::ofGuide());
+        expectNoFaults(MapFaults::checkGuide());
         for (int held = 0; held < 2; ++held) {
             SCOPED_TRACE(AlignUtil::isLandscape() ? "landscape" : "portrait");
-            expectNone(MapFaults::ofGround());
-            expectNone(MapFaults::ofPlaces());
-            turn();
+            expectNoFaults(MapFaults::checkBackground());
+            expectNoFaults(MapFaults::checkControls());
+            rotate();
         }
         const Map& map = *MapScreen::shownMap();
         for (const IMapControl* place : {map.node(gate.minLevel), static_cast<IMapControl*>(map.lock(zone))})
             restFingerOn(*place);
-        openSlotsOf(zone);
-        expectNone(MapFaults::ofPlaces());
+        openItemSlots(zone);
+        expectNoFaults(MapFaults::checkControls());
         EXPECT_EQ(map.lock(zone)->asTutorialBubble().size(), 2u) << "a tutorial highlights the gate and its keys";
-        turn();
-        lookAtSlotsOf(zone);
-        turn();
+        rotate();
+        checkItemSlots(zone);
+        rotate();
         openPanelsOf(zone);
     }
 }
@@ -162,7 +163,7 @@ TEST_F(WorldsTest, nothing_covers_the_next_step_after_a_victory)
     for (const auto& [zone, gate] : LevelsModel::current().locks())
         for (const int won : {gate.minLevel + 2, (gate.minLevel + gate.maxLevel) / 2, gate.maxLevel - 2}) {
             SCOPED_TRACE(won);
-            Progress::reach(won);
+            Progress::winLevelsUpTo(won);
             ASSERT_NO_FATAL_FAILURE(openMap(gate.map));
             Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = won, .isCompleted = true});
             run->play(2);
@@ -170,9 +171,9 @@ TEST_F(WorldsTest, nothing_covers_the_next_step_after_a_victory)
                 SCOPED_TRACE(AlignUtil::isLandscape() ? "landscape" : "portrait");
                 letGuideSpeak();
                 speeches += MapScreen::shownMap()->character().isSpeaking();
-                expectNone(MapFaults::ofNextStep());
-                turn();
-                expectNone(MapFaults::ofNextStep());
+                expectNoFaults(MapFaults::checkNextStep());
+                rotate();
+                expectNoFaults(MapFaults::checkNextStep());
             }
         }
     EXPECT_GT(speeches, 200) << "in most cases the guide must be visible and speak";
@@ -195,16 +196,16 @@ TEST_F(WorldsTest, no_friends_picture_covers_the_number_of_a_level)
                                    {"highScores", Value::list({1000})}}));
     FriendsModel::current().loadGameFriends(friends);
     for (int world = 1; world <= WorldPlan::COUNT; ++world) {
-        Progress::reach(LevelsModel::current().getMaxLevelForMap(world));
+        Progress::winLevelsUpTo(LevelsModel::current().getMaxLevelForMap(world));
         ASSERT_NO_FATAL_FAILURE(openMap(world));
         const auto& levels = MapScreen::shownMap()->levels();
         for (const auto& [number, level] : levels) {
             const DisplayObject* pin = GameRun::find(*level, "friend");
             ASSERT_TRUE(pin) << number;
-            const Rect face = (level->matrix() * pin->matrix()).around(FACE);
+            const Rect face = (level->matrix() * pin->matrix()).boundsOf(FACE);
             const Point tip = level->matrix() * (pin->matrix() * TIP);
             for (const auto& [other, near] : levels) {
-                EXPECT_LT(intersect(face, near->matrix().around(NUMBER)).area() / NUMBER.area(), MAX_COVERED)
+                EXPECT_LT(intersect(face, near->matrix().boundsOf(NUMBER)).area() / NUMBER.area(), MAX_COVERED)
                     << number << "'s friend covers " << other;
                 EXPECT_TRUE(near == level || (tip - near->position()).length() > BUTTON_RADIUS)
                     << number << "'s friend points at " << other;
@@ -222,7 +223,7 @@ TEST_F(WorldsTest, a_level_and_a_house_of_each_world_can_be_won)
         if (levels.getLock(zone + 1) && levels.getLock(zone + 1)->map == gate.map)
             continue; // only the last zone of each world is tested
         SCOPED_TRACE("world " + std::to_string(gate.map));
-        Progress::reach(gate.maxLevel - 2);
+        Progress::winLevelsUpTo(gate.maxLevel - 2);
         const auto house = std::ranges::find_if(houses, [zone](const LevelVO* each) { return each->zone == zone; });
         for (const int level : {gate.maxLevel - 1, (*house)->number}) {
             EXPECT_TRUE(player.openLevel(level)) << level;
@@ -238,7 +239,7 @@ TEST_F(WorldsTest, each_new_world_begins_with_its_story_once)
 {
     for (int world = 2; world <= WorldPlan::COUNT; ++world) {
         SCOPED_TRACE("world " + std::to_string(world));
-        Progress::reach(WorldPlan::levelsBefore(world) + 1);
+        Progress::winLevelsUpTo(WorldPlan::levelsBefore(world) + 1);
         ASSERT_NO_FATAL_FAILURE(openMap(world - 1));
         Map::openWorld(world);
         run->play(4);
@@ -261,10 +262,10 @@ TEST_F(WorldsTest, each_new_world_begins_with_its_story_once)
 TEST_F(WorldsTest, arrows_on_the_map_lead_to_the_worlds_before_and_after)
 {
     for (int world = 2; world <= WorldPlan::COUNT; ++world) {
-        Progress::reach(WorldPlan::levelsBefore(world) + 1);
+        Progress::winLevelsUpTo(WorldPlan::levelsBefore(world) + 1);
         ASSERT_TRUE(ProfileModel::current().setStory(LevelsModel::current().getStoryNo(world, 1)));
         ASSERT_NO_FATAL_FAILURE(openMap(world));
-        EXPECT_FALSE(run->sees("nextMapButton")) << "the next world is still closed";
+        EXPECT_FALSE(run->isOnScreen("nextMapButton")) << "the next world is still closed";
         for (const auto& [arrow, leadsTo] : {std::pair("previousMapButton", world - 1), {"nextMapButton", world}}) {
             const Map& map = *MapScreen::shownMap();
             const DisplayObject* button = GameRun::find(map, arrow);
@@ -322,7 +323,7 @@ TEST_F(WorldsTest, a_page_of_the_story_fills_the_screen)
         const Rect stage = AlignUtil::stageRect();
         const Rect picture = story->childByName("picture")->bounds(Context::stage());
         const auto& words = static_cast<const TextField&>(*story->childByName("txtStory"));
-        const Rect text = words.matrixTo(&Context::stage()).around(words.textBounds());
+        const Rect text = words.matrixTo(&Context::stage()).boundsOf(words.textBounds());
         const Rect hidden = intersect(picture, text);
         SCOPED_TRACE(testing::PrintToString(screen.x));
         EXPECT_GT(picture.width * picture.height, 0.35 * stage.width * stage.height);
@@ -364,7 +365,7 @@ TEST_F(WorldsTest, no_page_of_the_story_is_turned_before_it_is_read)
 TEST_F(WorldsTest, double_taps_skip_no_page_of_the_story)
 {
     SetupMap::FIRST_RUN = false;
-    LevelPlayer::TAPS = 2;
+    LevelPlayer::TAP_COUNT = 2;
     const WorldPlan::World world = WorldPlan::of(2);
     LevelsModel::SELECTED_MAP = 2;
     for (const int page : {world.lastPage - 2, world.lastPage - 1}) { // the second of these is followed by another page
@@ -385,7 +386,7 @@ TEST_F(WorldsTest, double_taps_skip_no_page_of_the_story)
 /// A short swipe must do nothing.
 TEST_F(WorldsTest, a_long_swipe_turns_a_page_of_the_story)
 {
-    Progress::reach(130);
+    Progress::winLevelsUpTo(130);
     ASSERT_NO_FATAL_FAILURE(openMap(1));
     ASSERT_TRUE(run->tap("storyButton"));
     run->play(3); // until the loading curtain has opened

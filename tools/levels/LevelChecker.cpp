@@ -11,17 +11,17 @@
 namespace {
 
 /// The range of games that a normal player should win, in percent.
-struct Feel {
-    int least, most;
+struct WinRange {
+    int minPercent, maxPercent;
 };
-const std::map<std::string, Feel> FEELS{
+const std::map<std::string, WinRange> WIN_RANGES{
     {"easy", {85, 100}}, {"normal", {70, 97}}, {"hard", {35, 75}}, {"feast", {60, 95}}};
 
-constexpr size_t FREE_AT_START = 6;
+constexpr size_t MIN_FREE_AT_START = 6;
 
 /// Takes any two free tiles at a time, whatever their symbols, until the board is empty. Returns whether that succeeds.
 /// With `kept` tiles it leaves these, and returns whether they are all free at the same time.
-bool clear(TileGrid grid, const TileGrid::Tiles& kept = {})
+bool canClearBoard(TileGrid grid, const TileGrid::Tiles& kept = {})
 {
     while (grid.countTiles() > 0) {
         TileGrid::Tiles free = grid.getSelectableTiles();
@@ -39,13 +39,13 @@ bool clear(TileGrid grid, const TileGrid::Tiles& kept = {})
 
 } // namespace
 
-Judge::Judge(const LevelVO& level, int games) : _level(level), _games(games), _drawing(level.number)
+LevelChecker::LevelChecker(const LevelVO& level, int games) : _level(level), _games(games), _levelFile(level.number)
 {
     Random::current().seed(static_cast<uint64_t>(level.number));
 }
 
 template <class Game>
-int Judge::rateOf(Game game) const
+int LevelChecker::percentWon(Game game) const
 {
     size_t wins = 0;
     for (int i = 0; i < _games; ++i)
@@ -53,7 +53,7 @@ int Judge::rateOf(Game game) const
     return percentOf(wins);
 }
 
-int Judge::percentOf(size_t games) const
+int LevelChecker::percentOf(size_t games) const
 {
     return (100 * static_cast<int>(games) + _games / 2) / _games;
 }
@@ -61,34 +61,34 @@ int Judge::percentOf(size_t games) const
 /// Returns how often a game is won, in percent. Repeats the game until it is statistically certain whether that is more
 /// or less than half.
 template <class Game>
-int Judge::sureRateOf(Game game)
+int LevelChecker::reliablePercentWon(Game game)
 {
-    constexpr int MOST = 1000;
-    constexpr double DEVIATIONS = 3;
+    constexpr int MAX_GAMES = 1000;
+    constexpr double STANDARD_DEVIATIONS = 3;
     int wins = 0, games = 0;
     do {
         wins += game();
         ++games;
-    } while (games < MOST && std::abs(2 * wins - games) <= DEVIATIONS * std::sqrt(games));
+    } while (games < MAX_GAMES && std::abs(2 * wins - games) <= STANDARD_DEVIATIONS * std::sqrt(games));
     return (100 * wins + games / 2) / games;
 }
 
-Judge::Rates Judge::play()
+LevelChecker::Rates LevelChecker::measure()
 {
     checkStart();
-    checkMarks();
-    const auto rate = [this](const Player& player, const LevelVO::Symbols& symbols, const char* task) {
-        return rateOf([&] { return player.play(*deal(symbols, task)).has_value(); });
+    checkMarkedTiles();
+    const auto rate = [this](const SimulatedPlayer& player, const LevelVO::Symbols& symbols, const char* task) {
+        return percentWon([&] { return player.play(*deal(symbols, task)).has_value(); });
     };
     Rates rates{};
     const PlainBoard board(_level, _level.tilesDuplicate);
-    rates.trial = sureRateOf([&board] { return clear(board.grid()); });
-    if (rates.trial < 50)
-        tell("random pairs empty the board in only " + std::to_string(rates.trial) +
-             " of 100 games; make high parts wider at the top and split long rows");
+    rates.randomPairs = reliablePercentWon([&board] { return canClearBoard(board.grid()); });
+    if (rates.randomPairs < 50)
+        addFault("random pairs empty the board in only " + std::to_string(rates.randomPairs) +
+                 " of 100 games; make high parts wider at the top and split long rows");
     for (size_t i = 0; i < PLAYERS.size(); ++i)
         rates.wins[i] = rate(PLAYERS[i], _level.tilesDuplicate, TaskVO::COLLECT_TILES_TASK);
-    checkFeel(rates.wins[1]);
+    checkDifficulty(rates.wins[1]);
     if (_level.mode == LevelVO::NORMAL) {
         playForGold(rates);
         checkGold(rates);
@@ -98,7 +98,7 @@ Judge::Rates Judge::play()
     return rates;
 }
 
-std::unique_ptr<PlainBoard> Judge::deal(const LevelVO::Symbols& symbols, const char* task) const
+std::unique_ptr<PlainBoard> LevelChecker::deal(const LevelVO::Symbols& symbols, const char* task) const
 {
     auto board = std::make_unique<PlainBoard>(_level, symbols, task);
     PredictPairSystem::predictTiles(*board, {});
@@ -106,7 +106,7 @@ std::unique_ptr<PlainBoard> Judge::deal(const LevelVO::Symbols& symbols, const c
 }
 
 /// The careful player is included because this player often finds the golden pair earlier than the normal one.
-void Judge::playForGold(Rates& rates)
+void LevelChecker::playForGold(Rates& rates)
 {
     std::vector<int> matches;
     size_t bare = 0, early = 0, earlyIfCareful = 0;
@@ -123,16 +123,16 @@ void Judge::playForGold(Rates& rates)
     }
     std::ranges::sort(matches);
     rates.gold = percentOf(matches.size());
-    rates.bare = percentOf(bare);
-    rates.early = percentOf(std::max(early, earlyIfCareful));
-    rates.match = matches.empty() ? 0 : matches[matches.size() / 2];
+    rates.goldFreeAtStart = percentOf(bare);
+    rates.goldFoundEarly = percentOf(std::max(early, earlyIfCareful));
+    rates.pairsUntilGold = matches.empty() ? 0 : matches[matches.size() / 2];
 }
 
 /// If the level's designer has only marked tiles that are free at the start, the golden pair is meant to be found at
 /// once.
-void Judge::checkGold(const Rates& rates)
+void LevelChecker::checkGold(const Rates& rates)
 {
-    constexpr int MOST_BARE = 2, MOST_EARLY = 10, LEAST_FOUND = 70; // in 100 games
+    constexpr int MAX_FREE_AT_START = 2, MAX_FOUND_EARLY = 10, MIN_FOUND = 70; // in 100 games
     const PlainBoard board(_level, _level.tilesDuplicate);
     const auto marked = markedPairs();
     const auto isFree = [&board](const FixedTiles& pair) {
@@ -141,89 +141,92 @@ void Judge::checkGold(const Rates& rates)
     if (!marked.empty() && std::ranges::all_of(marked, isFree))
         return;
     const std::string mend = "; mark tiles further in, or let tools/content/levels/maker/mark.mjs do it";
-    if (rates.bare > MOST_BARE + byChance(MOST_BARE))
-        tell("the golden pair lies free at the start of " + std::to_string(rates.bare) + " of 100 games" + mend);
-    else if (rates.early > MOST_EARLY + byChance(MOST_EARLY))
-        tell("the golden pair is found before a quarter of the tiles is gone in " + std::to_string(rates.early) +
-             " of 100 games" + mend);
-    if (rates.gold < LEAST_FOUND - byChance(LEAST_FOUND))
-        tell("the golden pair is found in only " + std::to_string(rates.gold) +
-             " of 100 games; mark tiles further out, or let tools/content/levels/maker/mark.mjs do it");
+    if (rates.goldFreeAtStart > MAX_FREE_AT_START + possibleError(MAX_FREE_AT_START))
+        addFault("the golden pair lies free at the start of " + std::to_string(rates.goldFreeAtStart) +
+                 " of 100 games" + mend);
+    else if (rates.goldFoundEarly > MAX_FOUND_EARLY + possibleError(MAX_FOUND_EARLY))
+        addFault("the golden pair is found before a quarter of the tiles is gone in " +
+                 std::to_string(rates.goldFoundEarly) + " of 100 games" + mend);
+    if (rates.gold < MIN_FOUND - possibleError(MIN_FOUND))
+        addFault("the golden pair is found in only " + std::to_string(rates.gold) +
+                 " of 100 games; mark tiles further out, or let tools/content/levels/maker/mark.mjs do it");
 }
 
 /// Returns how far a rate may be from its real value by chance, in percent, after `_games` games of each task.
-int Judge::byChance(int rate, int tasks) const
+int LevelChecker::possibleError(int rate, int tasks) const
 {
     constexpr double DEVIATIONS = 3;
     return static_cast<int>(
         std::ceil(DEVIATIONS * std::sqrt(rate * (100 - rate) / static_cast<double>(tasks * _games))));
 }
 
-void Judge::checkStart()
+void LevelChecker::checkStart()
 {
     const size_t free = PlainBoard(_level, _level.tilesDuplicate).grid().getSelectableTiles().size();
-    if (free < FREE_AT_START)
-        tell("only " + std::to_string(free) + " tiles are free at the start; change the layout so that 8 or more are");
+    if (free < MIN_FREE_AT_START)
+        addFault("only " + std::to_string(free) +
+                 " tiles are free at the start; change the layout so that 8 or more are");
 }
 
-bool Judge::comeFree(const std::vector<TilePlace>& places) const
+bool LevelChecker::canBeFreeTogether(const std::vector<TilePlace>& places) const
 {
     const PlainBoard board(_level, _level.tilesDuplicate);
     const TileGrid::Tiles tiles = board.grid().getTiles(places);
-    return sureRateOf([&] { return clear(board.grid(), tiles); }) >= 50;
+    return reliablePercentWon([&] { return canClearBoard(board.grid(), tiles); }) >= 50;
 }
 
-void Judge::checkMarks()
+void LevelChecker::checkMarkedTiles()
 {
     for (const FixedTiles& fixed : _level.pairs)
         for (const TilePlace& place : fixed.places)
-            if (!comeFree({place}))
-                tell("a tile marked by \"same\" is seldom free; mark another");
+            if (!canBeFreeTogether({place}))
+                addFault("a tile marked by \"same\" is seldom free; mark another");
     for (const FixedTiles& pair : markedPairs())
-        if (!comeFree(pair.places))
-            tell("the tiles of a golden pair are seldom free together; never mark one above the other, mark tiles "
-                 "further out");
+        if (!canBeFreeTogether(pair.places))
+            addFault("the tiles of a golden pair are seldom free together; never mark one above the other, mark tiles "
+                     "further out");
 }
 
-std::vector<FixedTiles> Judge::markedPairs() const
+std::vector<FixedTiles> LevelChecker::markedPairs() const
 {
     const auto gold = _level.tasks.find(TaskVO::COLLECT_GOLDEN_TASK);
     return gold == _level.tasks.end() ? std::vector<FixedTiles>()
                                       : Serializer::deserializePairs(gold->second.params.text());
 }
 
-void Judge::checkFeel(int wins)
+void LevelChecker::checkDifficulty(int wins)
 {
-    const auto feel = FEELS.find(_drawing.feel);
+    const auto feel = WIN_RANGES.find(_levelFile.difficulty);
     const int chance = 1000 / _games; // the possible error of a rate after so few games
-    if (feel == FEELS.end())
+    if (feel == WIN_RANGES.end())
         return;
     const std::string found = "a normal player wins " + std::to_string(wins) + " of 100 games, too ";
     const std::string hardest = std::to_string(_level.totalTiles() / 4) + ", the hardest";
-    if (wins < feel->second.least - chance)
-        tell(found + "few for " + _drawing.feel + "; use fewer layers, or a number of symbols further from " + hardest);
-    if (wins > feel->second.most + chance)
-        tell(found + "many for " + _drawing.feel +
-             "; use more layers or wider parts, or a number of symbols nearer to " + hardest);
+    if (wins < feel->second.minPercent - chance)
+        addFault(found + "few for " + _levelFile.difficulty +
+                 "; use fewer layers, or a number of symbols further from " + hardest);
+    if (wins > feel->second.maxPercent + chance)
+        addFault(found + "many for " + _levelFile.difficulty +
+                 "; use more layers or wider parts, or a number of symbols nearer to " + hardest);
 }
 
 /// The golden pair, the gems and the whole board give a chest each, so the average of the three counts.
-void Judge::checkChests(const Rates& rates)
+void LevelChecker::checkChests(const Rates& rates)
 {
-    constexpr int CHESTS = 3, LEAST_WON = 70; // in 100 games
+    constexpr int CHESTS = 3, MIN_WON = 70; // in 100 games
     const int won = (rates.gold + rates.gems + rates.wins[1]) / CHESTS;
-    if (won <= LEAST_WON - byChance(LEAST_WON, CHESTS))
-        tell("a normal player wins only " + std::to_string(won) +
-             " of 100 games for its chests; let tools/content/levels/maker/tune.mjs choose its number of symbols");
+    if (won <= MIN_WON - possibleError(MIN_WON, CHESTS))
+        addFault("a normal player wins only " + std::to_string(won) +
+                 " of 100 games for its chests; let tools/content/levels/maker/tune.mjs choose its number of symbols");
 }
 
-void Judge::replay(int deals)
+void LevelChecker::checkDeals(int deals)
 {
     for (int deal = 0; deal < deals; ++deal) {
         PlainBoard board(_level, deal % 2 ? _level.tilesDuplicate : _level.easyTilesDuplicate);
         const auto prediction = PredictPairSystem::predictTiles(board, {});
-        if (!prediction.isSuccess || !board.takePairs(prediction.way) || board.grid().countTiles() > 0)
-            return tell("deal " + std::to_string(deal) + " can't be won; use fewer layers and wider parts");
+        if (!prediction.isSuccess || !board.removePairs(prediction.way) || board.grid().countTiles() > 0)
+            return addFault("deal " + std::to_string(deal) + " can't be won; use fewer layers and wider parts");
     }
     const std::vector<int>& range = _level.attemptRange;
     for (int deal = 0; deal < deals; ++deal) {
@@ -231,10 +234,10 @@ void Judge::replay(int deals)
         const auto prediction = PredictPairSystem::predictTiles(board, range);
         if (!prediction.isSuccess)
             continue; // small boards have no dead end of this size
-        const bool isGone = board.takePairs(prediction.way);
+        const bool isGone = board.removePairs(prediction.way);
         const int left = board.grid().countTiles();
         if (!isGone || board.hasNextMatch() || left < range.front() || left > range.back())
-            return tell("deal " + std::to_string(deal) + " has no dead end with " + std::to_string(range.front()) +
-                        " to " + std::to_string(range.back()) + " tiles");
+            return addFault("deal " + std::to_string(deal) + " has no dead end with " + std::to_string(range.front()) +
+                            " to " + std::to_string(range.back()) + " tiles");
     }
 }

@@ -3,10 +3,10 @@
 #include <string>
 
 /// Properties from a level's file that are not part of the game data.
-struct Drawing {
-    std::string file;
+struct LevelFile {
+    std::string path;
     std::string name;
-    std::string feel = "normal"; // the intended difficulty: "easy", "normal", "hard" or "feast"
+    std::string difficulty = "normal"; // the intended difficulty: "easy", "normal", "hard" or "feast"
 
-    explicit Drawing(int levelNo);
+    explicit LevelFile(int levelNo);
 };

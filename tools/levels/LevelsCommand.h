@@ -9,23 +9,23 @@
 #include <vector>
 
 /// The command line of `levels` and `levels_in_game`: which levels, and what to do with them.
-struct Wish {
-    std::vector<std::pair<int, int>> numbers; // ranges of level numbers, both ends included
+struct LevelsCommand {
+    std::vector<std::pair<int, int>> ranges; // ranges of level numbers, both ends included
     int games = 200;
-    int replays = 0;
-    int sample = 1;
-    bool isEasy = false; // uses the symbols of easy attempts
-    std::string picture;
+    int checkedDeals = 0;
+    int sampleStep = 1;
+    bool usesEasySymbols = false; // uses the symbols of easy attempts
+    std::string pictureFile;
     bool isLampOn = false;
-    bool isWhole = false; // plays whole attempts in the real game instead of the board alone
-    std::string content;  // the folder of the built content
+    bool playsAttempts = false; // plays whole attempts in the real game instead of the board alone
+    std::string content;        // the folder of the built content
 
     /// Ends the program if an argument is not valid.
-    explicit Wish(std::span<char*> arguments);
+    explicit LevelsCommand(std::span<char*> arguments);
 
-    bool has(const LevelVO& level) const;
+    bool isSelected(const LevelVO& level) const;
     /// Reads the game data.
-    Value data() const;
+    Value readGameData() const;
     /// Returns the selected levels. Ends the program if there are none.
-    std::map<int, LevelVO> levelsOf(const Value& data) const;
+    std::map<int, LevelVO> selectedLevels(const Value& data) const;
 };

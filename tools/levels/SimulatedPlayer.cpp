@@ -9,7 +9,7 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 
-std::vector<BoardUtils::Pair> pairsOn(const TileGrid& grid)
+std::vector<BoardUtils::Pair> findPairs(const TileGrid& grid)
 {
     std::vector<BoardUtils::Pair> pairs;
     for (const Tiles& group : BoardUtils::getAllMatchedFor(grid.getSelectableTiles()))
@@ -21,7 +21,7 @@ std::vector<BoardUtils::Pair> pairsOn(const TileGrid& grid)
 
 /// Returns the same number for all symbols that match each other. A number is faster to compare than the symbol's text,
 /// and millions are compared.
-int kindOf(const ITile* tile)
+int matchKey(const ITile* tile)
 {
     const std::string& symbol = tile->symbol();
     const bool isGroup = !TileSymbols::isSpecialType(symbol).empty();
@@ -29,10 +29,10 @@ int kindOf(const ITile* tile)
 }
 
 /// Returns how many different symbols have at least one pair among the tiles.
-ptrdiff_t choicesAmong(const Tiles& tiles)
+ptrdiff_t countMatchingSymbols(const Tiles& tiles)
 {
     std::vector<int> kinds(tiles.size());
-    std::ranges::transform(tiles, kinds.begin(), kindOf);
+    std::ranges::transform(tiles, kinds.begin(), matchKey);
     std::ranges::sort(kinds);
     ptrdiff_t choices = 0;
     for (size_t i = 1; i < kinds.size(); ++i)
@@ -52,7 +52,7 @@ Tiles rowBeside(const ITile& tile, Side side)
 
 /// Returns the tiles that have to be removed before visible golden tiles are free: those above them, and the shorter
 /// row beside them.
-Tiles inWayOfGold(const TileGrid& grid)
+Tiles tilesBlockingGold(const TileGrid& grid)
 {
     Tiles way;
     for (const ITile* tile : grid.getAllTilesByArray()) {
@@ -73,7 +73,7 @@ bool hasGems(const TileGrid& grid)
 
 } // namespace
 
-std::optional<int> Player::play(const BoardUtils& board) const
+std::optional<int> SimulatedPlayer::play(const BoardUtils& board) const
 {
     TileGrid grid = board.grid();
     const bool collectsGems = hasGems(grid);
@@ -91,52 +91,54 @@ std::optional<int> Player::play(const BoardUtils& board) const
     return taken;
 }
 
-std::optional<BoardUtils::Pair> Player::choose(TileGrid& grid) const
+std::optional<BoardUtils::Pair> SimulatedPlayer::choose(TileGrid& grid) const
 {
-    auto pairs = ArrayUtil::shuffle(pairsOn(grid));
+    auto pairs = ArrayUtil::shuffle(findPairs(grid));
     if (pairs.empty())
         return {};
     const auto golden = std::ranges::find_if(pairs, [](const auto& pair) { return pair[0]->isGolden(); });
     if (golden != pairs.end())
         return *golden;
-    const auto leadsToGold = [way = inWayOfGold(grid)](const BoardUtils::Pair& pair) {
+    const auto leadsToGold = [way = tilesBlockingGold(grid)](const BoardUtils::Pair& pair) {
         return std::ranges::find_first_of(way, pair) != way.end();
     };
     if (const auto others = std::ranges::partition(pairs, leadsToGold); others.begin() != pairs.begin())
         pairs.erase(others.begin(), pairs.end());
-    pairs.resize(std::min(pairs.size(), notices));
-    return bestOf(pairs, grid);
+    pairs.resize(std::min(pairs.size(), noticedPairs));
+    return choosePair(pairs, grid);
 }
 
-BoardUtils::Pair Player::bestOf(const std::vector<BoardUtils::Pair>& pairs, TileGrid& grid) const
+BoardUtils::Pair SimulatedPlayer::choosePair(const std::vector<BoardUtils::Pair>& pairs, TileGrid& grid) const
 {
     std::pair<double, BoardUtils::Pair> best{-1000, pairs[0]};
     for (size_t i = 0; pairs.size() > 1 && i < pairs.size(); ++i)
-        best = std::max(best, {worthOf(pairs[i], grid), pairs[i]}, [](auto& a, auto& b) { return a.first < b.first; });
+        best = std::max(best, {ratePair(pairs[i], grid), pairs[i]}, [](auto& a, auto& b) { return a.first < b.first; });
     return best.second;
 }
 
 /// Rates a pair: higher tiles are better, and those that free others.
-double Player::worthOf(const BoardUtils::Pair& pair, TileGrid& grid) const
+double SimulatedPlayer::ratePair(const BoardUtils::Pair& pair, TileGrid& grid) const
 {
-    constexpr double FREED = 2, CHOICE = 1.5, LAST_ONES = 6, LEFT_ALONE = -1;
+    constexpr double FREED_TILE_WEIGHT = 2, MATCH_WEIGHT = 1.5, LAST_PAIR_BONUS = 6, SINGLE_TILE_PENALTY = -1;
     Tiles around;
     for (const ITile* tile : pair)
         around = ArrayUtil::unite(around, grid.getAllSurroundTiles(*tile));
     ArrayUtil::removeMultiValuesFromArray(around, {pair[0], pair[1]});
     const auto isFree = [&grid](const ITile* tile) { return grid.isSelectableTile(*tile); };
     const auto freeBefore = std::ranges::count_if(around, isFree);
-    const auto isSame = [kind = kindOf(pair[0])](const ITile* tile) { return kindOf(tile) == kind; };
+    const auto isSame = [kind = matchKey(pair[0])](const ITile* tile) { return matchKey(tile) == kind; };
     const bool leavesOne = looksAhead && std::ranges::count_if(grid.getSelectableTiles(), isSame) == 3;
 
     for (ITile* tile : pair)
         grid.removeTile(*tile);
     double worth = pair[0]->place.layer + pair[1]->place.layer;
-    worth += FREED * static_cast<double>(std::ranges::count_if(around, isFree) - freeBefore);
+    worth += FREED_TILE_WEIGHT * static_cast<double>(std::ranges::count_if(around, isFree) - freeBefore);
     if (looksAhead) {
         const auto isSeen = [&](const ITile* tile) { return isSame(tile) && !grid.isFullCovered(*tile); };
-        worth += CHOICE * static_cast<double>(choicesAmong(grid.getSelectableTiles()));
-        worth += std::ranges::none_of(grid.getAllTilesByArray(), isSeen) ? LAST_ONES : leavesOne ? LEFT_ALONE : 0;
+        worth += MATCH_WEIGHT * static_cast<double>(countMatchingSymbols(grid.getSelectableTiles()));
+        worth += std::ranges::none_of(grid.getAllTilesByArray(), isSeen) ? LAST_PAIR_BONUS
+                 : leavesOne                                             ? SINGLE_TILE_PENALTY
+                                                                         : 0;
     }
     for (ITile* tile : pair)
         grid.addTile(*tile);

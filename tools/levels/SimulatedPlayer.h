@@ -7,10 +7,10 @@
 
 /// A strategy for playing a level without boosters. All players first take tiles that lie on or beside a visible golden
 /// tile. Tiles that are fully covered are unknown to them.
-struct Player {
+struct SimulatedPlayer {
     const char* name;
     // number of pairs that the player finds before choosing the best of them; a golden pair is always found
-    size_t notices;
+    size_t noticedPairs;
     bool looksAhead; // considers which pairs will be free after this one
 
     /// Returns how many pairs were taken until the task was done, or none if no pair was left before.
@@ -19,9 +19,9 @@ struct Player {
     std::optional<BoardUtils::Pair> choose(TileGrid& grid) const;
 
 private:
-    BoardUtils::Pair bestOf(const std::vector<BoardUtils::Pair>& pairs, TileGrid& grid) const;
-    double worthOf(const BoardUtils::Pair& pair, TileGrid& grid) const;
+    BoardUtils::Pair choosePair(const std::vector<BoardUtils::Pair>& pairs, TileGrid& grid) const;
+    double ratePair(const BoardUtils::Pair& pair, TileGrid& grid) const;
 };
 
-inline constexpr std::array PLAYERS{Player{"careless", 1, false}, Player{"normal", 3, false},
-                                    Player{"careful", 1000, true}};
+inline constexpr std::array PLAYERS{SimulatedPlayer{"careless", 1, false}, SimulatedPlayer{"normal", 3, false},
+                                    SimulatedPlayer{"careful", 1000, true}};

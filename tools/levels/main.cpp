@@ -20,25 +20,26 @@
 
 namespace {
 
-void print(const LevelVO& level, const Judge& judge, const Judge::Rates& rates)
+void printRates(const LevelVO& level, const LevelChecker& judge, const LevelChecker::Rates& rates)
 {
     const auto symbols = std::accumulate(level.tilesDuplicate.begin(), level.tilesDuplicate.end(), 0);
     std::printf("%6d %5d %6zu %7d %5d %8d %6d %7d", level.number, level.totalTiles(), level.layout.size(), symbols,
-                rates.trial, rates.wins[0], rates.wins[1], rates.wins[2]);
+                rates.randomPairs, rates.wins[0], rates.wins[1], rates.wins[2]);
     if (level.mode == LevelVO::NORMAL)
-        std::printf(" %4d %4d %4d %5d %5d", rates.gold, rates.gems, rates.bare, rates.early, rates.match);
+        std::printf(" %4d %4d %4d %5d %5d", rates.gold, rates.gems, rates.goldFreeAtStart, rates.goldFoundEarly,
+                    rates.pairsUntilGold);
     else
         std::printf("%27s", "");
-    std::printf("  %6s  %s\n", judge.drawing().feel.c_str(), judge.drawing().name.c_str());
+    std::printf("  %6s  %s\n", judge.levelFile().difficulty.c_str(), judge.levelFile().name.c_str());
 }
 
 /// Prints the results of a level, its faults, and a zero byte as the end.
-void report(const LevelVO& level, const Wish& wish)
+void reportLevel(const LevelVO& level, const LevelsCommand& wish)
 {
-    Judge judge(level, wish.games);
-    print(level, judge, judge.play());
-    judge.replay(wish.replays);
-    for (const std::string& mistake : judge.mistakes())
+    LevelChecker judge(level, wish.games);
+    printRates(level, judge, judge.measure());
+    judge.checkDeals(wish.checkedDeals);
+    for (const std::string& mistake : judge.faults())
         std::puts(mistake.c_str());
     std::putchar(0);
     std::fflush(stdout);
@@ -46,7 +47,7 @@ void report(const LevelVO& level, const Wish& wish)
 
 /// Starts a process that plays every `step`th level, because only one board can exist in a process. Returns the stream
 /// with its output.
-FILE* begin(const std::map<int, LevelVO>& levels, const Wish& wish, size_t first, size_t step)
+FILE* startProcess(const std::map<int, LevelVO>& levels, const LevelsCommand& wish, size_t first, size_t step)
 {
     int ends[2];
     const pid_t child = pipe(ends) == 0 ? fork() : -1;
@@ -64,7 +65,7 @@ FILE* begin(const std::map<int, LevelVO>& levels, const Wish& wish, size_t first
     size_t place = 0;
     for (const auto& [number, level] : levels)
         if (place++ % step == first)
-            report(level, wish);
+            reportLevel(level, wish);
     std::_Exit(0);
 }
 
@@ -72,18 +73,18 @@ FILE* begin(const std::map<int, LevelVO>& levels, const Wish& wish, size_t first
 
 int main(int count, char** arguments)
 {
-    const Wish wish({arguments, static_cast<size_t>(count)});
+    const LevelsCommand wish({arguments, static_cast<size_t>(count)});
     Random random(1);
     ProgramRun run;
-    const Value data = wish.data();
+    const Value data = wish.readGameData();
     PredictPairSystem::initData(data["CONFIG"]);
-    const auto levels = wish.levelsOf(data);
+    const auto levels = wish.selectedLevels(data);
 
     std::cout << "number tiles layers symbols trial careless normal careful gold gems bare early match    feel  name"
               << std::endl; // flushed, because the new processes would otherwise print it again
     std::vector<FILE*> reports(std::clamp<size_t>(std::thread::hardware_concurrency(), 1, levels.size()));
     for (size_t i = 0; i < reports.size(); ++i)
-        reports[i] = begin(levels, wish, i, reports.size());
+        reports[i] = startProcess(levels, wish, i, reports.size());
     std::string mistakes;
     char* text = nullptr;
     size_t size = 0;

@@ -15,22 +15,23 @@
 
 namespace {
 
-struct Thing {
+struct Element {
     Ref<DisplayObject> view; // a text or a button
-    Rect room;               // bounds on the display stage
+    Rect bounds;             // bounds on the display stage
 
     const TextField* text() const { return dynamic_cast<const TextField*>(view.get()); }
 };
 using Views = std::vector<DisplayObject*>;
 
-Rect roomOf(const DisplayObject& view)
+Rect visibleBounds(const DisplayObject& view)
 {
-    constexpr double SHADOW = 12; // width of the shadow around a button's picture
+    constexpr double SHADOW_WIDTH = 12; // width of the shadow around a button's picture
     const Matrix toStage = view.matrixTo(nullptr);
     if (const auto* text = dynamic_cast<const TextField*>(&view))
-        return toStage.around(PanelFaults::lettersOf(*text));
+        return toStage.boundsOf(PanelFaults::letterBounds(*text));
     const Rect room = view.measure(toStage);
-    return {room.x + SHADOW, room.y + SHADOW, room.width - 2 * SHADOW, room.height - 2 * SHADOW};
+    return {room.x + SHADOW_WIDTH, room.y + SHADOW_WIDTH, room.width - 2 * SHADOW_WIDTH,
+            room.height - 2 * SHADOW_WIDTH};
 }
 
 bool isModal(const DisplayObject& view)
@@ -41,43 +42,43 @@ bool isModal(const DisplayObject& view)
 }
 
 /// Collects texts and buttons in the order in which they are drawn. A modal panel removes those below it.
-void collect(DisplayObject& view, std::vector<Thing>& found)
+void collectElements(DisplayObject& view, std::vector<Element>& found)
 {
     if (!view.isVisible() || view.alpha() < 0.1 || dynamic_cast<const TouchSheet*>(&view))
         return;
     if (isModal(view))
         found.clear();
     if (dynamic_cast<const TextField*>(&view) || dynamic_cast<const Button*>(&view))
-        if (const Rect room = roomOf(view); !room.isEmpty())
+        if (const Rect room = visibleBounds(view); !room.isEmpty())
             found.push_back({&view, room});
     if (const auto* group = dynamic_cast<const Container*>(&view))
         for (const Ref<DisplayObject>& child : group->children())
-            collect(*child, found);
+            collectElements(*child, found);
 }
 
-std::vector<Thing> thingsThatStandStill(DisplayObject& view)
+std::vector<Element> findStillElements(DisplayObject& view)
 {
     // seconds between two looks; largest distance in stage units for a view that counts as still
-    constexpr double MOMENT = 0.1, STILL = 1;
-    std::vector<Thing> before, now;
-    collect(view, before);
-    Application::current().play(MOMENT);
-    collect(view, now);
-    std::erase_if(now, [&before](const Thing& thing) {
-        const auto old = std::ranges::find(before, thing.view, &Thing::view);
-        return old == before.end() || (old->room.center() - thing.room.center()).length() > STILL;
+    constexpr double CHECK_INTERVAL = 0.1, MAX_MOVEMENT = 1;
+    std::vector<Element> before, now;
+    collectElements(view, before);
+    Application::current().play(CHECK_INTERVAL);
+    collectElements(view, now);
+    std::erase_if(now, [&before](const Element& thing) {
+        const auto old = std::ranges::find(before, thing.view, &Element::view);
+        return old == before.end() || (old->bounds.center() - thing.bounds.center()).length() > MAX_MOVEMENT;
     });
     return now;
 }
 
 // ---- covering views
 
-bool reaches(const DisplayObject& view, const Rect& room)
+bool overlaps(const DisplayObject& view, const Rect& room)
 {
     if (!view.isVisible() || view.alpha() == 0)
         return false;
     if (const auto* group = dynamic_cast<const Container*>(&view))
-        return std::ranges::any_of(group->children(), [&](const auto& child) { return reaches(*child, room); });
+        return std::ranges::any_of(group->children(), [&](const auto& child) { return overlaps(*child, room); });
     return !intersect(view.measure(view.matrixTo(nullptr)), room).isEmpty();
 }
 
@@ -90,13 +91,13 @@ bool hasButton(const DisplayObject& view)
 
 /// Returns the views above a text or button that overlap it. Its next siblings, such as a badge, belong to it and are
 /// skipped unless they are buttons.
-Views coversOf(const Thing& thing)
+Views findCovers(const Element& thing)
 {
     Views covers;
     for (const DisplayObject* at = thing.view.get(); at->parent(); at = at->parent()) {
         const auto& siblings = at->parent()->children();
         for (size_t i = *at->parent()->indexOf(*at) + 1; i < siblings.size(); ++i)
-            if (reaches(*siblings[i], thing.room) && (at != thing.view.get() || hasButton(*siblings[i])))
+            if (overlaps(*siblings[i], thing.bounds) && (at != thing.view.get() || hasButton(*siblings[i])))
                 covers.push_back(siblings[i].get());
     }
     return covers;
@@ -107,11 +108,11 @@ Views coversOf(const Thing& thing)
 Pixels pictureWithout(const Views& views)
 {
     // not 0, because a button that was hidden takes no taps for a moment after it is shown again
-    constexpr double UNSEEN = 0.001;
+    constexpr double ALMOST_TRANSPARENT = 0.001;
     std::vector<double> alphas;
     for (DisplayObject* view : views) {
         alphas.push_back(view->alpha());
-        view->setAlpha(UNSEEN);
+        view->setAlpha(ALMOST_TRANSPARENT);
     }
     Pixels picture = Application::current().picture();
     for (size_t i = 0; i < views.size(); ++i)
@@ -120,7 +121,7 @@ Pixels pictureWithout(const Views& views)
 }
 
 /// Returns the largest difference of a color channel, from 0 to 255.
-int difference(const Pixels& one, const Pixels& other, size_t pixel)
+int colorDifference(const Pixels& one, const Pixels& other, size_t pixel)
 {
     int most = 0;
     for (size_t byte = 4 * pixel; byte < 4 * pixel + 3; ++byte)
@@ -130,30 +131,32 @@ int difference(const Pixels& one, const Pixels& other, size_t pixel)
 
 /// Returns which part of a text or button is covered, in percent. Returns 0 if that is less than a tenth of a button,
 /// or too little of a single letter to notice.
-int hiddenPart(const Thing& thing, const Views& covers)
+int coveredPercent(const Element& thing, const Views& covers)
 {
-    constexpr int SEEN = 24; // difference of colors that is visible
+    constexpr int VISIBLE_DIFFERENCE = 24; // difference of colors that is visible
     // allowed covered parts: of a button's area, and of a square as high as a letter
-    constexpr double OF_BUTTON = 0.1, OF_LETTER = 0.04;
+    constexpr double MAX_COVERED_BUTTON = 0.1, MAX_COVERED_LETTER = 0.04;
     Views both = covers;
     both.push_back(thing.view.get());
     const Pixels all = pictureWithout({}), withoutThing = pictureWithout({thing.view.get()}),
                  withoutCovers = pictureWithout(covers), withoutBoth = pictureWithout(both);
     const double unit = all.width / Stage::current().stageWidth();
     const Rect room =
-        intersect({thing.room.x * unit, thing.room.y * unit, thing.room.width * unit, thing.room.height * unit},
+        intersect({thing.bounds.x * unit, thing.bounds.y * unit, thing.bounds.width * unit, thing.bounds.height * unit},
                   {0, 0, static_cast<double>(all.width), static_cast<double>(all.height)});
     int seen = 0, lost = 0;
     for (auto y = static_cast<size_t>(room.y); y < static_cast<size_t>(room.bottom()); ++y)
         for (auto x = static_cast<size_t>(room.x); x < static_cast<size_t>(room.right()); ++x) {
             const size_t pixel = y * static_cast<size_t>(all.width) + x;
-            const int alone = difference(withoutCovers, withoutBoth, pixel);
-            seen += alone > SEEN;
-            lost += alone > SEEN && difference(all, withoutThing, pixel) < alone / 2;
+            const int alone = colorDifference(withoutCovers, withoutBoth, pixel);
+            seen += alone > VISIBLE_DIFFERENCE;
+            lost += alone > VISIBLE_DIFFERENCE && colorDifference(all, withoutThing, pixel) < alone / 2;
         }
     const TextField* text = thing.text();
     const double letter = text ? text->fittedSize() * text->matrixTo(nullptr).d * unit : 0;
-    return lost > (text ? OF_LETTER * letter * letter : OF_BUTTON * seen) ? std::max(1, 100 * lost / seen) : 0;
+    return lost > (text ? MAX_COVERED_LETTER * letter * letter : MAX_COVERED_BUTTON * seen)
+               ? std::max(1, 100 * lost / seen)
+               : 0;
 }
 
 std::string nameOf(const DisplayObject& view)
@@ -175,15 +178,15 @@ std::vector<std::string> CoverFaults::find()
 
 std::vector<std::string> CoverFaults::findIn(DisplayObject& view)
 {
-    constexpr double EDGE = 2; // distance by which letters may extend beyond the screen without being noticed
-    const Rect screen{-EDGE, -EDGE, Stage::current().stageWidth() + 2 * EDGE,
-                      Stage::current().stageHeight() + 2 * EDGE};
+    constexpr double EDGE_TOLERANCE = 2; // distance by which letters may extend beyond the screen without being noticed
+    const Rect screen{-EDGE_TOLERANCE, -EDGE_TOLERANCE, Stage::current().stageWidth() + 2 * EDGE_TOLERANCE,
+                      Stage::current().stageHeight() + 2 * EDGE_TOLERANCE};
     std::vector<std::string> faults;
-    for (const Thing& thing : thingsThatStandStill(view)) {
-        if (unite(screen, thing.room) != screen)
+    for (const Element& thing : findStillElements(view)) {
+        if (unite(screen, thing.bounds) != screen)
             faults.push_back("beyond the edge: " + nameOf(*thing.view));
-        const Views covers = coversOf(thing);
-        const int hidden = covers.empty() ? 0 : hiddenPart(thing, covers);
+        const Views covers = findCovers(thing);
+        const int hidden = covers.empty() ? 0 : coveredPercent(thing, covers);
         if (hidden == 0)
             continue;
         faults.push_back(std::to_string(hidden) + " % of " + nameOf(*thing.view) + " below");

@@ -6,7 +6,7 @@
 
 namespace {
 
-bool isSeen(const DisplayObject& view)
+bool isOnScreen(const DisplayObject& view)
 {
     if (!view.isVisible() || view.alpha() == 0)
         return false;
@@ -14,7 +14,7 @@ bool isSeen(const DisplayObject& view)
     if (!group)
         return !intersect(view.bounds(view.root()), AlignUtil::stageRect()).isEmpty();
     for (const Ref<DisplayObject>& child : group->children())
-        if (isSeen(*child))
+        if (isOnScreen(*child))
             return true;
     return false;
 }
@@ -23,7 +23,7 @@ void collectAbove(const DisplayObject& view, std::vector<std::string>& faults)
 {
     const Container& group = *view.parent();
     for (size_t i = *group.indexOf(view) + 1; i < group.childCount(); ++i)
-        if (const DisplayObject& other = *group.childAt(i); isSeen(other))
+        if (const DisplayObject& other = *group.childAt(i); isOnScreen(other))
             faults.push_back(std::string(typeid(other).name()) + " " + other.name + " lies over the curtain");
 }
 

@@ -23,21 +23,21 @@
 
 namespace {
 
-Point middleOf(const DisplayObject& view)
+Point centerOf(const DisplayObject& view)
 {
     return view.measure(view.matrixTo(nullptr)).center();
 }
 
-Guidance ofHint(const TutorialPanel& hint)
+Guidance fromTutorial(const TutorialPanel& hint)
 {
     const auto step = hint.initObj.as<TutorialInit>().step;
-    Guidance guidance{.from = step.id};
+    Guidance guidance{.source = step.id};
     if (step.type == TutorialVO::Type::SIMPLE_CLICK)
-        guidance.taps = {middleOf(*hint.childByName("tutorialMessage"))};
+        guidance.taps = {centerOf(*hint.childByName("tutorialMessage"))};
     else
         for (const BubbleVO& bubble : step.bubbles)
             if (guidance.taps.empty() || bubble.type == BubbleVO::Type::TILE)
-                guidance.taps.push_back(bubble.place.center());
+                guidance.taps.push_back(bubble.bounds.center());
     return guidance;
 }
 
@@ -58,26 +58,26 @@ const Image* findArrow(const Container& container, const Texture& look)
 }
 
 /// Returns the position that the tip of the arrow points at, if that is on the screen.
-Guidance ofArrow()
+Guidance fromArrow()
 {
-    constexpr double BEHIND_TIP = 45;
+    constexpr double DISTANCE_FROM_TIP = 45;
     const Ref<Texture> look = AssetsManager::current().getTexture("panels/tutorialArrow");
     const Image* arrow = look ? findArrow(Context::stage(), *look) : nullptr;
     if (!arrow)
         return {};
-    const Point target = arrow->toGlobal({look->width() / 2, look->height() + BEHIND_TIP});
+    const Point target = arrow->toGlobal({look->width() / 2, look->height() + DISTANCE_FROM_TIP});
     return AlignUtil::stageRect().contains(target) ? Guidance{"an arrow", {target}} : Guidance();
 }
 
-Guidance ofButton()
+Guidance fromButton()
 {
     const Button* button = MapPlayer::mainButton();
     return button
-               ? Guidance{"the button " + (button->name.empty() ? button->label() : button->name), {middleOf(*button)}}
+               ? Guidance{"the button " + (button->name.empty() ? button->label() : button->name), {centerOf(*button)}}
                : Guidance();
 }
 
-Guidance ofTiles()
+Guidance fromGlowingTiles()
 {
     const Board* board = LevelPlayer::board();
     Guidance guidance;
@@ -85,33 +85,33 @@ Guidance ofTiles()
         for (const Ref<Tile>& tile : board->allTiles())
             if (tile->isHinted() && guidance.taps.size() < 2)
                 guidance.taps.push_back(tile->parent()->toGlobal(tile->center()));
-    guidance.from = guidance.taps.empty() ? "" : "tiles that glow";
+    guidance.source = guidance.taps.empty() ? "" : "tiles that glow";
     return guidance;
 }
 
 /// Returns whether a tutorial highlights many tiles. In that case a pair of them glows after some time.
 bool leavesChoice(const TutorialPanel& hint)
 {
-    constexpr size_t MANY = 5;
-    return hint.initObj.as<TutorialInit>().step.bubbles.size() > MANY;
+    constexpr size_t MANY_HIGHLIGHTS = 5;
+    return hint.initObj.as<TutorialInit>().step.bubbles.size() > MANY_HIGHLIGHTS;
 }
 
 } // namespace
 
-Guidance Guidance::look()
+Guidance Guidance::find()
 {
-    if (const TutorialPanel* hint = MapPlayer::hint()) {
-        const Guidance pair = leavesChoice(*hint) ? ofTiles() : Guidance();
-        return pair.taps.empty() ? ofHint(*hint) : pair;
+    if (const TutorialPanel* hint = MapPlayer::shownTutorial()) {
+        const Guidance pair = leavesChoice(*hint) ? fromGlowingTiles() : Guidance();
+        return pair.taps.empty() ? fromTutorial(*hint) : pair;
     }
     if (PopUpManager::current().panelsNo() > 0 ||
         ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN)
-        return ofButton();
+        return fromButton();
     const bool isInLevel = ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN;
-    return isInLevel ? ofTiles() : ofArrow();
+    return isInLevel ? fromGlowingTiles() : fromArrow();
 }
 
-bool Guidance::isPlayersTurn()
+bool Guidance::isWaitingForPlayer()
 {
     if (PopUpManager::current().panelsNo() > 0)
         return false; // an open panel has a button to press, or is loading

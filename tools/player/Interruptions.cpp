@@ -3,51 +3,51 @@
 #include "app/Application.h"
 
 Interruptions::Interruptions(std::function<void(double)> play, unsigned seed, double between)
-    : _play(std::move(play)), _random(seed), _pause(1 / between), _wait(_pause(_random))
+    : _play(std::move(play)), _random(seed), _interval(1 / between), _secondsLeft(_interval(_random))
 {
 }
 
 void Interruptions::play(double seconds)
 {
-    while (_wait < seconds) {
-        _play(_wait);
-        seconds -= _wait;
+    while (_secondsLeft < seconds) {
+        _play(_secondsLeft);
+        seconds -= _secondsLeft;
         interrupt();
-        _wait = _pause(_random);
-        _story += "after " + std::to_string(_wait) + " s ";
+        _secondsLeft = _interval(_random);
+        _log += "after " + std::to_string(_secondsLeft) + " s ";
     }
     _play(seconds);
-    _wait -= seconds;
+    _secondsLeft -= seconds;
 }
 
 void Interruptions::interrupt()
 {
-    constexpr size_t LONGEST_STORY = 1000;
+    constexpr size_t MAX_LOG_LENGTH = 1000;
     constexpr int HOUR = 3600;
     Window& window = Window::current();
     switch (std::uniform_int_distribution(0, 5)(_random)) {
     case 0:
-        _story += "hours, ";
-        beAway(std::uniform_int_distribution(1, 30)(_random) * HOUR);
+        _log += "hours, ";
+        goToBackground(std::uniform_int_distribution(1, 30)(_random) * HOUR);
         break;
     case 1: // long enough for the game to load the player record again
-        _story += "half a minute, ";
-        beAway(40);
+        _log += "half a minute, ";
+        goToBackground(40);
         break;
     case 2:
-        _story += "away, ";
-        beAway(0);
+        _log += "away, ";
+        goToBackground(0);
         break;
     default:
-        _story += "turn, ";
+        _log += "turn, ";
         window.resize(window.height(), window.width());
     }
-    if (_story.size() > LONGEST_STORY)
-        _story.erase(0, _story.size() - LONGEST_STORY);
+    if (_log.size() > MAX_LOG_LENGTH)
+        _log.erase(0, _log.size() - MAX_LOG_LENGTH);
 }
 
 /// Sends the game to the background for so many seconds. With 0 it stays there for half a second of game time.
-void Interruptions::beAway(int seconds)
+void Interruptions::goToBackground(int seconds)
 {
     Application::current().deactivate();
     Clock::current().advance(seconds);

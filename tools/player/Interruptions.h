@@ -13,15 +13,15 @@ public:
 
     void play(double seconds);
     /// The latest interruptions with the times between them, for error messages.
-    const std::string& story() const { return _story; }
+    const std::string& log() const { return _log; }
 
 private:
     const std::function<void(double)> _play;
     std::mt19937 _random;
-    std::exponential_distribution<double> _pause;
-    double _wait; // seconds until the next interruption
-    std::string _story;
+    std::exponential_distribution<double> _interval;
+    double _secondsLeft; // seconds until the next interruption
+    std::string _log;
 
     void interrupt();
-    void beAway(int seconds);
+    void goToBackground(int seconds);
 };

@@ -29,10 +29,10 @@
 namespace {
 
 // seconds between two checks in `playUntil`; seconds for which a finger touches the screen
-constexpr double STEP = 0.1, FINGER = 0.02;
+constexpr double CHECK_INTERVAL = 0.1, TOUCH_DURATION = 0.02;
 
 template <class T>
-bool isOn(const DisplayObject& view)
+bool hasParent(const DisplayObject& view)
 {
     for (const Container* above = view.parent(); above; above = above->parent())
         if (dynamic_cast<const T*>(above))
@@ -59,12 +59,12 @@ bool LevelPlayer::openLevel(int level)
         return GameModel::current().gameStarted() && GameModel::current().levelNo() == level &&
                screen().isGameActive() && screen().playground().isTouchable();
     };
-    if (placeOnMap(level))
+    if (findOnMap(level))
         return playUntil([&] {
-            if (const Button* button = RandomPlayer::button("playButton"))
+            if (const Button* button = RandomPlayer::findButton("playButton"))
                 tap(*button);
-            else if (IMapControl* place = placeOnMap(level))
-                tapPlace(*place);
+            else if (IMapControl* place = findOnMap(level))
+                tapOnMap(*place);
             return hasBegun();
         });
     GameModel::current().setMapStarted(true); // so that the level that is being played can be left
@@ -76,10 +76,10 @@ bool LevelPlayer::openLevel(int level)
 }
 
 /// Returns the level's view on the shown map, or null if the map is moving or the level can't be played there.
-IMapControl* LevelPlayer::placeOnMap(int level)
+IMapControl* LevelPlayer::findOnMap(int level)
 {
     const Map* map = MapScreen::shownMap();
-    if (!map || !map->isTouchable() || map->guide().isBusy() ||
+    if (!map || !map->isTouchable() || map->flow().isBusy() ||
         (LevelsModel::isPoi(level) && !GameModel::checkPoiReady(level)))
         return nullptr;
     IMapControl* place = map->node(level);
@@ -89,34 +89,34 @@ IMapControl* LevelPlayer::placeOnMap(int level)
     return place && place->isVisible() && std::ranges::any_of(place->children(), takesTaps) ? place : nullptr;
 }
 
-bool LevelPlayer::tapPlace(IMapControl& place)
+bool LevelPlayer::tapOnMap(IMapControl& place)
 {
     constexpr int GRID = 6;
     Stage& stage = Context::stage();
     const auto light = place.asTutorialBubble();
-    const Rect seen = light.empty() ? place.bounds(stage) : light.front().place;
+    const Rect seen = light.empty() ? place.bounds(stage) : light.front().bounds;
     for (int i = 0; i < GRID * GRID; ++i) {
         const int at = (i + GRID * GRID / 2 + GRID / 2) % (GRID * GRID); // starts in the center
         const Point point{seen.x + seen.width * (at % GRID + 0.5) / GRID,
                           seen.y + seen.height * (at / GRID + 0.5) / GRID};
         const DisplayObject* hit = AlignUtil::stageRect().contains(point) ? stage.hitTest(point) : nullptr;
         // the map is darkened around highlighted levels until the player taps anywhere
-        const bool isDark = hit && isOn<MapLevelsHighlighting>(*hit);
-        if (!isDark && (!hit || !hit->isInside(place) || isOn<MerchantGift>(*hit)))
+        const bool isDark = hit && hasParent<MapLevelsHighlighting>(*hit);
+        if (!isDark && (!hit || !hit->isInside(place) || hasParent<MerchantGift>(*hit)))
             continue;
         tap(point);
         return true;
     }
-    drag(AlignUtil::screenCenter() - seen.center());
+    dragMap(AlignUtil::screenCenter() - seen.center());
     return false;
 }
 
-void LevelPlayer::drag(Point way)
+void LevelPlayer::dragMap(Point way)
 {
     constexpr int STEPS = 10;
-    constexpr double FARTHEST = 300;
-    if (way.length() > FARTHEST)
-        way = way * (FARTHEST / way.length());
+    constexpr double MAX_DISTANCE = 300;
+    if (way.length() > MAX_DISTANCE)
+        way = way * (MAX_DISTANCE / way.length());
     Point at = AlignUtil::screenCenter() - way * 0.5;
     Touches::current().begin(1, at);
     for (int i = 0; i < STEPS; ++i) {
@@ -129,43 +129,43 @@ void LevelPlayer::drag(Point way)
 
 bool LevelPlayer::playUntil(const std::function<bool()>& isTrue, double seconds)
 {
-    for (double time = 0; time < seconds && !isTrue(); time += STEP)
-        play(STEP);
+    for (double time = 0; time < seconds && !isTrue(); time += CHECK_INTERVAL)
+        play(CHECK_INTERVAL);
     return isTrue();
 }
 
 void LevelPlayer::play(double seconds)
 {
-    constexpr double MOMENT = 0.25;
-    for (; seconds > 1e-6; seconds -= MOMENT) {
-        const double moment = std::min(seconds, MOMENT);
+    constexpr double STEP_DURATION = 0.25;
+    for (; seconds > 1e-6; seconds -= STEP_DURATION) {
+        const double moment = std::min(seconds, STEP_DURATION);
         _play(moment);
-        if (onMoment)
-            onMoment(moment);
+        if (onStep)
+            onStep(moment);
     }
 }
 
-double LevelPlayer::secondsToSee(Point place)
+double LevelPlayer::secondsUntilTappable(Point place)
 {
-    return std::max(0.0, Button::seenFrom(*Context::stage().hitTest(place)) - Clock::current().seconds());
+    return std::max(0.0, Button::pressableFrom(*Context::stage().hitTest(place)) - Clock::current().seconds());
 }
 
 void LevelPlayer::tap(Point place)
 {
-    play(secondsToSee(place));
-    tapAtOnce(place);
+    play(secondsUntilTappable(place));
+    tapImmediately(place);
 }
 
-void LevelPlayer::tapAtOnce(Point place)
+void LevelPlayer::tapImmediately(Point place)
 {
-    constexpr double AGAIN = 0.12; // seconds between two taps
-    for (int taps = 0; taps < TAPS; ++taps) {
+    constexpr double REPEAT_DELAY = 0.12; // seconds between two taps
+    for (int taps = 0; taps < TAP_COUNT; ++taps) {
         if (taps > 0)
-            play(AGAIN);
+            play(REPEAT_DELAY);
         Touches::current().begin(1, place);
-        play(FINGER);
+        play(TOUCH_DURATION);
         Touches::current().end(1, place);
-        play(FINGER);
+        play(TOUCH_DURATION);
     }
 }
 
@@ -173,20 +173,20 @@ void LevelPlayer::tapAtOnce(Point place)
 void LevelPlayer::tap(const Tile& tile)
 {
     // after a tap nearby, the player needs so many seconds to see the tile that was below
-    constexpr double NEAR = 40, SIGHT = 0.3;
+    constexpr double NEARBY_DISTANCE = 40, SECONDS_TO_NOTICE = 0.3;
     const Ref<Container> board = tile.parent();
     const Point center = tile.center();
     const auto place = [&] { return board->toGlobal(center); };
-    if ((place() - _lastTile).length() < NEAR)
-        play(SIGHT);
-    play(secondsToSee(place()));
-    _lastTile = place();
-    tapAtOnce(_lastTile);
+    if ((place() - _lastTilePosition).length() < NEARBY_DISTANCE)
+        play(SECONDS_TO_NOTICE);
+    play(secondsUntilTappable(place()));
+    _lastTilePosition = place();
+    tapImmediately(_lastTilePosition);
 }
 
 /// Checks each tile before tapping it: after the first tap the board may have changed, or the pair may be gone because
 /// its other tile was selected already.
-void LevelPlayer::tapAll(std::span<ITile* const> tiles)
+void LevelPlayer::tapTiles(std::span<ITile* const> tiles)
 {
     const auto isThere = [](const ITile& tile) {
         const auto& [layer, posX, posY] = tile.place;
@@ -211,7 +211,7 @@ bool LevelPlayer::takePair()
         return false;
     const BoardUtils& utils = board()->boardUtils();
     const TileGrid::Tiles free = utils.grid().getSelectableTiles();
-    const auto alone = std::ranges::find_if(free, &ITile::goesAlone);
+    const auto alone = std::ranges::find_if(free, &ITile::isSingleTapTile);
     if (alone != free.end()) {
         tap(static_cast<const Tile&>(**alone));
         return true;
@@ -219,11 +219,11 @@ bool LevelPlayer::takePair()
     const auto pairs = utils.getSelectablePairs();
     if (pairs.empty())
         return false;
-    tapAll(pairs.front());
+    tapTiles(pairs.front());
     return true;
 }
 
-bool LevelPlayer::followWay()
+bool LevelPlayer::followSolution()
 {
     if (!board())
         return false;
@@ -236,21 +236,21 @@ bool LevelPlayer::followWay()
                 return grid.isSelectableTile(*tile) && (tiles.size() == 1 || tile->matches(*tiles.front()));
             }))
             return false; // other tiles were taken than the solution expects
-        tapAll(tiles);
+        tapTiles(tiles);
         return true;
     }
     return false;
 }
 
-bool LevelPlayer::takeAll()
+bool LevelPlayer::takeAllTiles()
 {
-    constexpr double LONG = 120;
+    constexpr double TIMEOUT_SECONDS = 120;
     return playUntil(
         [this] {
-            followWay();
-            return BoardUtils::current().isOver();
+            followSolution();
+            return BoardUtils::current().isFinished();
         },
-        LONG);
+        TIMEOUT_SECONDS);
 }
 
 bool LevelPlayer::winLevel()
@@ -259,17 +259,18 @@ bool LevelPlayer::winLevel()
     return playUntil(
         [&] {
             if (board() && GameModel::current().playing && screen().playground().isTouchable())
-                followWay();
+                followSolution();
             return isOver();
         },
         300);
 }
 
-void LevelPlayer::endPairs()
+void LevelPlayer::removeAllMatches()
 {
-    constexpr size_t FACES = 34; // the first symbols of the set match only themselves
+    constexpr size_t DIFFERENT_SYMBOLS = 34; // the first symbols of the set match only themselves
     const TileGrid& grid = board()->boardUtils().grid();
     size_t free = 0, covered = 0;
     for (const Ref<Tile>& tile : board()->allTiles())
-        tile->setSymbol(BoardConfig::TILE_SET_FULL[(grid.isSelectableTile(*tile) ? free : covered)++ % FACES]);
+        tile->setSymbol(
+            BoardConfig::TILE_SET_FULL[(grid.isSelectableTile(*tile) ? free : covered)++ % DIFFERENT_SYMBOLS]);
 }

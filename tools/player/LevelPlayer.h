@@ -27,22 +27,22 @@ public:
     /// map, taps on it there and on "Play". Returns false if the level does not start.
     bool openLevel(int level);
     /// Taps on a level, house or gate of the map. If that can't be reached, drags the map towards it and returns false.
-    bool tapPlace(IMapControl& place);
+    bool tapOnMap(IMapControl& place);
     /// Plays until the condition is true. Returns false if it is still false after so many seconds.
     bool playUntil(const std::function<bool()>& isTrue, double seconds = 30);
     /// Lets time pass in steps of a quarter of a second.
     void play(double seconds);
     /// Called after each step of `play`, with its length.
-    std::function<void(double seconds)> onMoment;
+    std::function<void(double seconds)> onStep;
 
     /// Number of taps for each intended one. Tests set it to 2, since many people tap everything twice.
-    inline static Static<int> TAPS{1};
+    inline static Static<int> TAP_COUNT{1};
     /// Waits until a tap there counts, then taps. Buttons ignore taps for a moment after they have appeared.
     void tap(Point place);
     /// Taps without waiting.
-    void tapAtOnce(Point place);
+    void tapImmediately(Point place);
     /// Returns how long buttons at this position still ignore taps.
-    static double secondsToSee(Point place);
+    static double secondsUntilTappable(Point place);
     void tap(const Tile& tile);
     /// Taps on the center of a view.
     void tap(const DisplayObject& view);
@@ -51,19 +51,19 @@ public:
     bool takePair();
     /// Takes the next tiles of the predicted solution. Returns false if there are none left, or if the board no longer
     /// matches it.
-    bool followWay();
+    bool followSolution();
     /// Takes all tiles of the solution. The level then still has to finish.
-    bool takeAll();
+    bool takeAllTiles();
     /// Plays until the level is won and its screen is closed.
     bool winLevel();
     /// Gives each free tile a different symbol, so that no tiles match.
-    static void endPairs();
+    static void removeAllMatches();
 
 private:
-    Point _lastTile; // position of the last tapped tile on the display stage
+    Point _lastTilePosition; // position of the last tapped tile on the display stage
     const std::function<void(double)> _play;
 
-    static IMapControl* placeOnMap(int level);
-    void drag(Point way);
-    void tapAll(std::span<ITile* const> tiles);
+    static IMapControl* findOnMap(int level);
+    void dragMap(Point way);
+    void tapTiles(std::span<ITile* const> tiles);
 };

@@ -28,12 +28,12 @@
 
 namespace {
 
-constexpr std::string_view ALERTS[] = {
+constexpr std::string_view LEVEL_ALERTS[] = {
     OpenAlertEvent::OUT_OF_TIME_ALERT.name, OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name,
     OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, OpenAlertEvent::EXIT_GAME_ALERT.name};
 
 /// Returns the classes and names of a view and its parents.
-std::string nameOf(const DisplayObject* view)
+std::string describe(const DisplayObject* view)
 {
     std::string text;
     for (; view; view = view->parent())
@@ -43,7 +43,7 @@ std::string nameOf(const DisplayObject* view)
 
 /// Returns whether the player can continue with this button. The close button of an offer does not count, since it
 /// declines the offer; neither do the switches for sound and music.
-bool leadsOn(const Button& button)
+bool continuesLevel(const Button& button)
 {
     constexpr const char* NAMES[] = {"settingsButton", "resumeButton",   "helperButton",   "useButton", "adsButton",
                                      "cancelButton",   "continueButton", "purchaseButton", "okButton",  "selectButton"};
@@ -55,171 +55,172 @@ bool leadsOn(const Button& button)
 
 } // namespace
 
-LevelWitness::LevelWitness()
+LevelMonitor::LevelMonitor()
 {
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, GameEvent::START_GAME, &LevelWitness::onStart);
-    listen(dispatcher, GameEvent::END_GAME_CALLED, &LevelWitness::onEnd);
-    listen(dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_LIVES, &LevelWitness::onBuyLives);
-    listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LevelWitness::onActivateHelper);
+    listen(dispatcher, GameEvent::START_GAME, &LevelMonitor::onStart);
+    listen(dispatcher, GameEvent::END_GAME_CALLED, &LevelMonitor::onEnd);
+    listen(dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_LIVES, &LevelMonitor::onBuyLives);
+    listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LevelMonitor::onActivateHelper);
     // a refused booster is returned to the player
     for (const auto type : {HelperEvent::HELPER_USED, HelperEvent::HELPER_REFUSED})
-        listen(dispatcher, type, &LevelWitness::onHelperUsed);
+        listen(dispatcher, type, &LevelMonitor::onHelperUsed);
 }
 
-bool LevelWitness::isBoardFree()
+bool LevelMonitor::isBoardTouchable()
 {
     const DisplayObject* hit = Context::stage().hitTest(AlignUtil::screenCenter());
     return LevelPlayer::board() && hit && hit->isInside(LevelPlayer::screen().playground());
 }
 
-void LevelWitness::note(const std::string& fault)
+void LevelMonitor::reportFault(const std::string& fault)
 {
     if (_fault.empty())
         _fault = fault;
 }
 
-void LevelWitness::look(double seconds)
+void LevelMonitor::check(double seconds)
 {
-    note(_prices.fault());
+    reportFault(_priceMonitor.fault());
     if (ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN || !GameModel::current().playing ||
         !Application::current().isActive())
         return;
     checkTime(seconds);
-    checkWayOn(seconds);
+    checkActions(seconds);
     checkCoins(seconds);
     checkAlerts();
 }
 
 /// Alerts of the level must not open above other panels, since the player would not see why they open. Exceptions are
 /// panels that the player opens, and tutorials.
-void LevelWitness::checkAlerts()
+void LevelMonitor::checkAlerts()
 {
-    const auto before = std::exchange(_seen, {});
+    const auto before = std::exchange(_openAlerts, {});
     bool isOverOthers = false;
     for (const Ref<DisplayObject>& view : PopUpManager::current().displayRoot().children()) {
         const auto* panel = dynamic_cast<const Panel*>(view.get());
         if (!panel)
             continue;
-        if (const auto alert = std::ranges::find(ALERTS, panel->name); alert != std::end(ALERTS)) {
-            _seen.insert(*alert);
+        if (const auto alert = std::ranges::find(LEVEL_ALERTS, panel->name); alert != std::end(LEVEL_ALERTS)) {
+            _openAlerts.insert(*alert);
             if (isOverOthers && !before.contains(*alert) && *alert != OpenAlertEvent::EXIT_GAME_ALERT.name)
-                note(panel->name + " opens over something else");
+                reportFault(panel->name + " opens over something else");
         }
         isOverOthers = isOverOthers || panel->isVisible();
     }
 }
 
-void LevelWitness::onStart()
+void LevelMonitor::onStart()
 {
-    _ends = 0;
-    _covered = _stuck = 0;
-    _bought.clear();
-    countCoins();
+    _endCount = 0;
+    _coveredSeconds = _stuckSeconds = 0;
+    _boughtBooster.clear();
+    resetCoins();
 }
 
 // ---- time
 
 /// An animation may cover the board for a moment while time runs, so one second is allowed.
-void LevelWitness::checkTime(double seconds)
+void LevelMonitor::checkTime(double seconds)
 {
     const int timeLeft = GameModel::current().timeLeft();
-    if (isBoardFree())
-        _covered = 0;
-    else if (_covered == 0 || timeLeft > _timeLeft) {
-        _covered = seconds;
-        _timeLeft = timeLeft;
-    } else if ((_covered += seconds) > 2 && timeLeft < _timeLeft - 1)
-        note("time runs although the board is covered by " +
-             nameOf(Context::stage().hitTest(AlignUtil::screenCenter())));
+    if (isBoardTouchable())
+        _coveredSeconds = 0;
+    else if (_coveredSeconds == 0 || timeLeft > _timeLeftWhenCovered) {
+        _coveredSeconds = seconds;
+        _timeLeftWhenCovered = timeLeft;
+    } else if ((_coveredSeconds += seconds) > 2 && timeLeft < _timeLeftWhenCovered - 1)
+        reportFault("time runs although the board is covered by " +
+                    describe(Context::stage().hitTest(AlignUtil::screenCenter())));
 }
 
 // ---- possible actions
 
-void LevelWitness::checkWayOn(double seconds)
+void LevelMonitor::checkActions(double seconds)
 {
-    constexpr double LONGEST_SHOW = 20, LONGEST_END = 60;
-    const bool isFree = isBoardFree();
-    const auto buttons = isFree ? std::vector<Button*>() : RandomPlayer::buttons();
+    constexpr double MAX_ANIMATION_SECONDS = 20, MAX_ENDING_SECONDS = 60;
+    const bool isFree = isBoardTouchable();
+    const auto buttons = isFree ? std::vector<Button*>() : RandomPlayer::tappableButtons();
     const bool canGoOn =
         isFree ? LevelPlayer::board()->boardUtils().hasNextMatch() || HelpersSystem::current().isBombArmed()
-               : std::ranges::any_of(buttons, [](const Button* button) { return leadsOn(*button); }) &&
-                     PopUpManager::current().isAnyPanelSeen();
-    _stuck = canGoOn || TutorialsModel::isTutorialDisplayed() ? 0 : _stuck + seconds;
-    if (_stuck > (EndingSystem::isEnding() ? LONGEST_END : LONGEST_SHOW))
-        note("the player can't do anything");
+               : std::ranges::any_of(buttons, [](const Button* button) { return continuesLevel(*button); }) &&
+                     PopUpManager::current().isAnyPanelVisible();
+    _stuckSeconds = canGoOn || TutorialsModel::isTutorialDisplayed() ? 0 : _stuckSeconds + seconds;
+    if (_stuckSeconds > (EndingSystem::isEnding() ? MAX_ENDING_SECONDS : MAX_ANIMATION_SECONDS))
+        reportFault("the player can't do anything");
 }
 
 // ---- coins
 
-void LevelWitness::countCoins()
+void LevelMonitor::resetCoins()
 {
     _coins = UserModel::current().coins();
 }
 
-void LevelWitness::checkCoins(double seconds)
+void LevelMonitor::checkCoins(double seconds)
 {
-    constexpr double LONGEST_WORK = 10;
+    constexpr double MAX_BOOSTER_DELAY = 10;
     const int coins = UserModel::current().coins(), before = std::exchange(_coins, coins);
     if (before > coins &&
         before - coins != std::min(before, std::exchange(_priceOfLives, 0))) // the player may have fewer coins by now
-        note(std::to_string(before - coins) + " coins were spent without a result");
-    if (!_bought.empty() && !GamePause::isOn() && (_owed += seconds) > LONGEST_WORK)
-        note(_bought + " was bought but did not work");
+        reportFault(std::to_string(before - coins) + " coins were spent without a result");
+    if (!_boughtBooster.empty() && !GamePause::isOn() && (_secondsSincePurchase += seconds) > MAX_BOOSTER_DELAY)
+        reportFault(_boughtBooster + " was bought but did not work");
 }
 
 /// Lives are paid when the server has answered, which can happen in the next level.
-void LevelWitness::onBuyLives(const ProductEvent& event)
+void LevelMonitor::onBuyLives(const ProductEvent& event)
 {
     const ProductVO* lives = ProductsModel::current().getProductById(event.productId);
     _priceOfLives = lives ? static_cast<int>(lives->price) : 0;
 }
 
 /// The booster has been paid before this event. A bomb is excluded, because it waits until the player throws it.
-void LevelWitness::onActivateHelper(const HelperEvent& event)
+void LevelMonitor::onActivateHelper(const HelperEvent& event)
 {
     const int coins = UserModel::current().coins();
     if (std::exchange(_coins, coins) <= coins || event.helper == HelpersModel::BOMB)
         return;
-    _bought = event.helper;
-    _owed = 0;
+    _boughtBooster = event.helper;
+    _secondsSincePurchase = 0;
 }
 
-void LevelWitness::onHelperUsed(const HelperEvent& event)
+void LevelMonitor::onHelperUsed(const HelperEvent& event)
 {
-    if (event.helper == _bought)
-        _bought.clear();
+    if (event.helper == _boughtBooster)
+        _boughtBooster.clear();
 }
 
 // ---- end of an attempt
 
-void LevelWitness::onEnd(const GameEvent::End& event)
+void LevelMonitor::onEnd(const GameEvent::End& event)
 {
     if (!GameModel::current().gameStarted())
         return; // the player has left a level that was already won, which counts as a victory now
-    if (++_ends > 1)
-        note("an attempt ends twice");
+    if (++_endCount > 1)
+        reportFault("an attempt ends twice");
     if (!hasReason(event.endType))
-        note(event.endType + " without a reason");
+        reportFault(event.endType + " without a reason");
     if (event.endType == GameModel::END_SUCCESS && event.stars == 0)
-        note("a victory without a star");
-    if (!_bought.empty() && event.endType != GameModel::END_EXIT)
-        note(_bought + " was bought for a level that is over");
+        reportFault("a victory without a star");
+    if (!_boughtBooster.empty() && event.endType != GameModel::END_EXIT)
+        reportFault(_boughtBooster + " was bought for a level that is over");
 }
 
-bool LevelWitness::hasReason(const std::string& ending) const
+bool LevelMonitor::hasReason(const std::string& ending) const
 {
     const GameModel& game = GameModel::current();
     if (ending == GameModel::END_EXIT)
-        return isSeen(OpenAlertEvent::EXIT_GAME_ALERT.name);
+        return wasAlertOpen(OpenAlertEvent::EXIT_GAME_ALERT.name);
     if (ending == GameModel::END_SUCCESS)
         return game.isPOI() ? game.tilesLeft() == 0 : game.checkTaskDone();
     if (ending == GameModel::END_TIMEOUT)
-        return game.timeLeft() == 0 && isSeen(OpenAlertEvent::OUT_OF_TIME_ALERT.name);
+        return game.timeLeft() == 0 && wasAlertOpen(OpenAlertEvent::OUT_OF_TIME_ALERT.name);
     const BoardUtils& board = BoardUtils::current();
     if (ending == GameModel::END_TASKS_LOSE && board.tilesLeft() == 0)
         return true;
-    const bool isOffered = isSeen(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name) ||
-                           (ending == GameModel::END_MOVESOUT && isSeen(OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name));
+    const bool isOffered =
+        wasAlertOpen(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name) ||
+        (ending == GameModel::END_MOVESOUT && wasAlertOpen(OpenAlertEvent::OUT_OF_MOVES_TIME_ALERT.name));
     return !board.hasNextMatch() && isOffered;
 }

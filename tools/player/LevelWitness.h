@@ -13,37 +13,37 @@ struct ProductEvent;
 /// Checks levels while they are played, and reports faults: time runs although the board is covered; an attempt ends
 /// twice or without a visible reason; the player can't do anything but give up; coins are spent without a result or
 /// without a visible price.
-class LevelWitness : public Owner {
+class LevelMonitor : public Owner {
 public:
-    LevelWitness();
-    ~LevelWitness() override { endOwnership(); }
+    LevelMonitor();
+    ~LevelMonitor() override { removeCallbacks(); }
 
     /// Returns whether the center of the board takes taps.
-    static bool isBoardFree();
+    static bool isBoardTouchable();
 
     /// Checks the game's state. `seconds` is the time since the last call, at most a quarter of a second.
-    void look(double seconds);
+    void check(double seconds);
     /// Call it after coins were spent outside of a level, so that they are not reported.
-    void countCoins();
+    void resetCoins();
     /// The first fault, or "".
     const std::string& fault() const { return _fault; }
 
 private:
-    const PriceWitness _prices;
+    const PriceMonitor _priceMonitor;
     std::string _fault;
-    int _ends = 0;                    // how often the current attempt has ended
-    std::set<std::string_view> _seen; // alerts that were open at the last check
-    double _covered = 0;              // seconds for which the board has been covered
-    int _timeLeft = 0;                // remaining time when the board was covered
-    double _stuck = 0;                // seconds for which the player could do nothing
+    int _endCount = 0;                      // how often the current attempt has ended
+    std::set<std::string_view> _openAlerts; // alerts that were open at the last check
+    double _coveredSeconds = 0;             // seconds for which the board has been covered
+    int _timeLeftWhenCovered = 0;           // remaining time when the board was covered
+    double _stuckSeconds = 0;               // seconds for which the player could do nothing
     int _coins = 0;
-    int _priceOfLives = 0; // price of the last order of lives
-    std::string _bought;   // the booster that was bought and has not worked yet, or ""
-    double _owed = 0;      // seconds since the booster was bought
+    int _priceOfLives = 0;            // price of the last order of lives
+    std::string _boughtBooster;       // the booster that was bought and has not worked yet, or ""
+    double _secondsSincePurchase = 0; // seconds since the booster was bought
 
-    void note(const std::string& fault);
+    void reportFault(const std::string& fault);
     void checkTime(double seconds);
-    void checkWayOn(double seconds);
+    void checkActions(double seconds);
     void checkCoins(double seconds);
     void checkAlerts();
 
@@ -52,6 +52,6 @@ private:
     void onBuyLives(const ProductEvent& event);
     void onActivateHelper(const HelperEvent& event);
     void onHelperUsed(const HelperEvent& event);
-    bool isSeen(std::string_view alert) const { return _seen.contains(alert); }
+    bool wasAlertOpen(std::string_view alert) const { return _openAlerts.contains(alert); }
     bool hasReason(const std::string& ending) const;
 };

@@ -27,9 +27,9 @@
 
 namespace {
 
-constexpr int GRID = 12; // test points along each side of a map element
+constexpr int TEST_POINTS = 12; // test points along each side of a map element
 
-std::vector<Ref<IMapControl>> placesOn(const Map& map)
+std::vector<Ref<IMapControl>> findControls(const Map& map)
 {
     std::vector<Ref<IMapControl>> places;
     for (const Ref<DisplayObject>& child : map.layer().children())
@@ -38,13 +38,13 @@ std::vector<Ref<IMapControl>> placesOn(const Map& map)
     return places;
 }
 
-std::string text(Point place)
+std::string formatPosition(Point place)
 {
     return std::to_string(std::lround(place.x)) + "," + std::to_string(std::lround(place.y));
 }
 
 /// Returns whether the view belongs to the keys in front of a gate. A tap on them opens the gate.
-bool isAmongKeys(const DisplayObject* view)
+bool isPartOfGateKeys(const DisplayObject* view)
 {
     while (view && !dynamic_cast<const GateToolTip*>(view))
         view = view->parent();
@@ -52,16 +52,16 @@ bool isAmongKeys(const DisplayObject* view)
 }
 
 /// The part of a map element that takes taps, and its picture.
-struct Face {
+struct TouchFace {
     DisplayObject* area;
     const DisplayObject* picture;
     double margin = 1;                   // factor by which the touch area is larger than the picture
     const DisplayObject* sign = nullptr; // a tap on the sign counts for the map element
     bool isGate = false;
 
-    bool takes(const DisplayObject* hit) const
+    bool isHit(const DisplayObject* hit) const
     {
-        return hit && (hit->isInside(*area) || hit == sign || (isGate && isAmongKeys(hit)));
+        return hit && (hit->isInside(*area) || hit == sign || (isGate && isPartOfGateKeys(hit)));
     }
 
     bool contains(Point onStage) const
@@ -71,12 +71,12 @@ struct Face {
     }
 };
 
-Face faceOf(IMapControl& place)
+TouchFace touchFaceOf(IMapControl& place)
 {
-    constexpr double LEVEL_MARGIN = 1.5;
+    constexpr double LEVEL_TOUCH_SCALE = 1.5;
     for (const Ref<DisplayObject>& child : place.children())
         if (auto* button = dynamic_cast<HitAreaButton*>(child.get()))
-            return {button, button->view().get(), place.isLevel() ? LEVEL_MARGIN : 1, place.childByName("sign"),
+            return {button, button->view().get(), place.isLevel() ? LEVEL_TOUCH_SCALE : 1, place.childByName("sign"),
                     place.isLock()};
     return {&place, &place};
 }
@@ -90,20 +90,20 @@ std::string nameOf(const DisplayObject* view)
 
 /// Returns which part of the picture takes taps, from 0 to 1, and the name of a view that takes the others. Returns 1
 /// if the map element takes no taps at all.
-std::pair<double, std::string> freePart(const Face& face)
+std::pair<double, std::string> touchablePart(const TouchFace& face)
 {
     Stage& stage = Context::stage();
     const Rect seen = face.picture->bounds(stage);
     int all = 0, free = 0;
     std::string other;
-    for (int i = 0; i < GRID * GRID; ++i) {
-        const Point point{seen.x + seen.width * (i % GRID + 0.5) / GRID,
-                          seen.y + seen.height * (i / GRID + 0.5) / GRID};
+    for (int i = 0; i < TEST_POINTS * TEST_POINTS; ++i) {
+        const Point point{seen.x + seen.width * (i % TEST_POINTS + 0.5) / TEST_POINTS,
+                          seen.y + seen.height * (i / TEST_POINTS + 0.5) / TEST_POINTS};
         if (!face.contains(point))
             continue;
         ++all;
         const DisplayObject* hit = AlignUtil::stageRect().contains(point) ? stage.hitTest(point) : nullptr;
-        if (face.takes(hit))
+        if (face.isHit(hit))
             ++free;
         else
             other = nameOf(hit);
@@ -134,7 +134,7 @@ bool isInside(const Rect& part, const Rect& whole)
 }
 
 /// Returns whether the rectangles overlap by more than their edges.
-bool isOver(const Rect& cover, const Rect& room)
+bool overlaps(const Rect& cover, const Rect& room)
 {
     constexpr double ROUNDING = 0.5;
     const Rect hidden = intersect(cover, room);
@@ -163,9 +163,9 @@ void collectCovers(const DisplayObject& view, const Map& map, std::vector<std::p
 
 /// Returns the guide's outline in his current pose, as rows of pixels relative to his feet. To get it, draws him alone
 /// on white.
-std::vector<Rect> silhouetteOf(const Map& map)
+std::vector<Rect> findGuideOutline(const Map& map)
 {
-    constexpr int STEP = 6, WHITE = 200;
+    constexpr int STEP = 6, MIN_WHITE = 200;
     const Ref<Clip> guide = map.character().view();
     Stage& stage = Context::stage();
     const Ref<Container> home = guide->parent();
@@ -183,7 +183,7 @@ std::vector<Rect> silhouetteOf(const Map& map)
         const auto isHis = [&seen, from = 4 * y * width](size_t x) {
             const auto pixel = seen.rgba.begin() + static_cast<ptrdiff_t>(from + 4 * x);
             // the picture of a rotated window can have transparent parts, which don't count
-            return pixel[3] > 0 && (pixel[0] < WHITE || pixel[2] < WHITE);
+            return pixel[3] > 0 && (pixel[0] < MIN_WHITE || pixel[2] < MIN_WHITE);
         };
         size_t left = 0, right = width;
         while (left < right && !isHis(left))
@@ -198,7 +198,7 @@ std::vector<Rect> silhouetteOf(const Map& map)
 }
 
 /// Returns which part of the sign is covered by the guide, from 0 to 1. `isTurned` mirrors him.
-double hiddenPart(const Rect& sign, const std::vector<Rect>& silhouette, Point feet, bool isTurned = false)
+double coveredPart(const Rect& sign, const std::vector<Rect>& silhouette, Point feet, bool isTurned = false)
 {
     double hidden = 0;
     for (const Rect& row : silhouette) {
@@ -209,19 +209,19 @@ double hiddenPart(const Rect& sign, const std::vector<Rect>& silhouette, Point f
 }
 
 /// An area on the map that should be visible.
-struct Room {
+struct VisibleArea {
     std::string name;
-    Rect place;
-    const DisplayObject* thing; // a parcel and its time have the same one, since they may overlap
+    Rect bounds;
+    const DisplayObject* owner; // a parcel and its time have the same one, since they may overlap
     bool isMovable = false;     // its position was chosen by the game so that it covers nothing
 };
 
 /// Collects areas in the order in which they are drawn.
-void collectRooms(const DisplayObject& view, const std::string& owner, const Map& map, std::vector<Room>& rooms)
+void collectAreas(const DisplayObject& view, const std::string& owner, const Map& map, std::vector<VisibleArea>& rooms)
 {
     if (!view.isVisible())
         return;
-    constexpr double HEAD = 0.7; // upper part of a friend's picture; below it is only a thin tip
+    constexpr double HEAD_PART = 0.7; // upper part of a friend's picture; below it is only a thin tip
     const auto add = [&](const std::string& what, bool isMovable = false, double part = 1) {
         const DisplayObject* thing = dynamic_cast<const MerchantGift*>(view.parent()) ? view.parent() : &view;
         if (const Rect place = view.bounds(map.layer()); !place.isEmpty())
@@ -229,7 +229,7 @@ void collectRooms(const DisplayObject& view, const std::string& owner, const Map
                 {what + " of " + owner, {place.x, place.y, place.width, part * place.height}, thing, isMovable});
     };
     if (dynamic_cast<const MapFriends*>(&view))
-        return add("the friend", true, HEAD);
+        return add("the friend", true, HEAD_PART);
     if (dynamic_cast<const Button*>(&view)) // button with the time of a parcel
         return add("the time", true);
     if (dynamic_cast<const Clip*>(&view)) // the parcel's box; the clip below it is only its shadow
@@ -242,12 +242,12 @@ void collectRooms(const DisplayObject& view, const std::string& owner, const Map
         return add("the sign");
     if (const auto* group = dynamic_cast<const Container*>(&view))
         for (const Ref<DisplayObject>& child : group->children())
-            collectRooms(*child, owner, map, rooms);
+            collectAreas(*child, owner, map, rooms);
 }
 
 } // namespace
 
-std::vector<std::string> MapFaults::ofGround()
+std::vector<std::string> MapFaults::checkBackground()
 {
     const Map* map = MapScreen::shownMap();
     if (!map)
@@ -257,13 +257,13 @@ std::vector<std::string> MapFaults::ofGround()
     constexpr double ROUNDING = 1e-6;
     if (ground.x > window.x || ground.y > window.y || ground.right() + ROUNDING < window.right() ||
         ground.bottom() + ROUNDING < window.bottom())
-        faults.push_back("the ground goes from " + text({ground.x, ground.y}) + " to " +
-                         text({ground.right(), ground.bottom()}) + " only, in a window of " +
-                         text({window.width, window.height}));
+        faults.push_back("the ground goes from " + formatPosition({ground.x, ground.y}) + " to " +
+                         formatPosition({ground.right(), ground.bottom()}) + " only, in a window of " +
+                         formatPosition({window.width, window.height}));
     return faults;
 }
 
-std::vector<std::string> MapFaults::ofPlaces()
+std::vector<std::string> MapFaults::checkControls()
 {
     const Map* map = MapScreen::shownMap();
     if (!map)
@@ -271,13 +271,13 @@ std::vector<std::string> MapFaults::ofPlaces()
     std::vector<std::string> faults;
     TouchSheet& sheet = map->sheet();
     const TouchSheet::MapPos before = sheet.getMapPos();
-    for (const Ref<IMapControl>& place : placesOn(*map)) {
-        const Face face = faceOf(*place);
+    for (const Ref<IMapControl>& place : findControls(*map)) {
+        const TouchFace face = touchFaceOf(*place);
         if (place->levelNo() < 0 || !face.area->isVisible())
             continue;
         const Point middle = face.picture->bounds(Context::stage()).center();
         sheet.scroll(AlignUtil::screenCenter() - middle);
-        if (const auto [free, other] = freePart(face); free < FREE)
+        if (const auto [free, other] = touchablePart(face); free < MIN_TOUCHABLE_PART)
             faults.push_back(place->name + " takes taps on " + std::to_string(std::lround(free * 100)) +
                              " % of its face, " + other + " on others");
         const DisplayObject* sign = place->childByName("sign");
@@ -288,10 +288,10 @@ std::vector<std::string> MapFaults::ofPlaces()
     return faults;
 }
 
-std::vector<std::string> MapFaults::ofNextStep()
+std::vector<std::string> MapFaults::checkNextStep()
 {
     const Map* map = MapScreen::shownMap();
-    const IMapControl* place = map ? map->node(map->guide().nextStep()) : nullptr;
+    const IMapControl* place = map ? map->node(map->flow().nextLevelNo()) : nullptr;
     if (!place || !place->isVisible())
         return {};
     Stage& stage = Context::stage();
@@ -300,8 +300,8 @@ std::vector<std::string> MapFaults::ofNextStep()
     if (const DisplayObject* arrow = map->layer().childByName("arrow")) {
         wanted.emplace_back("the arrow", arrow->bounds(stage));
         const Clip* guide = map->character().view();
-        if (guide && hiddenPart(arrow->bounds(map->layer()), silhouetteOf(*map),
-                                map->layer().fromGlobal(guide->toGlobal({}))) > HIDDEN)
+        if (guide && coveredPart(arrow->bounds(map->layer()), findGuideOutline(*map),
+                                 map->layer().fromGlobal(guide->toGlobal({}))) > MAX_COVERED_PART)
             faults.emplace_back("the guide stands on the arrow");
     }
     std::vector<Rect> signs;
@@ -312,7 +312,7 @@ std::vector<std::string> MapFaults::ofNextStep()
     collectCovers(stage, *map, covers);
     for (const auto& [speech, words] : covers)
         for (const auto& [button, covered] : covers)
-            if (speech == SPEECH && button != SPEECH && isOver(covered, words))
+            if (speech == SPEECH && button != SPEECH && overlaps(covered, words))
                 faults.push_back(button + " covers " + speech);
     if (!place->isTouchable())
         faults.push_back(place->name + " takes no taps");
@@ -320,54 +320,54 @@ std::vector<std::string> MapFaults::ofNextStep()
         if (!isInside(room, map->sheet().viewport()))
             faults.push_back(name + " is out of sight");
         for (const auto& [other, covered] : covers)
-            if (isOver(covered, room))
+            if (overlaps(covered, room))
                 faults.push_back(other + " covers " + name);
     }
     return faults;
 }
 
-std::vector<std::string> MapFaults::ofRooms()
+std::vector<std::string> MapFaults::checkOverlaps()
 {
-    constexpr double MUCH = 0.25;
+    constexpr double MAX_COVERED = 0.25;
     const Map* map = MapScreen::shownMap();
     if (!map)
         return {};
-    std::vector<Room> rooms;
+    std::vector<VisibleArea> rooms;
     for (const Ref<DisplayObject>& child : map->layer().children())
         if (dynamic_cast<const IMapControl*>(child.get()))
-            collectRooms(*child, child->name, *map, rooms);
+            collectAreas(*child, child->name, *map, rooms);
         else if (child->name == "arrow")
             rooms.push_back({"the arrow", child->bounds(), child.get(), true});
-    const Rect guide = map->character().room(); // includes a margin around him
+    const Rect guide = map->character().occupiedArea(); // includes a margin around him
     rooms.push_back({"the guide", {guide.x + 20, guide.y + 10, 80, 110}, map->character().view()});
-    for (const Rect& way : MapRooms::waysToWorlds(map->mapNo()))
+    for (const Rect& way : OccupiedAreas::worldButtonAreas(map->mapNo()))
         rooms.push_back({"the way to a world", way, nullptr});
-    const Rect free = MapRooms::betweenBars(map->ownBounds());
+    const Rect free = OccupiedAreas::betweenBars(map->localBounds());
     std::vector<std::string> faults;
-    const auto tell = [&faults](double hidden, const std::string& cover, const Room& room) {
-        if (const double part = hidden / room.place.area(); part > MUCH)
+    const auto tell = [&faults](double hidden, const std::string& cover, const VisibleArea& room) {
+        if (const double part = hidden / room.bounds.area(); part > MAX_COVERED)
             faults.push_back(cover + " covers " + std::to_string(std::lround(part * 100)) + " % of " + room.name);
     };
     for (size_t upper = 0; upper < rooms.size(); ++upper) {
-        const Room& one = rooms[upper];
+        const VisibleArea& one = rooms[upper];
         if (one.isMovable)
-            tell(one.place.area() - intersect(one.place, free).area(), "a bar", one);
+            tell(one.bounds.area() - intersect(one.bounds, free).area(), "a bar", one);
         for (size_t lower = 0; lower < upper; ++lower)
-            if (const Room& other = rooms[lower]; one.thing != other.thing && (one.isMovable || other.isMovable))
-                tell(intersect(one.place, other.place).area(), one.name, other);
+            if (const VisibleArea& other = rooms[lower]; one.owner != other.owner && (one.isMovable || other.isMovable))
+                tell(intersect(one.bounds, other.bounds).area(), one.name, other);
     }
     return faults;
 }
 
-std::vector<std::string> MapFaults::ofGuide()
+std::vector<std::string> MapFaults::checkGuide()
 {
     const Map* map = MapScreen::shownMap();
     if (!map || !map->character().view())
         return {};
-    const std::vector<Rect> silhouette = silhouetteOf(*map);
+    const std::vector<Rect> silhouette = findGuideOutline(*map);
     const double looks = map->character().view()->scaleX();
     std::vector<std::string> faults;
-    const std::vector<Ref<IMapControl>> places = placesOn(*map);
+    const std::vector<Ref<IMapControl>> places = findControls(*map);
     for (const Ref<IMapControl>& own : places)
         for (const Ref<IMapControl>& other : places) {
             if (!own->isLevel() && !own->isPoi())
@@ -376,7 +376,7 @@ std::vector<std::string> MapFaults::ofGuide()
             std::vector<Rect> signs;
             collectSigns(*other, map->layer(), own->isPoi() || other->levelNo() >= own->levelNo(), signs);
             if (std::ranges::any_of(signs, [&](const Rect& sign) {
-                    return hiddenPart(sign, silhouette, feet, looks * own->characterDir() < 0) > HIDDEN;
+                    return coveredPart(sign, silhouette, feet, looks * own->characterDir() < 0) > MAX_COVERED_PART;
                 }))
                 faults.push_back("beside " + own->name + " the guide hides " + other->name);
         }

@@ -5,20 +5,20 @@
 
 /// Finds faults of the map that is shown. Each function returns a description of each fault.
 struct MapFaults {
-    static constexpr double FREE = 0.75;   // part of a map element's face that has to take taps
-    static constexpr double HIDDEN = 0.22; // part of a text or sign that may be covered: it can still be read
+    static constexpr double MIN_TOUCHABLE_PART = 0.75; // part of a map element's face that has to take taps
+    static constexpr double MAX_COVERED_PART = 0.22; // part of a text or sign that may be covered: it can still be read
 
     /// Checks that the map covers the whole screen in its present position.
-    static std::vector<std::string> ofGround();
+    static std::vector<std::string> checkBackground();
     /// Checks that each level, house and gate can be dragged to a position where it takes taps and its whole sign is
     /// visible. The map has to be touchable; its position is restored.
-    static std::vector<std::string> ofPlaces();
+    static std::vector<std::string> checkControls();
     /// Checks that the next level or house takes taps, and that no bar, button or speech bubble covers its number, its
     /// sign or the arrow.
-    static std::vector<std::string> ofNextStep();
+    static std::vector<std::string> checkNextStep();
     /// Checks that the guide covers no number, counter or sign, wherever he can stand.
-    static std::vector<std::string> ofGuide();
+    static std::vector<std::string> checkGuide();
     /// Checks that friends, the arrow, the merchant's times and the map's signs don't cover each other, and that bars
     /// don't cover them when the map is dragged to its edges.
-    static std::vector<std::string> ofRooms();
+    static std::vector<std::string> checkOverlaps();
 };

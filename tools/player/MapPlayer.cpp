@@ -36,28 +36,28 @@ constexpr const char* MAIN_BUTTONS[] = {"startGameButton", "selectButton", "cont
                                         "okButton",        "resumeButton", "lookForButton",  "cancelButton",
                                         "closeButton"};
 // Numbers of steps without an action.
-constexpr int PATIENCE = 200; // until `playUntil` gives up
-constexpr int TRIES = 20;     // until the center of the screen is tapped
+constexpr int MAX_IDLE_STEPS = 200;         // until `playUntil` gives up
+constexpr int STEPS_BEFORE_CENTER_TAP = 20; // until the center of the screen is tapped
 
-LiveOpsMapLevel* nextOfEvent(const Container& view)
+LiveOpsMapLevel* findNextEventLevel(const Container& view)
 {
     for (const Ref<DisplayObject>& child : view.children()) {
         auto* level = dynamic_cast<LiveOpsMapLevel*>(child.get());
         if (level && level->state() == LiveOpsMapLevel::CURRENT)
             return level;
         const auto* group = dynamic_cast<const Container*>(child.get());
-        if (LiveOpsMapLevel* found = group && !level && group->isVisible() ? nextOfEvent(*group) : nullptr)
+        if (LiveOpsMapLevel* found = group && !level && group->isVisible() ? findNextEventLevel(*group) : nullptr)
             return found;
     }
     return nullptr;
 }
 
-bool isLeaving(const std::string& button)
+bool isCloseButton(const std::string& button)
 {
     return button == "closeButton" || button == "cancelButton";
 }
 
-std::string panelOf(const DisplayObject& view)
+std::string panelName(const DisplayObject& view)
 {
     const Container* parent = view.parent();
     while (parent && !dynamic_cast<const Panel*>(parent))
@@ -71,51 +71,52 @@ MapPlayer::MapPlayer(std::function<void(double)> play) : _player(std::move(play)
 {
     Context::dispatcher().addListener<MapEvent::Highlight>(
         MapEvent::SET_FOCUS_AND_HIGHLIGHT, *this,
-        [this](const MapEvent::Highlight& event) { _shownLevels = event.levelNos; });
+        [this](const MapEvent::Highlight& event) { _highlightedLevels = event.levelNos; });
 }
 
 bool MapPlayer::playUntil(const std::function<bool()>& isTrue, int mostSteps)
 {
-    _idle = 0;
-    for (int steps = 0; steps < mostSteps && _idle < PATIENCE && !isTrue(); ++steps)
+    _idleSteps = 0;
+    for (int steps = 0; steps < mostSteps && _idleSteps < MAX_IDLE_STEPS && !isTrue(); ++steps)
         step();
     return isTrue();
 }
 
 void MapPlayer::step()
 {
-    const bool hasDone = followHint() || pressButton() || goOn() || (_idle % TRIES == TRIES - 1 && tapMiddle());
-    _idle = hasDone ? 0 : _idle + 1;
+    const bool hasDone = readTutorial() || pressButton() || continueGame() ||
+                         (_idleSteps % STEPS_BEFORE_CENTER_TAP == STEPS_BEFORE_CENTER_TAP - 1 && tapCenter());
+    _idleSteps = hasDone ? 0 : _idleSteps + 1;
     _player.play(hasDone && GameModel::current().playing ? 0.1 : 0.4);
 }
 
-bool MapPlayer::goOn()
+bool MapPlayer::continueGame()
 {
     const std::string& screen = ScreensManager::current().currentScreenName();
     if (screen == ScreensMap::GAME_SCREEN)
-        return playOn();
+        return continueLevel();
     if (screen == ScreensMap::MAP_SCREEN)
-        return goOnMap();
+        return continueOnMap();
     if (screen == ScreensMap::LIVE_OP_MAP_SCREEN) {
-        LiveOpsMapLevel* next = nextOfEvent(Context::stage());
-        return next && PopUpManager::current().panelsNo() == 0 && tapPlace(*next);
+        LiveOpsMapLevel* next = findNextEventLevel(Context::stage());
+        return next && PopUpManager::current().panelsNo() == 0 && tapOnMap(*next);
     }
     const auto worlds = WorldsScreen::getCurrentMapAsTutorialBubble();
     if (worlds.empty() || PopUpManager::current().panelsNo() > 0)
         return false;
-    _player.tap(worlds.front().place.center());
+    _player.tap(worlds.front().bounds.center());
     return true;
 }
 
-bool MapPlayer::playOn()
+bool MapPlayer::continueLevel()
 {
     const GameModel& game = GameModel::current();
     if (!game.playing || !LevelPlayer::board() || !LevelPlayer::screen().playground().isTouchable() ||
         PopUpManager::current().panelsNo() > 0)
         return false;
-    if (std::exchange(_level, game.levelNo()) != game.levelNo())
-        _story += "level " + std::to_string(game.levelNo()) + "\n";
-    return game.activeHelper == HelpersModel::BOMB ? throwBomb() : _player.followWay() || _player.takePair();
+    if (std::exchange(_lastLevel, game.levelNo()) != game.levelNo())
+        _log += "level " + std::to_string(game.levelNo()) + "\n";
+    return game.activeHelper == HelpersModel::BOMB ? throwBomb() : _player.followSolution() || _player.takePair();
 }
 
 bool MapPlayer::throwBomb()
@@ -127,21 +128,21 @@ bool MapPlayer::throwBomb()
 }
 
 /// Taps on the center of the screen, unless the map is there. That opens a chest, or closes a menu above the map.
-bool MapPlayer::tapMiddle()
+bool MapPlayer::tapCenter()
 {
     const Point middle = AlignUtil::screenCenter();
     const DisplayObject* hit = Context::stage().hitTest(middle);
     const Map* map = MapScreen::shownMap();
     if (!hit || (map && hit->isInside(*map)))
         return false;
-    _story += "the middle\n";
+    _log += "the middle\n";
     _player.tap(middle);
     return true;
 }
 
 // ---- tutorials
 
-const TutorialPanel* MapPlayer::hint()
+const TutorialPanel* MapPlayer::shownTutorial()
 {
     for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
         if (const auto* panel = dynamic_cast<const TutorialPanel*>(child.get()))
@@ -151,21 +152,21 @@ const TutorialPanel* MapPlayer::hint()
 }
 
 /// Reads the tutorial, then does what it says.
-bool MapPlayer::followHint()
+bool MapPlayer::readTutorial()
 {
-    const Weak<const TutorialPanel> panel = hint();
+    const Weak<const TutorialPanel> panel = shownTutorial();
     if (!panel)
         return false;
     const auto step = panel->initObj.as<TutorialInit>().step;
-    _player.play(READING);
+    _player.play(READING_SECONDS);
     if (!panel || !TutorialsModel::isTutorialDisplayed(step.id))
         return true; // it was closed while the player was reading
-    _story += "hint " + step.id + "\n";
-    obey(*panel.get(), _player);
+    _log += "hint " + step.id + "\n";
+    followTutorial(*panel.get(), _player);
     return true;
 }
 
-void MapPlayer::obey(const TutorialPanel& hint, LevelPlayer& player)
+void MapPlayer::followTutorial(const TutorialPanel& hint, LevelPlayer& player)
 {
     const auto step = hint.initObj.as<TutorialInit>().step;
     if (step.type == TutorialVO::Type::SIMPLE_CLICK)
@@ -174,7 +175,7 @@ void MapPlayer::obey(const TutorialPanel& hint, LevelPlayer& player)
         player.takePair();
     else
         for (const BubbleVO& bubble : step.bubbles) {
-            player.tap(bubble.place.center());
+            player.tap(bubble.bounds.center());
             if (bubble.type != BubbleVO::Type::TILE)
                 break;
         }
@@ -185,24 +186,24 @@ void MapPlayer::obey(const TutorialPanel& hint, LevelPlayer& player)
 bool MapPlayer::pressButton()
 {
     return std::ranges::any_of(MAIN_BUTTONS, [this](const std::string& name) {
-        return (!isLeaving(name) || isHesitating()) && pressButton(name);
+        return (!isCloseButton(name) || canPressClose()) && pressButton(name);
     });
 }
 
 const Button* MapPlayer::mainButton()
 {
     for (const std::string name : MAIN_BUTTONS)
-        if (const Button* button = isLeaving(name) ? nullptr : RandomPlayer::button(name))
+        if (const Button* button = isCloseButton(name) ? nullptr : RandomPlayer::findButton(name))
             return button;
     return nullptr;
 }
 
 bool MapPlayer::pressButton(const std::string& name)
 {
-    const Button* button = RandomPlayer::button(name);
+    const Button* button = RandomPlayer::findButton(name);
     if (!button)
         return false;
-    _story += panelOf(*button) + name + "\n";
+    _log += panelName(*button) + name + "\n";
     _player.tap(*button);
     return true;
 }
@@ -210,23 +211,23 @@ bool MapPlayer::pressButton(const std::string& name)
 // ---- map
 
 /// Waits until no panel is due and the merchant's parcels have landed.
-bool MapPlayer::goOnMap()
+bool MapPlayer::continueOnMap()
 {
     const Map* map = MapScreen::shownMap();
     if (!map || !map->isTouchable() || PopUpManager::current().panelsNo() > 0 ||
         AutoPopController::current().hasEvents() || MapMerchantModel::current().areParcelsFalling())
         return false;
-    if (IMapControl* place = nextPlace(*map))
-        return tapPlace(*place);
+    if (IMapControl* place = findNextOnMap(*map))
+        return tapOnMap(*place);
     return pressButton("eglButton") || // the endless levels, after the last designed one
            (map->mapNo() < UserModel::current().maxMap() && pressButton("worldsButton"));
 }
 
 /// Returns what the player should tap next: a level that the map has highlighted, or a house that can be played, or the
 /// next level, or a house that still needs items.
-IMapControl* MapPlayer::nextPlace(const Map& map) const
+IMapControl* MapPlayer::findNextOnMap(const Map& map) const
 {
-    for (const int level : _shownLevels)
+    for (const int level : _highlightedLevels)
         if (IMapControl* place = map.node(level))
             return place;
     const UserModel& user = UserModel::current();
@@ -246,11 +247,11 @@ IMapControl* MapPlayer::nextPlace(const Map& map) const
     return poor;
 }
 
-bool MapPlayer::tapPlace(IMapControl& place)
+bool MapPlayer::tapOnMap(IMapControl& place)
 {
-    if (!_player.tapPlace(place))
+    if (!_player.tapOnMap(place))
         return false;
-    _story += "map " + std::to_string(place.levelNo()) + "\n";
-    _shownLevels.clear();
+    _log += "map " + std::to_string(place.levelNo()) + "\n";
+    _highlightedLevels.clear();
     return true;
 }

@@ -18,7 +18,7 @@ public:
     explicit MapPlayer(std::function<void(double)> play);
     MapPlayer(const MapPlayer&) = delete; // copies would not receive the map's events
 
-    inline static Static<double> READING{1.2}; // seconds for reading a tutorial
+    inline static Static<double> READING_SECONDS{1.2}; // seconds for reading a tutorial
 
     /// Plays until the condition is true. Returns false if it still isn't after `mostSteps`, or if there is nothing
     /// left to do.
@@ -27,33 +27,34 @@ public:
     void step();
 
     /// Returns the panel of the tutorial that is shown, or null.
-    static const TutorialPanel* hint();
+    static const TutorialPanel* shownTutorial();
     /// Returns the button that continues from the open panel, or null if there is none that can be reached.
     static const Button* mainButton();
     /// Does what the tutorial says.
-    static void obey(const TutorialPanel& hint, LevelPlayer& player);
+    static void followTutorial(const TutorialPanel& hint, LevelPlayer& player);
 
     /// All actions so far, one per line, for error messages.
-    const std::string& story() const { return _story; }
+    const std::string& log() const { return _log; }
 
 private:
-    static constexpr int HESITATION = 5; // number of steps without an action after which close buttons are tried
+    static constexpr int STEPS_BEFORE_CLOSING =
+        5; // number of steps without an action after which close buttons are tried
 
     LevelPlayer _player;
-    std::string _story;
-    int _idle = 0;                 // number of steps without an action
-    int _level = 0;                // the last level that was started
-    std::vector<int> _shownLevels; // levels that the map has highlighted
+    std::string _log;
+    int _idleSteps = 0;                  // number of steps without an action
+    int _lastLevel = 0;                  // the last level that was started
+    std::vector<int> _highlightedLevels; // levels that the map has highlighted
 
-    bool isHesitating() const { return _idle % HESITATION == HESITATION - 1; }
-    bool followHint();
+    bool canPressClose() const { return _idleSteps % STEPS_BEFORE_CLOSING == STEPS_BEFORE_CLOSING - 1; }
+    bool readTutorial();
     bool pressButton();
     bool pressButton(const std::string& name);
-    bool goOn();
-    bool playOn();
+    bool continueGame();
+    bool continueLevel();
     bool throwBomb();
-    bool tapMiddle();
-    bool goOnMap();
-    IMapControl* nextPlace(const Map& map) const;
-    bool tapPlace(IMapControl& place);
+    bool tapCenter();
+    bool continueOnMap();
+    IMapControl* findNextOnMap(const Map& map) const;
+    bool tapOnMap(IMapControl& place);
 };

@@ -18,8 +18,8 @@ namespace {
 
 void collectTexts(const DisplayObject& view, std::vector<std::string>& texts)
 {
-    constexpr double FAINT = 0.2; // such a text is fading in or out
-    if (!view.isVisible() || view.alpha() < FAINT)
+    constexpr double MIN_ALPHA = 0.2; // such a text is fading in or out
+    if (!view.isVisible() || view.alpha() < MIN_ALPHA)
         return;
     if (const auto* text = dynamic_cast<const TextField*>(&view))
         texts.push_back(text->text());
@@ -30,58 +30,58 @@ void collectTexts(const DisplayObject& view, std::vector<std::string>& texts)
 
 } // namespace
 
-PriceWitness::PriceWitness() : _coins(UserModel::current().coins())
+PriceMonitor::PriceMonitor() : _coins(UserModel::current().coins())
 {
-    listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &PriceWitness::onCoins);
-    Context::dispatcher().addListener<OpenAlert<NoCurrencyInit>>(OpenAlertEvent::NO_CURRENCY_ALERT, *this,
-                                                                 [this](const OpenAlert<NoCurrencyInit>& event) {
-                                                                     if (event.initObj.wish)
-                                                                         ask(event.initObj.wish->good.price);
-                                                                 });
-    listen(Context::stage(), TouchEvent::TOUCH, &PriceWitness::onTouch);
+    listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &PriceMonitor::onCoinsChanged);
+    Context::dispatcher().addListener<OpenAlert<NoCurrencyInit>>(
+        OpenAlertEvent::NO_CURRENCY_ALERT, *this, [this](const OpenAlert<NoCurrencyInit>& event) {
+            if (event.initObj.pendingAction)
+                recordPurchase(event.initObj.pendingAction->purchase.price);
+        });
+    listen(Context::stage(), TouchEvent::TOUCH, &PriceMonitor::onTouch);
 }
 
-void PriceWitness::onCoins()
+void PriceMonitor::onCoinsChanged()
 {
     const int coins = UserModel::current().coins(), before = std::exchange(_coins, coins);
     if (coins < before)
-        ask(before - coins);
+        recordPurchase(before - coins);
 }
 
-void PriceWitness::ask(int coins)
+void PriceMonitor::recordPurchase(int coins)
 {
-    _asked = coins;
-    _askedAt = Clock::current().seconds();
+    _price = coins;
+    _purchaseTime = Clock::current().seconds();
 }
 
 /// The stage receives a touch after the button has handled it, and before timers and responses of the frame. So a
 /// purchase at the same time was caused by this touch. If two fingers are lifted together, either may have caused it.
-void PriceWitness::onTouch(const TouchEvent& event)
+void PriceMonitor::onTouch(const TouchEvent& event)
 {
-    const bool isAsked = std::exchange(_askedAt, -1) == Clock::current().seconds();
+    const bool isAsked = std::exchange(_purchaseTime, -1) == Clock::current().seconds();
     bool isSeen = false;
     std::string tapped;
     for (const Touch& touch : event.touches)
         if (touch.phase == Touch::Phase::BEGAN)
-            _seen[touch.id] = read(touch.target());
+            _touchedButtons[touch.id] = readTexts(touch.target());
         else if (touch.phase == Touch::Phase::ENDED && isAsked) {
-            const auto& [button, texts] = _seen[touch.id];
+            const auto& [button, texts] = _touchedButtons[touch.id];
             tapped = button;
-            isSeen |= std::ranges::count(texts, StringUtil::addDigitSeparators(int64_t{_asked})) > 0;
+            isSeen |= std::ranges::count(texts, StringUtil::addDigitSeparators(int64_t{_price})) > 0;
         }
     if (!tapped.empty() && !isSeen && _fault.empty())
-        _fault = tapped + " takes " + std::to_string(_asked) + " coins, and shows no such price";
+        _fault = tapped + " takes " + std::to_string(_price) + " coins, and shows no such price";
 }
 
 /// Reads all texts on the button and beside it, since the price can be at both places.
-PriceWitness::Seen PriceWitness::read(const DisplayObject* touched)
+PriceMonitor::TouchedButton PriceMonitor::readTexts(const DisplayObject* touched)
 {
     while (touched && !dynamic_cast<const Button*>(touched))
         touched = touched->parent();
     if (!touched || !touched->parent())
         return {"What is no button"};
     const DisplayObject& around = *touched->parent();
-    Seen seen{touched->name.empty() ? typeid(around).name() : touched->name};
+    TouchedButton seen{touched->name.empty() ? typeid(around).name() : touched->name};
     collectTexts(around, seen.texts);
     return seen;
 }

@@ -10,10 +10,10 @@ class DisplayObject;
 struct TouchEvent;
 
 /// Checks that a tap only spends coins, or only asks for more coins, if the price was visible at the button.
-class PriceWitness : public Owner {
+class PriceMonitor : public Owner {
 public:
-    PriceWitness();
-    ~PriceWitness() override { endOwnership(); }
+    PriceMonitor();
+    ~PriceMonitor() override { removeCallbacks(); }
 
     /// The first fault, or "".
     const std::string& fault() const { return _fault; }
@@ -21,16 +21,16 @@ public:
 private:
     std::string _fault;
     int _coins;
-    int _asked = 0;       // coins that the last purchase has cost, or would have cost
-    double _askedAt = -1; // time of that purchase in seconds, or -1
-    struct Seen {
-        std::string button;             // the button that the finger touched
+    int _price = 0;            // coins that the last purchase has cost, or would have cost
+    double _purchaseTime = -1; // time of that purchase in seconds, or -1
+    struct TouchedButton {
+        std::string name;               // the button that the finger touched
         std::vector<std::string> texts; // texts at the button at that moment
     };
-    std::map<int, Seen> _seen; // by the id of the touch
+    std::map<int, TouchedButton> _touchedButtons; // by the id of the touch
 
-    void onCoins();
-    void ask(int coins);
+    void onCoinsChanged();
+    void recordPurchase(int coins);
     void onTouch(const TouchEvent& event);
-    static Seen read(const DisplayObject* touched);
+    static TouchedButton readTexts(const DisplayObject* touched);
 };

@@ -5,21 +5,21 @@
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
 
-void Progress::reach(int levelNo)
+void Progress::winLevelsUpTo(int levelNo)
 {
     UserVO& user = *UserModel::current().user();
     for (int no = 1; no <= levelNo; ++no)
-        user.levels[no] = {.highScore = no == levelNo ? CheatController::MARK : 5'000,
+        user.levels[no] = {.highScore = no == levelNo ? CheatController::TEST_SCORE : 5'000,
                            .stars = 1 + no % 3,
                            .wins = 1,
-                           .isPlayed = true};
+                           .hasResult = true};
     CheatController::current().checkCompletedLevels();
     ProfileModel& profile = ProfileModel::current();
     for (int world = WorldPlan::COUNT; world > 0; --world)
-        profile.setStory(profile.untoldStory(world));
+        profile.setStory(profile.unseenStory(world));
 }
 
-void Progress::release(int lastLevel)
+void Progress::releaseLevels(int lastLevel)
 {
     Context::config().set("LEVELS_BATCHING", Value::record({{"maxLevel", lastLevel}}));
 }

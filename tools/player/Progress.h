@@ -6,7 +6,7 @@
 struct Progress {
     /// Wins all levels up to this one, finds their items, opens the houses and gates before it, and marks the story as
     /// read.
-    static void reach(int levelNo);
+    static void winLevelsUpTo(int levelNo);
     /// Sets the last level that players can reach, as an update with new levels does.
-    static void release(int lastLevel = WorldPlan::ALL.back().lastLevel);
+    static void releaseLevels(int lastLevel = WorldPlan::ALL.back().lastLevel);
 };

@@ -24,10 +24,10 @@
 
 namespace {
 
-constexpr int LONGEST_LEVEL = 7200; // steps after which the level counts as endless
-constexpr int MOST_VAIN_TAPS = 10;
+constexpr int MAX_LEVEL_STEPS = 7200; // steps after which the level counts as endless
+constexpr int MAX_FAILED_TAPS = 10;
 
-Point middleOf(const DisplayObject& view)
+Point centerOf(const DisplayObject& view)
 {
     return view.measure(view.matrixTo(nullptr)).center();
 }
@@ -47,13 +47,13 @@ void collect(const Container& container, std::vector<Thing*>& found)
 
 /// Returns the views whose center takes taps.
 template <class Thing>
-std::vector<Thing*> reachable()
+std::vector<Thing*> findTappable()
 {
     std::vector<Thing*> all;
     Stage& stage = Context::stage();
     collect(stage, all);
     std::erase_if(all, [&stage](const Thing* thing) {
-        const Point middle = middleOf(*thing);
+        const Point middle = centerOf(*thing);
         const DisplayObject* hit = AlignUtil::stageRect().contains(middle) ? stage.hitTest(middle) : nullptr;
         return !hit || !hit->isInside(*thing);
     });
@@ -62,45 +62,45 @@ std::vector<Thing*> reachable()
 
 } // namespace
 
-std::vector<Button*> RandomPlayer::buttons()
+std::vector<Button*> RandomPlayer::tappableButtons()
 {
-    std::vector<Button*> all = reachable<Button>();
+    std::vector<Button*> all = findTappable<Button>();
     std::erase_if(all, [](const Button* button) { return !button->isEnabled(); });
     return all;
 }
 
-Button* RandomPlayer::button(const std::string& name)
+Button* RandomPlayer::findButton(const std::string& name)
 {
-    const auto all = buttons();
+    const auto all = tappableButtons();
     const auto found =
         std::ranges::find_if(all, [&name](const Button* each) { return each->name == name || each->label() == name; });
     return found == all.end() ? nullptr : *found;
 }
 
-std::vector<const DisplayObject*> RandomPlayer::things()
+std::vector<const DisplayObject*> RandomPlayer::tappableViews()
 {
     std::vector<const DisplayObject*> all;
-    std::ranges::copy(buttons(), std::back_inserter(all));
-    std::ranges::copy(reachable<HitAreaButton>(), std::back_inserter(all)); // buttons of the map
+    std::ranges::copy(tappableButtons(), std::back_inserter(all));
+    std::ranges::copy(findTappable<HitAreaButton>(), std::back_inserter(all)); // buttons of the map
     return all;
 }
 
 std::string RandomPlayer::playLevel(int level)
 {
-    LevelWitness witness;
-    _player.onMoment = [&witness](double seconds) { witness.look(seconds); };
-    _vainTaps = 0;
+    LevelMonitor witness;
+    _player.onStep = [&witness](double seconds) { witness.check(seconds); };
+    _failedTaps = 0;
     std::string fault = _player.openLevel(level) ? "it never ends" : "it does not begin";
-    for (int i = 0; i < LONGEST_LEVEL && fault == "it never ends"; ++i) {
-        if (_vainTaps > MOST_VAIN_TAPS)
+    for (int i = 0; i < MAX_LEVEL_STEPS && fault == "it never ends"; ++i) {
+        if (_failedTaps > MAX_FAILED_TAPS)
             fault = "tiles can't be taken";
         else if (ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN || !witness.fault().empty())
             fault = witness.fault();
         else
             step();
-        _player.play(isLucky(0.1) ? 2 : 0.1);
+        _player.play(randomChance(0.1) ? 2 : 0.1);
     }
-    _player.onMoment = {};
+    _player.onStep = {};
     return fault;
 }
 
@@ -108,17 +108,17 @@ void RandomPlayer::step()
 {
     const bool isInLevel = ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN;
     const bool isPanelOpen = PopUpManager::current().panelsNo() > 0;
-    if (isLucky(0.01))
+    if (randomChance(0.01))
         interrupt();
-    else if (isInLevel && isLucky(0.02))
+    else if (isInLevel && randomChance(0.02))
         interruptLevel();
-    else if (isPanelOpen && isLucky(0.1))
-        lookAway();
-    else if (isPanelOpen && isLucky(0.1))
-        changeMind();
-    else if (!isInLevel && !isPanelOpen && isLucky(0.1))
+    else if (isPanelOpen && randomChance(0.1))
+        pauseTapping();
+    else if (isPanelOpen && randomChance(0.1))
+        changeOutcomes();
+    else if (!isInLevel && !isPanelOpen && randomChance(0.1))
         drag();
-    else if (!isInLevel || isPanelOpen || isLucky(0.03))
+    else if (!isInLevel || isPanelOpen || randomChance(0.03))
         tapAnything();
     else
         takePair();
@@ -128,33 +128,33 @@ void RandomPlayer::takePair()
 {
     const GameModel& game = GameModel::current();
     const int tiles = game.tilesLeft();
-    const bool isFree = LevelWitness::isBoardFree();
+    const bool isFree = LevelMonitor::isBoardTouchable();
     if (HelpersSystem::exists() && HelpersSystem::current().isBombArmed())
         throwBomb();
     else if (!_player.takePair())
         return tapAnything();
     const bool isAtWork = HelpersSystem::exists() && HelpersSystem::current().helperInProgress();
     if (game.tilesLeft() != tiles || !isFree || isAtWork)
-        _vainTaps = 0;
+        _failedTaps = 0;
     else
-        ++_vainTaps;
+        ++_failedTaps;
 }
 
 void RandomPlayer::interrupt()
 {
     Application& application = Application::current();
-    switch (choose(3)) {
+    switch (randomBelow(3)) {
     case 0:
-        turnDevice();
+        rotateDevice();
         break;
     case 1:
-        note("away");
+        addNote("away");
         application.deactivate();
-        _player.play(isLucky(0.2) ? 100 : 1);
+        _player.play(randomChance(0.2) ? 100 : 1);
         application.activate();
         break;
     default:
-        note("back key");
+        addNote("back key");
         application.send(KeyEvent::KEY_DOWN, {KeyEvent::BACK});
     }
 }
@@ -163,55 +163,55 @@ void RandomPlayer::throwBomb()
 {
     const TileGrid::Tiles tiles = LevelPlayer::board()->boardUtils().getTilesForBomb();
     if (!tiles.empty())
-        _player.tap(static_cast<const Tile&>(*tiles[static_cast<size_t>(choose(static_cast<int>(tiles.size())))]));
+        _player.tap(static_cast<const Tile&>(*tiles[static_cast<size_t>(randomBelow(static_cast<int>(tiles.size())))]));
 }
 
 /// Does what people do during a level: pauses, arms a bomb, or does nothing for some time.
 void RandomPlayer::interruptLevel()
 {
     const Button* pause = nullptr;
-    for (const Button* button : buttons())
+    for (const Button* button : tappableButtons())
         if (button->name == "settingsButton")
             pause = button;
-    switch (choose(3)) {
+    switch (randomBelow(3)) {
     case 0:
         if (!pause)
             return;
-        note("pause");
+        addNote("pause");
         _player.tap(*pause);
         break;
     case 1:
         if (!LevelPlayer::screen().helpersBar())
             return;
-        note("bomb");
+        addNote("bomb");
         _player.tap(LevelPlayer::screen().helpersBar()->getHelperAsTutorialBubble(HelpersModel::BOMB).center());
         break;
     default:
         break;
     }
-    lookAway();
+    pauseTapping();
 }
 
-void RandomPlayer::lookAway()
+void RandomPlayer::pauseTapping()
 {
-    const int seconds = choose(30);
-    note("looks away for " + std::to_string(seconds));
+    const int seconds = randomBelow(30);
+    addNote("looks away for " + std::to_string(seconds));
     _player.play(seconds);
 }
 
 /// Changes the outcome of the following purchases and ads.
-void RandomPlayer::changeMind()
+void RandomPlayer::changeOutcomes()
 {
     constexpr const char* OUTCOMES[] = {"purchase ok", "purchase cancel", "purchase defer", "purchase none",
                                         "ad complete", "ad close",        "ad none"};
-    const char* outcome = OUTCOMES[choose(std::size(OUTCOMES))];
-    note(outcome);
+    const char* outcome = OUTCOMES[randomBelow(std::size(OUTCOMES))];
+    addNote(outcome);
     DebugCommands::current().run(outcome);
 }
 
-void RandomPlayer::turnDevice()
+void RandomPlayer::rotateDevice()
 {
-    note("turn");
+    addNote("turn");
     Window& window = Window::current();
     window.resize(window.height(), window.width());
 }
@@ -220,42 +220,42 @@ void RandomPlayer::turnDevice()
 
 void RandomPlayer::tapAnything()
 {
-    const std::vector<const DisplayObject*> things = RandomPlayer::things();
-    if (things.empty() || isLucky(0.2)) {
-        const Point place = anywhere();
-        note(std::to_string(std::lround(place.x)) + ", " + std::to_string(std::lround(place.y)));
+    const std::vector<const DisplayObject*> things = RandomPlayer::tappableViews();
+    if (things.empty() || randomChance(0.2)) {
+        const Point place = randomPosition();
+        addNote(std::to_string(std::lround(place.x)) + ", " + std::to_string(std::lround(place.y)));
         return touch(place);
     }
-    const DisplayObject& thing = *things[static_cast<size_t>(choose(static_cast<int>(things.size())))];
+    const DisplayObject& thing = *things[static_cast<size_t>(randomBelow(static_cast<int>(things.size())))];
     const auto* button = dynamic_cast<const Button*>(&thing);
-    note(!button ? thing.parent()->name : button->name.empty() ? button->label() : button->name);
-    touch(middleOf(thing));
+    addNote(!button ? thing.parent()->name : button->name.empty() ? button->label() : button->name);
+    touch(centerOf(thing));
 }
 
 void RandomPlayer::touch(Point place)
 {
     Touches& touches = Touches::current();
-    switch (choose(10)) {
+    switch (randomBelow(10)) {
     case 0:
-        note("twice");
+        addNote("twice");
         _player.tap(place);
-        _player.tapAtOnce(place);
+        _player.tapImmediately(place);
         break;
     case 1:
-        note("with two thumbs");
-        touches.begin(2, anywhere());
-        _player.tapAtOnce(place);
+        addNote("with two thumbs");
+        touches.begin(2, randomPosition());
+        _player.tapImmediately(place);
         touches.end(2, place);
         break;
     case 2: // the touched view may be gone when the finger is lifted
-        note("for long");
+        addNote("for long");
         touches.begin(1, place);
         _player.play(1);
         touches.end(1, place);
         break;
     case 3:
-        note("at once");
-        _player.tapAtOnce(place);
+        addNote("at once");
+        _player.tapImmediately(place);
         break;
     default:
         _player.tap(place);
@@ -265,8 +265,8 @@ void RandomPlayer::touch(Point place)
 void RandomPlayer::drag()
 {
     constexpr int STEPS = 5;
-    note("drag");
-    const Point from = anywhere(), way = (anywhere() - from) * (1.0 / STEPS);
+    addNote("drag");
+    const Point from = randomPosition(), way = (randomPosition() - from) * (1.0 / STEPS);
     Touches& touches = Touches::current();
     touches.begin(1, from);
     for (int i = 1; i <= STEPS; ++i) {
@@ -276,25 +276,25 @@ void RandomPlayer::drag()
     touches.end(1, from + way * STEPS);
 }
 
-Point RandomPlayer::anywhere()
+Point RandomPlayer::randomPosition()
 {
-    return {AlignUtil::STAGE_WIDTH * choose(100) / 100, AlignUtil::STAGE_HEIGHT * choose(100) / 100};
+    return {AlignUtil::STAGE_WIDTH * randomBelow(100) / 100, AlignUtil::STAGE_HEIGHT * randomBelow(100) / 100};
 }
 
 // ---- list of actions
 
-void RandomPlayer::note(std::string what)
+void RandomPlayer::addNote(std::string what)
 {
-    constexpr size_t LENGTH = 60;
-    _path.push_back(std::move(what));
-    if (_path.size() > LENGTH)
-        _path.pop_front();
+    constexpr size_t MAX_LOG_LENGTH = 60;
+    _log.push_back(std::move(what));
+    if (_log.size() > MAX_LOG_LENGTH)
+        _log.pop_front();
 }
 
-std::string RandomPlayer::path() const
+std::string RandomPlayer::log() const
 {
     std::string text;
-    for (const std::string& step : _path)
+    for (const std::string& step : _log)
         text += (text.empty() ? "" : "; ") + step;
     return text;
 }

@@ -22,36 +22,36 @@ public:
     /// Does one random action on any screen.
     void step();
     void tapAnything();
-    void turnDevice();
+    void rotateDevice();
 
     /// Returns all enabled buttons that can be tapped now.
-    static std::vector<Button*> buttons();
+    static std::vector<Button*> tappableButtons();
     /// Returns all buttons and map elements that can be tapped now.
-    static std::vector<const DisplayObject*> things();
+    static std::vector<const DisplayObject*> tappableViews();
     /// Returns the button with this name or label, or null if there is none that can be tapped.
-    static Button* button(const std::string& name);
+    static Button* findButton(const std::string& name);
     /// Returns a random number from 0 to `count - 1`.
-    int choose(int count) { return std::uniform_int_distribution(0, count - 1)(_random); }
-    bool isLucky(double chance) { return std::uniform_real_distribution(0.0, 1.0)(_random) < chance; }
+    int randomBelow(int count) { return std::uniform_int_distribution(0, count - 1)(_random); }
+    bool randomChance(double chance) { return std::uniform_real_distribution(0.0, 1.0)(_random) < chance; }
 
     /// Adds an entry to the list of actions. Tests can add notes of their own.
-    void note(std::string what);
+    void addNote(std::string what);
     /// The latest actions, for error messages.
-    std::string path() const;
+    std::string log() const;
 
 private:
     LevelPlayer& _player;
     std::mt19937 _random;
-    std::deque<std::string> _path;
-    int _vainTaps = 0; // taps on pairs that were not removed
+    std::deque<std::string> _log;
+    int _failedTaps = 0; // taps on pairs that were not removed
 
     void interrupt();
     void interruptLevel();
-    void lookAway();
-    void changeMind();
+    void pauseTapping();
+    void changeOutcomes();
     void takePair();
     void throwBomb();
     void touch(Point place);
     void drag();
-    Point anywhere();
+    Point randomPosition();
 };

@@ -6,7 +6,7 @@
 /// Shows one sample page at a time. The arrow keys and taps on the title bar change the page.
 class Gallery : public Container {
 public:
-    static constexpr double BAR = 44;
+    static constexpr double BAR_HEIGHT = 44;
 
     explicit Gallery(const std::string& firstPage);
 
@@ -16,6 +16,6 @@ private:
     Ref<Sample> _sample;
 
     void show(const std::string& name);
-    void turn(int pages);
+    void changePage(int pages);
     void onKey(const KeyEvent& event);
 };

@@ -23,10 +23,10 @@ GameSample::GameSample(std::vector<std::string> more) : _files(std::move(more))
     texts.loadLangObjects(data["LOCALES"]);
     texts.setLocale("en");
     texts.setMobile(true);
-    listen(*this, DisplayEvent::ADDED_TO_STAGE, &GameSample::begin);
+    listen(*this, DisplayEvent::ADDED_TO_STAGE, &GameSample::loadPictures);
 }
 
-void GameSample::begin()
+void GameSample::loadPictures()
 {
     addChild(stageRoot);
     std::vector<std::string> paths;

@@ -30,5 +30,5 @@ protected:
 private:
     std::vector<std::string> _files;
 
-    void begin();
+    void loadPictures();
 };

@@ -32,13 +32,13 @@ protected:
     virtual void showLevels() = 0;
 
     SoundsManager sounds;
-    CometTail stars;
+    CometTail starTrail;
 
 private:
     std::unique_ptr<TileClips> _clips;
     LevelsModel _levels;
     StorageManager _storage;
     UserModel _user{dispatcher};
-    StatsController _reports{"samples"};
+    StatsController _statistics{"samples"};
     GameModel _game{dispatcher};
 };

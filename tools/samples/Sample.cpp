@@ -8,18 +8,18 @@
 
 namespace {
 
-const std::string GRAPHICS = "assets/graphics/mobile/";
+const std::string GRAPHICS_FOLDER = "assets/graphics/mobile/";
 
 Pixels readPixels(const std::string& file)
 {
-    const auto bytes = Files::current().packaged.read(GRAPHICS + file);
+    const auto bytes = Files::current().packaged.read(GRAPHICS_FOLDER + file);
     return bytes ? Picture::read(*bytes).value_or(Pixels()) : Pixels();
 }
 
 /// Textures read their file again if the graphics card has lost them, so no copy is kept in memory.
 Ref<TextureAtlas> readAtlas(const std::string& file)
 {
-    const auto xml = Files::current().packaged.read(GRAPHICS + file + ".xml");
+    const auto xml = Files::current().packaged.read(GRAPHICS_FOLDER + file + ".xml");
     const auto read = [file] { return readPixels(file + ".png"); };
     return xml ? TextureAtlas::read(*xml, read(), read) : nullptr;
 }
@@ -28,12 +28,12 @@ Ref<Texture> readPicture(const std::string& file)
 {
     const auto read = [file] { return readPixels(file); };
     const Pixels pixels = read();
-    return pixels.width > 0 ? Texture::fromPixels(pixels, {.again = read}) : nullptr;
+    return pixels.width > 0 ? Texture::fromPixels(pixels, {.reload = read}) : nullptr;
 }
 
 } // namespace
 
-std::map<std::string, Sample::Page>& Sample::all()
+std::map<std::string, Sample::Page>& Sample::pages()
 {
     static std::map<std::string, Page> pages;
     return pages;

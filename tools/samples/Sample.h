@@ -23,17 +23,17 @@ public:
     struct Page {
         std::string title;
         std::function<Ref<Sample>()> make;
-        double shotAt = 1; // seconds after the start at which `--shots` takes the page's picture
+        double pictureTime = 1; // seconds after the start at which `--shots` takes the page's picture
 
         template <class T>
         Page(const std::string& name, std::string title, Ref<T> (*make)(), double shotAt = 1)
-            : title(std::move(title)), make(make), shotAt(shotAt)
+            : title(std::move(title)), make(make), pictureTime(shotAt)
         {
-            all().emplace(name, *this);
+            pages().emplace(name, *this);
         }
     };
     /// All pages by their names.
-    static std::map<std::string, Page>& all();
+    static std::map<std::string, Page>& pages();
 
 protected:
     /// Returns a picture of the game's content, such as ("game", "tovels/bg"). Without a region, `file` is a single

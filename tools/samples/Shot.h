@@ -9,9 +9,9 @@
 /// each other.
 struct Shot {
     std::string file;
-    int width, height; // in stage units
-    int pixels = 2;    // pixels per unit; 2 is usual on phones
-    double at = 1;     // seconds after the start at which the picture is taken
+    int width, height;      // in stage units
+    int pixelsPerUnit = 2;  // pixels per unit; 2 is usual on phones
+    double pictureTime = 1; // seconds after the start at which the picture is taken
 
     /// Returns false if content is missing or the file can't be written.
     bool take(const std::string& content, const std::function<Ref<Container>()>& makeRoot) const;

@@ -14,14 +14,15 @@
 
 namespace {
 
-constexpr int HEIGHT = static_cast<int>(Sample::HEIGHT + Gallery::BAR);
+constexpr int HEIGHT = static_cast<int>(Sample::HEIGHT + Gallery::BAR_HEIGHT);
 constexpr int WIDTH = static_cast<int>(Sample::WIDTH);
 
 bool shoot(const std::string& name, const Sample::Page& page, const std::string& content,
            const std::filesystem::path& folder)
 {
     std::cout << name << '\n';
-    const Shot shot{.file = folder / (name + ".png"), .width = WIDTH, .height = HEIGHT, .at = page.shotAt};
+    const Shot shot{
+        .file = folder / (name + ".png"), .width = WIDTH, .height = HEIGHT, .pictureTime = page.pictureTime};
     return shot.take(content, [&name] { return make<Gallery>(name); });
 }
 
@@ -29,26 +30,26 @@ int shootAll(std::span<char*> names, const std::string& content, const std::file
 {
     std::filesystem::create_directories(folder);
     bool isWhole = true;
-    for (const auto& [name, page] : Sample::all())
+    for (const auto& [name, page] : Sample::pages())
         if (names.empty() || std::ranges::find(names, name) != names.end())
             isWhole = shoot(name, page, content, folder) && isWhole;
     return isWhole ? 0 : 1;
 }
 
 /// Returns false and prints an error if one of the names is not a page.
-bool areThere(std::span<char*> names)
+bool checkPageNames(std::span<char*> names)
 {
     const auto stranger =
-        std::ranges::find_if_not(names, [](const char* name) { return Sample::all().contains(name); });
+        std::ranges::find_if_not(names, [](const char* name) { return Sample::pages().contains(name); });
     if (stranger != names.end())
         std::cerr << "Unknown page \"" << *stranger << "\". ./play --samples --list prints all names\n";
     return stranger == names.end();
 }
 
-int open(const std::string& name, const std::string& content)
+int openWindow(const std::string& name, const std::string& content)
 {
     Application application({.title = "Kelmara samples", .width = WIDTH, .height = HEIGHT, .packagedFolder = content});
-    if (!Window::current().isSeen()) {
+    if (!Window::current().hasDisplay()) {
         std::cerr << "No display found. Without one, ./play --samples --shots FOLDER writes pictures of all pages.\n";
         return 1;
     }
@@ -64,15 +65,15 @@ int main(int count, char** arguments)
 {
     const std::span words(arguments + 1, static_cast<size_t>(count - 1));
     const std::string content = Shot::contentFolder(arguments[0]);
-    const std::string first = words.empty() ? Sample::all().begin()->first : words[0];
+    const std::string first = words.empty() ? Sample::pages().begin()->first : words[0];
     if (first == "--list") {
-        for (const auto& [name, page] : Sample::all())
+        for (const auto& [name, page] : Sample::pages())
             std::cout << name << ": " << page.title << '\n';
         return 0;
     }
     if (first == "--shots" && words.size() > 1) {
-        Application::needNoDevice();
-        return areThere(words.subspan(2)) ? shootAll(words.subspan(2), content, words[1]) : 1;
+        Application::allowNoDisplay();
+        return checkPageNames(words.subspan(2)) ? shootAll(words.subspan(2), content, words[1]) : 1;
     }
-    return areThere(words) ? open(first, content) : 1;
+    return checkPageNames(words) ? openWindow(first, content) : 1;
 }

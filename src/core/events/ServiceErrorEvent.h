@@ -12,5 +12,5 @@ struct ServiceErrorEvent {
     std::string pType;                   // "close" after a success, "smartError" when all retries have failed
     std::string lKey = {};               // the key of the error message for the player
     std::function<void()> callBack = {}; // sends the batch again
-    bool isStranger = false; // the server doesn't know the player, for example after the account was deleted
+    bool isUnknownPlayer = false; // the server doesn't know the player, for example after the account was deleted
 };

@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr int COMPLETION_DELAY = 300; // milliseconds
-constexpr double LOADED_PART = 0.9;   // the progress when all files are loaded; the rest is for decoding them
+constexpr int COMPLETION_DELAY_MS = 300; // milliseconds
+constexpr double LOADED_PROGRESS = 0.9;  // the progress when all files are loaded; the rest is for decoding them
 
 bool isPicture(const std::string& extension)
 {
@@ -24,7 +24,7 @@ bool isPicture(const std::string& extension)
 }
 
 /// Checks a downloaded file: in a network that requires a login, every download returns the login page.
-bool isWhole(const std::string& extension, const std::string& bytes)
+bool isValidFile(const std::string& extension, const std::string& bytes)
 {
     return isPicture(extension) ? Picture::readSize(bytes).has_value()
                                 : extension != "zip" || Zip::open(bytes).has_value();
@@ -78,7 +78,8 @@ bool AssetsManager::loadAssets(const Owner& owner, const std::vector<std::string
                                OnProgress onProgress, OnError onError)
 {
     const std::vector<Asset> assets = processAssetsPaths(paths);
-    _loads.push_back({owner.lifetime(), assets, std::move(onComplete), std::move(onProgress), std::move(onError)});
+    _loadRequests.push_back(
+        {owner.lifetime(), assets, std::move(onComplete), std::move(onProgress), std::move(onError)});
     bool isAnyNew = false;
     for (const Asset& asset : assets) {
         if (!isMissing(asset) || std::ranges::find(_pendingAssets, asset) != _pendingAssets.end())
@@ -88,53 +89,54 @@ bool AssetsManager::loadAssets(const Owner& owner, const std::vector<std::string
         isAnyNew = true;
     }
     if (isAnyNew)
-        _store.loadQueue([this](double ratio) { progress(ratio); });
+        _store.loadQueue([this](double ratio) { onLoadingProgress(ratio); });
     if (!_pendingAssets.empty())
         return true;
     finishLoading();
     return false;
 }
 
-void AssetsManager::progress(double ratio)
+void AssetsManager::onLoadingProgress(double ratio)
 {
     if (ratio == 1)
         for (PendingAsset& asset : std::exchange(_pendingAssets, {})) {
             const std::string* bytes = asset.isAnimationBundle() ? _store.bytes(asset.name) : nullptr;
-            if (bytes && !std::exchange(asset.isConverting, true))
-                convert(asset, *bytes);
-            if (asset.isConverting)
+            if (bytes && !std::exchange(asset.isDecoding, true))
+                decodeBundle(asset, *bytes);
+            if (asset.isDecoding)
                 _pendingAssets.push_back(std::move(asset));
         }
-    const Lifetime run = _run->lifetime();
-    tellProgress(ratio * LOADED_PART);
-    if (ratio == 1 && !run.isOver())
+    const Lifetime run = _loadingOwner->lifetime();
+    reportProgress(ratio * LOADED_PROGRESS);
+    if (ratio == 1 && !run.hasEnded())
         finishLoading();
 }
 
-void AssetsManager::tellProgress(double part) const
+void AssetsManager::reportProgress(double part) const
 {
-    if (_loads.empty() || _loads.back().owner.isOver())
+    if (_loadRequests.empty() || _loadRequests.back().owner.hasEnded())
         return;
-    if (const OnProgress onProgress = _loads.back().onProgress)
+    if (const OnProgress onProgress = _loadRequests.back().onProgress)
         onProgress(part);
 }
 
-void AssetsManager::convert(const Asset& asset, std::string bytes)
+void AssetsManager::decodeBundle(const Asset& asset, std::string bytes)
 {
     _store.removeBytes(asset.name);
-    ClipBundle::load(*_run, std::move(bytes), [this, asset](const Ref<ClipBundle>& bundle, const std::string& error) {
-        takeBundle(asset, bundle, error);
-    });
+    ClipBundle::load(*_loadingOwner, std::move(bytes),
+                     [this, asset](const Ref<ClipBundle>& bundle, const std::string& error) {
+                         onBundleDecoded(asset, bundle, error);
+                     });
 }
 
 /// A damaged bundle is deleted, so that it is downloaded again the next time.
-void AssetsManager::takeBundle(const Asset& asset, const Ref<ClipBundle>& bundle, const std::string& error)
+void AssetsManager::onBundleDecoded(const Asset& asset, const Ref<ClipBundle>& bundle, const std::string& error)
 {
     std::erase(_pendingAssets, asset);
     if (bundle) {
         _bundles[asset.name] = bundle;
     } else {
-        _store.copies().remove(asset.path);
+        _store.downloadCache().remove(asset.path);
         onAssetError({asset.name, asset.path, error});
     }
     finishLoading();
@@ -144,13 +146,13 @@ void AssetsManager::finishLoading()
 {
     if (!_pendingAssets.empty() || _store.isLoading())
         return;
-    tellProgress(1);
-    const auto complete = [loads = std::exchange(_loads, {})] {
-        for (const Load& load : loads)
-            if (load.onComplete && !load.owner.isOver())
+    reportProgress(1);
+    const auto complete = [loads = std::exchange(_loadRequests, {})] {
+        for (const LoadRequest& load : loads)
+            if (load.onComplete && !load.owner.hasEnded())
                 load.onComplete();
     };
-    Timers::current().start(*_run, COMPLETION_DELAY, 1, Call(*_run, complete));
+    Timers::current().start(*_loadingOwner, COMPLETION_DELAY_MS, 1, Call(*_loadingOwner, complete));
 }
 
 void AssetsManager::onAssetError(const AssetError& error)
@@ -158,16 +160,16 @@ void AssetsManager::onAssetError(const AssetError& error)
     LogUtil::log("Cannot load " + error.address + ": " + error.reason);
     const auto hasFailed = [&error](const Asset& asset) { return asset.name == error.name; };
     std::erase_if(_pendingAssets, hasFailed);
-    for (const Load& load : std::vector(_loads))
-        if (load.onError && !load.owner.isOver() && std::ranges::any_of(load.assets, hasFailed))
+    for (const LoadRequest& load : std::vector(_loadRequests))
+        if (load.onError && !load.owner.hasEnded() && std::ranges::any_of(load.assets, hasFailed))
             load.onError(error);
 }
 
 void AssetsManager::purgeQueue()
 {
-    _run = std::make_unique<Owner>();
+    _loadingOwner = std::make_unique<Owner>();
     _pendingAssets.clear();
-    _loads.clear();
+    _loadRequests.clear();
     _store.purgeQueue();
 }
 
@@ -202,14 +204,14 @@ Ref<Texture> AssetsManager::getTexture(std::string_view key) const
 
 bool AssetsManager::hasCashedFile(const std::string& path) const
 {
-    return _store.copies().has(completePath(path, BASE_PATH, GRAPHICS_REV));
+    return _store.downloadCache().has(completePath(path, BASE_PATH, GRAPHICS_REV));
 }
 
-void AssetsManager::fetch(const Owner& owner, const std::vector<std::string>& paths,
-                          std::function<void(bool areAllHere)> onEnd)
+void AssetsManager::download(const Owner& owner, const std::vector<std::string>& paths,
+                             std::function<void(bool areAllHere)> onEnd)
 {
     std::vector<Asset> missing = processAssetsPaths(paths);
-    std::erase_if(missing, [this](const Asset& asset) { return _store.copies().isPresent(asset.path); });
+    std::erase_if(missing, [this](const Asset& asset) { return _store.downloadCache().hasRevision(asset.path); });
     const auto left = std::make_shared<size_t>(missing.size());
     const auto areAllHere = std::make_shared<bool>(true);
     const auto end = [left, areAllHere, onEnd](bool isHere) {
@@ -218,11 +220,11 @@ void AssetsManager::fetch(const Owner& owner, const std::vector<std::string>& pa
             onEnd(*areAllHere);
     };
     for (const Asset& asset : missing)
-        Http::current().send(owner, HttpRequest::get(asset.path), [this, &owner, asset, end](HttpAnswer&& answer) {
-            if (!answer.isGood())
+        Http::current().send(owner, HttpRequest::get(asset.path), [this, &owner, asset, end](HttpResponse&& answer) {
+            if (!answer.isSuccess())
                 return end(false);
-            const auto keep = [asset, bytes = std::move(answer.body), copies = _store.copies()] {
-                return isWhole(asset.extension, bytes) && copies.write(asset.path, bytes);
+            const auto keep = [asset, bytes = std::move(answer.body), copies = _store.downloadCache()] {
+                return isValidFile(asset.extension, bytes) && copies.write(asset.path, bytes);
             };
             Workers::current().run(owner, keep, end);
         });
@@ -241,8 +243,8 @@ void AssetsManager::loadData(const Owner& owner, const std::string& path,
             onError();
     };
     if (isRemote(path))
-        return Http::current().send(owner, HttpRequest::get(path), [answer](HttpAnswer&& got) {
-            answer(got.isGood() ? std::optional(std::move(got.body)) : std::nullopt);
+        return Http::current().send(owner, HttpRequest::get(path), [answer](HttpResponse&& got) {
+            answer(got.isSuccess() ? std::optional(std::move(got.body)) : std::nullopt);
         });
     const std::string file =
         path.substr(path.starts_with("./") ? 2 : 0, path.find('?') - (path.starts_with("./") ? 2 : 0));
@@ -257,7 +259,7 @@ Ref<Texture> AssetsManager::rasterize(const std::string& name, DisplayObject* ob
         return nullptr;
     if (const Ref<Texture> known = _store.texture(name))
         return known;
-    const Rect bounds = object->ownBounds();
+    const Rect bounds = object->localBounds();
     const Ref<RenderTexture> texture = make<RenderTexture>(bounds.right(), bounds.bottom());
     texture->draw(*object, object->matrix().inverse());
     _store.addTexture(name, texture);
@@ -279,7 +281,7 @@ void AssetsManager::loadPhoto(const Owner& owner, const std::string& fullPath, I
     if (!PROFILE_PICTURE_HOST->empty() && fullPath.find(*PROFILE_PICTURE_HOST) != fullPath.npos)
         return;
     const auto fail = [life = owner.lifetime(), onError] {
-        if (onError && !life.isOver())
+        if (onError && !life.hasEnded())
             onError();
     };
     const auto show = [this, life = owner.lifetime(), fullPath, weakFrame, hasFrame = frame != nullptr, onComplete,
@@ -291,7 +293,7 @@ void AssetsManager::loadPhoto(const Owner& owner, const std::string& fullPath, I
         if (hasFrame && !weakFrame)
             return;
         applyTexture(weakFrame, texture);
-        if (onComplete && !life.isOver())
+        if (onComplete && !life.hasEnded())
             onComplete(texture);
     };
     const auto decode = [this, show](std::string file) {

@@ -74,9 +74,10 @@ public:
     bool hasCashedFile(const std::string& path) const;
     /// Downloads files to the device for later, without delaying `loadAssets`. `onEnd` tells whether all of them are
     /// now on the device in the current revision.
-    void fetch(const Owner& owner, const std::vector<std::string>& paths, std::function<void(bool areAllHere)> onEnd);
+    void download(const Owner& owner, const std::vector<std::string>& paths,
+                  std::function<void(bool areAllHere)> onEnd);
     /// Deletes downloaded files of earlier revisions.
-    void removeOldCopies() const { _store.copies().removeOlderThan(GRAPHICS_REV); }
+    void removeOldDownloads() const { _store.downloadCache().removeOlderThan(GRAPHICS_REV); }
     AssetStore& rawAssetManager() { return _store; }
 
     /// Reads a file, from a path within the game or from an address.
@@ -107,10 +108,10 @@ public:
 
 private:
     struct PendingAsset : Asset {
-        bool isConverting = false; // the file of an animation bundle is loaded and is being decoded
+        bool isDecoding = false; // the file of an animation bundle is loaded and is being decoded
     };
     /// A call of `loadAssets` that has not ended.
-    struct Load {
+    struct LoadRequest {
         Lifetime owner;
         std::vector<Asset> assets;
         OnComplete onComplete;
@@ -120,16 +121,16 @@ private:
 
     AssetStore _store;
     std::vector<PendingAsset> _pendingAssets;
-    std::vector<Load> _loads;
+    std::vector<LoadRequest> _loadRequests;
     /// Owns the callbacks of everything that is being loaded; `purgeQueue` replaces it, which cancels them.
-    std::unique_ptr<Owner> _run = std::make_unique<Owner>();
+    std::unique_ptr<Owner> _loadingOwner = std::make_unique<Owner>();
     std::map<std::string, Ref<ClipBundle>, std::less<>> _bundles;
 
     bool isMissing(const Asset& asset) const;
-    void progress(double ratio);
-    void tellProgress(double part) const;
-    void convert(const Asset& asset, std::string bytes);
-    void takeBundle(const Asset& asset, const Ref<ClipBundle>& bundle, const std::string& error);
+    void onLoadingProgress(double ratio);
+    void reportProgress(double part) const;
+    void decodeBundle(const Asset& asset, std::string bytes);
+    void onBundleDecoded(const Asset& asset, const Ref<ClipBundle>& bundle, const std::string& error);
     void finishLoading();
     void onAssetError(const AssetError& error);
     void applyTexture(const Weak<Image>& frame, const Ref<Texture>& texture) const;

@@ -13,31 +13,31 @@ std::string LangManager::getLang(std::string_view key, const std::vector<std::st
 {
     if (!_langBundles.contains(_locale))
         return std::string(key);
-    std::string text = find(_locale, key);
+    std::string text = findText(_locale, key);
     if (text.empty()) {
         Missing::report("text", _locale + " " + std::string(key));
         return std::string(key);
     }
-    text = fill(std::move(text), arguments);
-    text = StringUtil::replace(StringUtil::replace(text, "|c", _clickSmall), "|C", _clickCapital);
+    text = insertArguments(std::move(text), arguments);
+    text = StringUtil::replace(StringUtil::replace(text, "|c", _clickWord), "|C", _capitalClickWord);
     return text.empty() ? std::string(key) : text;
 }
 
 std::string LangManager::getLangIn(const std::string& locale, std::string_view key) const
 {
-    std::string text = find(locale, key);
-    return text.empty() ? getLang(key) : fill(std::move(text), {});
+    std::string text = findText(locale, key);
+    return text.empty() ? getLang(key) : insertArguments(std::move(text), {});
 }
 
 /// Returns "" if the text is missing.
-std::string LangManager::find(const std::string& locale, std::string_view key) const
+std::string LangManager::findText(const std::string& locale, std::string_view key) const
 {
     const auto texts = _langBundles.find(locale);
     return texts == _langBundles.end() ? "" : texts->second[key].text();
 }
 
 /// Inserts the last argument first: otherwise "%1" would also replace the beginning of "%10".
-std::string LangManager::fill(std::string text, const std::vector<std::string>& arguments) const
+std::string LangManager::insertArguments(std::string text, const std::vector<std::string>& arguments) const
 {
     for (const auto& [pattern, replacement] : _patterns)
         text = StringUtil::replace(text, pattern, replacement);
@@ -75,7 +75,7 @@ void LangManager::loadLangJSON(const Owner& owner, const Value& data, std::strin
             return LogUtil::log("These are no texts: " + locale);
         loadLangObject(*texts, locale);
         _locale = locale;
-        if (onComplete && !life.isOver())
+        if (onComplete && !life.hasEnded())
             onComplete();
     };
     if (data.isText())
@@ -88,21 +88,21 @@ void LangManager::setLocale(const std::string& locale)
 {
     LayoutManager::USE_CHINESE = locale == "cn";
     _locale = locale;
-    readWords();
+    updateCommonWords();
 }
 
 void LangManager::setMobile(bool isMobile)
 {
     _isMobile = isMobile;
-    readWords();
+    updateCommonWords();
 }
 
-void LangManager::readWords()
+void LangManager::updateCommonWords()
 {
-    const std::string separator = find(_locale, "digit_separator");
+    const std::string separator = findText(_locale, "digit_separator");
     StringUtil::DIGIT_SEPARATOR = separator.empty() ? "," : separator;
-    _clickCapital = getLang(_isMobile ? "Tap_key" : "Click_key");
-    _clickSmall = getLang(_isMobile ? "tap_key" : "click_key");
+    _capitalClickWord = getLang(_isMobile ? "Tap_key" : "Click_key");
+    _clickWord = getLang(_isMobile ? "tap_key" : "click_key");
 }
 
 void LangManager::setSupportedLocales(const std::vector<std::string>& locales)

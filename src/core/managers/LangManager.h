@@ -23,14 +23,14 @@ public:
         return getLang(key, std::vector<std::string>{Value(arguments).text()...});
     }
     std::string getLang(std::string_view key, const std::vector<std::string>& arguments) const;
-    bool hasLang(std::string_view key) const { return !find(_locale, key).empty(); }
+    bool hasLang(std::string_view key) const { return !findText(_locale, key).empty(); }
     /// Returns the text in a language other than the player's.
     std::string getLangIn(const std::string& locale, std::string_view key) const;
     /// Inserts arguments into a text that was not found by key.
     template <class... Arguments>
     std::string setKeywords(std::string_view text, const Arguments&... arguments) const
     {
-        return fill(std::string(text), {Value(arguments).text()...});
+        return insertArguments(std::string(text), {Value(arguments).text()...});
     }
 
     /// `locales` is a list of records with the `id` of a locale and its texts, `keys`.
@@ -59,10 +59,10 @@ private:
     std::vector<std::string> _supportedLocales;
     std::map<std::string, std::string> _patterns;
     bool _isMobile = false;
-    std::string _clickSmall, _clickCapital;
+    std::string _clickWord, _capitalClickWord;
 
-    std::string find(const std::string& locale, std::string_view key) const;
-    std::string fill(std::string text, const std::vector<std::string>& arguments) const;
+    std::string findText(const std::string& locale, std::string_view key) const;
+    std::string insertArguments(std::string text, const std::vector<std::string>& arguments) const;
     /// Finds the words that are inserted into many texts.
-    void readWords();
+    void updateCommonWords();
 };

@@ -73,7 +73,7 @@ int LayersManager::getLayerIndex(const Container& container) const
 }
 
 /// Adds the layers from the lowest to `upTo` to the root again, in their order: empty layers may have been removed.
-void LayersManager::orderLayers(const Container& upTo)
+void LayersManager::restoreOrder(const Container& upTo)
 {
     size_t place = 0;
     for (const Ref<Container>& layer : _layers) {
@@ -91,23 +91,23 @@ void LayersManager::addChild(const Ref<DisplayObject>& object, int layer)
 
 void LayersManager::addChildAt(const Ref<DisplayObject>& object, size_t index, int layer)
 {
-    Container* target = choose(layer);
+    Container* target = layerOrDefault(layer);
     if (!target || !object)
         return;
-    orderLayers(*target);
+    restoreOrder(*target);
     target->addChildAt(object, index);
     checkEmptyLayers();
 }
 
 void LayersManager::removeChild(DisplayObject& object, int layer)
 {
-    if (Container* target = choose(layer))
+    if (Container* target = layerOrDefault(layer))
         target->removeChild(object);
 }
 
 void LayersManager::removeLayerChildren(int layer)
 {
-    if (Container* target = choose(layer))
+    if (Container* target = layerOrDefault(layer))
         target->removeChildren();
 }
 
@@ -119,13 +119,13 @@ void LayersManager::removeAllChildren()
 
 DisplayObject* LayersManager::getChildAt(size_t index, int layer) const
 {
-    const Container* target = choose(layer);
+    const Container* target = layerOrDefault(layer);
     return target ? target->childAt(index) : nullptr;
 }
 
 int LayersManager::getChildIndex(const DisplayObject& object, int layer) const
 {
-    const Container* target = choose(layer);
+    const Container* target = layerOrDefault(layer);
     if (!target)
         return -2;
     const auto place = target->indexOf(object);
@@ -139,19 +139,19 @@ int LayersManager::getChildLayer(const DisplayObject& object) const
 
 bool LayersManager::contains(const DisplayObject& object, int layer) const
 {
-    const Container* target = choose(layer);
+    const Container* target = layerOrDefault(layer);
     return target && object.parent() == target;
 }
 
 int LayersManager::numChildren(int layer) const
 {
-    const Container* target = choose(layer);
+    const Container* target = layerOrDefault(layer);
     return target ? static_cast<int>(target->childCount()) : -1;
 }
 
 void LayersManager::swapChildren(DisplayObject& one, DisplayObject& other, int layer)
 {
-    if (Container* target = choose(layer))
+    if (Container* target = layerOrDefault(layer))
         target->swapChildren(one, other);
 }
 
@@ -164,7 +164,7 @@ void LayersManager::swapChildrenAt(size_t one, size_t other, int layer)
 
 void LayersManager::sendBackwards(DisplayObject& object, int layer)
 {
-    Container* target = choose(layer);
+    Container* target = layerOrDefault(layer);
     const auto place = target ? target->indexOf(object) : std::nullopt;
     if (place && *place > 0)
         target->moveChild(object, *place - 1);
@@ -172,7 +172,7 @@ void LayersManager::sendBackwards(DisplayObject& object, int layer)
 
 void LayersManager::bringForwards(DisplayObject& object, int layer)
 {
-    Container* target = choose(layer);
+    Container* target = layerOrDefault(layer);
     if (const auto place = target ? target->indexOf(object) : std::nullopt)
         target->moveChild(object, *place + 1);
 }
@@ -180,13 +180,13 @@ void LayersManager::bringForwards(DisplayObject& object, int layer)
 void LayersManager::sendToBack(DisplayObject& object, int layer)
 {
     if (contains(object, layer))
-        choose(layer)->moveChild(object, 0);
+        layerOrDefault(layer)->moveChild(object, 0);
 }
 
 void LayersManager::bringToFront(DisplayObject& object, int layer)
 {
     if (contains(object, layer))
-        choose(layer)->raise(object);
+        layerOrDefault(layer)->moveToTop(object);
 }
 
 Container& LayersManager::maxLayer()
@@ -196,7 +196,7 @@ Container& LayersManager::maxLayer()
         _maxLayer->setTouchable(false);
     }
     _root->addChild(_maxLayer);
-    _root->raise(*_maxLayer);
+    _root->moveToTop(*_maxLayer);
     return *_maxLayer;
 }
 

@@ -67,6 +67,6 @@ private:
     int _maxLayersNo = 0;
     Ref<Container> _maxLayer;
 
-    Container* choose(int layer) const { return getLayer(layer < 0 ? defaultLayer : layer); }
-    void orderLayers(const Container& upTo);
+    Container* layerOrDefault(int layer) const { return getLayer(layer < 0 ? defaultLayer : layer); }
+    void restoreOrder(const Container& upTo);
 };

@@ -19,10 +19,10 @@ Value readObject(const std::string& name, std::string& error)
 MobileStorageManager::MobileStorageManager(std::string storageName)
     : _storageName(std::move(storageName)), _gameDataName(_storageName + "GameData")
 {
-    Files::current().own.tidy();
+    Files::current().own.removeTemporaryFiles();
     std::string error;
     _data = readObject(_storageName, error);
-    update();
+    upgradeData();
     error.clear();
     _gameData = readObject(_gameDataName, error);
     if (!error.empty())
@@ -32,8 +32,8 @@ MobileStorageManager::MobileStorageManager(std::string storageName)
 bool MobileStorageManager::writeData()
 {
     constexpr size_t EXTRA_CAPACITY = 10'000; // bytes; avoids a second allocation if the data has grown
-    const std::string bytes = Amf3::write(_data, _length + EXTRA_CAPACITY);
-    _length = bytes.size();
+    const std::string bytes = Amf3::write(_data, _lastSize + EXTRA_CAPACITY);
+    _lastSize = bytes.size();
     const bool isWritten = !bytes.empty() && Files::current().own.write(_storageName, bytes);
     if (!isWritten)
         LogUtil::log("Cannot write users data to file: " + _storageName);

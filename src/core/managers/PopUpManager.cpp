@@ -19,10 +19,10 @@
 
 namespace {
 
-constexpr double DARKENS = 0.2, BRIGHTENS = 0.35; // how long the background fades in and out, in seconds
-constexpr size_t OPENING = 0, CLOSING = 1;        // indexes of `PanelOptions::durations`
-constexpr double LARGEST = 0.97;                  // the largest size of a panel, as a part of the stage's size
-constexpr double AT_ONCE = 0.05; // a panel that opens so many seconds after another one closes replaces it
+constexpr double FADE_IN_TIME = 0.2, FADE_OUT_TIME = 0.35; // how long the background fades in and out, in seconds
+constexpr size_t OPEN_INDEX = 0, CLOSE_INDEX = 1;          // indexes of `PanelOptions::durations`
+constexpr double MAX_PANEL_SIZE = 0.97;                    // the largest size of a panel, as a part of the stage's size
+constexpr double REPLACEMENT_TIME = 0.05; // a panel that opens so many seconds after another one closes replaces it
 
 double duration(const Panel& panel, size_t index)
 {
@@ -64,7 +64,7 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
     if (!options.offsets)
         panel->offsets = ownOffsets;
     if (panel->lockBackground) // otherwise a button that another finger holds would still be triggered
-        Touches::current().letGo(_layers.root());
+        Touches::current().release(_layers.root());
     panel->setVisible(false);
     panel->dispatcher = &_dispatcher;
     if (options.holder)
@@ -81,30 +81,30 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
     listen(*panel, PanelEvent::ON_CLOSE, &PopUpManager::onPanelClose);
     panel->addListener<DisplayEvent>(DisplayEvent::REMOVED_FROM_STAGE, *this, [this, own](const DisplayEvent&) {
         if (own->isDisposed()) // without `removePanel`
-            letGo(*own);
+            unregisterPanel(*own);
     });
-    if (panel->lockBackground && _holders.empty() && _darkness > 0) { // stops the background from fading out
-        _holders.push_back(own);
+    if (panel->lockBackground && _backgroundUsers.empty() && _darkness > 0) { // stops the background from fading out
+        _backgroundUsers.push_back(own);
         setBackgroundScreenAlpha(_darkness);
     }
     _isLandscape = AlignUtil::isLandscape();
     panel->init();
     if (!panel->_isClosing && !panel->isDisposed())
-        track(*panel);
+        registerPanel(*panel);
 }
 
-void PopUpManager::track(Panel& panel)
+void PopUpManager::registerPanel(Panel& panel)
 {
     if (panel.lockBackground && std::ranges::find(_panels, &panel, &Ref<Panel>::get) == _panels.end())
         _panels.emplace_back(&panel);
 }
 
 /// Removes the panel from all lists, and the background if no other panel needs it.
-void PopUpManager::letGo(Panel& panel)
+void PopUpManager::unregisterPanel(Panel& panel)
 {
     std::erase(_panels, &panel);
-    std::erase(_seen, &panel);
-    releaseBackground(&panel);
+    std::erase(_visiblePanels, &panel);
+    removeBackgroundUser(&panel);
 }
 
 void PopUpManager::onPanelClose(const PanelEvent& event)
@@ -115,36 +115,37 @@ void PopUpManager::onPanelClose(const PanelEvent& event)
 void PopUpManager::openPanel(Panel& panel)
 {
     if (panel.lockBackground) // again, for buttons that were pressed since the panel was created
-        Touches::current().letGo(_layers.root());
+        Touches::current().release(_layers.root());
     if (!panel.parent())
         return;
     ToolTipManager::current().closeAllToolTips();
     Tweens::current().stop(panel); // the panel may be closing
     if (std::exchange(panel._isClosing, false))
-        track(panel);
+        registerPanel(panel);
     if (panel.lockBackground) {
-        std::erase(_holders, &panel); // `addBackgroundUser` adds the panel again
-        panel.parent()->raise(panel);
-        holdBackground(&panel);
+        std::erase(_backgroundUsers, &panel); // `addBackgroundUser` adds the panel again
+        panel.parent()->moveToTop(panel);
+        addBackgroundUser(&panel);
     }
     panel.setScale(1);
     panel.setAlpha(1);
     panel.setVisible(true);
-    panel.renew();
-    std::erase(_seen, &panel);
-    _seen.push_back(&panel);
-    place(panel, panel.fitToScreen);
+    panel.ignoreEarlierPresses();
+    std::erase(_visiblePanels, &panel);
+    _visiblePanels.push_back(&panel);
+    positionPanel(panel, panel.fitToScreen);
     panel.send(PanelEvent::ON_OPEN_TRANSITION_START);
     if (panel._isClosing || panel.isDisposed())
         return;
     if (panel.transition.open) {
-        panel._openTransition = tweenFrom(panel, duration(panel, OPENING), *panel.transition.open).then([this, &panel] {
-            onOpened(panel);
-        });
+        panel._openTransition =
+            tweenFrom(panel, duration(panel, OPEN_INDEX), *panel.transition.open).then([this, &panel] {
+                onOpened(panel);
+            });
         if (!panel.sounds)
             panel.sounds = {PANEL_OPEN_SOUND, PANEL_CLOSE_SOUND};
         if (!panel.sounds->empty())
-            soundOpening(panel.sounds->front());
+            playOpenSound(panel.sounds->front());
     } else {
         panel.send(PanelEvent::ON_OPEN_TRANSITION_COMPLETE);
     }
@@ -158,7 +159,7 @@ void PopUpManager::onOpened(Panel& panel)
         panel.send(PanelEvent::ON_OPEN_TRANSITION_COMPLETE);
 }
 
-void PopUpManager::place(Panel& panel, bool isFitted) const
+void PopUpManager::positionPanel(Panel& panel, bool isFitted) const
 {
     if (!panel.centerOnScreen) {
         if (panel.offsets)
@@ -166,10 +167,10 @@ void PopUpManager::place(Panel& panel, bool isFitted) const
         return;
     }
     Rect room = AlignUtil::stageRect();
-    room.y += panel.freeHead;
-    room.height -= panel.freeHead;
+    room.y += panel.freeTopHeight;
+    room.height -= panel.freeTopHeight;
     if (isFitted)
-        AlignUtil::fit(room, &panel, {.differencePercentage = LARGEST});
+        AlignUtil::fit(room, &panel, {.differencePercentage = MAX_PANEL_SIZE});
     else
         AlignUtil::centerMiddle(AlignUtil::stageRect(), &panel);
     const Point middle = panel.position();
@@ -188,19 +189,19 @@ void PopUpManager::playSound(const std::string& id)
 
 /// When a panel replaces another one, only its opening sound is played. So the opening sound cancels a closing sound
 /// that was about to be played.
-void PopUpManager::soundOpening(const std::string& id)
+void PopUpManager::playOpenSound(const std::string& id)
 {
     if (id.empty())
         return;
     cancelLater(&PopUpManager::playSound);
-    _heardOpening = Clock::current().seconds();
+    _lastOpenSoundTime = Clock::current().seconds();
     playSound(id);
 }
 
-void PopUpManager::soundClosing(const std::string& id)
+void PopUpManager::playCloseSound(const std::string& id)
 {
-    if (Clock::current().seconds() > _heardOpening + AT_ONCE)
-        later(AT_ONCE, &PopUpManager::playSound, id);
+    if (Clock::current().seconds() > _lastOpenSoundTime + REPLACEMENT_TIME)
+        later(REPLACEMENT_TIME, &PopUpManager::playSound, id);
 }
 
 void PopUpManager::closePanel(Panel* panel, bool remove)
@@ -211,22 +212,22 @@ void PopUpManager::closePanel(Panel* panel, bool remove)
     panel->_isClosing = true;
     if (remove)
         std::erase(_panels, kept);
-    Touches::current().letGo(*panel);
-    releaseBackground(panel);
+    Touches::current().release(*panel);
+    removeBackgroundUser(panel);
     const PanelTransition& transition = panel->transition;
     const auto end = [this, panel, remove] { onClosed(*panel, remove); };
     if (!panel->isVisible() || (!transition.open && !transition.close)) {
         end();
     } else if (transition.close) {
-        tween(*panel, duration(*panel, CLOSING), *transition.close).then(end);
+        tween(*panel, duration(*panel, CLOSE_INDEX), *transition.close).then(end);
         panel->send(PanelEvent::ON_CLOSE_TRANSITION_START);
-        soundClosing(PANEL_CLOSE_SOUND);
+        playCloseSound(PANEL_CLOSE_SOUND);
     } else { // plays the opening animation backwards
         panel->_openTransition.finish();
-        tween(*panel, duration(*panel, OPENING), *transition.open, Ease::quadIn).then(end);
+        tween(*panel, duration(*panel, OPEN_INDEX), *transition.open, Ease::quadIn).then(end);
         panel->send(PanelEvent::ON_CLOSE_TRANSITION_START);
         if (panel->sounds && panel->sounds->size() > 1)
-            soundClosing((*panel->sounds)[1]);
+            playCloseSound((*panel->sounds)[1]);
     }
     DeviceSettings::current().resetPointer();
 }
@@ -237,7 +238,7 @@ void PopUpManager::onClosed(Panel& panel, bool remove)
         return removePanel(panel);
     panel._isClosing = false;
     panel.setVisible(false);
-    std::erase(_seen, &panel);
+    std::erase(_visiblePanels, &panel);
 }
 
 void PopUpManager::removePanel(Panel& panel)
@@ -245,7 +246,7 @@ void PopUpManager::removePanel(Panel& panel)
     if (panel.isDisposed())
         return;
     const Ref<Panel> kept = &panel;
-    letGo(panel);
+    unregisterPanel(panel);
     panel.removeListeners(*this);
     panel.dispose();
     _dispatcher.send(PanelEvent::PANEL_CLOSED, {&panel});
@@ -264,19 +265,19 @@ void PopUpManager::closeAllPanels()
         closePanel(panel.get());
 }
 
-void PopUpManager::forgetWhatFollows()
+void PopUpManager::discardCloseCallbacks()
 {
-    for (Panel* panel : _seen)
+    for (Panel* panel : _visiblePanels)
         panel->_onClose = {};
 }
 
 /// The back key only concerns the topmost panel, even while that is opening or closing.
 void PopUpManager::onBackKey()
 {
-    if (_seen.empty())
+    if (_visiblePanels.empty())
         _dispatcher.send(AppUIEvent::LEAVE_SCREEN);
     else
-        _seen.back()->takeBackKey();
+        _visiblePanels.back()->handleBackKey();
 }
 
 void PopUpManager::onResize()
@@ -285,8 +286,8 @@ void PopUpManager::onResize()
     for (const Ref<Panel>& panel : std::vector(_panels)) {
         panel->_openTransition.finish(); // the animation would end at the old position
         if (_isLandscape != wasLandscape)
-            panel->onTurn();
-        place(*panel);
+            panel->onOrientationChange();
+        positionPanel(*panel);
         panel->onResize();
     }
     resizeBackgroundScreen();
@@ -296,91 +297,91 @@ void PopUpManager::onResize()
 
 void PopUpManager::addBackgroundScreen(double alpha)
 {
-    holdBackground(nullptr);
+    addBackgroundUser(nullptr);
     if (alpha != -1)
         setBackgroundScreenAlpha(alpha);
 }
 
 void PopUpManager::removeBackgroundScreen()
 {
-    if (std::ranges::find(_holders, nullptr) != _holders.end())
-        releaseBackground(nullptr);
-    else if (!_holders.empty())
-        releaseBackground(_holders.back());
+    if (std::ranges::find(_backgroundUsers, nullptr) != _backgroundUsers.end())
+        removeBackgroundUser(nullptr);
+    else if (!_backgroundUsers.empty())
+        removeBackgroundUser(_backgroundUsers.back());
 }
 
 void PopUpManager::removeBackgroundScreenForced()
 {
-    _holders.clear();
-    brighten();
+    _backgroundUsers.clear();
+    fadeOutBackground();
 }
 
-void PopUpManager::keepBackgroundScreen()
+void PopUpManager::prolongBackgroundScreen()
 {
-    if (_holders.empty() && _darkness > 0 && std::ranges::all_of(_seen, &Panel::_isClosing))
-        brighten();
+    if (_backgroundUsers.empty() && _darkness > 0 && std::ranges::all_of(_visiblePanels, &Panel::_isClosing))
+        fadeOutBackground();
 }
 
 void PopUpManager::prepareBackgroundScreen(const Panel& leaving)
 {
-    if (!leaving.isDisposed() && std::ranges::find(_holders, &leaving) == _holders.end())
-        holdBackground(&leaving);
+    if (!leaving.isDisposed() && std::ranges::find(_backgroundUsers, &leaving) == _backgroundUsers.end())
+        addBackgroundUser(&leaving);
 }
 
-void PopUpManager::holdBackground(const DisplayObject* holder)
+void PopUpManager::addBackgroundUser(const DisplayObject* holder)
 {
     if (!_background) {
         _background = make<Quad>(1, 1, BACKGROUND_SCREEN_COLOR);
         _formerBackground = make<Quad>(1, 1, BACKGROUND_SCREEN_COLOR);
         _formerBackground->setTouchable(false);
-        showBackground();
+        updateBackgroundAlpha();
     }
     resizeBackgroundScreen();
-    _holders.push_back(holder);
+    _backgroundUsers.push_back(holder);
     if (!_background->parent())
         _layers.addChild(_background, _layer);
     if (holder)
-        sinkBackground();
+        moveBackgroundBelowTopPanel();
     else
         moveBackground(displayRoot().childCount() - 1);
     setBackgroundScreenAlpha(BACKGROUND_SCREEN_ALPHA);
 }
 
-void PopUpManager::releaseBackground(const DisplayObject* holder)
+void PopUpManager::removeBackgroundUser(const DisplayObject* holder)
 {
-    const auto last = std::ranges::find(_holders.rbegin(), _holders.rend(), holder);
-    if (last == _holders.rend())
+    const auto last = std::ranges::find(_backgroundUsers.rbegin(), _backgroundUsers.rend(), holder);
+    if (last == _backgroundUsers.rend())
         return;
-    _holders.erase(std::next(last).base());
-    if (_holders.empty())
-        brighten();
+    _backgroundUsers.erase(std::next(last).base());
+    if (_backgroundUsers.empty())
+        fadeOutBackground();
     else
-        sinkBackground();
+        moveBackgroundBelowTopPanel();
 }
 
 /// Fades the background out, slowly at first, since another panel may follow.
-void PopUpManager::brighten()
+void PopUpManager::fadeOutBackground()
 {
     if (!_background)
         return;
-    tween(_darkness, BRIGHTENS, 0, Ease::cubicIn).atStep(&PopUpManager::showBackground).then([this] {
-        if (_holders.empty())
+    tween(_darkness, FADE_OUT_TIME, 0, Ease::cubicIn).atStep(&PopUpManager::updateBackgroundAlpha).then([this] {
+        if (_backgroundUsers.empty())
             _background->removeFromParent();
     });
 }
 
 /// Moves the background directly below the topmost panel that needs it. If that panel has another parent than the
 /// layer, the background covers the whole layer.
-void PopUpManager::sinkBackground()
+void PopUpManager::moveBackgroundBelowTopPanel()
 {
     const Container& layer = displayRoot();
     const auto liesAbove = [&layer](const DisplayObject* holder) { return holder && holder->parent() != &layer; };
-    if (std::ranges::any_of(_holders, liesAbove))
+    if (std::ranges::any_of(_backgroundUsers, liesAbove))
         return moveBackground(layer.childCount() - 1);
     for (size_t i = layer.childCount(); i-- > 0;) {
-        if (std::ranges::find(_holders, layer.childAt(i)) == _holders.end())
+        if (std::ranges::find(_backgroundUsers, layer.childAt(i)) == _backgroundUsers.end())
             continue;
-        layer.childAt(i)->renew();
+        layer.childAt(i)->ignoreEarlierPresses();
         return moveBackground(*layer.indexOf(*_background) < i ? i - 1 : i);
     }
 }
@@ -399,19 +400,21 @@ void PopUpManager::moveBackground(size_t place)
     const bool isBack = layer.indexOf(*_formerBackground) == place - 1; // where it is still fading out
     const double share = isBack ? _formerBackground->alpha() / _darkness : 0;
     layer.addChildAt(_formerBackground, former < place ? former : former + 1);
-    spreadBackground(share);
-    tween(&PopUpManager::spreadBackground, DARKENS, share, 1).then([this] { _formerBackground->removeFromParent(); });
+    setBackgroundShare(share);
+    tween(&PopUpManager::setBackgroundShare, FADE_IN_TIME, share, 1).then([this] {
+        _formerBackground->removeFromParent();
+    });
 }
 
-void PopUpManager::spreadBackground(double share)
+void PopUpManager::setBackgroundShare(double share)
 {
-    _share = share;
-    showBackground();
+    _backgroundShare = share;
+    updateBackgroundAlpha();
 }
 
-void PopUpManager::showBackground()
+void PopUpManager::updateBackgroundAlpha()
 {
-    const double alpha = _darkness * _share;
+    const double alpha = _darkness * _backgroundShare;
     _background->setAlpha(alpha);
     _formerBackground->setAlpha(1 - (1 - _darkness) / (1 - alpha));
 }
@@ -419,7 +422,7 @@ void PopUpManager::showBackground()
 void PopUpManager::setBackgroundScreenAlpha(double alpha)
 {
     if (_background)
-        tween(_darkness, DARKENS, alpha).atStep(&PopUpManager::showBackground);
+        tween(_darkness, FADE_IN_TIME, alpha).atStep(&PopUpManager::updateBackgroundAlpha);
 }
 
 void PopUpManager::resizeBackgroundScreen()

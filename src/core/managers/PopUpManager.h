@@ -42,13 +42,13 @@ public:
     }
     void openPanel(Panel& panel);
     /// Moves the panel to its position, by default the middle of the stage. `isFitted` shrinks it if it is too large.
-    void place(Panel& panel, bool isFitted = true) const;
+    void positionPanel(Panel& panel, bool isFitted = true) const;
     /// With `remove`, the panel is disposed after its closing animation; otherwise it can be opened again.
     void closePanel(Panel* panel, bool remove = true);
     void removePanel(Panel& panel);
     void closeAllPanels();
     /// Discards the `onClose` callbacks of all panels, also of those that are closing, so that nothing follows them.
-    void forgetWhatFollows();
+    void discardCloseCallbacks();
     /// The open modal panel of this class, or null. If there are several, the one that was opened first.
     template <class P>
     P* getPanel() const
@@ -71,9 +71,9 @@ public:
     Panel* getPanel(std::string_view name) const;
     int panelsNo() const { return static_cast<int>(_panels.size()); }
     /// Whether a panel is visible, modal or not. Includes panels that are opening or closing.
-    bool isAnyPanelSeen() const { return !_seen.empty(); }
+    bool isAnyPanelVisible() const { return !_visiblePanels.empty(); }
     /// How many panels and other callers need the modal background.
-    int lockingPanelsNo() const { return static_cast<int>(_holders.size()); }
+    int lockingPanelsNo() const { return static_cast<int>(_backgroundUsers.size()); }
 
     /// Shows the modal background without a panel, until `removeBackgroundScreen` is called. `alpha` -1 stands for
     /// `BACKGROUND_SCREEN_ALPHA`.
@@ -83,7 +83,7 @@ public:
     void removeBackgroundScreenForced();
     /// Call this when another panel may follow the one that is closing. If the background is fading out, the fade
     /// starts again, so that the display doesn't get bright between the two panels.
-    void keepBackgroundScreen();
+    void prolongBackgroundScreen();
     /// Shows the background below a panel that is about to close, because a modal panel will follow it.
     void prepareBackgroundScreen(const Panel& leaving);
     /// Makes the background invisible. It still blocks touches.
@@ -99,33 +99,33 @@ private:
     EventSender& _dispatcher;
     const int _layer;
     std::vector<Ref<Panel>> _panels;
-    std::vector<Panel*> _seen; // all visible panels, the topmost last
+    std::vector<Panel*> _visiblePanels; // all visible panels, the topmost last
     /// When the background moves to another depth, `_formerBackground` takes its old place and fades out there, while
     /// `_background` fades in at the new one.
     Ref<Quad> _background, _formerBackground;
-    double _darkness = 0;      // how much both together darken what lies below them, from 0 to 1
-    double _share = 1;         // the part of `_darkness` that `_background` has taken over
-    bool _isLandscape = false; // the orientation for which the panels were created
-    double _heardOpening = -1; // when an opening sound was last played, in seconds
+    double _darkness = 0;           // how much both together darken what lies below them, from 0 to 1
+    double _backgroundShare = 1;    // the part of `_darkness` that `_background` has taken over
+    bool _isLandscape = false;      // the orientation for which the panels were created
+    double _lastOpenSoundTime = -1; // when an opening sound was last played, in seconds
     /// The panels that need the background. Each call of `addBackgroundScreen` adds a null.
-    std::vector<const DisplayObject*> _holders;
+    std::vector<const DisplayObject*> _backgroundUsers;
 
     void addPanel(const Ref<Panel>& panel, const PanelOptions& options);
     void playSound(const std::string& id);
-    void soundOpening(const std::string& id);
-    void soundClosing(const std::string& id);
-    void track(Panel& panel);
-    void letGo(Panel& panel);
+    void playOpenSound(const std::string& id);
+    void playCloseSound(const std::string& id);
+    void registerPanel(Panel& panel);
+    void unregisterPanel(Panel& panel);
     void onPanelClose(const struct PanelEvent& event);
     void onOpened(Panel& panel);
     void onClosed(Panel& panel, bool remove);
-    void holdBackground(const DisplayObject* holder);
-    void releaseBackground(const DisplayObject* holder);
-    void brighten();
-    void sinkBackground();
+    void addBackgroundUser(const DisplayObject* holder);
+    void removeBackgroundUser(const DisplayObject* holder);
+    void fadeOutBackground();
+    void moveBackgroundBelowTopPanel();
     void moveBackground(size_t place);
-    void spreadBackground(double share);
-    void showBackground();
+    void setBackgroundShare(double share);
+    void updateBackgroundAlpha();
     void onResize();
     void onBackKey();
 };

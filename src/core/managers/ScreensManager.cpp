@@ -8,8 +8,8 @@ ScreensManager::ScreensManager(LayersManager& layers, EventSender& dispatcher, A
     : _layers(layers), _dispatcher(dispatcher), _assets(assets), _layer(layer)
 {
     listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &ScreensManager::changeScreen);
-    listen(dispatcher, ScreenEvent::FORCED_LOADING_SHOW, &ScreensManager::onCovered);
-    listen(dispatcher, ScreenEvent::LOADING_HIDED, &ScreensManager::onSeen);
+    listen(dispatcher, ScreenEvent::FORCED_LOADING_SHOW, &ScreensManager::onCurtainShown);
+    listen(dispatcher, ScreenEvent::LOADING_HIDED, &ScreensManager::onCurtainHidden);
 }
 
 Screen* ScreensManager::getScreen(const std::string& name) const
@@ -21,15 +21,15 @@ Screen* ScreensManager::getScreen(const std::string& name) const
 void ScreensManager::changeScreen(const ScreenEvent& event)
 {
     // There is no delay before the first screen, since no other screen has to be hidden.
-    const double delay = _currentScreen || isLater(&ScreensManager::hideScreen) ? *CHANGE_SCREEN_DELAY : 0;
+    const double delay = _currentScreen || isCallScheduled(&ScreensManager::hideScreen) ? *CHANGE_SCREEN_DELAY : 0;
     if (_currentScreen) {
         _currentScreen->setTouchable(false); // a tap could open a panel that does not belong to the next screen
-        later(delay - HIDE_BEFORE, &ScreensManager::hideScreen, _currentScreenName);
+        later(delay - HIDE_BEFORE_LOADING, &ScreensManager::hideScreen, _currentScreenName);
     }
     _currentScreen = getScreen(event.screenName);
     _isChanging = _currentScreen != nullptr;
     cancelLater(&ScreensManager::loadScreen);
-    _loading.reset();
+    _loadingOwner.reset();
     if (!_currentScreen)
         return LogUtil::log("Error: Unknown screen!");
     _currentScreenName = event.screenName;
@@ -53,10 +53,10 @@ void ScreensManager::hideScreen(const std::string& name)
 
 void ScreensManager::loadScreen()
 {
-    _loading = std::make_unique<Owner>();
+    _loadingOwner = std::make_unique<Owner>();
     _requiredAssets = _currentScreen->getRequiredAssets(_currentInit); // may have changed since the last try
     _assets.loadAssets(
-        *_loading, _requiredAssets, [this] { showScreen(); }, {},
+        *_loadingOwner, _requiredAssets, [this] { showScreen(); }, {},
         [this](const AssetError& error) { onLoadingError(error); });
 }
 
@@ -76,9 +76,9 @@ void ScreensManager::showScreen()
 /// Reports the error with a callback that tries again. The callback does nothing if the screen is being loaded by then.
 void ScreensManager::onLoadingError(const AssetError& error)
 {
-    _loading.reset();
+    _loadingOwner.reset();
     const auto tryAgain = [this] {
-        if (_currentScreen && !_loading && !isLater(&ScreensManager::loadScreen))
+        if (_currentScreen && !_loadingOwner && !isCallScheduled(&ScreensManager::loadScreen))
             loadScreen();
     };
     _dispatcher.send(ScreenEvent::NETWORK_ASSETS_ERROR,

@@ -44,13 +44,13 @@ public:
     bool isChanging() const { return _isChanging; }
     /// The current screen if it is of this class, otherwise null.
     template <class S>
-    static S* shown()
+    static S* currentAs()
     {
         return exists() ? dynamic_cast<S*>(current()._currentScreen) : nullptr;
     }
 
 private:
-    static constexpr double HIDE_BEFORE = 0.2; // seconds between hiding the old screen and loading
+    static constexpr double HIDE_BEFORE_LOADING = 0.2; // seconds between hiding the old screen and loading
 
     LayersManager& _layers;
     EventSender& _dispatcher;
@@ -62,13 +62,13 @@ private:
     bool _isChanging = false;
     InitObject _currentInit;
     std::vector<std::string> _requiredAssets;
-    std::unique_ptr<Owner> _loading; // owns the callbacks of the loading; deleted when another screen is requested
+    std::unique_ptr<Owner> _loadingOwner; // owns the callbacks of the loading; deleted when another screen is requested
 
     void changeScreen(const ScreenEvent& event);
     void hideScreen(const std::string& name);
     void loadScreen();
     void showScreen();
-    void onCovered() { _isChanging = true; }
-    void onSeen() { _isChanging = false; }
+    void onCurtainShown() { _isChanging = true; }
+    void onCurtainHidden() { _isChanging = false; }
     void onLoadingError(const AssetError& error);
 };

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double BLINK = 0.04; // a sound can't be started again for so many seconds
+constexpr double MIN_RESTART_INTERVAL = 0.04; // a sound can't be started again for so many seconds
 
 /// Removes the revision from an address, since files that come with the game have none.
 std::string packagedFile(const std::string& address)
@@ -57,10 +57,10 @@ void SoundsManager::loadSoundsPackage(const Owner& owner, const std::string& pat
                                       const Value& catalog)
 {
     const std::string address = AssetsManager::completePath(path, AssetsManager::BASE_PATH, SOUNDS_REV);
-    ++_packagesUnderWay;
+    ++_loadingPackages;
     SoundLibrary::load(packagedFile(address) + ".zip", *this,
                        [this, life = owner.lifetime(), onComplete, catalog](const Ref<SoundLibrary>& library) {
-                           --_packagesUnderWay;
+                           --_loadingPackages;
                            if (!library)
                                return LogUtil::log("Sound loading failed!");
                            if (catalog.isRecord()) {
@@ -75,7 +75,7 @@ void SoundsManager::loadSoundsPackage(const Owner& owner, const std::string& pat
                                for (const std::string& id : library->names())
                                    loadSound(id, library->sound(id));
                            }
-                           if (onComplete && !life.isOver())
+                           if (onComplete && !life.hasEnded())
                                onComplete();
                        });
 }
@@ -112,7 +112,7 @@ std::vector<std::string> SoundsManager::soundsOf(const std::string& id) const
     return ids;
 }
 
-Sound::Ready SoundsManager::prepareSound(const std::string& id) const
+Sound::Prepared SoundsManager::prepareSound(const std::string& id) const
 {
     const auto found = _sounds.find(id);
     return found == _sounds.end() || found->second.muted ? nullptr : found->second.sound->prepare();
@@ -128,24 +128,24 @@ Ref<SoundChannel> SoundsManager::playSoundRange(const std::string& id, double vo
 {
     const auto found = _sounds.find(id);
     if (found == _sounds.end()) {
-        if (!id.empty() && !_sounds.empty() && _packagesUnderWay == 0)
+        if (!id.empty() && !_sounds.empty() && _loadingPackages == 0)
             Missing::report("sound", id);
         return nullptr;
     }
     GameSound& sound = found->second;
-    if ((sound.synchronized && sound.channel) || Clock::current().seconds() < sound.begun + BLINK)
+    if ((sound.synchronized && sound.channel) || Clock::current().seconds() < sound.startTime + MIN_RESTART_INTERVAL)
         return sound.channel;
     if (sound.muted)
         return nullptr;
     sound.start = start;
     sound.end = end;
-    sound.loops = loops > 0 ? loops : WITHOUT_END;
+    sound.loops = loops > 0 ? loops : ENDLESS;
     if (volume > 0)
         sound.volume = volume;
-    return begin(id, sound, start);
+    return startChannel(id, sound, start);
 }
 
-Ref<SoundChannel> SoundsManager::begin(const std::string& id, GameSound& sound, double start)
+Ref<SoundChannel> SoundsManager::startChannel(const std::string& id, GameSound& sound, double start)
 {
     const Ref<SoundChannel> channel = sound.sound->play(sound.volume, start, sound.end == -1 ? sound.loops : 1);
     if (!channel) {
@@ -154,27 +154,27 @@ Ref<SoundChannel> SoundsManager::begin(const std::string& id, GameSound& sound, 
     }
     sound.channel = channel;
     sound.fading = 0;
-    sound.begun = Clock::current().seconds();
+    sound.startTime = Clock::current().seconds();
     if (onPlay)
         onPlay(id, *channel);
     channel->addListener<SoundChannel::Event>(
         SoundChannel::COMPLETE, *this, [this, id, own = channel.get()](const auto&) {
             if (const auto ended = _sounds.find(id); ended != _sounds.end() && ended->second.channel == own)
-                endPass(id, ended->second);
+                stopOrRepeat(id, ended->second);
         });
     if (sound.end != -1)
-        startTick();
+        startTimer();
     return channel;
 }
 
-void SoundsManager::startTick()
+void SoundsManager::startTimer()
 {
-    if (!_tick.isRunning())
-        _tick = repeat(std::chrono::milliseconds(TIMER_STEP), &SoundsManager::tick);
+    if (!_timer.isRunning())
+        _timer = repeat(std::chrono::milliseconds(TIMER_STEP), &SoundsManager::updateChannels);
 }
 
 /// Changes volumes and ends sounds of which only a part is played. The timer stops when no sound needs it.
-void SoundsManager::tick()
+void SoundsManager::updateChannels()
 {
     bool isNeeded = false;
     for (auto& [id, sound] : _sounds) {
@@ -190,21 +190,21 @@ void SoundsManager::tick()
                 stop(sound);
         }
         if (sound.channel && sound.end != -1 && sound.channel->position() > sound.end)
-            endPass(id, sound);
+            stopOrRepeat(id, sound);
         isNeeded |= sound.channel && (sound.fading != 0 || sound.end != -1);
     }
     if (!isNeeded)
-        _tick.stop();
+        _timer.stop();
 }
 
 /// Stops a sound at its end. If only a part of the sound is played, it starts again `loops` times; a fade-out goes on.
-void SoundsManager::endPass(const std::string& id, GameSound& sound)
+void SoundsManager::stopOrRepeat(const std::string& id, GameSound& sound)
 {
     const double volume = sound.channel->volume(), fading = sound.fading;
     stop(sound);
     if (sound.end == -1 || sound.loops <= 0 || sound.muted)
         return;
-    const Ref<SoundChannel> next = begin(id, sound, sound.start);
+    const Ref<SoundChannel> next = startChannel(id, sound, sound.start);
     if (!next || fading == 0)
         return;
     next->setVolume(volume);
@@ -225,7 +225,7 @@ void SoundsManager::stopSound(const std::string& id)
 {
     for (const std::string& each : soundsOf(id)) {
         stop(_sounds[each]);
-        _sounds[each].begun = LONG_AGO;
+        _sounds[each].startTime = NEVER;
     }
 }
 
@@ -238,7 +238,7 @@ double SoundsManager::pauseSound(const std::string& id)
     sound.channel->stop();
     sound.channel = nullptr;
     sound.position = position;
-    sound.begun = LONG_AGO;
+    sound.startTime = NEVER;
     return position;
 }
 
@@ -263,15 +263,15 @@ void SoundsManager::fadeSound(const std::string& id, double targetVolume, double
         if (sound.channel->volume() == 0)
             stop(sound); // a muted sound is stopped immediately; otherwise it could be heard again when it is unmuted
     }
-    startTick();
+    startTimer();
 }
 
-void SoundsManager::swellSound(const std::string& id, double duration)
+void SoundsManager::fadeInSound(const std::string& id, double duration)
 {
     for (const std::string& each : soundsOf(id))
         if (GameSound& sound = _sounds[each]; sound.channel && !sound.muted)
             sound.fading = -sound.volume * TIMER_STEP / duration;
-    startTick();
+    startTimer();
 }
 
 void SoundsManager::stopAllSounds()
@@ -290,7 +290,7 @@ void SoundsManager::fadeAllSoundExcept(const std::string& id)
 void SoundsManager::stopAllMusicExcept(const std::string& id, double delay)
 {
     for (const std::string& each : soundsOf(MUSIC_CATEGORY)) {
-        DelayedCall& stopping = _sounds[each].stopping;
+        DelayedCall& stopping = _sounds[each].delayedStop;
         stopping.cancel();
         if (each != id)
             stopping = later(delay, [this, each] { stopSound(each); });

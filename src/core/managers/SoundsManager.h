@@ -23,7 +23,7 @@ public:
     static constexpr const char* SOUNDS_CATEGORY = "allSounds";
     static constexpr const char* MUSIC_CATEGORY = "allMusic";
     static constexpr const char* BUTTON_SOUND = "buttonSound";
-    static constexpr int WITHOUT_END = 99999; // repetitions
+    static constexpr int ENDLESS = 99999; // repetitions
 
     inline static Static<int> SOUNDS_REV{0};
 
@@ -46,7 +46,7 @@ public:
 
     /// Decodes a sound in advance, so that it starts without a delay when it is played. Keep the returned object until
     /// then.
-    Sound::Ready prepareSound(const std::string& id) const;
+    Sound::Prepared prepareSound(const std::string& id) const;
     /// Starts a sound at `offset` milliseconds. Volume 0 uses the sound's own volume; `loops` 0 repeats it without end.
     /// Returns null if the sound is muted or unknown. A sound that was started less than 40 ms ago is not started
     /// again.
@@ -62,7 +62,7 @@ public:
     /// longer, since it goes on to silence after this volume.
     void fadeSound(const std::string& id, double targetVolume = 0, double duration = 1000);
     /// Raises the volume of a playing sound to its own volume, within `duration` milliseconds. Ends a fade-out.
-    void swellSound(const std::string& id, double duration = 1000);
+    void fadeInSound(const std::string& id, double duration = 1000);
     void stopAllSounds();
     void fadeAllSound() { fadeAllSoundExcept(""); }
     void fadeAllSoundExcept(const std::string& id);
@@ -87,7 +87,7 @@ public:
     std::function<void(const std::string& id, const SoundChannel& channel)> onPlay;
 
 private:
-    static constexpr double LONG_AGO = -1; // for `startTime`: the sound may be started again immediately
+    static constexpr double NEVER = -1; // for `startTime`: the sound may be started again immediately
     struct GameSound {
         Ref<Sound> sound;
         Ref<SoundChannel> channel;
@@ -98,20 +98,20 @@ private:
         double end = -1;
         double position = 0; // where the sound was paused, in milliseconds
         bool synchronized = false;
-        double fading = 0;       // by how much the volume falls in each `TIMER_STEP`; negative if it rises
-        double begun = LONG_AGO; // when the sound was last started, in seconds
-        DelayedCall stopping;    // set by `stopAllMusicExcept`
+        double fading = 0;        // by how much the volume falls in each `TIMER_STEP`; negative if it rises
+        double startTime = NEVER; // when the sound was last started, in seconds
+        DelayedCall delayedStop;  // set by `stopAllMusicExcept`
     };
     std::map<std::string, GameSound> _sounds;
     std::map<std::string, std::vector<std::string>> _categories;
-    int _packagesUnderWay = 0; // sound libraries that are being loaded; until then, an unknown sound is no error
+    int _loadingPackages = 0; // sound libraries that are being loaded; until then, an unknown sound is no error
     double _masterVolume = 1;
-    Timer _tick;
+    Timer _timer;
 
     std::vector<std::string> soundsOf(const std::string& id) const;
-    Ref<SoundChannel> begin(const std::string& id, GameSound& sound, double start);
-    void tick();
+    Ref<SoundChannel> startChannel(const std::string& id, GameSound& sound, double start);
+    void updateChannels();
     void stop(GameSound& sound);
-    void endPass(const std::string& id, GameSound& sound);
-    void startTick();
+    void stopOrRepeat(const std::string& id, GameSound& sound);
+    void startTimer();
 };

@@ -10,9 +10,9 @@
 namespace {
 
 /// The field for the contents of opened chests. It has a line for each level: "12:item1,0,undo".
-constexpr const char* CHESTS = "chests";
+constexpr const char* CHESTS_FIELD = "chests";
 
-constexpr const char* NAMELESS = "GUDID"; // for devices that don't have an id themselves
+constexpr const char* GENERATED_ID_PREFIX = "GUDID"; // for devices that don't have an id themselves
 
 std::string writeChests(std::string_view level, const Value& names)
 {
@@ -37,20 +37,20 @@ std::string_view findLine(std::string_view lines, int level)
 
 void StorageManager::flushData()
 {
-    if (!std::exchange(_isChanged, true))
+    if (!std::exchange(_isWritePending, true))
         timer(0ms, &StorageManager::flushNow);
 }
 
 void StorageManager::flushNow()
 {
     constexpr auto NEXT_TRY = 3s;
-    if (!std::exchange(_isChanged, false) || writeData())
+    if (!std::exchange(_isWritePending, false) || writeData())
         return;
     timer(NEXT_TRY, &StorageManager::flushData);
-    send(Event::NO_ROOM);
+    send(Event::WRITE_FAILED);
 }
 
-Value StorageManager::ask(const Value& record, std::string_view key, const Value& otherwise)
+Value StorageManager::getOrCreate(const Value& record, std::string_view key, const Value& otherwise)
 {
     if (!record[key])
         record.set(key, otherwise);
@@ -59,22 +59,22 @@ Value StorageManager::ask(const Value& record, std::string_view key, const Value
 
 /// Before version 1, all players of a device shared some fields, which are now in each player's record. Before version
 /// 2, the chests of each level were a list, which took long to write.
-void StorageManager::update()
+void StorageManager::upgradeData()
 {
-    if (_data["version"].whole() < 1)
-        for (const char* key : {CHESTS, "customData", "featuresProfile"})
+    if (_data["version"].integer() < 1)
+        for (const char* key : {CHESTS_FIELD, "customData", "featuresProfile"})
             if (_data.has(key)) {
                 getUserData().set(key, _data[key]);
                 _data.remove(key);
             }
-    if (_data["version"].whole() < 2) {
+    if (_data["version"].integer() < 2) {
         const Value players = _data["users"];
         for (const auto [id, player] : players.members()) {
             std::string lines;
-            const Value chests = player[CHESTS];
+            const Value chests = player[CHESTS_FIELD];
             for (const auto [level, names] : chests.members())
                 lines += writeChests(level, names);
-            player.set(CHESTS, lines);
+            player.set(CHESTS_FIELD, lines);
         }
     }
     _data.set("version", VERSION);
@@ -87,7 +87,7 @@ Value StorageManager::getUserData()
 
 Value StorageManager::getUserData(const std::string& userId)
 {
-    const Value users = ask(_data, "users", Value::record());
+    const Value users = getOrCreate(_data, "users", Value::record());
     if (!users[userId].isRecord()) {
         users.set(userId, Value::record());
         flushData();
@@ -110,12 +110,12 @@ void StorageManager::setActiveUser(const std::string& userId, const Value& answe
         _data.set("activeUser", userId);
         flushData();
     }
-    send(Player::BEGINS, {answer});
+    send(PlayerEvent::ACTIVATED, {answer});
 }
 
 Value StorageManager::getOpenedChests(int level)
 {
-    const Value lines = getUserData()[CHESTS], names = Value::list({0, 0, 0});
+    const Value lines = getUserData()[CHESTS_FIELD], names = Value::list({0, 0, 0});
     std::string_view left = findLine(lines.view(), level);
     left.remove_prefix(std::min(left.size(), left.find(':') + 1));
     for (size_t place = 0; place < names.size() && !left.empty(); ++place) {
@@ -130,22 +130,22 @@ Value StorageManager::getOpenedChests(int level)
 void StorageManager::setOpenedChests(int level, const Value& chests)
 {
     const Value record = getUserData();
-    std::string lines = record[CHESTS].text();
+    std::string lines = record[CHESTS_FIELD].text();
     if (const std::string_view old = findLine(lines, level); !old.empty())
         lines.erase(static_cast<size_t>(old.data() - lines.data()), old.size());
-    record.set(CHESTS, lines + writeChests(std::to_string(level), chests));
+    record.set(CHESTS_FIELD, lines + writeChests(std::to_string(level), chests));
     flushData();
 }
 
 void StorageManager::clearOpenedChests()
 {
-    getUserData().remove(CHESTS);
+    getUserData().remove(CHESTS_FIELD);
     flushData();
 }
 
 Value StorageManager::getCustomData()
 {
-    return ask(getUserData(), "customData", Value::record());
+    return getOrCreate(getUserData(), "customData", Value::record());
 }
 
 void StorageManager::setCustomData(const Value& customData)
@@ -156,7 +156,7 @@ void StorageManager::setCustomData(const Value& customData)
 
 Value StorageManager::appleSignIn()
 {
-    return ask(_data, "appleSignIn", Value::record());
+    return getOrCreate(_data, "appleSignIn", Value::record());
 }
 
 void StorageManager::setAppleSignIn(const Value& record)
@@ -168,22 +168,22 @@ void StorageManager::setAppleSignIn(const Value& record)
 std::string StorageManager::deviceId()
 {
     if (!_data["deviceId"])
-        makeDeviceId();
+        ensureDeviceId();
     return _data["deviceId"].text();
 }
 
 bool StorageManager::isFromBackup() const
 {
     const std::string own = DeviceInfo::current().read().uniqueId, kept = _data["deviceId"].text();
-    return !own.empty() && !kept.empty() && !kept.starts_with(NAMELESS) && kept != own;
+    return !own.empty() && !kept.empty() && !kept.starts_with(GENERATED_ID_PREFIX) && kept != own;
 }
 
-void StorageManager::makeDeviceId()
+void StorageManager::ensureDeviceId()
 {
     if (_data["deviceId"] && !isFromBackup())
         return;
     const std::string own = DeviceInfo::current().read().uniqueId;
-    _data.set("deviceId", own.empty() ? NAMELESS + ObjectUtil::getGUID() : own);
+    _data.set("deviceId", own.empty() ? GENERATED_ID_PREFIX + ObjectUtil::getGUID() : own);
     flushData();
 }
 

@@ -17,14 +17,14 @@
 class StorageManager : public Owner, public EventSender, public Current<StorageManager> {
 public:
     struct Event {
-        static constexpr EventType<Event> NO_ROOM{"noRoom"}; // writing has failed; the device may be full
+        static constexpr EventType<Event> WRITE_FAILED{"noRoom"}; // writing has failed; the device may be full
     };
 
     /// Sent when a player starts to play, also when another one has signed in. Listeners have to read the new player's
     /// record and discard everything that belongs to the last player.
-    struct Player {
-        static constexpr EventType<Player> BEGINS{"playerBegins"};
-        Value answer = {}; // the record that the server has just sent; if empty, use the one on the device
+    struct PlayerEvent {
+        static constexpr EventType<PlayerEvent> ACTIVATED{"playerBegins"};
+        Value serverRecord = {}; // the record that the server has just sent; if empty, use the one on the device
     };
 
     /// The version of the stored data's format; the oldest format has no version. When you change the format,
@@ -73,24 +73,24 @@ public:
     bool isFromBackup() const;
     /// Stores an id for this device if there is none, or only that of another device from a backup. After that,
     /// `isFromBackup` is false.
-    void makeDeviceId();
+    void ensureDeviceId();
 
     /// Stores the game data that the server has sent, so that the game can start without a network. `remoteData` is not
     /// stored again if its revision and version are the same.
     void cacheGameData(const Value& remoteData, int rev, const std::string& version, const Value& additionalData);
-    int gameDataRev() const { return static_cast<int>(_gameData["rev"].whole()); }
+    int gameDataRev() const { return static_cast<int>(_gameData["rev"].integer()); }
     std::string gameDataVersion() const { return _gameData["version"].text(); }
     Value gameData() const { return _gameData["data"]; }
     Value additionalData() const { return _gameData["additionalData"]; }
-    int graphicsRev() const { return static_cast<int>(additionalData()["graphicsRev"].whole()); }
-    int experimentRev() const { return static_cast<int>(additionalData()["experimentRev"].whole()); }
+    int graphicsRev() const { return static_cast<int>(additionalData()["graphicsRev"].integer()); }
+    int experimentRev() const { return static_cast<int>(additionalData()["experimentRev"].integer()); }
     std::string experimentId() const { return additionalData()["experimentId"].text(); }
     std::string externalPath() const;
     bool isBuyer() const { return static_cast<bool>(additionalData()["isBuyer"]); }
 
 protected:
     /// Converts the data of earlier versions to the current format.
-    void update();
+    void upgradeData();
 
     Value _data = Value::record();
     Value _gameData = Value::record();
@@ -100,8 +100,8 @@ protected:
     virtual void writeGameData() {}
 
 private:
-    bool _isChanged = false; // data was changed since the last write
+    bool _isWritePending = false; // data was changed since the last write
 
     /// Returns a member of the record, and first sets it to `otherwise` if it is missing or empty.
-    static Value ask(const Value& record, std::string_view key, const Value& otherwise);
+    static Value getOrCreate(const Value& record, std::string_view key, const Value& otherwise);
 };

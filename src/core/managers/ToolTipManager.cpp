@@ -12,18 +12,18 @@
 
 namespace {
 
-constexpr double PRESS = 0.15; // seconds before the tooltip's own delay begins
-constexpr double AFTER = 0.01; // seconds for which `canDo` stays false after the finger was lifted
-constexpr double ANSWER = 2.5; // seconds for which a tooltip is shown after a tap
+constexpr double PRESS_DELAY = 0.15;     // seconds before the tooltip's own delay begins
+constexpr double END_DELAY = 0.01;       // seconds for which `canDo` stays false after the finger was lifted
+constexpr double TAP_DISPLAY_TIME = 2.5; // seconds for which a tooltip is shown after a tap
 
-bool isOff(const DisplayObject& target)
+bool isDisabledButton(const DisplayObject& target)
 {
     const auto* button = dynamic_cast<const Button*>(&target);
     return button && !button->isEnabled();
 }
 
 /// The height of the bars above the map if the target lies on the map, otherwise 0. Tooltips must not cover these bars.
-double barsAbove(const DisplayObject* target)
+double barsHeight(const DisplayObject* target)
 {
     for (const DisplayObject* parent = target; parent; parent = parent->parent())
         if (const auto* sheet = dynamic_cast<const TouchSheet*>(parent))
@@ -38,10 +38,10 @@ struct ToolTipManager::Tip : Owner {
     Weak<DisplayObject> target;
     Ref<DisplayObject> tooltip;
     Options options;
-    DelayedCall showing;          // shows the tooltip if the finger rests on the target long enough
-    DelayedCall ending;           // hides a tooltip that appeared after a tap
-    std::optional<Point> pressed; // where the target was pressed; empty if `Button::isPressable` was false
-    bool isLeaving = false;       // the tooltip is fading out
+    DelayedCall pendingShow;            // shows the tooltip if the finger rests on the target long enough
+    DelayedCall pendingHide;            // hides a tooltip that appeared after a tap
+    std::optional<Point> pressPosition; // where the target was pressed; empty if `Button::isPressable` was false
+    bool isFadingOut = false;           // the tooltip is fading out
 
     using Owner::later;
 };
@@ -59,7 +59,7 @@ Container& ToolTipManager::parentOf(const Tip& tip) const
     return tip.options.parent ? *tip.options.parent.get() : topLayer();
 }
 
-void ToolTipManager::assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Look& appearance,
+void ToolTipManager::assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Appearance& appearance,
                                    const Options& options)
 {
     if (auto* present = dynamic_cast<ToolTip*>(getToolTip(target)))
@@ -82,7 +82,7 @@ void ToolTipManager::assignCustomToolTip(Ref<DisplayObject> tooltip, DisplayObje
     target.addListener<TouchEvent>(TouchEvent::TOUCH, tip,
                                    [this, &tip](const TouchEvent& event) { onTouch(tip, event); });
     target.addListener<DisplayEvent>(DisplayEvent::REMOVED_FROM_STAGE, tip,
-                                     [this, &tip](const DisplayEvent&) { hide(tip); });
+                                     [this, &tip](const DisplayEvent&) { fadeOut(tip); });
 }
 
 ToolTipManager::Tip* ToolTipManager::findTip(const DisplayObject& target) const
@@ -121,47 +121,47 @@ void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
 {
     DisplayObject* target = tip.target.get();
     const Touch* touch = target ? event.on(*target) : nullptr;
-    const bool isInside = touch && target->hitTest(touch->placeIn(*target));
+    const bool isInside = touch && target->hitTest(touch->positionIn(*target));
     if (touch && touch->phase == Touch::Phase::BEGAN)
-        tip.pressed = Button::isSeen(*target) ? std::optional(touch->place) : std::nullopt;
+        tip.pressPosition = Button::isPressable(*target) ? std::optional(touch->position) : std::nullopt;
     if (isInside && touch->phase != Touch::Phase::ENDED) {
         const auto isNear = [](const auto& each) { return each->showing.isPending(); };
         if (!_isTooltipStarted && std::ranges::none_of(_tips, isNear))
-            tip.showing =
-                tip.later(PRESS + tip.options.showDelay, [this, &tip, finger = touch->id] { show(tip, finger); });
+            tip.pendingShow = tip.later(PRESS_DELAY + tip.options.showDelay,
+                                        [this, &tip, finger = touch->id] { showForFinger(tip, finger); });
         return;
     }
     if (tip.tooltip->parent())
-        endReadingLater();
-    const bool isSeen = tip.tooltip->parent() && tip.tooltip->alpha() > 0 && !tip.ending.isPending();
-    const bool isTap =
-        isInside && tip.pressed && (touch->place - *tip.pressed).length() <= TouchSheet::MIN_MOVE_DISTANCE;
-    if (isTap && (isOff(*target) || tip.options.isForTaps) && !isSeen)
-        answer(tip, touch->place);
+        endTouchLater();
+    const bool isSeen = tip.tooltip->parent() && tip.tooltip->alpha() > 0 && !tip.pendingHide.isPending();
+    const bool isTap = isInside && tip.pressPosition &&
+                       (touch->position - *tip.pressPosition).length() <= TouchSheet::MIN_MOVE_DISTANCE;
+    if (isTap && (isDisabledButton(*target) || tip.options.showsOnTap) && !isSeen)
+        showAfterTap(tip, touch->position);
     else
-        hide(tip);
+        fadeOut(tip);
 }
 
 /// Shows the tooltip after a tap. Another tap only keeps it open longer.
-void ToolTipManager::answer(Tip& tip, Point place)
+void ToolTipManager::showAfterTap(Tip& tip, Point place)
 {
-    tip.showing.cancel();
-    if (!tip.ending.isPending()) {
+    tip.pendingShow.cancel();
+    if (!tip.pendingHide.isPending()) {
         closeAllToolTips();
-        appear(tip);
-        placeAt(tip, place);
+        fadeIn(tip);
+        positionAt(tip, place);
     }
-    tip.ending.cancel();
-    tip.ending = tip.later(ANSWER, [this, &tip] { hide(tip); });
+    tip.pendingHide.cancel();
+    tip.pendingHide = tip.later(TAP_DISPLAY_TIME, [this, &tip] { fadeOut(tip); });
 }
 
 /// Fades the tooltip in, below everything else in its layer.
-void ToolTipManager::appear(Tip& tip)
+void ToolTipManager::fadeIn(Tip& tip)
 {
     DisplayObject& tooltip = *tip.tooltip;
     Tweens::current().stop(tooltip);
     parentOf(tip).addChildAt(tip.tooltip, 0);
-    tip.isLeaving = false;
+    tip.isFadingOut = false;
     tooltip.setAlpha(1);
     tweenFrom(tooltip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear);
     if (auto* text = dynamic_cast<ToolTip*>(&tooltip))
@@ -170,12 +170,12 @@ void ToolTipManager::appear(Tip& tip)
 
 /// Positions the tooltip beside the finger. If there is no room above the finger, it is shown below, so that it doesn't
 /// cover its target.
-void ToolTipManager::placeAt(Tip& tip, Point place) const
+void ToolTipManager::positionAt(Tip& tip, Point place) const
 {
     const Point offset = tip.options.offset.value_or(ToolTip::DEFAULT_OFFSET);
     std::string_view align =
         tip.options.align.empty() ? AlignUtil::ALIGN_RIGHT_TOP : std::string_view(tip.options.align);
-    const double top = barsAbove(tip.target.get());
+    const double top = barsHeight(tip.target.get());
     if (place.y < top + tip.tooltip->height() + offset.y && place.y < AlignUtil::STAGE_HEIGHT / 2) {
         if (align == AlignUtil::ALIGN_CENTER_TOP)
             align = AlignUtil::ALIGN_CENTER_BOTTOM;
@@ -186,17 +186,17 @@ void ToolTipManager::placeAt(Tip& tip, Point place) const
     checkScreenBorders(*tip.tooltip);
 }
 
-void ToolTipManager::show(Tip& tip, int finger)
+void ToolTipManager::showForFinger(Tip& tip, int finger)
 {
-    const auto& touches = Touches::current().present();
+    const auto& touches = Touches::current().touches();
     const auto touch = std::ranges::find(touches, finger, &Touch::id);
     if (touch == touches.end())
         return;
-    if (tip.isLeaving || tip.tooltip->parent() != &parentOf(tip))
-        appear(tip);
-    tip.ending.cancel();
-    placeAt(tip, touch->place);
-    _reader = finger;
+    if (tip.isFadingOut || tip.tooltip->parent() != &parentOf(tip))
+        fadeIn(tip);
+    tip.pendingHide.cancel();
+    positionAt(tip, touch->position);
+    _touchId = finger;
     _isTooltipStarted = true;
     if (Stage* stage = tip.tooltip->stage())
         listen(*stage, TouchEvent::TOUCH, &ToolTipManager::onStageTouch);
@@ -205,26 +205,26 @@ void ToolTipManager::show(Tip& tip, int finger)
 /// Notices when the finger is lifted, even if the target has been removed meanwhile.
 void ToolTipManager::onStageTouch(const TouchEvent& event)
 {
-    const auto touch = std::ranges::find(event.touches, _reader, &Touch::id);
+    const auto touch = std::ranges::find(event.touches, _touchId, &Touch::id);
     if (touch == event.touches.end() || touch->phase == Touch::Phase::ENDED)
-        endReadingLater();
+        endTouchLater();
 }
 
-void ToolTipManager::endReadingLater()
+void ToolTipManager::endTouchLater()
 {
-    later(AFTER, [this] {
+    later(END_DELAY, [this] {
         _isTooltipStarted = false;
         if (Stage* stage = topLayer().stage())
             unlisten(*stage, TouchEvent::TOUCH, &ToolTipManager::onStageTouch);
     });
 }
 
-void ToolTipManager::hide(Tip& tip)
+void ToolTipManager::fadeOut(Tip& tip)
 {
-    tip.showing.cancel();
-    tip.ending.cancel();
+    tip.pendingShow.cancel();
+    tip.pendingHide.cancel();
     const Ref<DisplayObject> tooltip = tip.tooltip;
-    if (!tooltip->parent() || std::exchange(tip.isLeaving, true))
+    if (!tooltip->parent() || std::exchange(tip.isFadingOut, true))
         return;
     Tweens::current().stop(*tooltip);
     tween(*tooltip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear).then([tooltip] {

@@ -24,9 +24,9 @@ public:
         std::optional<Point> offset = {};
         Weak<Container> parent = {};               // the top layer if empty
         double showDelay = ToolTip::TOOLTIP_DELAY; // seconds
-        bool isForTaps = false;                    // also appears after a tap, as it always does for a disabled button
+        bool showsOnTap = false;                   // also appears after a tap, as it always does for a disabled button
     };
-    void assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Look& appearance,
+    void assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Appearance& appearance,
                        const Options& options);
     void assignToolTip(ToolTip::Text text, DisplayObject& target) { assignToolTip(std::move(text), target, {}, {}); }
     void assignCustomToolTip(Ref<DisplayObject> tooltip, DisplayObject& target, const Options& options);
@@ -46,18 +46,18 @@ private:
 
     LayersManager& _layers;
     std::vector<std::unique_ptr<Tip>> _tips;
-    int _reader = 0; // the id of the touch that holds a tooltip open
+    int _touchId = 0; // the id of the touch that holds a tooltip open
     inline static Static<bool> _isTooltipStarted{false};
 
     Container& topLayer() const;
     Container& parentOf(const Tip& tip) const;
     Tip* findTip(const DisplayObject& target) const;
     void onTouch(Tip& tip, const TouchEvent& event);
-    void show(Tip& tip, int finger);
-    void answer(Tip& tip, Point place);
-    void appear(Tip& tip);
-    void placeAt(Tip& tip, Point place) const;
-    void hide(Tip& tip);
+    void showForFinger(Tip& tip, int finger);
+    void showAfterTap(Tip& tip, Point place);
+    void fadeIn(Tip& tip);
+    void positionAt(Tip& tip, Point place) const;
+    void fadeOut(Tip& tip);
     void onStageTouch(const TouchEvent& event);
-    void endReadingLater();
+    void endTouchLater();
 };

@@ -7,66 +7,67 @@
 
 #include <algorithm>
 
-bool OpenQuestions::Question::isLike(const Question& other) const
+bool RepeatedRequests::Request::isSameAs(const Request& other) const
 {
-    return asker == other.asker && endpoint == other.endpoint && Json::write(params) == Json::write(other.params);
+    return requester == other.requester && endpoint == other.endpoint &&
+           Json::write(params) == Json::write(other.params);
 }
 
-OpenQuestions::OpenQuestions(ServiceCaller& caller, EventSender& dispatcher) : _caller(caller)
+RepeatedRequests::RepeatedRequests(ServiceCaller& caller, EventSender& dispatcher) : _caller(caller)
 {
-    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &OpenQuestions::tryNow);
+    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &RepeatedRequests::tryNow);
 }
 
-void OpenQuestions::ask(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer)
+void RepeatedRequests::ask(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer)
 {
-    auto question = std::make_unique<Question>();
-    question->asker = owner.lifetime();
+    auto question = std::make_unique<Request>();
+    question->requester = owner.lifetime();
     question->endpoint = endpoint;
     question->params = params;
     question->onAnswer = std::move(onAnswer);
-    std::erase_if(_questions, [&question](const auto& open) { return open->isLike(*question); });
-    _questions.push_back(std::move(question));
+    std::erase_if(_requests, [&question](const auto& open) { return open->isLike(*question); });
+    _requests.push_back(std::move(question));
     tryNow();
 }
 
-void OpenQuestions::tryNow()
+void RepeatedRequests::tryNow()
 {
-    _pause.reset();
+    _retryDelay.reset();
     tryAll();
 }
 
 /// Sends the queued calls first, since the server's answers may depend on them.
-void OpenQuestions::tryAll()
+void RepeatedRequests::tryAll()
 {
-    _next.stop();
-    std::erase_if(_questions, [](const auto& open) { return open->asker.isOver(); });
-    if (!_questions.empty())
+    _retryTimer.stop();
+    std::erase_if(_requests, [](const auto& open) { return open->asker.isOver(); });
+    if (!_requests.empty())
         _caller.executePostsFromDisk(
             *this, [this](const Value&) { sendAll(); }, [this] { sendAll(); });
 }
 
-void OpenQuestions::sendAll()
+void RepeatedRequests::sendAll()
 {
-    for (const auto& question : _questions)
-        if (!question->isUnderWay)
+    for (const auto& question : _requests)
+        if (!question->isRunning)
             send(*question);
 }
 
-void OpenQuestions::send(Question& question)
+void RepeatedRequests::send(Request& question)
 {
-    question.isUnderWay = true;
+    question.isRunning = true;
     const auto onEnd = [this, &question](const ServiceCaller::Answer& answer) {
-        question.isUnderWay = false;
+        question.isRunning = false;
         if (!answer.isFinal()) {
-            if (!_next.isRunning())
-                _next = timer(_pause.next(), &OpenQuestions::tryAll);
+            if (!_retryTimer.isRunning())
+                _retryTimer = timer(_retryDelay.next(), &RepeatedRequests::tryAll);
             return;
         }
         const auto own =
-            std::ranges::find_if(_questions, [&question](const auto& open) { return open.get() == &question; });
-        const std::unique_ptr<Question> ended = std::move(*own);
-        _questions.erase(own);
-        if (!ended->asker.isOver())
+            std::ranges::find_if(_requests, [&question](const auto& open) { return open.get() == &question; });
+        const std::unique_ptr<Request> ended = std::move(*own);
+        _requests.erase(own);
+        if (!ended->requester.hasEnded())
             ended->onAnswer(answer.isRefused() ? Value(false) : answer.value);
     };
     _caller.ask(question, StorageManager::current().activeUser(), question.endpoint, question.params, onEnd);

@@ -14,36 +14,36 @@ class ServiceCaller;
 
 /// Sends requests again until the server answers them, with longer and longer delays between the tries. When a new
 /// request is added or the network has changed, all are tried immediately.
-class OpenQuestions : public Owner {
+class RepeatedRequests : public Owner {
 public:
     using OnAnswer = std::function<void(const Value& answer)>;
 
-    OpenQuestions(ServiceCaller& caller, EventSender& dispatcher);
+    RepeatedRequests(ServiceCaller& caller, EventSender& dispatcher);
 
     /// Adds a request. It replaces an equal one of the same owner.
     void ask(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer);
     /// Drops all open requests when another player signs in: the new player's record contains the answers.
-    void forget() { _questions.clear(); }
+    void clear() { _requests.clear(); }
 
 private:
     /// A request that the server has not answered yet. It owns its callback, so deleting it cancels the request.
-    struct Question : Owner {
-        Lifetime asker;
+    struct Request : Owner {
+        Lifetime requester;
         std::string endpoint;
         Value params;
         OnAnswer onAnswer;
-        bool isUnderWay = false;
+        bool isRunning = false;
 
-        bool isLike(const Question& other) const;
+        bool isSameAs(const Request& other) const;
     };
 
     ServiceCaller& _caller;
-    std::vector<std::unique_ptr<Question>> _questions;
-    Timer _next; // starts the next try
-    GrowingPause _pause;
+    std::vector<std::unique_ptr<Request>> _requests;
+    Timer _retryTimer; // starts the next try
+    RetryDelay _retryDelay;
 
     void tryNow();
     void tryAll();
     void sendAll();
-    void send(Question& question);
+    void send(Request& question);
 };

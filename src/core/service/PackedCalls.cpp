@@ -3,17 +3,17 @@
 #include "codec/Amf3.h"
 #include "codec/Zlib.h"
 
-Value PackedCalls::pack(std::span<const Value> calls)
+Value CompressedCalls::compress(std::span<const Value> calls)
 {
     const Value list = Value::list();
     for (const Value& call : calls)
         list.add(call);
-    return Value::record({{"packed", Value::bytes(Zlib::pack(Amf3::write(list)))}});
+    return Value::record({{"packed", Value::bytes(Zlib::compress(Amf3::write(list)))}});
 }
 
-Value PackedCalls::open(const Value& entry)
+Value CompressedCalls::decompress(const Value& entry)
 {
-    const auto bytes = Zlib::unpack(entry["packed"].view());
+    const auto bytes = Zlib::decompress(entry["packed"].view());
     const auto calls = bytes ? Amf3::read(*bytes) : std::nullopt;
     return calls && calls->isList() ? *calls : Value::list();
 }

@@ -9,66 +9,67 @@ namespace {
 
 // Fields in a player's record: by how many seconds the server's clock was ahead of the device's, the last time that the
 // server has sent, the id of the device's boot, and the server's time at that boot in milliseconds.
-constexpr const char *OFFSET = "offsetTime", *TOLD = "toldTime", *BOOT = "boot", *BOOT_TIME = "bootTime";
+constexpr const char *OFFSET = "offsetTime", *SYNC_TIME = "toldTime", *BOOT_ID = "boot", *BOOT_TIME = "bootTime";
 
 } // namespace
 
 ServerClock::ServerClock(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    set(Clock::current().unixTime());
+    setMilliseconds(Clock::current().unixTime());
 }
 
 int64_t ServerClock::now() const
 {
-    return (_start + Clock::current().now()) / 1000;
+    return (_startMs + Clock::current().now()) / 1000;
 }
 
-int64_t ServerClock::secondsTo(int64_t moment) const
+int64_t ServerClock::secondsUntil(int64_t moment) const
 {
     return std::max<int64_t>(0, moment - now());
 }
 
-void ServerClock::tell(int64_t now, int64_t travelTime)
+void ServerClock::synchronize(int64_t now, int64_t travelTime)
 {
     const int64_t late = this->now() - now;
-    const bool isKnown = _isTold && late >= 0 && 1000 * late < travelTime + 1000;
-    _isTold = true;
-    _isSetBack = false;
-    _lastTold = now;
+    const bool isKnown = _isSynchronized && late >= 0 && 1000 * late < travelTime + 1000;
+    _isSynchronized = true;
+    _isDeviceClockSetBack = false;
+    _lastSyncTime = now;
     if (!isKnown)
-        set(1000 * now);
+        setMilliseconds(1000 * now);
 }
 
 void ServerClock::store(const Value& player) const
 {
     const Clock& clock = Clock::current();
     player.set(OFFSET, now() - clock.unixTime() / 1000);
-    player.set(TOLD, _lastTold);
-    player.set(BOOT, clock.boot());
-    player.set(BOOT_TIME, _start + clock.now() - clock.sinceBoot());
+    player.set(SYNC_TIME, _lastSyncTime);
+    player.set(BOOT_ID, clock.bootId());
+    player.set(BOOT_TIME, _startMs + clock.now() - clock.timeSinceBoot());
 }
 
 void ServerClock::load(const Value& player)
 {
     constexpr int64_t MOST = 1'000'000'000'000; // limits the values of a damaged record
     const Clock& clock = Clock::current();
-    const int64_t told = std::clamp<int64_t>(player[TOLD].whole(), 0, MOST);
-    if (!player.has(OFFSET) || told < _lastTold)
+    const int64_t told = std::clamp<int64_t>(player[SYNC_TIME].integer(), 0, MOST);
+    if (!player.has(OFFSET) || told < _lastSyncTime)
         return;
-    _lastTold = told;
-    _isSetBack = false;
-    _isTold = player[BOOT] == clock.boot();
-    if (_isTold)
-        return set(std::clamp(player[BOOT_TIME].whole(), -1000 * MOST, 1000 * MOST) + clock.sinceBoot());
-    const int64_t guess = clock.unixTime() + 1000 * std::clamp(player[OFFSET].whole(), -MOST, MOST);
-    _isSetBack = guess < 1000 * _lastTold;
-    set(std::max(guess, 1000 * _lastTold));
+    _lastSyncTime = told;
+    _isDeviceClockSetBack = false;
+    _isSynchronized = player[BOOT_ID] == clock.bootId();
+    if (_isSynchronized)
+        return setMilliseconds(std::clamp(player[BOOT_TIME].integer(), -1000 * MOST, 1000 * MOST) +
+                               clock.timeSinceBoot());
+    const int64_t guess = clock.unixTime() + 1000 * std::clamp(player[OFFSET].integer(), -MOST, MOST);
+    _isDeviceClockSetBack = guess < 1000 * _lastSyncTime;
+    setMilliseconds(std::max(guess, 1000 * _lastSyncTime));
 }
 
 /// Also restarts the timer, so that `ClockEvent::SECOND` is sent when a new second begins.
-void ServerClock::set(int64_t milliseconds)
+void ServerClock::setMilliseconds(int64_t milliseconds)
 {
-    _start = milliseconds / 1000 * 1000 - Clock::current().now();
+    _startMs = milliseconds / 1000 * 1000 - Clock::current().now();
     _seconds.stop();
     _seconds = repeat(1000ms, [this] { _dispatcher.send(ClockEvent::SECOND); });
 }

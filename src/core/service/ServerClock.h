@@ -17,18 +17,18 @@ public:
     /// Seconds since 1970.
     int64_t now() const;
     /// Seconds until a moment, or 0 if that has passed.
-    int64_t secondsTo(int64_t moment) const;
+    int64_t secondsUntil(int64_t moment) const;
     /// Whether the server has sent its time since the device's last boot. Only then the time is certain enough to end
     /// something that the player owns.
-    bool isTold() const { return _isTold; }
+    bool isSynchronized() const { return _isSynchronized; }
     /// The last time that the server has sent, perhaps before the game was started. The present time can't be earlier.
-    int64_t lastTold() const { return _lastTold; }
+    int64_t lastSyncTime() const { return _lastSyncTime; }
     /// The device's clock shows a time before `lastSyncTime`. So it was set back, and the present time is unknown.
-    bool isSetBack() const { return _isSetBack; }
+    bool isDeviceClockSetBack() const { return _isDeviceClockSetBack; }
 
     /// Sets the clock to the time in an answer of the server. `travelTime` is the time between request and answer in
     /// milliseconds. If the clock differs by less than that, it is not changed, since it may be the more exact one.
-    void tell(int64_t now, int64_t travelTime = 0);
+    void synchronize(int64_t now, int64_t travelTime = 0);
     /// Stores in a player's record what the clock needs after a restart of the game.
     void store(const Value& player) const;
     /// Sets the clock from a player's record, unless another record has a later time of the server.
@@ -36,10 +36,10 @@ public:
 
 private:
     EventSender& _dispatcher;
-    int64_t _start = 0; // the server's time when `Clock::now` was 0, in milliseconds since 1970
-    int64_t _lastTold = 0;
-    bool _isTold = false, _isSetBack = false;
+    int64_t _startMs = 0; // the server's time when `Clock::now` was 0, in milliseconds since 1970
+    int64_t _lastSyncTime = 0;
+    bool _isSynchronized = false, _isDeviceClockSetBack = false;
     Timer _seconds;
 
-    void set(int64_t milliseconds);
+    void setMilliseconds(int64_t milliseconds);
 };

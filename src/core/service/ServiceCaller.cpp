@@ -21,10 +21,11 @@ namespace {
 // ---- names of stored fields
 
 constexpr const char *QUEUE = "callsQueue", *BATCH_ID = "batch", *SECRET = "secret";
-constexpr const char* AT = "at"; // when a call was made, by the server's clock
+constexpr const char* CALL_TIME = "at"; // when a call was made, by the server's clock
 // If the server's time was unknown when a call was made, the call contains these: the time of the device's clock, the
 // last known time of the server, the id of the device's boot, and the time since that boot.
-constexpr const char *GUESSED = "time", *TOLD = "told", *BOOT = "boot", *SINCE_BOOT = "sinceBoot";
+constexpr const char *DEVICE_TIME = "time", *LAST_SERVER_TIME = "told", *BOOT_ID = "boot",
+                     *TIME_SINCE_BOOT = "sinceBoot";
 constexpr const char* AGE = "age"; // in seconds; only in calls that are sent
 constexpr size_t MESSAGE_ID_LENGTH = 8;
 
@@ -48,15 +49,15 @@ void removeCalls(const Value& queue, const std::vector<Value>& calls)
 std::optional<int64_t> ageOf(const Value& guessed)
 {
     const Clock& clock = Clock::current();
-    if (guessed[BOOT] != clock.boot())
+    if (guessed[BOOT_ID] != clock.bootId())
         return {};
-    return (clock.sinceBoot() - guessed[SINCE_BOOT].whole()) / 1000;
+    return (clock.timeSinceBoot() - guessed[TIME_SINCE_BOOT].integer()) / 1000;
 }
 
 /// Replaces the fields from which a call's time can be estimated by its exact time or age.
 void setTime(const Value& call, const char* key, int64_t time)
 {
-    for (const char* guess : {AT, GUESSED, TOLD, BOOT, SINCE_BOOT})
+    for (const char* guess : {CALL_TIME, DEVICE_TIME, LAST_SERVER_TIME, BOOT_ID, TIME_SINCE_BOOT})
         call.remove(guess);
     call.set(key, time);
 }
@@ -68,15 +69,15 @@ void correctTimes(const Value& queue, int64_t now)
     const auto correct = [now](const Value& calls) {
         for (const Value& call : calls.items())
             if (const auto age = ageOf(call))
-                setTime(call, AT, now - *age);
+                setTime(call, CALL_TIME, now - *age);
     };
     for (size_t i = 0; i < queue.size(); ++i)
-        if (!PackedCalls::isPacked(queue[i])) {
+        if (!CompressedCalls::isCompressed(queue[i])) {
             correct(Value::list({queue[i]}));
-        } else if (queue[i][BOOT] == Clock::current().boot()) {
-            const Value calls = PackedCalls::open(queue[i]);
+        } else if (queue[i][BOOT_ID] == Clock::current().bootId()) {
+            const Value calls = CompressedCalls::decompress(queue[i]);
             correct(calls);
-            queue.set(i, PackedCalls::pack(calls.items()));
+            queue.set(i, CompressedCalls::compress(calls.items()));
         }
 }
 
@@ -87,15 +88,15 @@ Value queueOf(const Value& record)
     return record[QUEUE];
 }
 
-ServiceCaller::Answer readAnswer(const HttpAnswer& answer, const std::optional<XorCipher>& cipher)
+ServiceCaller::Answer readAnswer(const HttpResponse& answer, const std::optional<XorCipher>& cipher)
 {
     const bool isPacked = answer.body.starts_with("\x1f\x8b"); // the first bytes of gzip data
     const std::string body =
-        isPacked ? Zlib::unpack(answer.body, Zlib::LARGEST, Zlib::Format::GZIP).value_or("") : answer.body;
+        isPacked ? Zlib::decompress(answer.body, Zlib::MAX_SIZE, Zlib::Format::GZIP).value_or("") : answer.body;
     const auto text = cipher ? cipher->decrypt(body) : std::optional(body);
     const Value value = (text ? Json::read(*text) : std::nullopt).value_or(Value());
     // After an HTTP error, only a message from the game server itself counts, not the page of a proxy.
-    return {answer.isGood() || value["error"] ? value : Value(), answer.status};
+    return {answer.isSuccess() || value["error"] ? value : Value(), answer.status};
 }
 
 std::string textOrNull(const std::string& text)
@@ -108,7 +109,7 @@ std::string textOrNull(const std::string& text)
 ServiceCaller::ServiceCaller(StorageManager& storage, std::function<bool()> isDisabled, EventSender& dispatcher)
     : _storage(storage), _isDisabled(std::move(isDisabled)), _dispatcher(dispatcher)
 {
-    listen(storage, StorageManager::Player::BEGINS, &ServiceCaller::onPlayer);
+    listen(storage, StorageManager::PlayerEvent::ACTIVATED, &ServiceCaller::onPlayerActivated);
     const Value players = storage.data()["users"];
     for (const auto [id, record] : players.members())
         _clock.load(record);
@@ -121,9 +122,9 @@ void ServiceCaller::callAPI(const Owner& owner, const std::string& endpoint, con
 {
     ask(owner, _storage.activeUser(), endpoint, params,
         [onAnswer = std::move(onAnswer), onError = std::move(onError)](const Answer& answer) {
-            if (answer.isGood() && onAnswer)
+            if (answer.isSuccess() && onAnswer)
                 onAnswer(answer.value);
-            else if (!answer.isGood() && onError)
+            else if (!answer.isSuccess() && onError)
                 onError();
         });
 }
@@ -131,25 +132,25 @@ void ServiceCaller::callAPI(const Owner& owner, const std::string& endpoint, con
 void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std::string& endpoint, const Value& params,
                         std::function<void(const Answer&)> onEnd)
 {
-    ++_requests;
-    std::erase_if(_questions, [](const auto& each) { return each.second.owner.isOver(); });
-    const int number = ++_lastQuestion;
-    _questions[number] = {owner.lifetime(), userId == _storage.activeUser() ? userId : "", std::move(onEnd)};
+    ++_requestCount;
+    std::erase_if(_openRequests, [](const auto& each) { return each.second.owner.isOver(); });
+    const int number = ++_lastRequestNumber;
+    _openRequests[number] = {owner.lifetime(), userId == _storage.activeUser() ? userId : "", std::move(onEnd)};
     send(owner, makeRequest(userId, endpoint, params.isNone() ? "{}" : Json::write(params), newMessageId()),
          [this, userId, number, asked = Clock::current().now()](const Answer& answer) {
-             ++_requests; // the request may have changed the player's record
-             keepTime(userId, answer.value, asked);
-             keepSecret(userId, answer.value);
-             if (const auto question = _questions.extract(number))
+             ++_requestCount; // the request may have changed the player's record
+             updateTime(userId, answer.value, asked);
+             storeSecret(userId, answer.value);
+             if (const auto question = _openRequests.extract(number))
                  question.mapped().onEnd(answer);
          });
 }
 
-bool ServiceCaller::isAskedBesides(const Owner& owner) const
+bool ServiceCaller::hasOtherRequests(const Owner& owner) const
 {
-    return std::ranges::any_of(_questions, [&owner](const auto& each) {
+    return std::ranges::any_of(_openRequests, [&owner](const auto& each) {
         const Lifetime& life = each.second.owner;
-        return !life.isOver() && !(life == owner.lifetime());
+        return !life.hasEnded() && !(life == owner.lifetime());
     });
 }
 
@@ -160,7 +161,7 @@ std::string ServiceCaller::secretOf(const std::string& userId) const
 
 /// Stores a secret that the server has sent. It belongs to the player in the answer, who may have been created by this
 /// request.
-void ServiceCaller::keepSecret(const std::string& userId, const Value& answer)
+void ServiceCaller::storeSecret(const std::string& userId, const Value& answer)
 {
     if (!answer[SECRET])
         return;
@@ -172,12 +173,12 @@ void ServiceCaller::keepSecret(const std::string& userId, const Value& answer)
 
 /// Sets the server clock by the answer, and corrects the times of all players' queued calls that were made before the
 /// server's time was known.
-void ServiceCaller::keepTime(const std::string& userId, const Value& answer, int64_t asked)
+void ServiceCaller::updateTime(const std::string& userId, const Value& answer, int64_t asked)
 {
-    const int64_t told = answer["currentTime"].whole();
+    const int64_t told = answer["currentTime"].integer();
     if (told <= 0)
         return;
-    _clock.tell(told, Clock::current().now() - asked);
+    _clock.synchronize(told, Clock::current().now() - asked);
     const Value players = _storage.data()["users"];
     for (const auto [id, record] : players.members())
         correctTimes(record[QUEUE], _clock.now());
@@ -191,10 +192,10 @@ void ServiceCaller::call(const Owner& owner, HttpRequest request, std::function<
 {
     if (request.address.empty())
         return;
-    Http::current().send(owner, std::move(request), [onComplete, onError](HttpAnswer&& answer) {
-        if (answer.isGood() && onComplete)
+    Http::current().send(owner, std::move(request), [onComplete, onError](HttpResponse&& answer) {
+        if (answer.isSuccess() && onComplete)
             onComplete(answer.body);
-        else if (!answer.isGood() && onError)
+        else if (!answer.isSuccess() && onError)
             onError();
     });
 }
@@ -222,51 +223,51 @@ HttpRequest ServiceCaller::makeRequest(const std::string& userId, const std::str
 void ServiceCaller::send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd)
 {
     constexpr size_t MAX_BYTES_ON_MAIN_THREAD = 2000; // longer answers are read on another thread
-    request.staysPacked = true;
+    request.keepsCompressed = true;
     const auto end = [onEnd = std::move(onEnd), asked = Clock::current().now()](const Answer& answer) {
-        onEnd(Clock::current().now() - asked < Http::LONGEST_CALL ? answer : Answer());
+        onEnd(Clock::current().now() - asked < Http::CALL_TIMEOUT_MS ? answer : Answer());
     };
-    Http::current().send(
-        owner, std::move(request),
-        [&owner, end, cipher = USE_CIPHER ? std::optional(XorCipher(CIPHER_KEY)) : std::nullopt](HttpAnswer&& answer) {
-            if (answer.body.size() < MAX_BYTES_ON_MAIN_THREAD)
-                return end(readAnswer(answer, cipher));
-            Workers::current().run(
-                owner,
-                [answer = std::move(answer), cipher, shorten = *SHORTEN] {
-                    Answer read = readAnswer(answer, cipher);
-                    if (shorten)
-                        shorten(read.value);
-                    return read;
-                },
-                end);
-        });
+    Http::current().send(owner, std::move(request),
+                         [&owner, end, cipher = USE_CIPHER ? std::optional(XorCipher(CIPHER_KEY)) : std::nullopt](
+                             HttpResponse&& answer) {
+                             if (answer.body.size() < MAX_BYTES_ON_MAIN_THREAD)
+                                 return end(readAnswer(answer, cipher));
+                             Workers::current().run(
+                                 owner,
+                                 [answer = std::move(answer), cipher, shorten = *CONVERT_ANSWER] {
+                                     Answer read = readAnswer(answer, cipher);
+                                     if (shorten)
+                                         shorten(read.value);
+                                     return read;
+                                 },
+                                 end);
+                         });
 }
 
 // ---- call queue
 
 void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bool postponeCall)
 {
-    takeActiveQueue();
+    useActiveQueue();
     const Value kept = params.copy();
     if (kept.has("token"))
         kept.set("token", {});
-    if (_room == 0) {
-        packLast();
-        _openBatch = newMessageId();
-        _room = LONGEST_BATCH;
+    if (_openBatchCapacity == 0) {
+        compressLastBatch();
+        _openBatchId = newMessageId();
+        _openBatchCapacity = MAX_BATCH_CALLS;
     }
-    --_room;
+    --_openBatchCapacity;
     const Value call = Value::record({{"endpoint", endpoint},
                                       {"params", kept},
                                       {"isEncrypted", *USE_CIPHER},
                                       {"pendingAnswer", false},
-                                      {AT, _clock.now()},
-                                      {BATCH_ID, _openBatch}});
-    if (!_clock.isTold())
-        noteGuess(call);
+                                      {CALL_TIME, _clock.now()},
+                                      {BATCH_ID, _openBatchId}});
+    if (!_clock.isSynchronized())
+        addTimeEstimate(call);
     _queue.add(call);
-    ++_requests;
+    ++_requestCount;
     _storage.flushData();
     if (!postponeCall)
         executePostCalls();
@@ -274,21 +275,22 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
 
 /// Compresses the calls of the last batch, which is complete. Does nothing if the batch is being sent or somebody waits
 /// for the answer to its last call.
-void ServiceCaller::packLast()
+void ServiceCaller::compressLastBatch()
 {
     constexpr size_t MIN_CALLS = 50; // fewer calls are not worth compressing
     const auto all = _queue.items();
     size_t first = all.size();
-    while (first > 0 && !PackedCalls::isPacked(all[first - 1]) && all[first - 1][BATCH_ID] == all.back()[BATCH_ID])
+    while (first > 0 && !CompressedCalls::isCompressed(all[first - 1]) &&
+           all[first - 1][BATCH_ID] == all.back()[BATCH_ID])
         --first;
     const auto calls = all.subspan(first);
-    const auto isAwaited = [&calls](const Waiting& one) { return one.call == calls.back(); };
-    if (calls.size() < MIN_CALLS || wasSent(calls.back()) || std::ranges::any_of(_waiting, isAwaited))
+    const auto isAwaited = [&calls](const QueueCallback& one) { return one.call == calls.back(); };
+    if (calls.size() < MIN_CALLS || wasSent(calls.back()) || std::ranges::any_of(_queueCallbacks, isAwaited))
         return;
-    const Value packed = PackedCalls::pack(calls);
-    if (const auto guessed = std::ranges::find_if(calls, [](const Value& call) { return call.has(BOOT); });
+    const Value packed = CompressedCalls::compress(calls);
+    if (const auto guessed = std::ranges::find_if(calls, [](const Value& call) { return call.has(BOOT_ID); });
         guessed != calls.end())
-        packed.set(BOOT, (*guessed)[BOOT]);
+        packed.set(BOOT_ID, (*guessed)[BOOT_ID]);
     while (_queue.size() > first)
         _queue.remove(_queue.size() - 1);
     _queue.add(packed);
@@ -296,17 +298,17 @@ void ServiceCaller::packLast()
 
 bool ServiceCaller::canSend() const
 {
-    if (_isHeld || _isDisabled())
+    if (_isPaused || _isDisabled())
         return false;
-    openFirst();
+    decompressFirstBatch();
     return hasCallsInQueue();
 }
 
 /// Decompresses the first batch of the queue. A damaged batch is removed, so that it doesn't block the others.
-void ServiceCaller::openFirst() const
+void ServiceCaller::decompressFirstBatch() const
 {
-    while (PackedCalls::isPacked(_queue[size_t{0}])) {
-        const Value calls = PackedCalls::open(_queue[size_t{0}]);
+    while (CompressedCalls::isCompressed(_queue[size_t{0}])) {
+        const Value calls = CompressedCalls::decompress(_queue[size_t{0}]);
         for (const Value& place : _queue.items().subspan(1))
             calls.add(place);
         _queue.clear();
@@ -315,39 +317,39 @@ void ServiceCaller::openFirst() const
     }
 }
 
-void ServiceCaller::noteGuess(const Value& call) const
+void ServiceCaller::addTimeEstimate(const Value& call) const
 {
     const Clock& clock = Clock::current();
-    call.set(GUESSED, clock.unixTime());
-    call.set(TOLD, _clock.lastTold());
-    call.set(BOOT, clock.boot());
-    call.set(SINCE_BOOT, clock.sinceBoot());
-    if (_clock.isSetBack())
-        call.remove(AT);
+    call.set(DEVICE_TIME, clock.unixTime());
+    call.set(LAST_SERVER_TIME, _clock.lastSyncTime());
+    call.set(BOOT_ID, clock.bootId());
+    call.set(TIME_SINCE_BOOT, clock.timeSinceBoot());
+    if (_clock.isDeviceClockSetBack())
+        call.remove(CALL_TIME);
 }
 
 /// Ends all requests of the last player without an answer. The callbacks are called in the next frame, when all models
 /// have already read the new player's record.
-void ServiceCaller::onPlayer()
+void ServiceCaller::onPlayerActivated()
 {
     const std::string player = _storage.activeUser();
     if (player == _queueUser)
         return;
-    _openQuestions.forget();
-    std::vector<Question> ended;
-    for (const auto& [number, question] : _questions)
+    _repeatedRequests.clear();
+    std::vector<OpenRequest> ended;
+    for (const auto& [number, question] : _openRequests)
         if (!question.player.empty() && question.player != player)
             ended.push_back(question);
-    std::erase_if(_questions,
+    std::erase_if(_openRequests,
                   [&player](const auto& each) { return !each.second.player.empty() && each.second.player != player; });
-    timer(0ms, [ended = std::move(ended), waiting = std::exchange(_waiting, {})] {
-        for (const Question& question : ended)
-            if (!question.owner.isOver())
+    timer(0ms, [ended = std::move(ended), waiting = std::exchange(_queueCallbacks, {})] {
+        for (const OpenRequest& question : ended)
+            if (!question.owner.hasEnded())
                 question.onEnd({});
-        for (const Waiting& one : waiting)
+        for (const QueueCallback& one : waiting)
             one.fail();
     });
-    takeActiveQueue();
+    useActiveQueue();
     if (_state == State::IN_FLIGHT)
         return;
     _retry.stop();
@@ -358,14 +360,14 @@ void ServiceCaller::onPlayer()
 void ServiceCaller::postAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer)
 {
     postAPI(endpoint, params, true);
-    _waiting.push_back({owner.lifetime(), std::move(onAnswer), {}, _queue.items().back()});
-    _room = 0;
+    _queueCallbacks.push_back({owner.lifetime(), std::move(onAnswer), {}, _queue.items().back()});
+    _openBatchCapacity = 0;
     executePostCalls();
 }
 
 /// Uses the queue in the active player's record. Calls that were made before the server had given the player an id are
 /// added to it.
-void ServiceCaller::takeActiveQueue()
+void ServiceCaller::useActiveQueue()
 {
     const std::string user = _storage.activeUser();
     if (user == _queueUser)
@@ -373,7 +375,7 @@ void ServiceCaller::takeActiveQueue()
     if (user != StorageManager::UNIDENTIFIED_ACCOUNT)
         moveCalls(StorageManager::UNIDENTIFIED_ACCOUNT, user);
     _queueUser = user;
-    _room = 0;
+    _openBatchCapacity = 0;
     _queue = queueOf(_storage.getUserData(user));
 }
 
@@ -388,15 +390,15 @@ void ServiceCaller::moveCalls(const std::string& from, const std::string& to)
     _storage.flushData();
 }
 
-void ServiceCaller::forgetCalls(const std::string& user)
+void ServiceCaller::deleteCalls(const std::string& user)
 {
     queueOf(_storage.getUserData(user)).clear();
     _storage.flushData();
 }
 
-void ServiceCaller::forgetPlayer(const std::string& user)
+void ServiceCaller::deletePlayerData(const std::string& user)
 {
-    forgetCalls(user);
+    deleteCalls(user);
     const Value record = _storage.getUserData(user), queue = record[QUEUE], secret = record[SECRET];
     record.clear();
     record.set(QUEUE, queue);
@@ -406,7 +408,7 @@ void ServiceCaller::forgetPlayer(const std::string& user)
 
 void ServiceCaller::executePostCalls()
 {
-    takeActiveQueue();
+    useActiveQueue();
     if (_state == State::IN_FLIGHT || _state == State::WAITING || !canSend())
         return;
     _failures = 0;
@@ -415,16 +417,16 @@ void ServiceCaller::executePostCalls()
 
 void ServiceCaller::executePostsFromDisk(const Owner& owner, OnAnswer onAnswer, OnError onError)
 {
-    _waiting.push_back({owner.lifetime(), std::move(onAnswer), std::move(onError)});
+    _queueCallbacks.push_back({owner.lifetime(), std::move(onAnswer), std::move(onError)});
     if (_state == State::IN_FLIGHT) // the callbacks are called after the batch that is being sent
         return;
     _failures = 0;
     sendNext();
 }
 
-void ServiceCaller::hold(bool isHeld)
+void ServiceCaller::setQueuePaused(bool isHeld)
 {
-    _isHeld = isHeld;
+    _isPaused = isHeld;
     if (_state != State::IN_FLIGHT)
         sendNext();
 }
@@ -434,20 +436,20 @@ void ServiceCaller::sendNext()
 {
     _retry.stop();
     _state = State::IDLE;
-    takeActiveQueue();
+    useActiveQueue();
     if (canSend())
         sendBatch();
     else
-        for (const Waiting& one : takeThose(&Waiting::isForAll))
-            one.answer({});
+        for (const QueueCallback& one : takeCallbacks(&QueueCallback::waitsForQueue))
+            one.succeed({});
 }
 
 void ServiceCaller::sendBatch()
 {
     _state = State::IN_FLIGHT;
-    for (Waiting& one : _waiting)
-        one.isTried = one.isForAll();
-    const std::string id = chooseCalls();
+    for (QueueCallback& one : _queueCallbacks)
+        one.wasBatchSent = one.waitsForQueue();
+    const std::string id = selectBatch();
     _storage.flushData();
     // Sent in the next frame, because the batch's id has to be stored on the device before.
     timer(0ms, [this, request = makeRequest(_queueUser, BATCH_ENDPOINT, writeBatch(), id)] {
@@ -457,18 +459,18 @@ void ServiceCaller::sendBatch()
 
 /// Selects the calls of the first batch and returns its id. No more calls can be added to the batch after that. Calls
 /// that an earlier version of the game has stored may have no batch id yet.
-std::string ServiceCaller::chooseCalls()
+std::string ServiceCaller::selectBatch()
 {
     const Value known = _queue[size_t{0}][BATCH_ID];
     const std::string id = known ? known.text() : newMessageId();
-    _sentFrom = _queue;
-    _sent.clear();
-    for (size_t i = 0; i < std::min(_queue.size(), LONGEST_BATCH) && _queue[i][BATCH_ID] == known; ++i)
-        _sent.push_back(_queue[i]);
-    for (const Value& call : _sent)
+    _sentQueue = _queue;
+    _sentCalls.clear();
+    for (size_t i = 0; i < std::min(_queue.size(), MAX_BATCH_CALLS) && _queue[i][BATCH_ID] == known; ++i)
+        _sentCalls.push_back(_queue[i]);
+    for (const Value& call : _sentCalls)
         call.set(BATCH_ID, id);
-    if (id == _openBatch)
-        _room = 0;
+    if (id == _openBatchId)
+        _openBatchCapacity = 0;
     return id;
 }
 
@@ -477,11 +479,11 @@ std::string ServiceCaller::chooseCalls()
 std::string ServiceCaller::writeBatch() const
 {
     Value batch = Value::list();
-    for (const Value& stored : _sent) {
+    for (const Value& stored : _sentCalls) {
         const Value call = stored.copy();
         call.remove(BATCH_ID);
-        if (stored.has(GUESSED))
-            writeTime(call);
+        if (stored.has(DEVICE_TIME))
+            writeAge(call);
         if (call["params"].has("token"))
             call["params"].set("token", _token);
         batch.add(call);
@@ -492,36 +494,36 @@ std::string ServiceCaller::writeBatch() const
 /// Writes how long ago a call was made. If the device has been rebooted since, that is not certain. Then the server
 /// gets the estimated time of the call, its age by the device's clock, and the last server time that was known when it
 /// was made. Earlier versions of the game stored only some of these fields.
-void ServiceCaller::writeTime(const Value& call)
+void ServiceCaller::writeAge(const Value& call)
 {
     if (const auto age = ageOf(call))
         return setTime(call, AGE, *age);
-    const int64_t byDevice = (Clock::current().unixTime() - call[GUESSED].whole()) / 1000;
-    for (const char* own : {GUESSED, BOOT, SINCE_BOOT})
+    const int64_t byDevice = (Clock::current().unixTime() - call[DEVICE_TIME].integer()) / 1000;
+    for (const char* own : {DEVICE_TIME, BOOT_ID, TIME_SINCE_BOOT})
         call.remove(own);
-    call.set(TOLD, call[TOLD].whole());
+    call.set(LAST_SERVER_TIME, call[LAST_SERVER_TIME].integer());
     if (byDevice >= 0)
         call.set(AGE, byDevice);
 }
 
 bool ServiceCaller::wasSent(const Value& call) const
 {
-    return std::ranges::find(_sent, call) != _sent.end();
+    return std::ranges::find(_sentCalls, call) != _sentCalls.end();
 }
 
 /// Whether the server has accepted a batch. A record must contain `success`: otherwise it may come from a proxy or a
 /// login page. A list or a number is the answer to the last call.
-static bool isTaken(const ServiceCaller::Answer& answer)
+static bool isAccepted(const ServiceCaller::Answer& answer)
 {
-    return answer.isGood() && (!answer.value.isRecord() || answer.value["success"]);
+    return answer.isSuccess() && (!answer.value.isRecord() || answer.value["success"]);
 }
 
 void ServiceCaller::onBatchEnd(const Answer& answer)
 {
     _state = State::IDLE;
-    if (isTaken(answer))
+    if (isAccepted(answer))
         onBatchSuccess(answer.value);
-    else if (answer.isRefused() || (answer.isTooLarge() && _sent.size() > 1))
+    else if (answer.isRefused() || (answer.isTooLarge() && _sentCalls.size() > 1))
         onBatchRefused();
     else
         onBatchFailure(answer);
@@ -531,14 +533,14 @@ void ServiceCaller::onBatchSuccess(const Value& answer)
 {
     _dispatcher.send(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, {.pType = "close"});
     _failures = 0;
-    removeCalls(_sentFrom, _sent);
+    removeCalls(_sentQueue, _sentCalls);
     _storage.flushData();
-    takeActiveQueue();
-    const auto hasArrived = [this](const Waiting& one) {
-        return one.isForAll() ? one.isTried && _queue.size() == 0 : wasSent(one.call);
+    useActiveQueue();
+    const auto hasArrived = [this](const QueueCallback& one) {
+        return one.waitsForQueue() ? one.wasBatchSent && _queue.size() == 0 : wasSent(one.call);
     };
-    for (const Waiting& one : takeThose(hasArrived))
-        one.answer(answer);
+    for (const QueueCallback& one : takeCallbacks(hasArrived))
+        one.succeed(answer);
     if (_state == State::IDLE)
         sendNext();
 }
@@ -550,25 +552,25 @@ void ServiceCaller::onBatchSuccess(const Value& answer)
 /// twice.
 void ServiceCaller::onBatchRefused()
 {
-    std::vector<Waiting> refused;
-    if (_sent.size() == 1) {
-        LogUtil::logRemotely(Value::record({{"type", "Refused call"}, {"endpoint", _sent[0]["endpoint"]}}));
-        removeCalls(_sentFrom, _sent);
-        refused = takeThose([this](const Waiting& one) { return wasSent(one.call); });
+    std::vector<QueueCallback> refused;
+    if (_sentCalls.size() == 1) {
+        LogUtil::logRemotely(Value::record({{"type", "Refused call"}, {"endpoint", _sentCalls[0]["endpoint"]}}));
+        removeCalls(_sentQueue, _sentCalls);
+        refused = takeCallbacks([this](const QueueCallback& one) { return wasSent(one.call); });
     }
-    const std::string id = _sent[0][BATCH_ID].text();
-    for (size_t i = 0; i < _sent.size(); ++i)
-        _sent[i].set(BATCH_ID, id + (i < _sent.size() / 2 ? "a" : "b"));
+    const std::string id = _sentCalls[0][BATCH_ID].text();
+    for (size_t i = 0; i < _sentCalls.size(); ++i)
+        _sentCalls[i].set(BATCH_ID, id + (i < _sentCalls.size() / 2 ? "a" : "b"));
     _storage.flushData();
     sendNext();
-    for (const Waiting& one : refused)
-        one.answer(false);
+    for (const QueueCallback& one : refused)
+        one.succeed(false);
 }
 
 void ServiceCaller::onBatchFailure(const Answer& answer)
 {
-    const std::vector<Waiting> failed = takeThose(&Waiting::isTried);
-    if (std::ranges::any_of(_waiting, &Waiting::isForAll))
+    const std::vector<QueueCallback> failed = takeCallbacks(&QueueCallback::wasBatchSent);
+    if (std::ranges::any_of(_queueCallbacks, &QueueCallback::waitsForQueue))
         sendNext(); // `executePostsFromDisk` was called while the batch was being sent
     else if (const int failures = _failures++; RETRY_NO == -1 || failures <= RETRY_NO) {
         const size_t last = RETRY_DELAYS->size() - 1;
@@ -578,35 +580,37 @@ void ServiceCaller::onBatchFailure(const Answer& answer)
         _retry = timer(std::chrono::seconds(delay), &ServiceCaller::sendNext);
     } else {
         _state = State::FAILED;
-        _dispatcher.send(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, {.pType = "smartError",
-                                                                         .lKey = "alert_serverError_service",
-                                                                         .callBack =
-                                                                             [this] {
-                                                                                 if (_state == State::FAILED)
-                                                                                     sendNext();
-                                                                             },
-                                                                         .isStranger = answer.isOfStranger()});
+        _dispatcher.send(ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE,
+                         {.pType = "smartError",
+                          .lKey = "alert_serverError_service",
+                          .callBack =
+                              [this] {
+                                  if (_state == State::FAILED)
+                                      sendNext();
+                              },
+                          .isUnknownPlayer = answer.isOfUnknownPlayer()});
     }
-    for (const Waiting& one : failed)
+    for (const QueueCallback& one : failed)
         one.fail();
 }
 
-std::vector<ServiceCaller::Waiting> ServiceCaller::takeThose(const std::function<bool(const Waiting&)>& which)
+std::vector<ServiceCaller::QueueCallback>
+ServiceCaller::takeCallbacks(const std::function<bool(const QueueCallback&)>& which)
 {
-    std::vector<Waiting> those;
-    std::ranges::copy_if(_waiting, std::back_inserter(those), which);
-    std::erase_if(_waiting, which);
+    std::vector<QueueCallback> those;
+    std::ranges::copy_if(_queueCallbacks, std::back_inserter(those), which);
+    std::erase_if(_queueCallbacks, which);
     return those;
 }
 
-void ServiceCaller::Waiting::answer(const Value& answer) const
+void ServiceCaller::QueueCallback::succeed(const Value& answer) const
 {
-    if (onAnswer && !owner.isOver())
+    if (onAnswer && !owner.hasEnded())
         onAnswer(answer);
 }
 
-void ServiceCaller::Waiting::fail() const
+void ServiceCaller::QueueCallback::fail() const
 {
-    if (onError && !owner.isOver())
+    if (onError && !owner.hasEnded())
         onError();
 }

@@ -44,7 +44,7 @@ public:
     inline static Static<bool> USE_CIPHER{false};
     /// Converts large answers, such as a player's record with many friends, to a form that the game can process faster.
     /// Called on another thread, so that the game doesn't stutter.
-    inline static Static<void (*)(const Value& answer)> SHORTEN{nullptr};
+    inline static Static<void (*)(const Value& answer)> CONVERT_ANSWER{nullptr};
     /// A batch is sent again after each failure, up to `RETRY_NO` + 1 times; then the player is told. -1 would retry
     /// forever.
     static constexpr int RETRY_NO = 1;
@@ -53,7 +53,7 @@ public:
     /// The ids of players without an account contain this word.
     static constexpr std::string_view REGISTERED_GUEST_PREFIX = "GUEST";
 
-    static constexpr size_t LONGEST_BATCH = 500; // the largest number of calls in a batch
+    static constexpr size_t MAX_BATCH_CALLS = 500; // the largest number of calls in a batch
 
     using OnAnswer = std::function<void(const Value& answer)>;
     using OnError = std::function<void()>;
@@ -73,20 +73,20 @@ public:
     /// not called if another player signs in before.
     void askUntilAnswered(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer)
     {
-        _openQuestions.ask(owner, endpoint, params, std::move(onAnswer));
+        _repeatedRequests.ask(owner, endpoint, params, std::move(onAnswer));
     }
 
     struct Answer {
         Value value;    // empty if there is no answer or it can't be read
         int status = 0; // the HTTP status, or 0 if there is no answer
 
-        bool isGood() const { return value && !value["error"]; }
+        bool isSuccess() const { return value && !value["error"]; }
         /// The server has rejected the request and would do so again.
         bool isRefused() const { return status == 400 && value["error"]; }
         /// The server has either done what was asked or refused it, so the request need not be sent again.
         bool isFinal() const { return isRefused() || (!value.isNone() && !value["error"]); }
         /// The server doesn't know the player, or the player's secret is wrong.
-        bool isOfStranger() const { return (status == 403 || status == 404) && value["error"]; }
+        bool isOfUnknownPlayer() const { return (status == 403 || status == 404) && value["error"]; }
         /// The request was too large for the server or for a proxy on the way.
         bool isTooLarge() const { return status == 413; }
     };
@@ -103,7 +103,7 @@ public:
     /// Adds a call whose answer is needed, even if the call waits in the queue for a long time.
     void postAPI(const Owner& owner, const std::string& endpoint, const Value& params, OnAnswer onAnswer);
     /// Completes the current batch. Later calls belong to the next one.
-    void closeBatch() { _room = 0; }
+    void closeBatch() { _openBatchCapacity = 0; }
     /// Sends the queued calls, unless a batch is already being sent.
     void executePostCalls();
     /// Sends all calls of the active player now, even if a retry was planned for later. `onAnswer` is called when the
@@ -112,20 +112,20 @@ public:
     bool hasCallsInQueue() const { return _queue.size() > 0; }
     /// A number that rises with each request, each queued call and each answer. If it has changed since the player's
     /// record was requested, the received record may be out of date.
-    int requests() const { return _requests; }
+    int requestCount() const { return _requestCount; }
     /// Whether another owner is waiting for an answer. The server may already have changed the player's record for that
     /// request, while the game has not.
-    bool isAskedBesides(const Owner& owner) const;
+    bool hasOtherRequests(const Owner& owner) const;
 
     /// Stops or continues sending queued calls. They have to wait while the player signs in.
-    void hold(bool isHeld);
+    void setQueuePaused(bool isHeld);
     /// Moves all queued calls of one player to the queue of another.
     void moveCalls(const std::string& from, const std::string& to);
     /// Deletes the player's queued calls. For when the server learns of these changes in another way.
-    void forgetCalls(const std::string& user);
+    void deleteCalls(const std::string& user);
     /// Deletes the player's calls and record from the device, except for the secret, without which the server wouldn't
     /// accept his requests.
-    void forgetPlayer(const std::string& user);
+    void deletePlayerData(const std::string& user);
 
     /// Sends a request to any server, without the player's id and signature.
     void call(const Owner& owner, HttpRequest request, std::function<void(const std::string& body)> onComplete = {},
@@ -134,21 +134,21 @@ public:
 private:
     enum class State { IDLE, IN_FLIGHT, WAITING, FAILED };
     /// A request that has not been answered yet.
-    struct Question {
+    struct OpenRequest {
         Lifetime owner;
         std::string player; // the active player who sent the request; "" if it was sent for another player
         std::function<void(const Answer&)> onEnd;
     };
     /// The callbacks of a caller who waits until the server has accepted one or all queued calls.
-    struct Waiting {
+    struct QueueCallback {
         Lifetime owner;
         OnAnswer onAnswer;
         OnError onError;
-        Value call = {};      // the call whose answer is needed; empty if the caller waits for the whole queue
-        bool isTried = false; // the caller waits for the whole queue, and a batch has been sent since
+        Value call = {};           // the call whose answer is needed; empty if the caller waits for the whole queue
+        bool wasBatchSent = false; // the caller waits for the whole queue, and a batch has been sent since
 
-        bool isForAll() const { return call.isNone(); }
-        void answer(const Value& answer) const;
+        bool waitsForQueue() const { return call.isNone(); }
+        void succeed(const Value& answer) const;
         void fail() const;
     };
 
@@ -161,40 +161,40 @@ private:
     std::string _queueUser; // the player whose queue `_queue` is
     Value _queue = Value::list();
     State _state = State::IDLE;
-    bool _isHeld = false;
-    Value _sentFrom;          // the queue from which the batch in flight was made
-    std::vector<Value> _sent; // the calls of the batch in flight
-    std::string _openBatch;   // the id of the batch to which new calls belong
-    size_t _room = 0;         // how many more calls can be added to that batch
-    int _failures = 0;        // how many batches have failed since the last success
-    int _requests = 0;
-    std::map<int, Question> _questions; // by a running number
-    int _lastQuestion = 0;
+    bool _isPaused = false;
+    Value _sentQueue;              // the queue from which the batch in flight was made
+    std::vector<Value> _sentCalls; // the calls of the batch in flight
+    std::string _openBatchId;      // the id of the batch to which new calls belong
+    size_t _openBatchCapacity = 0; // how many more calls can be added to that batch
+    int _failures = 0;             // how many batches have failed since the last success
+    int _requestCount = 0;
+    std::map<int, OpenRequest> _openRequests; // by a running number
+    int _lastRequestNumber = 0;
     Timer _retry;
-    std::vector<Waiting> _waiting;
-    OpenQuestions _openQuestions{*this, _dispatcher};
+    std::vector<QueueCallback> _queueCallbacks;
+    RepeatedRequests _repeatedRequests{*this, _dispatcher};
 
     HttpRequest makeRequest(const std::string& userId, const std::string& endpoint, const std::string& json,
                             const std::string& messageId) const;
     void send(const Owner& owner, HttpRequest request, std::function<void(const Answer&)> onEnd);
-    void keepSecret(const std::string& userId, const Value& answer);
-    void keepTime(const std::string& userId, const Value& answer, int64_t asked);
-    void packLast();
-    void openFirst() const;
-    void noteGuess(const Value& call) const;
-    static void writeTime(const Value& call);
+    void storeSecret(const std::string& userId, const Value& answer);
+    void updateTime(const std::string& userId, const Value& answer, int64_t asked);
+    void compressLastBatch();
+    void decompressFirstBatch() const;
+    void addTimeEstimate(const Value& call) const;
+    static void writeAge(const Value& call);
 
-    void onPlayer();
-    void takeActiveQueue();
+    void onPlayerActivated();
+    void useActiveQueue();
     bool canSend() const;
     void sendNext();
     void sendBatch();
-    std::string chooseCalls();
+    std::string selectBatch();
     std::string writeBatch() const;
     bool wasSent(const Value& call) const;
     void onBatchEnd(const Answer& answer);
     void onBatchSuccess(const Value& answer);
     void onBatchRefused();
     void onBatchFailure(const Answer& answer);
-    std::vector<Waiting> takeThose(const std::function<bool(const Waiting&)>& which);
+    std::vector<QueueCallback> takeCallbacks(const std::function<bool(const QueueCallback&)>& which);
 };

@@ -7,22 +7,22 @@
 
 /// A countdown that also runs while the game is closed, such as for the next free life. The server sends the remaining
 /// seconds; the device stores the moment at which they end.
-class Wait {
+class Countdown {
 public:
-    Wait() = default;
-    explicit Wait(int64_t seconds) : _end(seconds > 0 ? ServerClock::current().now() + seconds : 0) {}
+    Countdown() = default;
+    explicit Countdown(int64_t seconds) : _end(seconds > 0 ? ServerClock::current().now() + seconds : 0) {}
 
     /// True until `hasJustEnded` has reported the end.
-    bool isOn() const { return _end != 0; }
-    int64_t secondsLeft() const { return isOn() ? ServerClock::current().secondsTo(_end) : 0; }
+    bool isRunning() const { return _end != 0; }
+    int64_t secondsLeft() const { return isRunning() ? ServerClock::current().secondsUntil(_end) : 0; }
     /// Call this every second. Returns true once, when the time is over.
-    bool ends() { return isOn() && secondsLeft() == 0 && std::exchange(_end, 0); }
+    bool hasJustEnded() { return isRunning() && secondsLeft() == 0 && std::exchange(_end, 0); }
 
-    static Wait read(const Value& value)
+    static Countdown read(const Value& value)
     {
-        Wait wait(value.isRecord() ? 0 : value.whole());
+        Countdown wait(value.isRecord() ? 0 : value.integer());
         if (value.isRecord())
-            wait._end = value[END].whole();
+            wait._end = value[END].integer();
         return wait;
     }
     Value write() const { return Value::record({{END, _end}}); }

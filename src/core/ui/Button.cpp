@@ -16,9 +16,9 @@
 
 namespace {
 
-constexpr double CLICK_PAUSE = 0.1; // seconds between two taps, whichever buttons they trigger
+constexpr double MIN_CLICK_INTERVAL = 0.1; // seconds between two taps, whichever buttons they trigger
 
-TextStyle firstStyle()
+TextStyle defaultStyle()
 {
     TextStyle style;
     style.size = 14;
@@ -28,7 +28,7 @@ TextStyle firstStyle()
 
 } // namespace
 
-Static<TextStyle> Button::DEFAULT_STYLE{firstStyle()};
+Static<TextStyle> Button::DEFAULT_STYLE{defaultStyle()};
 
 const ButtonEffects Button::DEFAULT_EFFECT{
     .up = ButtonEffect{.vars = DisplayValues{.x = 0, .y = 0, .scale = 1, .alpha = 1}},
@@ -38,7 +38,7 @@ const ButtonEffects Button::DEFAULT_EFFECT{
 
 Button::Button(Ref<Texture> upSkin, std::string label, bool isOneLine)
     : _container(addChild(make<Container>())),
-      _light(make<ColorFilter>()),
+      _brightnessFilter(make<ColorFilter>()),
       _label(std::move(label)),
       _isOneLine(isOneLine)
 {
@@ -96,7 +96,7 @@ Ref<Button> Button::createToggleButton(Ref<Texture> skin, Ref<Texture> selectedS
 void Button::setSkin(State state, Ref<Texture> skin)
 {
     _skins[state] = std::move(skin);
-    changeState(_isShown ? _state : UP_STATE);
+    changeState(_wasStateApplied ? _state : UP_STATE);
 }
 
 void Button::setLabelStyle(State state, const TextStyle& style)
@@ -118,9 +118,9 @@ void Button::changeState(State state)
     if (isDisposed())
         return;
     showSkin(state);
-    if (_isShown && state == _state)
+    if (_wasStateApplied && state == _state)
         return;
-    _isShown = true;
+    _wasStateApplied = true;
     _state = state;
     applyEffect(state);
     refreshLabel();
@@ -166,14 +166,14 @@ void Button::applyEffect(State state)
         return;
     if (effect->vars)
         tween(*_container, effect->duration, *effect->vars);
-    light(effect->brightness);
+    applyBrightness(effect->brightness);
 }
 
-void Button::light(double brightness)
+void Button::applyBrightness(double brightness)
 {
-    _light->reset();
-    _light->setBrightness(brightness);
-    _container->setFilter(brightness == 0 ? nullptr : Ref<Filter>(_light));
+    _brightnessFilter->reset();
+    _brightnessFilter->setBrightness(brightness);
+    _container->setFilter(brightness == 0 ? nullptr : Ref<Filter>(_brightnessFilter));
 }
 
 /// A label without a size of its own is as large as the skin.
@@ -226,21 +226,21 @@ void Button::onTouch(const TouchEvent& event)
     if (touches.empty())
         changeState(restingState());
     for (const Touch* touch : touches)
-        takeTouch(*touch);
+        handleTouch(*touch);
 }
 
 /// If several fingers touch the button, only the last one to come down presses it.
-void Button::takeTouch(const Touch& touch)
+void Button::handleTouch(const Touch& touch)
 {
     if (touch.phase == Touch::Phase::HOVER)
         return changeState(_isSelected ? SELECTED_OVER_STATE : OVER_STATE);
     if (touch.phase == Touch::Phase::BEGAN) {
-        if (!isSeen(*this))
+        if (!isPressable(*this))
             return;
-        _finger = touch.id;
+        _touchId = touch.id;
         return press();
     }
-    if (touch.id != _finger)
+    if (touch.id != _touchId)
         return;
     if (touch.phase == Touch::Phase::MOVED)
         drag(touch);
@@ -248,29 +248,29 @@ void Button::takeTouch(const Touch& touch)
         release();
 }
 
-double Button::seenFrom(const DisplayObject& object)
+double Button::pressableFrom(const DisplayObject& object)
 {
     constexpr double MIN_VISIBLE_TIME = 0.3, MIN_PRICE_VISIBLE_TIME = 1; // seconds
     double visibleTime = MIN_VISIBLE_TIME;
     for (const DisplayObject* ancestor = &object; ancestor; ancestor = ancestor->parent())
         if (const auto* button = dynamic_cast<const Button*>(ancestor); button && !button->_price.empty())
             visibleTime = MIN_PRICE_VISIBLE_TIME;
-    const double since = object.newSince();
-    return std::clamp(*_lastHastyTap, since, since + visibleTime) + visibleTime;
+    const double since = object.earliestValidPress();
+    return std::clamp(*_lastEarlyPress, since, since + visibleTime) + visibleTime;
 }
 
-bool Button::isSeen(const DisplayObject& object)
+bool Button::isPressable(const DisplayObject& object)
 {
     const double now = Clock::current().seconds();
-    if (now >= seenFrom(object))
+    if (now >= pressableFrom(object))
         return true;
-    _lastHastyTap = now;
+    _lastEarlyPress = now;
     return false;
 }
 
 void Button::press()
 {
-    _pressedAt = Clock::current().seconds();
+    _pressTime = Clock::current().seconds();
     changeState(_isSelected ? SELECTED_DOWN_STATE : DOWN_STATE);
     if (!sound.empty() && SoundsManager::exists())
         SoundsManager::current().playSound(sound, volume);
@@ -282,8 +282,8 @@ void Button::drag(const Touch& touch)
         return;
     const Rect area = bounds(*stage());
     const double margin = MAX_DRAG_DIST;
-    if (touch.place.x < area.x - margin || touch.place.x > area.right() + margin || touch.place.y < area.y - margin ||
-        touch.place.y > area.bottom() + margin)
+    if (touch.position.x < area.x - margin || touch.position.x > area.right() + margin ||
+        touch.position.y < area.y - margin || touch.position.y > area.bottom() + margin)
         changeState(restingState());
 }
 
@@ -291,9 +291,9 @@ void Button::release()
 {
     if (_state != DOWN_STATE && _state != SELECTED_DOWN_STATE)
         return;
-    if (!isMeant())
+    if (!canTrigger())
         return changeState(restingState());
-    _lastAction = Clock::current().seconds();
+    _lastActionTime = Clock::current().seconds();
     if (isToggle)
         setSelected(!_isSelected);
     else
@@ -306,16 +306,17 @@ void Button::release()
 
 /// False if the button has changed since it was pressed, if the finger rests on it to read its tooltip, or if another
 /// button was triggered just before.
-bool Button::isMeant() const
+bool Button::canTrigger() const
 {
     const double now = Clock::current().seconds();
-    return newSince() < _pressedAt && ToolTipManager::canDo() && (_lastAction < 0 || now - _lastAction >= CLICK_PAUSE);
+    return earliestValidPress() < _pressTime && ToolTipManager::canDo() &&
+           (_lastActionTime < 0 || now - _lastActionTime >= MIN_CLICK_INTERVAL);
 }
 
 void Button::setPrice(const std::string& price)
 {
     if (std::exchange(_price, price) != price)
-        renew();
+        ignoreEarlierPresses();
 }
 
 void Button::setUsable(bool isUsable)
@@ -331,19 +332,23 @@ void Button::setUsable(bool isUsable)
 void Button::highlight(int times, double duration, bool size, bool brightness)
 {
     const int repetitions = times * 2 - 1; // there and back
-    if (brightness && _pulse == 0)
-        tween(_pulse, duration, 0.2).repeat(repetitions).returning().atStep(&Button::showPulse).then([this] {
-            _pulse = 0;
-            showPulse();
-        });
+    if (brightness && _highlightBrightness == 0)
+        tween(_highlightBrightness, duration, 0.2)
+            .repeat(repetitions)
+            .returning()
+            .atStep(&Button::applyHighlight)
+            .then([this] {
+                _highlightBrightness = 0;
+                applyHighlight();
+            });
     if (size && !Tweens::current().isMoving(*this))
         tween(*this, duration, {.scale = 1.05}, Ease::linear).repeat(repetitions).returning();
 }
 
-void Button::showPulse()
+void Button::applyHighlight()
 {
     if (_state == UP_STATE)
-        light(_pulse);
+        applyBrightness(_highlightBrightness);
 }
 
 void Button::addShadow()
@@ -362,7 +367,7 @@ Ref<Image> Button::addIcon(Button& button, Ref<Texture> icon, std::string_view a
                            double fit)
 {
     const Ref<Image> image = make<Image>(std::move(icon));
-    const Rect room = button._container->ownBounds();
+    const Rect room = button._container->localBounds();
     if (fit != 0)
         AlignUtil::fit(room, image.get(), {.shrinkOnly = false, .differencePercentage = fit});
     if (align != AlignUtil::ALIGN_NONE)

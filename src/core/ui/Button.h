@@ -94,14 +94,14 @@ public:
     /// The price as the player reads it; "" if the button costs nothing. After the price has changed, presses are
     /// ignored for longer than usual: a quick tap was meant for the old price.
     void setPrice(const std::string& price);
-    static constexpr const char* FILM = "film"; // the price is watching an ad
+    static constexpr const char* WATCH_AD = "film"; // the price is watching an ad
 
     /// Whether a press on the object counts now. It doesn't until the player had time to see the object, which can be a
     /// button or any other.
-    static bool isSeen(const DisplayObject& object);
+    static bool isPressable(const DisplayObject& object);
     /// From when a press on the object counts, in seconds of the clock. Each press that comes too early postpones this,
     /// since a player who goes on tapping has not looked at the screen.
-    static double seenFrom(const DisplayObject& object);
+    static double pressableFrom(const DisplayObject& object);
 
     std::function<void(const TouchEvent&, Button&)> rawTouch; // called first for each touch event, also while disabled
     std::string sound{DEFAULT_SOUND};                         // "" for none
@@ -126,27 +126,27 @@ public:
 private:
     /// When any button was last triggered, in seconds. Two fingers that tap two buttons at once trigger only one of
     /// them.
-    inline static Static<double> _lastAction{-1};
-    inline static Static<double> _lastHastyTap{0}; // when a press last came too early, in seconds
+    inline static Static<double> _lastActionTime{-1};
+    inline static Static<double> _lastEarlyPress{0}; // when a press last came too early, in seconds
 
     const Ref<Container> _container;
     Ref<DisplayObject> _support;
     Ref<Texture> _shownSkin;
     Ref<TextField> _labelField;
-    const Ref<ColorFilter> _light;
+    const Ref<ColorFilter> _brightnessFilter;
     std::array<Ref<Texture>, 8> _skins;
     std::array<std::optional<TextStyle>, 8> _labelStyles;
     ButtonEffects _effects;
     std::string _label;
     std::optional<Rect> _grid;
     Point _size;
-    double _pulse = 0;
+    double _highlightBrightness = 0;
     bool _isOneLine;
-    bool _isShown = false; // whether `_state` was applied once; not yet in the constructor
+    bool _wasStateApplied = false; // whether `_state` was applied once; not yet in the constructor
     State _state = UP_STATE;
     std::string _price;
-    int _finger = 0;       // the id of the touch that presses the button
-    double _pressedAt = 0; // seconds
+    int _touchId = 0;      // the id of the touch that presses the button
+    double _pressTime = 0; // seconds
     bool _isEnabled = true;
     bool _isSelected = false;
 
@@ -154,12 +154,12 @@ private:
     void showSkin(State state);
     void applyEffect(State state);
     void refreshLabel();
-    void light(double brightness);
+    void applyBrightness(double brightness);
     void onTouch(const TouchEvent& event);
-    void takeTouch(const Touch& touch);
+    void handleTouch(const Touch& touch);
     void press();
     void drag(const Touch& touch);
     void release();
-    bool isMeant() const;
-    void showPulse();
+    bool canTrigger() const;
+    void applyHighlight();
 };

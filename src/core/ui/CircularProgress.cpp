@@ -10,8 +10,8 @@ CircularProgress::CircularProgress(Ref<Texture> meter, bool invertDirection, boo
       meters(addChild(make<Container>())),
       _meter(meters->addChild(make<Image>(std::move(meter))))
 {
-    _meter->setMask(_pie);
-    show(0);
+    _meter->setMask(_sliceMask);
+    drawValue(0);
 }
 
 void CircularProgress::setLimits(double min, double max, double defaultCurrent)
@@ -24,7 +24,7 @@ void CircularProgress::setLimits(double min, double max, double defaultCurrent)
 void CircularProgress::setInitialValue(double value)
 {
     _tween.stop();
-    show(value);
+    drawValue(value);
 }
 
 void CircularProgress::setValue(double value)
@@ -35,7 +35,7 @@ void CircularProgress::setValue(double value)
     _tween.stop();
     _tween = tween(
         [this](double now) {
-            show(now);
+            drawValue(now);
             if (tweenUpdate)
                 tweenUpdate();
         },
@@ -51,7 +51,7 @@ void CircularProgress::pause(bool paused)
 }
 
 /// Masks the meter with a slice of a square. The square is so large that it covers the whole picture.
-void CircularProgress::show(double value)
+void CircularProgress::drawValue(double value)
 {
     constexpr int SIDES = 4;
     constexpr double FULL_CIRCLE = 2 * std::numbers::pi, TWELVE_O_CLOCK = -std::numbers::pi / 2;
@@ -59,7 +59,7 @@ void CircularProgress::show(double value)
     const double ratio = _max == _min ? 0 : (_current - _min) / (_max - _min);
     const double visiblePart = invertDirection ? 1 - ratio : ratio;
 
-    const Rect own = _meter->ownBounds();
+    const Rect own = _meter->localBounds();
     const double radius = 1.2 * std::hypot(own.width, own.height) / 2 / std::cos(std::numbers::pi / SIDES);
     std::vector<Point> corners{{0, 0}};
     const auto add = [&](double angle) { corners.push_back({radius * std::cos(angle), radius * std::sin(angle)}); };
@@ -68,26 +68,26 @@ void CircularProgress::show(double value)
     if (visiblePart * SIDES != std::floor(visiblePart * SIDES))
         add(TWELVE_O_CLOCK + visiblePart * FULL_CIRCLE);
 
-    _pie->clear();
+    _sliceMask->clear();
     if (visiblePart > 0)
-        _pie->polygon(std::move(corners), 0);
-    _pie->setPosition(own.center());
-    _pie->setScaleX(invertDirection ? -1 : 1);
+        _sliceMask->polygon(std::move(corners), 0);
+    _sliceMask->setPosition(own.center());
+    _sliceMask->setScaleX(invertDirection ? -1 : 1);
 }
 
 CircularProgressMultiColors::CircularProgressMultiColors(std::vector<Ref<Texture>> textures, bool invertDirection,
                                                          bool tweened)
     : CircularProgress(textures.at(0), invertDirection, tweened),
       _textures(std::move(textures)),
-      _behind(meters->addChildAt(make<Image>(_textures.size() > 1 ? _textures[1] : nullptr), 0))
+      _backgroundMeter(meters->addChildAt(make<Image>(_textures.size() > 1 ? _textures[1] : nullptr), 0))
 {
-    _behind->setVisible(false);
+    _backgroundMeter->setVisible(false);
 }
 
 void CircularProgressMultiColors::swapMeter(size_t current, int background)
 {
     meter().swapTexture(_textures.at(current));
     if (background >= 0)
-        _behind->swapTexture(_textures.at(static_cast<size_t>(background)));
-    _behind->setVisible(background >= 0);
+        _backgroundMeter->swapTexture(_textures.at(static_cast<size_t>(background)));
+    _backgroundMeter->setVisible(background >= 0);
 }

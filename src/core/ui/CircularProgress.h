@@ -39,12 +39,12 @@ protected:
 
 private:
     const Ref<Image> _meter;
-    const Ref<Shape> _pie = make<Shape>();
+    const Ref<Shape> _sliceMask = make<Shape>();
     double _min = 0, _max = 1, _current = 0;
     double _tweenDuration = std::trunc(*TWEEN_DURATION);
     Tween _tween;
 
-    void show(double value);
+    void drawValue(double value);
 };
 
 /// A round progress meter with a picture for each of several colours. Another of the pictures can be shown whole behind
@@ -59,5 +59,5 @@ public:
 
 private:
     const std::vector<Ref<Texture>> _textures;
-    const Ref<Image> _behind;
+    const Ref<Image> _backgroundMeter;
 };

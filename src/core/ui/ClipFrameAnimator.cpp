@@ -16,7 +16,7 @@ void ClipFrameAnimator::setCurrentFrame(double frame)
     _clip->stopAt(static_cast<int>(MathUtil::clampNumber(std::trunc(frame), 0, totalFrames())));
 }
 
-Tween ClipFrameAnimator::move(double from, double to, double seconds, const Ease& ease)
+Tween ClipFrameAnimator::tweenFrames(double from, double to, double seconds, const Ease& ease)
 {
     return tween(&ClipFrameAnimator::setCurrentFrame, seconds, from, to, ease);
 }
@@ -26,7 +26,7 @@ double ClipFrameAnimator::playToFrame(int frame, double delay, std::optional<Eas
 {
     const double seconds = std::abs(frame - currentFrame()) / fps;
     _tween.stop();
-    _tween = move(currentFrame(), frame, seconds, ease.value_or(Ease::quadOut)).after(delay);
+    _tween = tweenFrames(currentFrame(), frame, seconds, ease.value_or(Ease::quadOut)).after(delay);
     if (onComplete)
         _tween.then(std::move(onComplete));
     return seconds;
@@ -46,9 +46,9 @@ void ClipFrameAnimator::playEaseBack(int frame, double duration, double delay, s
     const int start = currentFrame();
     const int swing = static_cast<int>(MathUtil::clampNumber((frame - start) / 10.0, 3, 5));
     Timeline way = timeline();
-    way.add(move(start, start - swing, STEP, Ease::quadOut), delay);
-    way.add(move(start - swing, frame + swing, std::max(0.0, duration - 2 * STEP), Ease::quadOut), delay + STEP);
-    way.add(move(frame + swing, frame, STEP, Ease::quadOut), delay + std::max(STEP, duration - STEP));
+    way.add(tweenFrames(start, start - swing, STEP, Ease::quadOut), delay);
+    way.add(tweenFrames(start - swing, frame + swing, std::max(0.0, duration - 2 * STEP), Ease::quadOut), delay + STEP);
+    way.add(tweenFrames(frame + swing, frame, STEP, Ease::quadOut), delay + std::max(STEP, duration - STEP));
     if (onComplete)
         way.then(std::move(onComplete));
 }

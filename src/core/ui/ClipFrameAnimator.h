@@ -37,5 +37,5 @@ private:
     const Ref<Clip> _clip;
     Tween _tween;
 
-    Tween move(double from, double to, double seconds, const Ease& ease);
+    Tween tweenFrames(double from, double to, double seconds, const Ease& ease);
 };

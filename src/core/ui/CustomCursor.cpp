@@ -32,7 +32,7 @@ void CustomCursor::onTouch(const Entry& entry, const TouchEvent& event) const
     if (!touch)
         return hide(entry);
     _layer.addChild(entry.cursor);
-    entry.cursor->setPosition(touch->placeIn(_layer) + entry.offset);
+    entry.cursor->setPosition(touch->positionIn(_layer) + entry.offset);
     if (entry.hidePointer)
         DeviceSettings::current().showPointer(false);
 }

@@ -15,7 +15,7 @@ Ref<GenericAlert> GenericAlert::createAlert(const std::string& message, int butt
         {.offsets = offsets.value_or(Point()), .sounds = std::vector<std::string>()});
 }
 
-GenericAlert::GenericAlert(const Look& appearance, const std::string& message, int buttonFlags,
+GenericAlert::GenericAlert(const Appearance& appearance, const std::string& message, int buttonFlags,
                            const std::string& title)
 {
     supportTexture = appearance.supportTexture;

@@ -7,7 +7,7 @@
 class GenericAlert : public OAlert {
 public:
     /// The appearance of all generic alerts.
-    struct Look {
+    struct Appearance {
         Ref<Texture> supportTexture;
         std::optional<Rect> supportGrid;
         std::string supportLayout;
@@ -17,11 +17,11 @@ public:
         double buttonsGap = 0;
         Point buttonsOffset;
     };
-    inline static Static<std::optional<Look>> GENERIC_ALERT;
+    inline static Static<std::optional<Appearance>> GENERIC_ALERT;
 
     /// Opens an alert. `buttonFlags` is a sum of `OAlert::OK`, `CANCEL`, `YES` and `NO`.
     static Ref<GenericAlert> createAlert(const std::string& message, int buttonFlags, const std::string& title = "",
                                          std::optional<Point> offsets = {});
 
-    GenericAlert(const Look& appearance, const std::string& message, int buttonFlags, const std::string& title);
+    GenericAlert(const Appearance& appearance, const std::string& message, int buttonFlags, const std::string& title);
 };

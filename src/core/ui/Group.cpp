@@ -23,10 +23,10 @@ void Group::dispose()
     Container::dispose();
 }
 
-void Group::change(double& setting, double value)
+void Group::applySetting(double& setting, double value)
 {
     setting = value;
-    layOut();
+    updateLayout();
 }
 
 void Group::setLayout(const std::string& layout)
@@ -35,26 +35,26 @@ void Group::setLayout(const std::string& layout)
     _layout = layout;
     for (const auto& child : children())
         child->setPosition(0, 0);
-    layOut();
+    updateLayout();
 }
 
 void Group::setRequestedRows(int rows)
 {
     _fillsColumns = true;
-    _perLine = rows;
-    layOut();
+    _childrenPerLine = rows;
+    updateLayout();
 }
 
 void Group::setRequestedColumns(int columns)
 {
     _fillsColumns = false;
-    _perLine = columns;
-    layOut();
+    _childrenPerLine = columns;
+    updateLayout();
 }
 
 void Group::invalidate()
 {
-    timer(0ms, &Group::layOut);
+    timer(0ms, &Group::updateLayout);
 }
 
 void Group::move(double x, double y)
@@ -89,20 +89,20 @@ double Group::heightOf(const DisplayObject& child) const
     return _standardHeight == 0 ? child.height() : _standardHeight;
 }
 
-void Group::layOut()
+void Group::updateLayout()
 {
     if (isUpdateBlocked)
         return;
     if (_layout == TILE_LAYOUT)
-        return layOutGrid();
-    layOutLine(_layout == VERTICAL_LAYOUT);
+        return arrangeInGrid();
+    arrangeInLine(_layout == VERTICAL_LAYOUT);
     std::vector<DisplayObject*> elements;
     for (const auto& child : children())
         elements.push_back(child.get());
     AlignUtil::multiAlign(elements, _align);
 }
 
-void Group::layOutLine(bool isVertical)
+void Group::arrangeInLine(bool isVertical)
 {
     double offset = 0;
     for (const auto& child : children()) {
@@ -114,7 +114,7 @@ void Group::layOutLine(bool isVertical)
     }
 }
 
-void Group::layOutGrid()
+void Group::arrangeInGrid()
 {
     double width = 0, height = 0;
     for (const auto& child : children()) {
@@ -122,21 +122,21 @@ void Group::layOutGrid()
         height = std::max(height, heightOf(*child));
     }
     for (size_t i = 0; i < childCount(); ++i) {
-        const size_t line = _perLine > 0 ? i / static_cast<size_t>(_perLine) : 0;
-        const size_t place = _perLine > 0 ? i % static_cast<size_t>(_perLine) : i;
+        const size_t line = _childrenPerLine > 0 ? i / static_cast<size_t>(_childrenPerLine) : 0;
+        const size_t place = _childrenPerLine > 0 ? i % static_cast<size_t>(_childrenPerLine) : i;
         const double column = static_cast<double>(_fillsColumns ? line : place);
         const double row = static_cast<double>(_fillsColumns ? place : line);
         childAt(i)->setPosition(std::trunc(column * (width + _horizontalGap)),
                                 std::trunc(row * (height + _verticalGap)));
     }
-    if (!_fillsColumns && _align == AlignUtil::ALIGN_CENTER && _perLine > 0)
+    if (!_fillsColumns && _align == AlignUtil::ALIGN_CENTER && _childrenPerLine > 0)
         centerShortRows();
 }
 
 void Group::centerShortRows()
 {
     std::map<size_t, double> widths; // the width of each row
-    const auto perLine = static_cast<size_t>(_perLine);
+    const auto perLine = static_cast<size_t>(_childrenPerLine);
     for (size_t i = 0; i < childCount(); ++i)
         widths[i / perLine] = std::max(widths[i / perLine], childAt(i)->x() + widthOf(*childAt(i)));
     for (size_t i = perLine; i < childCount(); ++i)

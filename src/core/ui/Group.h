@@ -22,11 +22,11 @@ public:
     void setRequestedRows(int rows);
     /// The grid is filled row by row, with so many children in each.
     void setRequestedColumns(int columns);
-    void setHorizontalGap(double gap) { change(_horizontalGap, gap); }
-    void setVerticalGap(double gap) { change(_verticalGap, gap); }
+    void setHorizontalGap(double gap) { applySetting(_horizontalGap, gap); }
+    void setVerticalGap(double gap) { applySetting(_verticalGap, gap); }
     /// Arranges the children as if each had this size; 0 uses their own sizes.
-    void setStandardWidth(double width) { change(_standardWidth, width); }
-    void setStandardHeight(double height) { change(_standardHeight, height); }
+    void setStandardWidth(double width) { applySetting(_standardWidth, width); }
+    void setStandardHeight(double height) { applySetting(_standardHeight, height); }
 
     /// While this is true, the children stay where they are.
     bool isUpdateBlocked = false;
@@ -42,19 +42,19 @@ public:
     void dispose() override;
 
 protected:
-    void onChildrenChanged() override { layOut(); }
+    void onChildrenChanged() override { updateLayout(); }
 
 private:
     std::string _layout;
     std::string _align;
     bool _fillsColumns = false;
-    int _perLine = 3;
+    int _childrenPerLine = 3;
     double _horizontalGap = 0, _verticalGap = 0, _standardWidth = 0, _standardHeight = 0;
 
-    void change(double& setting, double value);
-    void layOut();
-    void layOutLine(bool isVertical);
-    void layOutGrid();
+    void applySetting(double& setting, double value);
+    void updateLayout();
+    void arrangeInLine(bool isVertical);
+    void arrangeInGrid();
     void centerShortRows();
     double widthOf(const DisplayObject& child) const;
     double heightOf(const DisplayObject& child) const;

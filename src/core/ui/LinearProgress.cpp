@@ -21,7 +21,7 @@ LinearProgress::LinearProgress(Ref<Texture> bar, Ref<Texture> meter, Point meter
         _meter->setPivotY(_size.y);
         _meter->setY(meterPos.y + _size.y);
     }
-    show(0);
+    drawValue(0);
 }
 
 double LinearProgress::clamped(double value) const
@@ -38,19 +38,19 @@ void LinearProgress::setLimits(double min, double max, double defaultCurrent)
 
 void LinearProgress::setInitialValue(double value)
 {
-    ++_changes;
-    show(value);
+    ++_changeCount;
+    drawValue(value);
 }
 
 void LinearProgress::setValue(double value, double seconds)
 {
     if (!tweened)
         return setInitialValue(value);
-    const unsigned change = ++_changes;
+    const unsigned change = ++_changeCount;
     tween(
         [this, change](double now) {
-            if (change == _changes)
-                show(now);
+            if (change == _changeCount)
+                drawValue(now);
             if (tweenUpdate)
                 tweenUpdate();
         },
@@ -61,10 +61,10 @@ void LinearProgress::setValue(double value, double seconds)
         });
 }
 
-void LinearProgress::show(double value)
+void LinearProgress::drawValue(double value)
 {
     _current = clamped(value);
-    const double full = part(_current);
+    const double full = fillRatio(_current);
     Rect seen{0, 0, 1, 1}; // the visible part of the texture
     if (_axis == Axis::HORIZONTAL) {
         _meter->setScaleX(full);
@@ -73,13 +73,13 @@ void LinearProgress::show(double value)
         _meter->setScaleY(full);
         seen = {0, _isInverted ? 0 : 1 - full, 1, full};
     }
-    _meter->setTexturePlaces({Point{seen.x, seen.y}, Point{seen.right(), seen.y}, Point{seen.x, seen.bottom()},
-                              Point{seen.right(), seen.bottom()}});
+    _meter->setTextureCoordinates({Point{seen.x, seen.y}, Point{seen.right(), seen.y}, Point{seen.x, seen.bottom()},
+                                   Point{seen.right(), seen.bottom()}});
 }
 
 Point LinearProgress::getValuePosition(double value) const
 {
-    const double length = part(value) * (_axis == Axis::HORIZONTAL ? _size.x : -_size.y) * (_isInverted ? -1 : 1);
+    const double length = fillRatio(value) * (_axis == Axis::HORIZONTAL ? _size.x : -_size.y) * (_isInverted ? -1 : 1);
     const Point edge = _meter->position() + (_axis == Axis::HORIZONTAL ? Point{length, 0} : Point{0, length});
     return matrix() * edge;
 }

@@ -7,7 +7,7 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 
-Ref<TextField> OAlert::write(const std::string& text, const std::optional<TextStyle>& style)
+Ref<TextField> OAlert::createText(const std::string& text, const std::optional<TextStyle>& style)
 {
     if (text.empty() || !style)
         return nullptr;
@@ -35,9 +35,9 @@ void OAlert::createChildren()
             AlignUtil::align(support, iconImage.get(), AlignUtil::ALIGN_LEFT_TOP);
     }
     if (!txtTitle)
-        txtTitle = write(title, titleStyle);
+        txtTitle = createText(title, titleStyle);
     if (!txtBody)
-        txtBody = write(message, messageStyle);
+        txtBody = createText(message, messageStyle);
     if (closeButton && closeButtonOffset) {
         AlignUtil::align(support, closeButton.get(), AlignUtil::ALIGN_RIGHT_TOP, *closeButtonOffset);
         addChild(closeButton);

@@ -42,5 +42,5 @@ protected:
     Rect contentRect() const;
 
 private:
-    Ref<TextField> write(const std::string& text, const std::optional<TextStyle>& style);
+    Ref<TextField> createText(const std::string& text, const std::optional<TextStyle>& style);
 };

@@ -24,7 +24,7 @@ void Panel::announceContentReady()
     bubble(PanelEvent::ON_CONTENT_READY, {this});
 }
 
-void Panel::takeBackKey()
+void Panel::handleBackKey()
 {
     if (!_isClosing && closeButton && closeButton->isVisible() && closeButton->alpha() > 0 &&
         closeButton->isEnabled() && closeButton->isTouchable())
@@ -39,7 +39,7 @@ void Panel::close(std::function<void()> onClose)
         bubble(PanelEvent::ON_CLOSE, {this});
 }
 
-void Panel::closeOnce(std::function<bool()> condition)
+void Panel::closeWhen(std::function<bool()> condition)
 {
     if (condition())
         return;
@@ -70,7 +70,8 @@ void Panel::showArrowAt(const DisplayObject& button)
     addChild(DisplayUtil::showArrow(arrow, place, look));
 }
 
-Ref<DisplayObject> Panel::createPlate(const std::string& layout, const std::string& name, const std::string& texture)
+Ref<DisplayObject> Panel::createFramePart(const std::string& layout, const std::string& name,
+                                          const std::string& texture)
 {
     const std::string key = layout + "." + name;
     if (!LayoutManager::has(key))
@@ -93,8 +94,8 @@ void Panel::createCommonChildren(const std::string& layoutKey, const std::string
     AssetsManager& assets = AssetsManager::current();
     if (!offsets && LayoutManager::has(key(elements.offsets)))
         offsets = LayoutManager::askPoint(key(elements.offsets));
-    support = createPlate(layoutKey, elements.support, elements.supportTexture);
-    header = createPlate(layoutKey, elements.header, elements.headerTexture);
+    support = createFramePart(layoutKey, elements.support, elements.supportTexture);
+    header = createFramePart(layoutKey, elements.header, elements.headerTexture);
 
     for (const auto& [layout, texture] : elements.decorations) {
         const Ref<Image> image =

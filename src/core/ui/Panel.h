@@ -28,7 +28,7 @@ public:
 
     virtual void init();
     /// The device was rotated. Panels with one layout for portrait and one for landscape create their content again.
-    virtual void onTurn() {}
+    virtual void onOrientationChange() {}
     /// The stage has changed its size, and the panel has already been moved to its new position.
     virtual void onResize() {}
     /// Closes the panel; `onClose` is called when it has been removed. A panel that is closing can't be touched.
@@ -42,7 +42,7 @@ protected:
     void announceContentReady();
 
     /// The device's back key was pressed while this was the topmost panel.
-    virtual void takeBackKey();
+    virtual void handleBackKey();
     /// The back key was pressed, and the panel has a close button that can be pressed. Alerts override this to do what
     /// their harmless button does.
     virtual void onBackKey() { close(); }
@@ -71,7 +71,7 @@ protected:
 
     /// Closes the panel as soon as the condition is true and no modal panel lies above it. Does nothing if the
     /// condition is true from the start: then the panel was opened for another reason.
-    void closeOnce(std::function<bool()> condition);
+    void closeWhen(std::function<bool()> condition);
 
     /// Shows a bouncing arrow that points at the button, from the left or, if there is no room, from above.
     void showArrowAt(const DisplayObject& button);
@@ -89,5 +89,5 @@ private:
     bool _isReady = false;
     std::function<void()> _onClose;
 
-    Ref<DisplayObject> createPlate(const std::string& layout, const std::string& name, const std::string& texture);
+    Ref<DisplayObject> createFramePart(const std::string& layout, const std::string& name, const std::string& texture);
 };

@@ -24,7 +24,7 @@ struct PanelOptions {
     std::optional<Point> offsets = {};
     bool centerOnScreen = true;
     bool fitToScreen = true;     // shrinks a panel that is larger than the stage
-    double freeHead = 0;         // the height at the top of the stage that a fitted panel leaves free
+    double freeTopHeight = 0;    // the height at the top of the stage that a fitted panel leaves free
     bool lockBackground = true;  // modal: darkens everything below the panel and blocks touches
     Weak<Container> holder = {}; // the panel's parent; if empty, the layer for panels
     bool autoOpen = true;        // opens the panel as soon as its content is ready

@@ -5,12 +5,12 @@
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 
-Ref<Image> Parts::image(const std::string& name, const std::string& texture) const
+Ref<Image> LayoutParts::image(const std::string& name, const std::string& texture) const
 {
-    return place(name, make<Image>(AssetsManager::current().getTexture(texture)));
+    return add(name, make<Image>(AssetsManager::current().getTexture(texture)));
 }
 
-Ref<Image> Parts::fitted(const std::string& name, const std::string& texture) const
+Ref<Image> LayoutParts::fittedImage(const std::string& name, const std::string& texture) const
 {
     const Ref<Image> image = _view.addChild(make<Image>(AssetsManager::current().getTexture(texture)));
     const Value part = LayoutManager::ask(key(name))["fit"];
@@ -19,7 +19,7 @@ Ref<Image> Parts::fitted(const std::string& name, const std::string& texture) co
     return image;
 }
 
-Ref<Image> Parts::mascot(const std::string& name, const std::string& texture, int map) const
+Ref<Image> LayoutParts::mascot(const std::string& name, const std::string& texture, int map) const
 {
     std::string no = std::to_string(map);
     if (!AssetsManager::current().hasTexture(texture + no))
@@ -27,35 +27,35 @@ Ref<Image> Parts::mascot(const std::string& name, const std::string& texture, in
     return image(LayoutManager::has(key(name + no)) ? name + no : name + "1", texture + no);
 }
 
-Ref<NineSlice> Parts::frame(const std::string& name, const std::string& texture, const Rect& grid) const
+Ref<NineSlice> LayoutParts::frame(const std::string& name, const std::string& texture, const Rect& grid) const
 {
-    return place(name, make<NineSlice>(AssetsManager::current().getTexture(texture), grid));
+    return add(name, make<NineSlice>(AssetsManager::current().getTexture(texture), grid));
 }
 
-Ref<Group> Parts::row(const std::string& name) const
+Ref<Group> LayoutParts::row(const std::string& name) const
 {
-    return place(name, make<Group>(Group::HORIZONTAL_LAYOUT, LayoutManager::ask(key(name))["gap"].number()));
+    return add(name, make<Group>(Group::HORIZONTAL_LAYOUT, LayoutManager::ask(key(name))["gap"].number()));
 }
 
-Ref<Group> Parts::column(const std::string& name) const
+Ref<Group> LayoutParts::column(const std::string& name) const
 {
-    return place(name, make<Group>(Group::VERTICAL_LAYOUT, LayoutManager::ask(key(name))["gap"].number()));
+    return add(name, make<Group>(Group::VERTICAL_LAYOUT, LayoutManager::ask(key(name))["gap"].number()));
 }
 
-Ref<Group> Parts::grid(const std::string& name) const
+Ref<Group> LayoutParts::grid(const std::string& name) const
 {
     const Value layout = LayoutManager::ask(key(name));
-    const Ref<Group> grid = place(name, make<Group>(Group::TILE_LAYOUT));
+    const Ref<Group> grid = add(name, make<Group>(Group::TILE_LAYOUT));
     grid->setHorizontalGap(layout["horizontalGap"].number());
     grid->setVerticalGap(layout["verticalGap"].number());
     if (layout["requestedRows"])
-        grid->setRequestedRows(static_cast<int>(layout["requestedRows"].whole()));
+        grid->setRequestedRows(static_cast<int>(layout["requestedRows"].integer()));
     else
-        grid->setRequestedColumns(static_cast<int>(layout["requestedColumns"].whole()));
+        grid->setRequestedColumns(static_cast<int>(layout["requestedColumns"].integer()));
     return grid;
 }
 
-Ref<TextField> Parts::text(const std::string& name, const std::string& text) const
+Ref<TextField> LayoutParts::text(const std::string& name, const std::string& text) const
 {
     const Ref<TextField> field =
         _view.addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle(key(name))));
@@ -64,12 +64,12 @@ Ref<TextField> Parts::text(const std::string& name, const std::string& text) con
     return field;
 }
 
-Ref<Button> Parts::button(const std::string& name, const std::string& texture, const std::string& label,
-                          Button::Action action) const
+Ref<Button> LayoutParts::button(const std::string& name, const std::string& texture, const std::string& label,
+                                Button::Action action) const
 {
     const Ref<Texture> skin = AssetsManager::current().getTexture(texture);
     if (label.empty())
-        return place(name, Button::createButton(skin, std::move(action)));
-    return place(name,
-                 Button::createButton(skin, std::move(action), label, LayoutManager::askStyle(key(name + ".label"))));
+        return add(name, Button::createButton(skin, std::move(action)));
+    return add(name,
+               Button::createButton(skin, std::move(action), label, LayoutManager::askStyle(key(name + ".label"))));
 }

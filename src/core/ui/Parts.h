@@ -15,15 +15,15 @@
 ///     const LayoutParts parts(*this, "LogoutPanel");
 ///     parts.frame("imagesSupport");
 ///     parts.text("txtBody", texts.getLang("panel_logout_body"));
-class Parts {
+class LayoutParts {
 public:
-    Parts(Container& view, std::string layout) : _view(view), _layout(std::move(layout)) {}
+    LayoutParts(Container& view, std::string layout) : _view(view), _layout(std::move(layout)) {}
 
     std::string key(const std::string& name) const { return _layout + "." + name; }
 
     Ref<Image> image(const std::string& name, const std::string& texture) const;
     /// As large as possible within the rectangle in the layout, or within a part of it if the layout has a `fit`.
-    Ref<Image> fitted(const std::string& name, const std::string& texture) const;
+    Ref<Image> fittedImage(const std::string& name, const std::string& texture) const;
     /// The guide of a world: `map`, the number of the world, is appended to both names. The guide of world 1 replaces
     /// one whose picture is not loaded, and a guide without a layout entry of its own uses that of world 1.
     Ref<Image> mascot(const std::string& name, const std::string& texture, int map) const;
@@ -41,7 +41,7 @@ public:
                        Button::Action action) const;
     /// Adds any other child to the view, with the position and size from the layout.
     template <class T>
-    Ref<T> place(const std::string& name, Ref<T> child) const
+    Ref<T> add(const std::string& name, Ref<T> child) const
     {
         child->name = name;
         LayoutManager::apply(child.get(), key(name));

@@ -32,7 +32,7 @@ void RadioGroup::setSelectedButton(Button& button)
     const std::vector<Ref<Button>> members = _buttons;
     const Lifetime life = lifetime(); // the callback may delete the group
     for (const Ref<Button>& member : members) {
-        if (life.isOver())
+        if (life.hasEnded())
             return;
         if (!member->isEnabled())
             continue;
@@ -61,7 +61,7 @@ void RadioGroup::setSelectedIndex(int index)
 
 void RadioGroup::dispose()
 {
-    endOwnership();
+    removeCallbacks();
     _buttons.clear();
     _onChange = {};
     _selected = nullptr;

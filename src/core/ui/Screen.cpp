@@ -4,15 +4,15 @@ void Screen::show(const InitObject& initObj)
 {
     this->initObj = initObj;
     if (!std::exchange(_isShow, true))
-        _wholeLife = exchangeLifetime(Lifetime::begin());
+        _objectLifetime = replaceLifetime(Lifetime::begin());
 }
 
 void Screen::hide()
 {
     if (!std::exchange(_isShow, false))
         return;
-    endOwnership();
-    exchangeLifetime(std::exchange(_wholeLife, {}));
+    removeCallbacks();
+    replaceLifetime(std::exchange(_objectLifetime, {}));
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
 }

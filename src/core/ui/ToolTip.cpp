@@ -9,7 +9,7 @@ namespace {
 
 constexpr double EXTRA_TEXT_WIDTH = 3, EXTRA_PLATE_WIDTH = 5;
 
-TextStyle firstStyle()
+TextStyle defaultStyle()
 {
     TextStyle style;
     style.size = 24;
@@ -19,9 +19,9 @@ TextStyle firstStyle()
 
 } // namespace
 
-Static<TextStyle> ToolTip::DEFAULT_STYLE{firstStyle()};
+Static<TextStyle> ToolTip::DEFAULT_STYLE{defaultStyle()};
 
-ToolTip::ToolTip(Text text, const Look& appearance) : _text(std::move(text)), _look(appearance)
+ToolTip::ToolTip(Text text, const Appearance& appearance) : _text(std::move(text)), _appearance(appearance)
 {
     setTouchable(false);
     const Ref<Texture> plate = AssetsManager::exists() ? AssetsManager::current().getTexture("toolTip") : nullptr;
@@ -32,25 +32,25 @@ ToolTip::ToolTip(Text text, const Look& appearance) : _text(std::move(text)), _l
     update();
 }
 
-void ToolTip::setParameters(Text text, const Look& appearance)
+void ToolTip::setParameters(Text text, const Appearance& appearance)
 {
     _text = std::move(text);
-    _look = appearance;
+    _appearance = appearance;
     update();
 }
 
 void ToolTip::update()
 {
     TextStyle style = DEFAULT_STYLE;
-    readFields(style, _look.style);
+    readFields(style, _appearance.style);
     style.autoScale = false;
-    style.width = static_cast<int>(_look.fixedWidth == 0 ? DEFAULT_WIDTH : _look.fixedWidth);
+    style.width = static_cast<int>(_appearance.fixedWidth == 0 ? DEFAULT_WIDTH : _appearance.fixedWidth);
     style.height = static_cast<int>(DEFAULT_HEIGHT);
     style.applyTo(*_txtTip);
-    _txtTip->setAutoSize(_look.fixedWidth == 0 ? TextField::AutoSize::BOTH : TextField::AutoSize::HEIGHT);
+    _txtTip->setAutoSize(_appearance.fixedWidth == 0 ? TextField::AutoSize::BOTH : TextField::AutoSize::HEIGHT);
     _txtTip->setText(_text.read());
 
-    const double padding = _look.padding == 0 ? DEFAULT_PADDING : _look.padding;
+    const double padding = _appearance.padding == 0 ? DEFAULT_PADDING : _appearance.padding;
     const Point size{_txtTip->width() + EXTRA_TEXT_WIDTH, _txtTip->height()};
     _txtTip->setPosition(padding + EXTRA_PLATE_WIDTH / 2, padding);
     _support->setWidth(size.x + 2 * padding + EXTRA_PLATE_WIDTH);

@@ -16,15 +16,15 @@ public:
     /// A text, or a function that returns the text each time that the tooltip is shown.
     class Text {
     public:
-        Text(std::string text) : _ask([text = std::move(text)] { return text; }) {}
+        Text(std::string text) : _getText([text = std::move(text)] { return text; }) {}
         Text(const char* text) : Text(std::string(text)) {}
-        Text(std::function<std::string()> ask) : _ask(std::move(ask)) {}
-        std::string read() const { return _ask ? _ask() : ""; }
+        Text(std::function<std::string()> ask) : _getText(std::move(ask)) {}
+        std::string read() const { return _getText ? _getText() : ""; }
 
     private:
-        std::function<std::string()> _ask;
+        std::function<std::string()> _getText;
     };
-    struct Look {
+    struct Appearance {
         Value style = {};      // fields of a `TextStyle` that replace those of `DEFAULT_STYLE`
         double fixedWidth = 0; // 0 if the box is as wide as its text
         double padding = 0;    // 0 for `DEFAULT_PADDING`
@@ -38,10 +38,10 @@ public:
     static constexpr double TOOLTIP_DELAY = 0.7;     // seconds
     static constexpr double TOOLTIP_FADE_TIME = 0.2; // seconds
 
-    explicit ToolTip(Text text, const Look& appearance);
+    explicit ToolTip(Text text, const Appearance& appearance);
     explicit ToolTip(Text text) : ToolTip(std::move(text), {}) {}
 
-    void setParameters(Text text, const Look& appearance);
+    void setParameters(Text text, const Appearance& appearance);
     /// Reads the text again and fits the box to it.
     void update();
 
@@ -49,5 +49,5 @@ private:
     Ref<NineSlice> _support;
     Ref<TextField> _txtTip;
     Text _text;
-    Look _look;
+    Appearance _appearance;
 };

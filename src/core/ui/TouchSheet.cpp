@@ -10,17 +10,17 @@
 
 namespace {
 
-constexpr double DOUBLE_TAP = 0.3;  // the longest time between the two taps, in seconds
-constexpr double QUICK_PINCH = 0.4; // the longest duration of a quick pinch, in seconds
+constexpr double DOUBLE_TAP_TIME = 0.3;  // the longest time between the two taps, in seconds
+constexpr double QUICK_PINCH_TIME = 0.4; // the longest duration of a quick pinch, in seconds
 constexpr double QUICK_PINCH_STEPS = 20;
 /// In seconds. If the fingers rest between two touch events, the time counts only up to this.
-constexpr double LONGEST_PINCH_STEP = 2.0 / 60;
-constexpr double THROW = 10; // a released content scrolls on by the finger's speed times this
+constexpr double MAX_PINCH_STEP_TIME = 2.0 / 60;
+constexpr double THROW_FACTOR = 10; // a released content scrolls on by the finger's speed times this
 /// Content that has to move after a release is animated from the first distance on and jumps from the second one on.
-constexpr double GLIDE = 10, JUMP = 5;
-constexpr double ZOOM_TIME = 0.3;  // seconds
-constexpr double END_DELAY = 0.5;  // seconds before `dragEnd` or `zoomEnd` is called
-constexpr double LEAST_SIZE = 1.5; // the longer side of the content, as a multiple of the stage's
+constexpr double MIN_ANIMATED_DISTANCE = 10, MIN_JUMP_DISTANCE = 5;
+constexpr double ZOOM_TIME = 0.3;          // seconds
+constexpr double END_CALLBACK_DELAY = 0.5; // seconds before `dragEnd` or `zoomEnd` is called
+constexpr double MIN_SIZE_FACTOR = 1.5;    // the longer side of the content, as a multiple of the stage's
 
 Point floored(Point point)
 {
@@ -62,7 +62,7 @@ void TouchSheet::setViewport(const Rect& viewport)
     if (!shown)
         return;
     restoreByPos(*shown);
-    change(_position);
+    onContentsChanged(_position);
 }
 
 /// The whole viewport can be touched, also where the content is transparent, so that it can be scrolled from there.
@@ -94,16 +94,16 @@ Rect TouchSheet::clamp(Rect bounds, double tolerance) const
 }
 
 /// The zoom at which the content just covers the viewport.
-double TouchSheet::leastZoom() const
+double TouchSheet::minZoom() const
 {
-    const Rect own = _contents->ownBounds();
+    const Rect own = _contents->localBounds();
     return own.isEmpty() ? 1 : std::max(_viewport.width / own.width, _viewport.height / own.height);
 }
 
 /// Limits a zoom to 1 + `zoomTolerance`. But the content is always large enough to cover the stage and the viewport.
 double TouchSheet::allowedZoom(double zoom) const
 {
-    const Rect own = _contents->ownBounds();
+    const Rect own = _contents->localBounds();
     if (own.isEmpty())
         return zoom;
     const Point stage{AlignUtil::STAGE_WIDTH / own.width, AlignUtil::STAGE_HEIGHT / own.height};
@@ -112,7 +112,7 @@ double TouchSheet::allowedZoom(double zoom) const
                  leastWide = (_viewport.width - rim) / own.width - tolerated;
     const bool isHigh = std::floor(own.height * zoom) >= std::floor(own.width * zoom) - 10;
     return std::max({std::min(zoom, 1 + zoomTolerance), stage.x, stage.y, leastHigh,
-                     LEAST_SIZE * (isHigh ? stage.x : stage.y), isHigh ? leastWide : 0});
+                     MIN_SIZE_FACTOR * (isHigh ? stage.x : stage.y), isHigh ? leastWide : 0});
 }
 
 void TouchSheet::clampZoom()
@@ -121,24 +121,24 @@ void TouchSheet::clampZoom()
     SCALE = _contents->scaleX();
 }
 
-double TouchSheet::usualZoom() const
+double TouchSheet::allowedDefaultZoom() const
 {
-    return lockZoom ? std::max(defaultZoom, leastZoom()) : allowedZoom(defaultZoom);
+    return lockZoom ? std::max(defaultZoom, minZoom()) : allowedZoom(defaultZoom);
 }
 
-void TouchSheet::placeCorner(Point corner)
+void TouchSheet::setCorner(Point corner)
 {
     _contents->setPosition(corner.x + _contents->pivotX() * _contents->scaleX(),
                            corner.y + _contents->pivotY() * _contents->scaleY());
 }
 
-void TouchSheet::coverWindow()
+void TouchSheet::coverViewport()
 {
     const Rect clamped = clamp(_contents->bounds(), scrollerTolerance);
-    placeCorner({clamped.x, clamped.y});
+    setCorner({clamped.x, clamped.y});
 }
 
-void TouchSheet::change(Point position)
+void TouchSheet::onContentsChanged(Point position)
 {
     if (ROUND_COORDINATES)
         AlignUtil::position(*_contents, _contents->x(), _contents->y());
@@ -152,7 +152,7 @@ void TouchSheet::onTouch(const TouchEvent& event)
     if (!enabled || !_contents || touches.empty())
         return;
     if (touches.size() > 1) {
-        _finger.reset();
+        _dragTouchId.reset();
         if (touches.size() == 2)
             pinch(*touches[0], *touches[1]);
         return;
@@ -161,7 +161,7 @@ void TouchSheet::onTouch(const TouchEvent& event)
     if (touch.phase == Touch::Phase::BEGAN)
         press(touch);
     else if (touch.phase == Touch::Phase::MOVED)
-        move(touch);
+        drag(touch);
     else if (touch.phase == Touch::Phase::ENDED)
         release(touch);
 }
@@ -174,20 +174,21 @@ void TouchSheet::press(const Touch& touch)
         return;
     if (isMoving()) {
         Tweens::current().stop(*_contents);
-        coverWindow();
+        coverViewport();
     }
     _pinch.reset();
-    grab(touch);
-    const bool isDoubleTap = touch.time - std::exchange(_lastPress, touch.time) < DOUBLE_TAP && isOnGround(touch);
+    startDrag(touch);
+    const bool isDoubleTap =
+        touch.time - std::exchange(_lastPressTime, touch.time) < DOUBLE_TAP_TIME && isOnBackground(touch);
     if (!DOUBLE_TAP_TO_ZOOM || lockZoom || !isDoubleTap)
         return;
     const bool isLargest = _contents->scaleX() == 1 + zoomTolerance;
-    onZoom(isLargest ? -(1 + zoomTolerance - defaultZoom) : 0.4, _press, true);
-    _finger.reset(); // the next movement starts a new drag
+    onZoom(isLargest ? -(1 + zoomTolerance - defaultZoom) : 0.4, _pressPosition, true);
+    _dragTouchId.reset(); // the next movement starts a new drag
 }
 
 /// False if the finger touches an object on the content that reacts to taps itself, such as a button.
-bool TouchSheet::isOnGround(const Touch& touch) const
+bool TouchSheet::isOnBackground(const Touch& touch) const
 {
     const auto ground = std::ranges::find(touch.path, _contents);
     return std::none_of(touch.path.begin(), ground == touch.path.end() ? touch.path.begin() : ground,
@@ -195,10 +196,10 @@ bool TouchSheet::isOnGround(const Touch& touch) const
 }
 
 /// Starts a drag at the finger's present position.
-void TouchSheet::grab(const Touch& touch)
+void TouchSheet::startDrag(const Touch& touch)
 {
-    _finger = touch.id;
-    _press = touch.placeIn(*this);
+    _dragTouchId = touch.id;
+    _pressPosition = touch.positionIn(*this);
     _dragOrigin.reset();
     _isDragging = false;
     _cornerAtPress = corner();
@@ -206,14 +207,14 @@ void TouchSheet::grab(const Touch& touch)
 
 /// Scrolls the content. The drag only starts after a certain distance, and the content moves from there on, so that it
 /// doesn't jump.
-void TouchSheet::move(const Touch& touch)
+void TouchSheet::drag(const Touch& touch)
 {
     if (_pinch)
         return;
-    if (_finger != touch.id || isMoving())
-        return grab(touch);
-    const Point place = touch.placeIn(*this);
-    if (!_press || (place - *_press).length() <= MIN_MOVE_DISTANCE)
+    if (_dragTouchId != touch.id || isMoving())
+        return startDrag(touch);
+    const Point place = touch.positionIn(*this);
+    if (!_pressPosition || (place - *_pressPosition).length() <= MIN_MOVE_DISTANCE)
         return;
     if (!_dragOrigin)
         _dragOrigin = place;
@@ -223,41 +224,41 @@ void TouchSheet::move(const Touch& touch)
         _isDragging = true;
         Touches::current().claim(touch.id, *this);
     }
-    _focus.reset();
+    _focusedPos.reset();
     const Point wanted = floored(_cornerAtPress + place - *_dragOrigin);
     const Rect clamped = clamp({wanted.x, wanted.y, _contents->width(), _contents->height()}, scrollerTolerance);
-    placeCorner({clamped.x, clamped.y});
+    setCorner({clamped.x, clamped.y});
     _contents->setPosition(floored(_contents->position()));
-    change({});
+    onContentsChanged({});
 }
 
 void TouchSheet::release(const Touch& touch)
 {
-    _finger.reset();
+    _dragTouchId.reset();
     if (std::exchange(_pinch, {}))
         return;
     Rect bounds = _contents->bounds();
     const Point speed = touch.speedIn(*this);
     if (std::exchange(_isDragging, false) && speed.length() > MIN_THROW_DISTANCE) {
-        bounds.x += THROW * speed.x;
-        bounds.y += THROW * speed.y;
+        bounds.x += THROW_FACTOR * speed.x;
+        bounds.y += THROW_FACTOR * speed.y;
     }
     const Rect clamped = clamp(bounds, scrollerTolerance);
     const Point target{clamped.x + _contents->pivotX() * _contents->scaleX(),
                        clamped.y + _contents->pivotY() * _contents->scaleY()};
     const Point distance = target - _contents->position();
-    if (distance.length() > GLIDE)
+    if (distance.length() > MIN_ANIMATED_DISTANCE)
         moveContents(target, THROW_INERTIA_DELAY);
-    else if (std::abs(distance.x) > JUMP || std::abs(distance.y) > JUMP)
+    else if (std::abs(distance.x) > MIN_JUMP_DISTANCE || std::abs(distance.y) > MIN_JUMP_DISTANCE)
         _contents->setPosition(floored(target));
-    callLaterOnce(_dragEndCall, dragEnd);
+    restartCall(_dragEndCall, dragEnd);
 }
 
 /// Stops the animation and the drag before the game moves the content itself.
-void TouchSheet::endMove()
+void TouchSheet::stopMoving()
 {
     Tweens::current().stop(*_contents);
-    _finger.reset();
+    _dragTouchId.reset();
     _isDragging = false;
 }
 
@@ -268,33 +269,34 @@ void TouchSheet::moveContents(Point place, double seconds)
                     if (ROUND_COORDINATES)
                         AlignUtil::position(*_contents, _contents->x(), _contents->y());
                 })
-                .then([this] { change(_contents->position()); });
+                .then([this] { onContentsChanged(_contents->position()); });
 }
 
 /// Zooms by a fixed amount in each sixtieth of a second in which the fingers move, however fast they are. A quick pinch
 /// zooms by `QUICK_PINCH_STEPS` such amounts when the fingers are lifted.
 void TouchSheet::pinch(const Touch& one, const Touch& other)
 {
-    const double distance = (one.place - other.place).length(), before = (one.before - other.before).length();
+    const double distance = (one.position - other.position).length(),
+                 before = (one.previousPosition - other.previousPosition).length();
     if (distance != before)
         for (const Touch* touch : {&one, &other})
             Touches::current().claim(touch->id, *this);
     const double now = std::max(one.time, other.time);
     if (one.phase == Touch::Phase::BEGAN || other.phase == Touch::Phase::BEGAN) {
-        _lastPress = now;
+        _lastPressTime = now;
         _pinch.reset();
     }
     if (lockZoom || isMoving())
         return;
     if (!_pinch)
-        _pinch = {(one.placeIn(*this) + other.placeIn(*this)) * 0.5, before, now};
-    const double seconds = std::min(now - std::exchange(_pinch->time, now), LONGEST_PINCH_STEP);
+        _pinch = {(one.positionIn(*this) + other.positionIn(*this)) * 0.5, before, now};
+    const double seconds = std::min(now - std::exchange(_pinch->lastEventTime, now), MAX_PINCH_STEP_TIME);
     const auto stepFrom = [distance](double from) {
         return distance == from ? 0 : distance > from ? FINGER_ZOOM_SENSITIVITY : -FINGER_ZOOM_SENSITIVITY;
     };
     const bool isLifted = one.phase == Touch::Phase::ENDED || other.phase == Touch::Phase::ENDED;
-    if (isLifted && now - _lastPress < QUICK_PINCH)
-        onZoom(QUICK_PINCH_STEPS * stepFrom(_pinch->width), _pinch->middle, true);
+    if (isLifted && now - _lastPressTime < QUICK_PINCH_TIME)
+        onZoom(QUICK_PINCH_STEPS * stepFrom(_pinch->startDistance), _pinch->middle, true);
     else
         onZoom(60 * seconds * stepFrom(before), _pinch->middle);
 }
@@ -306,7 +308,7 @@ void TouchSheet::onWheel(const WheelEvent& event)
     const DisplayObject* under = stage()->hitTest(event.place);
     if (!under || !under->isInside(*this))
         return;
-    _press.reset();
+    _pressPosition.reset();
     onZoom(event.delta < 0 ? -0.03 : 0.03, fromGlobal(event.place));
 }
 
@@ -320,7 +322,7 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
         return;
     Tweens::current().stop(*_contents);
     _isDragging = false; // otherwise the content would scroll on after the finger is lifted
-    _focus.reset();
+    _focusedPos.reset();
     const Point about = pos ? *pos : fromGlobal(AlignUtil::screenCenter());
     const Point pivot = floored(_contents->matrix().inverse() * about);
     _contents->setPivot(pivot.x, pivot.y);
@@ -328,20 +330,20 @@ void TouchSheet::onZoom(double direction, std::optional<Point> pos, bool tweened
     const double oldScale = _contents->scaleX();
     _contents->setScale(oldScale * (1 + direction));
     clampZoom();
-    coverWindow();
+    coverViewport();
     _contents->setPosition(std::max(0.0, std::floor(_contents->x())), std::max(0.0, std::floor(_contents->y())));
     if (tweened)
         _move = tweenFrom(*_contents, ZOOM_TIME, {.x = about.x, .y = about.y, .scale = oldScale}, Ease::cubicOut);
-    change(about);
-    callLaterOnce(_zoomEndCall, zoomEnd);
+    onContentsChanged(about);
+    restartCall(_zoomEndCall, zoomEnd);
 }
 
 void TouchSheet::scroll(Point delta, bool tweened)
 {
     if (!enabled || !_contents)
         return;
-    endMove();
-    _focus.reset();
+    stopMoving();
+    _focusedPos.reset();
     Rect bounds = _contents->bounds();
     bounds.x += delta.x;
     bounds.y += delta.y;
@@ -351,33 +353,33 @@ void TouchSheet::scroll(Point delta, bool tweened)
     if (tweened)
         return moveContents(place, ZOOM_TIME);
     _contents->setPosition(place);
-    change(place);
+    onContentsChanged(place);
 }
 
 void TouchSheet::zoomOutAndReset()
 {
     if (!_contents)
         return;
-    endMove();
-    _focus.reset();
+    stopMoving();
+    _focusedPos.reset();
     _contents->setPivot(0, 0);
-    _contents->setScale(leastZoom());
+    _contents->setScale(minZoom());
     _contents->setPosition(0, 0);
-    change({});
+    onContentsChanged({});
 }
 
 void TouchSheet::showAll(Point pos)
 {
     if (!_contents)
         return;
-    endMove();
-    _focus.reset();
+    stopMoving();
+    _focusedPos.reset();
     _contents->setPivot(0, 0);
-    _contents->setScale(leastZoom());
+    _contents->setScale(minZoom());
     clampZoom();
     _contents->setPosition(0, 0);
-    coverWindow();
-    change(pos);
+    coverViewport();
+    onContentsChanged(pos);
 }
 
 void TouchSheet::autoZoom(Point pos, bool tweened, double duration)
@@ -394,26 +396,27 @@ void TouchSheet::autoZoom(Point pos, bool tweened, double duration)
     if (tweened) // position and scale change together, so that the content covers the viewport all the time
         _move = tweenFrom(*_contents, duration == -1 ? THROW_INERTIA_DELAY : duration,
                           {.x = before.x, .y = before.y, .scale = oldScale})
-                    .then([this, pos] { change(pos); });
-    change(pos);
+                    .then([this, pos] { onContentsChanged(pos); });
+    onContentsChanged(pos);
 }
 
 TouchSheet::MapPos TouchSheet::getMapPos() const
 {
-    return _focus ? *_focus : MapPos{_contents->matrix().inverse() * _viewport.center(), _contents->scaleX(), true};
+    return _focusedPos ? *_focusedPos
+                       : MapPos{_contents->matrix().inverse() * _viewport.center(), _contents->scaleX(), true};
 }
 
 void TouchSheet::restoreByPos(const MapPos& pos)
 {
-    endMove();
-    _contents->setPivot(pos.middle.x, pos.middle.y);
+    stopMoving();
+    _contents->setPivot(pos.center.x, pos.center.y);
     _contents->setPosition(_viewport.center());
-    _contents->setScale(lockZoom ? std::max(pos.zoom, leastZoom()) : pos.zoom);
+    _contents->setScale(lockZoom ? std::max(pos.zoom, minZoom()) : pos.zoom);
     if (!lockZoom)
         clampZoom();
-    _focus = {pos.middle, _contents->scaleX(), pos.isByHand};
-    _position = pos.middle;
-    coverWindow();
+    _focusedPos = {pos.center, _contents->scaleX(), pos.isSetByPlayer};
+    _position = pos.center;
+    coverViewport();
 }
 
 Point TouchSheet::scrollPos() const
@@ -426,20 +429,20 @@ Point TouchSheet::scrollPos() const
 void TouchSheet::savePosition()
 {
     if (_contents)
-        _saved = getMapPos();
+        _savedPos = getMapPos();
 }
 
 void TouchSheet::restorePosition()
 {
-    if (const auto saved = std::exchange(_saved, {}); saved && _contents)
+    if (const auto saved = std::exchange(_savedPos, {}); saved && _contents)
         restoreByPos(*saved);
 }
 
-void TouchSheet::callLaterOnce(DelayedCall& call, const std::function<void()>& what)
+void TouchSheet::restartCall(DelayedCall& call, const std::function<void()>& what)
 {
     call.cancel();
     if (what)
-        call = later(END_DELAY, what);
+        call = later(END_CALLBACK_DELAY, what);
 }
 
 void TouchSheet::dispose()

@@ -50,15 +50,15 @@ public:
 
     /// Describes the visible part of the content, so that it can be restored after the viewport has changed its shape.
     struct MapPos {
-        Point middle; // the point of the content that should be in the centre of the viewport
+        Point center; // the point of the content that should be in the centre of the viewport
         double zoom;
-        bool isByHand = false; // whether the player has scrolled or zoomed there
+        bool isSetByPlayer = false; // whether the player has scrolled or zoomed there
     };
     MapPos getMapPos() const;
     void restoreByPos(const MapPos& pos);
     /// Whether the player has scrolled or zoomed since the game itself last moved the content. Rotating the device
     /// doesn't change this.
-    bool isInHand() const { return !_focus || _focus->isByHand; }
+    bool wasMovedByPlayer() const { return !_focusedPos || _focusedPos->isSetByPlayer; }
     /// Whether `pos` differs from the point that was shown last.
     bool haveToMove(Point pos) const { return (pos - _position).length() > 5; }
     /// How far the content is scrolled: 0 at its left or upper edge, 1 at the opposite one.
@@ -76,7 +76,7 @@ public:
     bool enabled = true;
     double defaultZoom = 1;
     /// `defaultZoom`, or more if the content would be too small to cover the viewport.
-    double usualZoom() const;
+    double allowedDefaultZoom() const;
     std::function<void()> dragStart, dragEnd, zoomStart, zoomEnd;
 
     DisplayObject* hitTest(Point local) override;
@@ -86,43 +86,43 @@ private:
     Ref<DisplayObject> _contents;
     Rect _viewport;
     const bool _isClipped;
-    Point _position;              // the point that was shown last, for `haveToMove`
-    std::optional<MapPos> _focus; // what the game has moved into view; empty after the player has moved it
-    double _lastPress = -1000;    // seconds
-    std::optional<int> _finger;   // the id of the touch that drags the content
-    std::optional<Point> _press, _dragOrigin;
+    Point _position;                   // the point that was shown last, for `haveToMove`
+    std::optional<MapPos> _focusedPos; // what the game has moved into view; empty after the player has moved it
+    double _lastPressTime = -1000;     // seconds
+    std::optional<int> _dragTouchId;   // the id of the touch that drags the content
+    std::optional<Point> _pressPosition, _dragOrigin;
     struct Pinch {
         Point middle;
-        double width; // the distance between the fingers at the start
-        double time;  // of the last touch event, in seconds
+        double startDistance; // the distance between the fingers at the start
+        double lastEventTime; // of the last touch event, in seconds
     };
     std::optional<Pinch> _pinch;
     Point _cornerAtPress;
     bool _isDragging = false;
-    std::optional<MapPos> _saved;
+    std::optional<MapPos> _savedPos;
     Tween _move; // moves or zooms the content
     DelayedCall _dragEndCall, _zoomEndCall;
 
     bool isMoving() const { return _move.isPending(); }
     Point corner() const;
     Rect clamp(Rect bounds, double tolerance) const;
-    double leastZoom() const;
+    double minZoom() const;
     double allowedZoom(double zoom) const;
     void clampZoom();
-    void placeCorner(Point corner);
-    void coverWindow();
-    void change(Point position);
+    void setCorner(Point corner);
+    void coverViewport();
+    void onContentsChanged(Point position);
     void onTouch(const TouchEvent& event);
     void press(const Touch& touch);
-    bool isOnGround(const Touch& touch) const;
-    void grab(const Touch& touch);
-    void move(const Touch& touch);
+    bool isOnBackground(const Touch& touch) const;
+    void startDrag(const Touch& touch);
+    void drag(const Touch& touch);
     void release(const Touch& touch);
     void pinch(const Touch& one, const Touch& other);
     void onWheel(const WheelEvent& event);
     void savePosition();
     void restorePosition();
-    void endMove();
+    void stopMoving();
     void moveContents(Point place, double seconds);
-    void callLaterOnce(DelayedCall& call, const std::function<void()>& what);
+    void restartCall(DelayedCall& call, const std::function<void()>& what);
 };

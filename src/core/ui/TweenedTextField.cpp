@@ -4,13 +4,13 @@
 
 #include <cmath>
 
-TweenedTextField::TweenedTextField(Ref<TextField> textField, Delay delay, double duration, Transform transform,
+TweenedTextField::TweenedTextField(Ref<TextField> textField, DurationMode delay, double duration, Transform transform,
                                    std::function<void()> complete)
     : _textField(std::move(textField)),
-      _delay(delay),
-      _duration(duration != 0              ? duration
-                : delay == Delay::VARIABLE ? VARIABLE_TWEEN_DURATION
-                                           : *FIXED_TWEEN_DURATION),
+      _durationMode(delay),
+      _duration(duration != 0                     ? duration
+                : delay == DurationMode::VARIABLE ? VARIABLE_TWEEN_DURATION
+                                                  : *FIXED_TWEEN_DURATION),
       _transform(std::move(transform)),
       _complete(std::move(complete))
 {
@@ -19,9 +19,9 @@ TweenedTextField::TweenedTextField(Ref<TextField> textField, Delay delay, double
 Tween TweenedTextField::setQueuedText(double value)
 {
     const double target = std::trunc(value), present = static_cast<double>(currentValue);
-    const double seconds = target == present           ? 0
-                           : _delay == Delay::VARIABLE ? _duration * std::abs(target - present)
-                                                       : _duration;
+    const double seconds = target == present                         ? 0
+                           : _durationMode == DurationMode::VARIABLE ? _duration * std::abs(target - present)
+                                                                     : _duration;
     _counting.stop();
     const auto end = [this] {
         if (_complete)
@@ -29,13 +29,13 @@ Tween TweenedTextField::setQueuedText(double value)
     };
     if (target == present)
         return _counting = tween([](double) {}, 0, 0, 0).then(end);
-    return _counting = tween(&TweenedTextField::show, seconds, present, target, _ease).then(end);
+    return _counting = tween(&TweenedTextField::showNumber, seconds, present, target, _ease).then(end);
 }
 
 void TweenedTextField::setInitialText(double value)
 {
     _counting.stop();
-    show(value);
+    showNumber(value);
 }
 
 void TweenedTextField::clear()
@@ -51,7 +51,7 @@ void TweenedTextField::setSound(const std::string& countSound, SoundsManager* so
     _sounds = sounds;
 }
 
-void TweenedTextField::show(double value)
+void TweenedTextField::showNumber(double value)
 {
     currentValue = static_cast<int64_t>(value);
     _textField->setText(_transform ? _transform(currentValue) : std::to_string(currentValue));

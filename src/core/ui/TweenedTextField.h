@@ -14,7 +14,7 @@ class SoundsManager;
 class TweenedTextField : public Owner {
 public:
     /// `FIXED`: each change takes the same time. `VARIABLE`: the time is proportional to the difference.
-    enum class Delay { FIXED, VARIABLE };
+    enum class DurationMode { FIXED, VARIABLE };
 
     static constexpr double VARIABLE_TWEEN_DURATION = 0.003; // seconds for a difference of 1
     inline static Static<double> FIXED_TWEEN_DURATION{1.5};  // seconds for any difference
@@ -23,8 +23,8 @@ public:
 
     /// `duration` 0 stands for the constants above. `transform` returns the text for a number; `complete` is called
     /// after each count.
-    explicit TweenedTextField(Ref<TextField> textField, Delay delay = Delay::VARIABLE, double duration = 0,
-                              Transform transform = {}, std::function<void()> complete = {});
+    explicit TweenedTextField(Ref<TextField> textField, DurationMode delay = DurationMode::VARIABLE,
+                              double duration = 0, Transform transform = {}, std::function<void()> complete = {});
 
     int64_t currentValue = 0;
 
@@ -38,11 +38,11 @@ public:
     void setEasing(const Ease& ease) { _ease = ease; }
     void setSound(const std::string& countSound, SoundsManager* sounds);
     TextField& targetTextField() const { return *_textField; }
-    void dispose() { endOwnership(); }
+    void dispose() { removeCallbacks(); }
 
 private:
     const Ref<TextField> _textField;
-    const Delay _delay;
+    const DurationMode _durationMode;
     const double _duration;
     const Transform _transform;
     const std::function<void()> _complete;
@@ -51,5 +51,5 @@ private:
     SoundsManager* _sounds = nullptr;
     Tween _counting;
 
-    void show(double value);
+    void showNumber(double value);
 };

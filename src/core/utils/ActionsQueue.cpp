@@ -49,18 +49,18 @@ void ActionsQueue::executeAction(size_t index)
     const Lifetime life = lifetime(); // the action may delete the queue
     if (entry.action)
         entry.action();
-    if (life.isOver())
+    if (life.hasEnded())
         return;
     if (_entries.empty()) {
-        _listening.reset();
+        _listenerOwner.reset();
         if (const Action complete = _onExecutionComplete)
             complete();
     }
-    if (!life.isOver() && entry.automaticNext)
+    if (!life.hasEnded() && entry.automaticNext)
         executeNext();
 }
 
-void ActionsQueue::takeHandler(Action onExecutionComplete)
+void ActionsQueue::setHandler(Action onExecutionComplete)
 {
     if (onExecutionComplete)
         _onExecutionComplete = std::move(onExecutionComplete);
@@ -70,9 +70,9 @@ void ActionsQueue::instantExecution(Action onExecutionComplete)
 {
     if (_isDestroyed)
         return;
-    takeHandler(std::move(onExecutionComplete));
+    setHandler(std::move(onExecutionComplete));
     const Lifetime life = lifetime();
-    while (!life.isOver() && !_entries.empty())
+    while (!life.hasEnded() && !_entries.empty())
         executeFirst();
 }
 
@@ -80,7 +80,7 @@ void ActionsQueue::delayedExecution(double delay, Action onExecutionComplete)
 {
     if (_isDestroyed)
         return;
-    takeHandler(std::move(onExecutionComplete));
+    setHandler(std::move(onExecutionComplete));
     if (!_entries.empty())
         repeat(std::chrono::milliseconds(std::llround(delay * 1000)), &ActionsQueue::executeFirst)
             .setLimit(static_cast<int>(_entries.size()));
@@ -89,8 +89,8 @@ void ActionsQueue::delayedExecution(double delay, Action onExecutionComplete)
 void ActionsQueue::destroy()
 {
     _isDestroyed = true;
-    endOwnership();
-    _listening.reset();
+    removeCallbacks();
+    _listenerOwner.reset();
     _entries.clear();
     _onExecutionComplete = {};
 }

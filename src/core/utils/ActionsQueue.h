@@ -40,9 +40,9 @@ public:
     {
         if (_isDestroyed)
             return;
-        takeHandler(std::move(onExecutionComplete));
-        _listening = std::make_unique<Owner>();
-        dispatcher.addListener<E>(type, *_listening, [this](const E&) { executeFirst(); });
+        setHandler(std::move(onExecutionComplete));
+        _listenerOwner = std::make_unique<Owner>();
+        dispatcher.addListener<E>(type, *_listenerOwner, [this](const E&) { executeFirst(); });
         executeFirst();
     }
 
@@ -58,8 +58,8 @@ private:
     };
     std::deque<Entry> _entries;
     Action _onExecutionComplete;
-    std::unique_ptr<Owner> _listening; // owns the listener of `eventExecution`
+    std::unique_ptr<Owner> _listenerOwner; // owns the listener of `eventExecution`
     bool _isDestroyed = false;
 
-    void takeHandler(Action onExecutionComplete);
+    void setHandler(Action onExecutionComplete);
 };

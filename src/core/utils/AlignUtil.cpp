@@ -27,7 +27,7 @@ Rect boundsAtOrigin(const DisplayObject& target)
 /// right edge.
 void alignX(const AlignUtil::Source& source, DisplayObject* target, double part, double offset)
 {
-    if (!source.isThere() || !target)
+    if (!source.hasBounds() || !target)
         return;
     const Rect own = boundsAtOrigin(*target);
     target->setX(rounded(source.rect().x + (source.rect().width - own.width) * part - own.x + offset));
@@ -35,7 +35,7 @@ void alignX(const AlignUtil::Source& source, DisplayObject* target, double part,
 
 void alignY(const AlignUtil::Source& source, DisplayObject* target, double part, double offset)
 {
-    if (!source.isThere() || !target)
+    if (!source.hasBounds() || !target)
         return;
     const Rect own = boundsAtOrigin(*target);
     target->setY(rounded(source.rect().y + (source.rect().height - own.height) * part - own.y + offset));
@@ -50,13 +50,13 @@ std::pair<std::string_view, std::string_view> split(std::string_view word)
 
 /// Returns the nearest position at which the whole object is on the stage, with half its width as a margin, since the
 /// curve through the points can go beyond them.
-Point inSight(const DisplayObject& object, Point place)
+Point keepInView(const DisplayObject& object, Point place)
 {
     const Stage* stage = object.stage();
     if (!stage)
         return place;
     const Matrix toStage = object.parent()->matrixTo(stage);
-    const Rect bounds = toStage.around(object.bounds());
+    const Rect bounds = toStage.boundsOf(object.bounds());
     const Point middle = bounds.center() + toStage * place - toStage * object.position();
     const auto within = [room = bounds.width](double coordinate, double size) {
         return std::max(std::min(coordinate, size - room), std::min(room, size / 2));
@@ -91,7 +91,7 @@ std::optional<Rect> AlignUtil::getMultiBounds(const std::vector<DisplayObject*>&
 
 Point AlignUtil::getCenterMiddle(const Source& source, const DisplayObject* target, Point offsets)
 {
-    if (!source.isThere() || !target)
+    if (!source.hasBounds() || !target)
         return {};
     const Point way = source.rect().center() - target->bounds().center();
     return Point{std::trunc(way.x), std::trunc(way.y)} + offsets;
@@ -215,7 +215,7 @@ void AlignUtil::pivotCenter(DisplayObject* target, bool keepLocation)
 {
     if (!target)
         return;
-    const Rect own = target->ownBounds();
+    const Rect own = target->localBounds();
     const Point pivot{rounded(own.width / 2), rounded(own.height / 2)};
     const Point place = target->matrix() * pivot;
     target->setPivot(pivot.x, pivot.y);
@@ -226,7 +226,7 @@ void AlignUtil::pivotCenter(DisplayObject* target, bool keepLocation)
 /// If the target's width or height is 0, only the other one counts.
 void AlignUtil::fit(const Source& source, DisplayObject* target, const Fit& how)
 {
-    if (!source.isThere() || !target)
+    if (!source.hasBounds() || !target)
         return;
     target->setScale(1);
     target->setRotation(0);
@@ -249,7 +249,7 @@ void AlignUtil::fit(const Source& source, DisplayObject* target, const Fit& how)
 
 Rect AlignUtil::fitRect(const Source& source, DisplayObject* target, Rect rect, double differencePercentage)
 {
-    if (!source.isThere() || !target)
+    if (!source.hasBounds() || !target)
         return rect;
     double ratio = 1;
     const Point room = Point{source.rect().width, source.rect().height} * differencePercentage;
@@ -259,7 +259,7 @@ Rect AlignUtil::fitRect(const Source& source, DisplayObject* target, Rect rect, 
         ratio = rect.width != 0 ? room.x / rect.width : room.y / rect.height;
     target->setScale(ratio);
     target->setRotation(source.rotation());
-    const Rect own = target->ownBounds();
+    const Rect own = target->localBounds();
     const Point middle = source.rect().center();
     const Rect fitted{middle.x - rect.width * ratio / 2, middle.y - rect.height * ratio / 2, rect.width * ratio,
                       rect.height * ratio};
@@ -270,7 +270,7 @@ Rect AlignUtil::fitRect(const Source& source, DisplayObject* target, Rect rect, 
 std::string_view AlignUtil::placeAround(const Source& source, DisplayObject* target, Point distance,
                                         Point screenPadding)
 {
-    if (!source.isThere() || !target)
+    if (!source.hasBounds() || !target)
         return ALIGN_NONE;
     const Rect& region = source.rect();
     const Rect own = boundsAtOrigin(*target);
@@ -345,7 +345,7 @@ Tween AlignUtil::flyPath(Owner& owner, DisplayObject& target, Point destination,
         flight.points.push_back((target.position() + destination) * 0.5 + aside);
     }
     for (Point& point : flight.points)
-        point = inSight(target, point);
+        point = keepInView(target, point);
     flight.points.push_back(destination);
     const double seconds = flight.duration == 0 ? FLY_PATH_DURATION : flight.duration;
     const DisplayValues values{.path = Path::through(flight.points),

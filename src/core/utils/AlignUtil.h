@@ -53,7 +53,7 @@ struct AlignUtil {
         Source(const Ref<T>& object) : Source(object.get())
         {
         }
-        bool isThere() const { return _rect.has_value(); }
+        bool hasBounds() const { return _rect.has_value(); }
         const Rect& rect() const { return *_rect; }
         double rotation() const { return _object ? _object->rotation() : 0; }
 

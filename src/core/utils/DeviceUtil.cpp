@@ -22,7 +22,7 @@ std::string lower(std::string text)
 }
 
 template <size_t N>
-bool holdsAny(const std::string& text, const char* const (&words)[N])
+bool containsAny(const std::string& text, const char* const (&words)[N])
 {
     return std::ranges::any_of(words, [&text](const char* word) { return text.find(word) != text.npos; });
 }
@@ -43,7 +43,7 @@ DeviceRecord DeviceUtil::getMobileDeviceInfo()
 std::string DeviceUtil::getPlatform()
 {
     const std::string system = getMobileDeviceInfo().systemText;
-    if (holdsAny(lower(system), {"iphone", "ipad", "ios"}))
+    if (containsAny(lower(system), {"iphone", "ipad", "ios"}))
         return IOS_SYSTEM;
     return system.find("Linux") != system.npos ? ANDROID_SYSTEM : IOS_SYSTEM;
 }
@@ -98,13 +98,13 @@ bool DeviceUtil::isNotches()
 
 bool DeviceUtil::isModelWithNotch()
 {
-    return holdsAny(lower(getMobileDeviceInfo().model),
-                    {"iphone10,3", "iphone11,2", "iphone11,6", "iphone11,8", "iphone12,1", "iphone12,3", "iphone12,5",
-                     "iphone13", "iphone14", "iphone x", "iphone 11,2", "iphone 11,6", "iphone 11,8", "iphone 12,1",
-                     "iphone 12,3", "iphone 12,5", "iphone 13", "iphone 14"});
+    return containsAny(lower(getMobileDeviceInfo().model),
+                       {"iphone10,3", "iphone11,2", "iphone11,6", "iphone11,8", "iphone12,1", "iphone12,3",
+                        "iphone12,5", "iphone13", "iphone14", "iphone x", "iphone 11,2", "iphone 11,6", "iphone 11,8",
+                        "iphone 12,1", "iphone 12,3", "iphone 12,5", "iphone 13", "iphone 14"});
 }
 
-double DeviceUtil::belowNotch(double offset)
+double DeviceUtil::notchOffset(double offset)
 {
     return getIPhoneModel() == IPHONE_X && !AlignUtil::isLandscape() ? offset : 0;
 }

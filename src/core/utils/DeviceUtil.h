@@ -47,5 +47,5 @@ struct DeviceUtil {
     /// Whether the model's name is that of a phone with a notch.
     static bool isModelWithNotch();
     /// Returns `offset` if the display has a notch at the top, otherwise 0. In landscape the notch is at a side.
-    static double belowNotch(double offset = IPHONE_X_OFFSET);
+    static double notchOffset(double offset = IPHONE_X_OFFSET);
 };

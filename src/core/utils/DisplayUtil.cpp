@@ -24,7 +24,7 @@ void beginEffect(DisplayObject& target)
     AlignUtil::pivotCenter(&target);
 }
 
-void vanish(DisplayObject& target, bool destroy)
+void hideOrDispose(DisplayObject& target, bool destroy)
 {
     if (destroy)
         return target.dispose();
@@ -41,7 +41,7 @@ Timeline repeated(Timeline timeline, const DisplayUtil::Shake& shake)
     return timeline;
 }
 
-Ref<ColorFilter> newColors(DisplayObject& target)
+Ref<ColorFilter> addColorFilter(DisplayObject& target)
 {
     const Ref<ColorFilter> colors = make<ColorFilter>();
     target.setFilter(colors);
@@ -49,10 +49,10 @@ Ref<ColorFilter> newColors(DisplayObject& target)
 }
 
 /// Gives the object a new colour filter and sets one of its values, animated if `time` is not 0.
-void changeColors(DisplayObject& target, void (ColorFilter::*set)(double), double from, double value, double time,
-                  double delay, std::function<void()> callBack)
+void animateColorFilter(DisplayObject& target, void (ColorFilter::*set)(double), double from, double value, double time,
+                        double delay, std::function<void()> callBack)
 {
-    const Ref<ColorFilter> colors = newColors(target);
+    const Ref<ColorFilter> colors = addColorFilter(target);
     const auto show = [colors, set](double now) { (colors.get()->*set)(now); };
     if (time == 0)
         return show(value);
@@ -89,7 +89,7 @@ Tween DisplayUtil::fade(DisplayObject& target, double duration, bool destroy)
 {
     Tweens::current().stop(target);
     return Tweens::current().tween(target, target, duration, {.alpha = 0}).then([&target, destroy] {
-        vanish(target, destroy);
+        hideOrDispose(target, destroy);
     });
 }
 
@@ -97,7 +97,7 @@ Tween DisplayUtil::shrink(DisplayObject& target, double duration, bool destroy)
 {
     beginEffect(target);
     return Tweens::current().tween(target, target, duration, {.scale = 0}, Ease::backIn).then([&target, destroy] {
-        vanish(target, destroy);
+        hideOrDispose(target, destroy);
     });
 }
 
@@ -157,34 +157,35 @@ void DisplayUtil::reset(DisplayObject& target)
 void DisplayUtil::greyOut(DisplayObject& target, double time, double value, double delay,
                           std::function<void()> callBack)
 {
-    changeColors(target, &ColorFilter::setSaturation, value == -1 ? 0 : -1, value, time, delay, std::move(callBack));
+    animateColorFilter(target, &ColorFilter::setSaturation, value == -1 ? 0 : -1, value, time, delay,
+                       std::move(callBack));
 }
 
 void DisplayUtil::brightnessIn(DisplayObject& target, double time, double value, double delay,
                                std::function<void()> callBack)
 {
-    changeColors(target, &ColorFilter::setBrightness, 0, value, time, delay, std::move(callBack));
+    animateColorFilter(target, &ColorFilter::setBrightness, 0, value, time, delay, std::move(callBack));
 }
 
 void DisplayUtil::contrast(DisplayObject& target, int value)
 {
-    newColors(target)->setContrast(value);
+    addColorFilter(target)->setContrast(value);
 }
 void DisplayUtil::tint(DisplayObject& target, Color color, double value)
 {
-    newColors(target)->setTint(color, value);
+    addColorFilter(target)->setTint(color, value);
 }
 
 /// The present touch of an object with touch actions.
 struct DisplayUtil::Press {
-    enum Look { UP, OVER, DOWN };
-    Look look = UP;
-    Point place;
-    double begun = 0; // seconds
+    enum State { UP, OVER, DOWN };
+    State state = UP;
+    Point position;
+    double startTime = 0; // seconds
 
-    void show(Look now, DisplayObject* view)
+    void setState(State now, DisplayObject* view)
     {
-        const bool wasDown = std::exchange(look, now) == DOWN;
+        const bool wasDown = std::exchange(state, now) == DOWN;
         if (!view || view->isDisposed())
             return;
         const ButtonEffects& effects = Button::DEFAULT_EFFECT;
@@ -194,7 +195,7 @@ struct DisplayUtil::Press {
         if (light == 0)
             view->setFilter(nullptr);
         else if (!view->filter() || dynamic_cast<ColorFilter*>(view->filter().get()))
-            newColors(*view)->setBrightness(light);
+            addColorFilter(*view)->setBrightness(light);
     }
 };
 
@@ -223,38 +224,38 @@ void DisplayUtil::onTouch(DisplayObject& target, const TouchActions& actions, Pr
     if (!touch) {
         if (actions.onRollOut)
             actions.onRollOut();
-        return press.show(Press::UP, actions.viewObject);
+        return press.setState(Press::UP, actions.viewObject);
     }
-    const auto call = [place = touch->place](const TouchActions::Action& action) {
+    const auto call = [place = touch->position](const TouchActions::Action& action) {
         if (action)
             action(place);
     };
     const double now = Clock::current().seconds();
     switch (touch->phase) {
     case Touch::Phase::BEGAN:
-        if (Clock::current().now() - _lastClickTime <= actions.delay || !Button::isSeen(target))
+        if (Clock::current().now() - _lastClickTime <= actions.delay || !Button::isPressable(target))
             return;
         _lastClickTime = Clock::current().now();
-        press.place = touch->place;
-        press.begun = now;
+        press.position = touch->position;
+        press.startTime = now;
         if (ToolTipManager::canDo())
             call(actions.onPress);
-        return press.show(Press::DOWN, actions.viewObject);
+        return press.setState(Press::DOWN, actions.viewObject);
     case Touch::Phase::ENDED:
-        if (press.look != Press::DOWN)
+        if (press.state != Press::DOWN)
             return call(actions.onReleaseOutSide);
-        press.show(Press::UP, actions.viewObject);
-        if (target.newSince() < press.begun && (actions.noCanDo || ToolTipManager::canDo()))
+        press.setState(Press::UP, actions.viewObject);
+        if (target.earliestValidPress() < press.startTime && (actions.noCanDo || ToolTipManager::canDo()))
             call(actions.onRelease);
         return;
     case Touch::Phase::MOVED:
         call(actions.onMove);
-        if (press.look == Press::DOWN && (touch->place - press.place).length() > TouchSheet::MIN_MOVE_DISTANCE)
-            press.show(Press::UP, actions.viewObject);
+        if (press.state == Press::DOWN && (touch->position - press.position).length() > TouchSheet::MIN_MOVE_DISTANCE)
+            press.setState(Press::UP, actions.viewObject);
         return;
     case Touch::Phase::HOVER:
         call(actions.onRollOver);
-        return press.show(Press::OVER, actions.viewObject);
+        return press.setState(Press::OVER, actions.viewObject);
     case Touch::Phase::RESTING:
         return;
     }

@@ -50,7 +50,7 @@ T fromValue(const Value& value)
     else if constexpr (std::is_same_v<T, bool>)
         return static_cast<bool>(value);
     else if constexpr (std::is_integral_v<T>)
-        return static_cast<T>(value.whole());
+        return static_cast<T>(value.integer());
     else if constexpr (std::is_floating_point_v<T>)
         return value.isNone() ? std::numeric_limits<T>::quiet_NaN() : static_cast<T>(value.number());
     else if constexpr (std::is_same_v<T, std::string>)

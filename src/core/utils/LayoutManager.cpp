@@ -14,7 +14,7 @@ namespace {
 
 /// Removes the first name from a key and returns it. Returns nothing at the end of the key or if two points follow each
 /// other.
-std::optional<std::string_view> takeStep(std::string_view& key)
+std::optional<std::string_view> takeKeyPart(std::string_view& key)
 {
     const size_t point = std::min(key.find('.'), key.size());
     const std::string_view step = key.substr(0, point);
@@ -22,7 +22,7 @@ std::optional<std::string_view> takeStep(std::string_view& key)
     return step.empty() ? std::nullopt : std::optional(step);
 }
 
-bool isStretched(const DisplayObject& object)
+bool isNineSlice(const DisplayObject& object)
 {
     return dynamic_cast<const NineSlice*>(&object) != nullptr;
 }
@@ -33,7 +33,7 @@ Value LayoutManager::ask(std::string_view id)
 {
     Value value = LAYOUT_DATA;
     std::string_view rest = id;
-    while (const auto step = takeStep(rest))
+    while (const auto step = takeKeyPart(rest))
         value = value ? value[*step] : Value();
     if (value.isNone() && !LAYOUT_DATA->isNone())
         Missing::report("layout", std::string(id));
@@ -46,7 +46,7 @@ bool LayoutManager::has(std::string_view id)
 {
     Value value = LAYOUT_DATA;
     for (std::string_view rest = id; !rest.empty();) {
-        const auto step = takeStep(rest);
+        const auto step = takeKeyPart(rest);
         if (!step || !value)
             return false;
         value = value[*step];
@@ -106,7 +106,7 @@ void LayoutManager::scale(DisplayObject* target, const Source& source)
     const Value& record = source.record();
     if (!target || !record)
         return;
-    const bool takesScale = !isStretched(*target);
+    const bool takesScale = !isNineSlice(*target);
     if (record["scaleX"] && target->width() != 0 && takesScale)
         target->setScaleX(record["scaleX"].number());
     else if (record["width"])
@@ -139,7 +139,7 @@ void LayoutManager::roundParameters(DisplayObject& target)
     target.setPosition(MathUtil::round(target.x()), MathUtil::round(target.y()));
 }
 
-std::string LayoutManager::held(std::string_view view)
+std::string LayoutManager::forOrientation(std::string_view view)
 {
     return std::string(view) + (AlignUtil::isLandscape() ? "" : "_Portrait");
 }

@@ -55,7 +55,7 @@ struct LayoutManager {
     static void roundParameters(DisplayObject& target);
 
     /// The key of a view's layout for the present orientation, in portrait for example "LevelEndPanel_Portrait".
-    static std::string held(std::string_view view);
+    static std::string forOrientation(std::string_view view);
     /// Moves each child of a view to the position that the layout has for the child's name. Children without an entry
     /// are not changed.
     static void arrange(const Container& view, const std::string& layout);

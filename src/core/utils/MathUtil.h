@@ -24,7 +24,7 @@ struct MathUtil {
     static int signum(double n) { return (n > 0) - (n < 0); }
     /// Adds two amounts, such as of coins. The result is limited to two billion, as on the server, so that it can't
     /// overflow.
-    static int add(int amount, int more)
+    static int addLimited(int amount, int more)
     {
         constexpr int64_t MAX_AMOUNT = 2'000'000'000;
         return static_cast<int>(std::clamp(int64_t{amount} + more, -MAX_AMOUNT, MAX_AMOUNT));
@@ -47,7 +47,7 @@ struct MathUtil {
         return range.size() >= 2 && inFullRange(n, range[0], range[1]);
     }
     /// Divides a number into integers of nearly the same size, and returns the one with the index `i`.
-    static int share(int whole, int parts, int i)
+    static int evenPart(int whole, int parts, int i)
     {
         const auto upTo = [&](int end) { return static_cast<int>(int64_t{whole} * end / parts); };
         return upTo(i + 1) - upTo(i);

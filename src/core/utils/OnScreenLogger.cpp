@@ -22,7 +22,7 @@ std::string detailsOf(const auto& event)
 }
 
 template <class E>
-void hear(EventSender& sender, const Owner& owner, std::initializer_list<EventType<E>> types)
+void logEvents(EventSender& sender, const Owner& owner, std::initializer_list<EventType<E>> types)
 {
     for (const EventType<E> type : types)
         sender.addListener<E>(type, owner,
@@ -53,13 +53,13 @@ void OnScreenLogger::createDebugWindow(EventSender& bus)
 
     using Store = Billing::Event;
     using Asked = Consent::Event;
-    hear(bus, *field, {PanelEvent::PANEL_OPENED, PanelEvent::PANEL_CLOSED});
-    hear(Billing::current(), *field,
-         {Store::SET_UP, Store::SET_UP_FAILED, Store::PRODUCTS, Store::PRODUCTS_FAILED, Store::PURCHASES_UPDATED,
-          Store::PURCHASE_FAILED, Store::OWNED, Store::OWNED_FAILED, Store::CONSUMED, Store::CONSUME_FAILED});
-    hear(Consent::current(), *field,
-         {Asked::STARTED, Asked::UPDATED, Asked::UPDATE_FAILED, Asked::FORM_LOADED, Asked::FORM_FAILED,
-          Asked::FORM_CLOSED});
+    logEvents(bus, *field, {PanelEvent::PANEL_OPENED, PanelEvent::PANEL_CLOSED});
+    logEvents(Billing::current(), *field,
+              {Store::SET_UP, Store::SET_UP_FAILED, Store::PRODUCTS, Store::PRODUCTS_FAILED, Store::PURCHASES_UPDATED,
+               Store::PURCHASE_FAILED, Store::OWNED, Store::OWNED_FAILED, Store::CONSUMED, Store::CONSUME_FAILED});
+    logEvents(Consent::current(), *field,
+              {Asked::STARTED, Asked::UPDATED, Asked::UPDATE_FAILED, Asked::FORM_LOADED, Asked::FORM_FAILED,
+               Asked::FORM_CLOSED});
 }
 
 void OnScreenLogger::write(std::initializer_list<std::string> values)

@@ -41,7 +41,7 @@ struct Amount {
 
 /// Reads the amount of a price in any format. A separator with one or two digits behind it is the decimal point; all
 /// others separate thousands. Points that belong to the currency are ignored, as in "12,00 kr." or "Rs.99".
-Amount readAmount(std::string_view price)
+Amount parseAmount(std::string_view price)
 {
     std::string digits;
     std::ranges::copy_if(price, std::back_inserter(digits),
@@ -65,11 +65,11 @@ Amount readAmount(std::string_view price)
 }
 
 /// The format of a store's prices.
-struct PriceForm {
+struct PriceFormat {
     std::string before, behind; // the texts before and behind the digits
     std::string separator, decimalPoint;
 
-    explicit PriceForm(std::string_view price)
+    explicit PriceFormat(std::string_view price)
     {
         const size_t first = std::min(price.find_first_of(DIGITS), price.size());
         const size_t end = price.find_last_of(DIGITS) + 1;
@@ -271,12 +271,12 @@ std::string StringUtil::getCurrencyCode(std::string_view symbol)
 
 double StringUtil::extractAmount(std::string_view price)
 {
-    return leadingNumber(readAmount(price).text);
+    return leadingNumber(parseAmount(price).text);
 }
 
 char StringUtil::getDecimalPoint(std::string_view price)
 {
-    return readAmount(price).decimalPoint;
+    return parseAmount(price).decimalPoint;
 }
 
 bool StringUtil::isCurrencyBeforeAmount(std::string_view price)
@@ -287,7 +287,7 @@ bool StringUtil::isCurrencyBeforeAmount(std::string_view price)
 std::string StringUtil::writeLikePrice(double amount, std::string_view price)
 {
     constexpr double MOST = 1e15; // no real price is higher; keeps the text short enough for the buffer
-    const PriceForm form(price);
+    const PriceFormat form(price);
     const double known = extractAmount(price);
     return std::max(amount, known) < MOST && form.write(known) == price ? form.write(amount) : "";
 }

@@ -28,13 +28,13 @@
 
 namespace {
 
-constexpr double FRAME = 1.0 / 60;
+constexpr double FRAME_SECONDS = 1.0 / 60;
 
 static_assert(KeyEvent::LEFT == SDLK_LEFT && KeyEvent::RIGHT == SDLK_RIGHT);
 
 /// Deactivates the application as soon as this event occurs, before the main loop reads it: some devices end a program
 /// that still draws then.
-int leaveAtOnce(void* application, SDL_Event* event)
+int deactivateImmediately(void* application, SDL_Event* event)
 {
     static const std::thread::id gameThread = std::this_thread::get_id();
     if (event->type == SDL_APP_WILLENTERBACKGROUND && std::this_thread::get_id() == gameThread)
@@ -44,11 +44,11 @@ int leaveAtOnce(void* application, SDL_Event* event)
 
 /// While this key is pressed, the mouse simulates two fingers, mirrored at the centre of the window.
 constexpr int SECOND_FINGER_KEY = KMOD_CTRL;
-constexpr int SECOND_FINGER = 1'000'000; // offset of the simulated finger's id
+constexpr int SECOND_FINGER_ID_OFFSET = 1'000'000; // offset of the simulated finger's id
 
 /// Returns large memory blocks to the system when they are freed. Otherwise each thread that decodes pictures keeps as
 /// much memory as its largest picture needed.
-void giveLargeMemoryBack()
+void returnLargeBlocksToSystem()
 {
 #ifdef __GLIBC__
     mallopt(M_MMAP_THRESHOLD, 1 << 20);
@@ -84,26 +84,26 @@ struct Application::Services {
     Fonts fonts;
     DeviceKeyboard keyboard;
     Mixer mixer;
-    Disposed disposed;
+    DisposedViews disposed;
     Timers timers; // after `disposed`, so that the callbacks are destroyed before the views that they use
     Tweens tweens;
     NativeServices nativeServices;
 
     explicit Services(const Options& options)
         : clock(options.isHeld ? Clock::Kind::HELD : Clock::Kind::REAL),
-          files(options.packagedFolder, options.privateFolder, options.decodesLate),
+          files(options.packagedFolder, options.privateFolder, options.decodesOnDemand),
           window(
               {.title = options.title, .width = options.width, .height = options.height, .isHidden = options.isHidden})
     {
     }
 
     bool isBusy() const { return workers.isBusy() || http.isBusy(); }
-    void takeAnswers()
+    void updateResults()
     {
         workers.update();
         http.update();
     }
-    void takeTime()
+    void updateTimers()
     {
         timers.update();
         tweens.update();
@@ -114,10 +114,10 @@ struct Application::Services {
 Application::Application(Options options) : _options(std::move(options)), _services(new Services(_options))
 {
     if (!_options.isHeld) // in tests this would be slower, since they read the same pictures repeatedly
-        giveLargeMemoryBack();
+        returnLargeBlocksToSystem();
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "1"); // the mouse creates finger events
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0"); // fingers don't create mouse events
-    SDL_AddEventWatch(leaveAtOnce, this);
+    SDL_AddEventWatch(deactivateImmediately, this);
 
     DebugCommands& commands = DebugCommands::current();
     commands.add(_services->owner, "leave", "", [this](auto) { deactivate(); });
@@ -131,10 +131,10 @@ Application::Application(Options options) : _options(std::move(options)), _servi
 
 Application::~Application()
 {
-    SDL_DelEventWatch(leaveAtOnce, this);
+    SDL_DelEventWatch(deactivateImmediately, this);
 }
 
-void Application::needNoDevice()
+void Application::allowNoDisplay()
 {
     for (const auto& [name, value] :
          {std::pair("VIDEODRIVER", "offscreen"), {"AUDIODRIVER", "dummy"}, {"NO_SIGNAL_HANDLERS", "1"}})
@@ -145,12 +145,12 @@ int Application::run()
 {
     Clock& clock = Clock::current();
     while (!_isExiting) {
-        const auto next = std::chrono::steady_clock::now() + std::chrono::duration<double>(FRAME);
-        takeDeviceEvents();
+        const auto next = std::chrono::steady_clock::now() + std::chrono::duration<double>(FRAME_SECONDS);
+        readDeviceEvents();
         const double before = clock.seconds();
         clock.tick();
-        turn(clock.seconds() - before);
-        if (!swap())
+        runFrame(clock.seconds() - before);
+        if (!showFrame())
             std::this_thread::sleep_until(next);
     }
     return _exitCode;
@@ -169,55 +169,55 @@ void Application::play(double seconds)
 {
     const double end = Clock::current().seconds() + seconds;
     while (!_isExiting) {
-        settle();
-        const double step = std::min(FRAME, end - Clock::current().seconds());
+        waitForPendingWork();
+        const double step = std::min(FRAME_SECONDS, end - Clock::current().seconds());
         if (step < 1e-6)
             return;
         Clock::current().advance(step);
-        _sinceTurn += step;
-        if (_sinceTurn + 1e-6 > _frame)
-            turn(std::exchange(_sinceTurn, 0));
+        _secondsSinceFrame += step;
+        if (_secondsSinceFrame + 1e-6 > _minFrameSeconds)
+            runFrame(std::exchange(_secondsSinceFrame, 0));
     }
 }
 
 /// Waits until other threads and local servers have finished, and passes on their results. The pause between two checks
 /// grows, because each check takes time from those threads.
-void Application::settle()
+void Application::waitForPendingWork()
 {
     for (std::chrono::microseconds pause = 100us; _services->isBusy(); pause = std::min(2 * pause, 1000us)) {
         std::this_thread::sleep_for(pause);
-        _services->takeAnswers();
+        _services->updateResults();
     }
 }
 
 /// One frame: touches, results of threads and requests, timers and tweens, then the frame event.
-void Application::turn(double seconds)
+void Application::runFrame(double seconds)
 {
     Renderer* renderer = Renderer::exists() ? &Renderer::current() : nullptr;
     if (renderer)
-        renderer->begin();
+        renderer->createRoot();
     const bool isShowing = renderer && renderer->isRunning();
     if (isShowing)
         renderer->_touches->update();
-    _services->takeAnswers();
-    _services->takeTime();
+    _services->updateResults();
+    _services->updateTimers();
     if (isShowing)
         renderer->stage().send(FrameEvent::FRAME, {seconds});
-    _services->disposed.forget();
+    _services->disposed.release();
 }
 
 /// Draws the window. Returns true if that has waited for the screen's refresh, so that the main loop need not wait.
-bool Application::swap()
+bool Application::showFrame()
 {
-    const bool isUncovered = std::exchange(_isUncovered, false);
-    if ((!_isActive && !isUncovered) || !show())
+    const bool isUncovered = std::exchange(_needsRedraw, false);
+    if ((!_isActive && !isUncovered) || !drawFrame())
         return false;
     _services->window._gpu->swap();
-    return SDL_GL_GetSwapInterval() != 0 && _services->window.isSeen();
+    return SDL_GL_GetSwapInterval() != 0 && _services->window.hasDisplay();
 }
 
 /// Returns false if nothing has changed since the last frame.
-bool Application::show()
+bool Application::drawFrame()
 {
     const Window& window = _services->window;
     if (!window.canDraw())
@@ -226,15 +226,15 @@ bool Application::show()
     if (Renderer::exists())
         layers.push_back({Renderer::current().stage(), Renderer::current().viewport()});
     layers.push_back({*window._overlay, {0, 0, double(window.width()), double(window.height())}});
-    return _services->painter.show(layers, window.width(), window.height());
+    return _services->painter.drawFrame(layers, window.width(), window.height());
 }
 
 Pixels Application::picture()
 {
     if (!_services->window.canDraw())
         return {};
-    _services->painter.forget();
-    show();
+    _services->painter.forceRedraw();
+    drawFrame();
     return _services->window._gpu->read();
 }
 
@@ -259,15 +259,15 @@ void Application::deactivate()
 
 /// Reads all events of the device. A phone reports the time of each finger event. A desktop reports the time of this
 /// call instead, so mouse events are spread over the time since the last call, 120 a second or more.
-void Application::takeDeviceEvents()
+void Application::readDeviceEvents()
 {
-    const uint32_t before = std::exchange(_asked, SDL_GetTicks());
+    const uint32_t before = std::exchange(_lastEventTime, SDL_GetTicks());
     SDL_PumpEvents();
     const int fingers = SDL_PeepEvents(nullptr, 0, SDL_PEEKEVENT, SDL_FINGERDOWN, SDL_FINGERMOTION);
-    const double pause = std::min(1000.0 / 120, 1.0 * (_asked - before) / std::max(1, fingers));
+    const double pause = std::min(1000.0 / 120, 1.0 * (_lastEventTime - before) / std::max(1, fingers));
     int taken = 0;
     const auto timeOf = [&](const SDL_TouchFingerEvent& finger) {
-        return finger.timestamp < _asked ? finger.timestamp : before + ++taken * pause;
+        return finger.timestamp < _lastEventTime ? finger.timestamp : before + ++taken * pause;
     };
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) == 1)
@@ -283,34 +283,34 @@ void Application::takeDeviceEvents()
             activate();
             break;
         case SDL_WINDOWEVENT:
-            takeWindowEvent(event.window.event);
+            onWindowEvent(event.window.event);
             break;
         case SDL_KEYDOWN:
-            takeKey(event.key.keysym);
+            onKey(event.key.keysym);
             break;
         case SDL_TEXTINPUT:
             _services->keyboard.type(event.text.text);
             break;
         case SDL_MOUSEWHEEL:
             if (std::abs(event.wheel.preciseY) > std::abs(event.wheel.preciseX)) // ignores sideways scrolling
-                takeWheel(event.wheel.preciseY);
+                onWheel(event.wheel.preciseY);
             break;
         case SDL_FINGERDOWN:
         case SDL_FINGERMOTION:
         case SDL_FINGERUP:
-            takeFinger(event.tfinger, timeOf(event.tfinger) / 1000);
+            onFinger(event.tfinger, timeOf(event.tfinger) / 1000);
             break;
         }
 }
 
-void Application::takeWindowEvent(int event)
+void Application::onWindowEvent(int event)
 {
     switch (event) {
     case SDL_WINDOWEVENT_SIZE_CHANGED:
-        return _services->window.takeSize();
+        return _services->window.updateSize();
     case SDL_WINDOWEVENT_EXPOSED:
-        _isUncovered = true;
-        return _services->painter.forget();
+        _needsRedraw = true;
+        return _services->painter.forceRedraw();
     case SDL_WINDOWEVENT_MINIMIZED:
     case SDL_WINDOWEVENT_FOCUS_LOST:
         return deactivate();
@@ -321,7 +321,7 @@ void Application::takeWindowEvent(int event)
 }
 
 /// A focused text input gets the keys that it uses; all others are sent as `KeyEvent`.
-void Application::takeKey(const SDL_Keysym& key)
+void Application::onKey(const SDL_Keysym& key)
 {
     static const std::map<int, TextKey> TEXT_KEYS{
         {SDLK_LEFT, TextKey::LEFT},     {SDLK_RIGHT, TextKey::RIGHT},         {SDLK_HOME, TextKey::HOME},
@@ -336,7 +336,7 @@ void Application::takeKey(const SDL_Keysym& key)
     send(KeyEvent::KEY_DOWN, {.code = isBack ? KeyEvent::BACK : key.sym, .isCommand = isCommand});
 }
 
-void Application::takeWheel(double delta)
+void Application::onWheel(double delta)
 {
     int x, y;
     SDL_GetMouseState(&x, &y);
@@ -344,7 +344,7 @@ void Application::takeWheel(double delta)
         send(WheelEvent::WHEEL, {delta, Renderer::current().toStage(Point{double(x), double(y)})});
 }
 
-void Application::takeFinger(const SDL_TouchFingerEvent& finger, double time)
+void Application::onFinger(const SDL_TouchFingerEvent& finger, double time)
 {
     if (!Renderer::exists() || !Renderer::current().isRunning())
         return;
@@ -359,9 +359,9 @@ void Application::takeFinger(const SDL_TouchFingerEvent& finger, double time)
         else
             touches.end(id, place, time);
     };
-    const int id = static_cast<int>(finger.fingerId % SECOND_FINGER);
+    const int id = static_cast<int>(finger.fingerId % SECOND_FINGER_ID_OFFSET);
     tell(id, finger.x, finger.y);
     const bool isMouse = finger.touchId == SDL_MOUSE_TOUCHID;
     if (isMouse && (SDL_GetModState() & SECOND_FINGER_KEY || finger.type == SDL_FINGERUP))
-        tell(id + SECOND_FINGER, 1 - finger.x, 1 - finger.y);
+        tell(id + SECOND_FINGER_ID_OFFSET, 1 - finger.x, 1 - finger.y);
 }

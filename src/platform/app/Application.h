@@ -56,7 +56,7 @@ public:
         /// For tests: time only passes in `play`, frames are only drawn by `picture`, and there is no sound.
         bool isHeld = false;
         /// Pictures are decoded when they are first drawn. Saves time in programs that draw few of them.
-        bool decodesLate = false;
+        bool decodesOnDemand = false;
         std::string packagedFolder = ".";
         std::string privateFolder = ".";
         std::map<std::string, std::string> launchParameters;
@@ -72,7 +72,7 @@ public:
 
     /// Lets a program run without a display and a sound device, and lets Ctrl-C end it immediately. Call it before the
     /// first application is created.
-    static void needNoDevice();
+    static void allowNoDisplay();
 
     /// Runs the main loop until `exit` is called. Returns the program's exit code.
     int run();
@@ -82,7 +82,7 @@ public:
     /// local servers, so that tests are repeatable.
     void play(double seconds);
     /// Simulates a slow device: from now on `play` makes frames of so many seconds.
-    void setFrame(double seconds) { _frame = seconds; }
+    void setFrameDuration(double seconds) { _minFrameSeconds = seconds; }
     /// Draws the window's content and returns it.
     Pixels picture();
 
@@ -96,21 +96,21 @@ private:
     const Options _options;
     std::unique_ptr<Services> _services;
     bool _isActive = true;
-    bool _isUncovered = false; // the window has to be drawn again, because another window covered it
+    bool _needsRedraw = false; // the window has to be drawn again, because another window covered it
     bool _isExiting = false;
     int _exitCode = 0;
-    uint32_t _asked = 0;   // the time of the last `takeDeviceEvents`, in milliseconds
-    double _frame = 0;     // the minimum duration of a frame with a held clock, in seconds
-    double _sinceTurn = 0; // seconds since the last frame with a held clock
+    uint32_t _lastEventTime = 0;   // the time of the last `takeDeviceEvents`, in milliseconds
+    double _minFrameSeconds = 0;   // the minimum duration of a frame with a held clock, in seconds
+    double _secondsSinceFrame = 0; // seconds since the last frame with a held clock
 
-    void turn(double seconds);
-    void settle();
-    bool swap();
-    bool show();
+    void runFrame(double seconds);
+    void waitForPendingWork();
+    bool showFrame();
+    bool drawFrame();
 
-    void takeDeviceEvents();
-    void takeWindowEvent(int event);
-    void takeKey(const SDL_Keysym& key);
-    void takeWheel(double delta);
-    void takeFinger(const SDL_TouchFingerEvent& finger, double time);
+    void readDeviceEvents();
+    void onWindowEvent(int event);
+    void onKey(const SDL_Keysym& key);
+    void onWheel(double delta);
+    void onFinger(const SDL_TouchFingerEvent& finger, double time);
 };

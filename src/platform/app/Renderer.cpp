@@ -16,18 +16,18 @@ Renderer::Renderer(MakeRoot makeRoot, Rect viewport)
     if (!Gpu::exists())
         return;
     listen(Gpu::current(), GpuEvent::CONTEXT_RENEWED, &Renderer::onContextRenewed);
-    listen(Gpu::current(), GpuEvent::TEXTURES_BACK, &Renderer::onTexturesBack);
+    listen(Gpu::current(), GpuEvent::TEXTURES_RESTORED, &Renderer::onTexturesRestored);
 }
 
 Renderer::~Renderer()
 {
     _stage->dispose();
-    Disposed::current().forget();
+    DisposedViews::current().release();
 }
 
 /// Called in each frame; the first call creates the root view. The constructor doesn't, so that its caller can add
 /// listeners first.
-void Renderer::begin()
+void Renderer::createRoot()
 {
     if (!_makeRoot)
         return;
@@ -40,7 +40,7 @@ void Renderer::onContextRenewed()
 {
     send(RendererEvent::CONTEXT_CREATED);
 }
-void Renderer::onTexturesBack()
+void Renderer::onTexturesRestored()
 {
     send(RendererEvent::TEXTURES_RESTORED);
 }

@@ -62,7 +62,7 @@ private:
     Ref<Statistics> _statistics;
     bool _isRunning = false;
 
-    void begin();
+    void createRoot();
     void onContextRenewed();
-    void onTexturesBack();
+    void onTexturesRestored();
 };

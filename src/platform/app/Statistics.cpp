@@ -11,7 +11,7 @@ namespace {
 constexpr double WIDTH = 84, HEIGHT = 44;
 
 /// The program's memory in megabytes; 0 if the system doesn't report it.
-long memory()
+long memoryInMegabytes()
 {
     long pages = 0, resident = 0;
     if (FILE* file = std::fopen("/proc/self/statm", "r")) {
@@ -33,10 +33,10 @@ Statistics::Statistics()
     _text->setColor(0xffffff);
     _text->setAlign(TextField::Align::LEFT);
     setTouchable(false);
-    listen(*this, DisplayEvent::ADDED_TO_STAGE, &Statistics::watch);
+    listen(*this, DisplayEvent::ADDED_TO_STAGE, &Statistics::startCounting);
 }
 
-void Statistics::watch()
+void Statistics::startCounting()
 {
     listen(*stage(), FrameEvent::FRAME, &Statistics::count);
 }
@@ -50,7 +50,7 @@ void Statistics::count(const FrameEvent& event)
     const int drawCalls = Gpu::exists() ? Gpu::current().drawCalls() : 0;
     char text[80];
     std::snprintf(text, sizeof text, "fps %.0f\ndraws %.1f\nMB %ld", _frames / _seconds,
-                  double(drawCalls - _drawCalls) / _frames, memory());
+                  double(drawCalls - _drawCalls) / _frames, memoryInMegabytes());
     _text->setText(text);
     _drawCalls = drawCalls;
     _frames = 0;

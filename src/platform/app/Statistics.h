@@ -15,6 +15,6 @@ private:
     int _frames = 0;
     int _drawCalls = 0;
 
-    void watch();
+    void startCounting();
     void count(const FrameEvent& event);
 };

@@ -14,24 +14,24 @@ Window::Window(const Options& options)
       _height(options.height)
 {
     _overlay->setTouchable(false);
-    takeSize();
-    if (!isSeen()) // no sound either: a machine without a sound card would report that in eight lines
+    updateSize();
+    if (!hasDisplay()) // no sound either: a machine without a sound card would report that in eight lines
         SDL_setenv("SDL_AUDIODRIVER", "dummy", 0);
 }
 
 Window::~Window() = default;
 
-bool Window::isSeen() const
+bool Window::hasDisplay() const
 {
     return _gpu && SDL_GetCurrentVideoDriver() != std::string_view("offscreen");
 }
 
-void Window::keepLit(bool isLit)
+void Window::keepScreenOn(bool isLit)
 {
     isLit ? SDL_DisableScreenSaver() : SDL_EnableScreenSaver();
 }
 
-bool Window::isKeptLit() const
+bool Window::isScreenKeptOn() const
 {
     return _gpu && !SDL_IsScreenSaverEnabled();
 }
@@ -59,7 +59,7 @@ void Window::resize(int width, int height)
         return;
     if (_gpu) {
         SDL_SetWindowSize(_gpu->window(), width, height);
-        takeSize();
+        updateSize();
     } else {
         _width = width;
         _height = height;
@@ -67,7 +67,7 @@ void Window::resize(int width, int height)
     }
 }
 
-void Window::fillRoom()
+void Window::fillScreen()
 {
     SDL_Rect room;
     if (!_gpu || SDL_GetDisplayUsableBounds(SDL_GetWindowDisplayIndex(_gpu->window()), &room) != 0)
@@ -82,12 +82,12 @@ void Window::fillRoom()
     const auto scaled = [scale](int length) { return static_cast<int>(length * scale); };
     SDL_SetWindowPosition(_gpu->window(), room.x + left + static_cast<int>(wide - scaled(width)) / 2, room.y + top);
     SDL_SetWindowSize(_gpu->window(), scaled(width), scaled(height));
-    takeSize();
+    updateSize();
 }
 
 bool Window::setIcon(std::string_view file)
 {
-    std::optional<Pixels> icon = Picture::read(file, Picture::Alpha::APART);
+    std::optional<Pixels> icon = Picture::read(file, Picture::Alpha::AS_IN_FILE);
     if (!icon || !_gpu)
         return icon.has_value();
     SDL_Surface* const surface = SDL_CreateRGBSurfaceWithFormatFrom(icon->rgba.data(), icon->width, icon->height, 32,
@@ -98,7 +98,7 @@ bool Window::setIcon(std::string_view file)
 }
 
 /// Reads the window's size. A minimised window has none and keeps its last one.
-void Window::takeSize()
+void Window::updateSize()
 {
     if (!_gpu || _gpu->pixelWidth() < 1 || _gpu->pixelHeight() < 1)
         return;

@@ -35,11 +35,11 @@ public:
     /// Returns false if there is no graphics context. The program runs without drawing then.
     bool canDraw() const { return _gpu != nullptr; }
     /// Returns false if there is no display.
-    bool isSeen() const;
+    bool hasDisplay() const;
 
     /// Prevents the device from turning its screen off while nobody touches it.
-    void keepLit(bool isLit);
-    bool isKeptLit() const;
+    void keepScreenOn(bool isLit);
+    bool isScreenKeptOn() const;
 
     int width() const { return _width; }
     int height() const { return _height; }
@@ -49,7 +49,7 @@ public:
     /// Changes the window's size, as the user or a rotation of the device would.
     void resize(int width, int height);
     /// Enlarges the window as far as the screen allows and keeps its aspect ratio.
-    void fillRoom();
+    void fillScreen();
     /// Sets the window's icon on a desktop. Returns false if the file is not a picture.
     bool setIcon(std::string_view file);
 
@@ -65,5 +65,5 @@ private:
     int _width;
     int _height;
 
-    void takeSize();
+    void updateSize();
 };

@@ -11,7 +11,7 @@
 namespace {
 
 /// The file name of an address, without the part from "?" on.
-std::string_view fileOf(std::string_view address)
+std::string_view fileName(std::string_view address)
 {
     address = address.substr(0, address.find('?'));
     const size_t slash = address.find_last_of("/\\");
@@ -29,14 +29,14 @@ bool isPicture(std::string_view extension)
 }
 
 template <class Map>
-auto lookUp(const Map& map, std::string_view name)
+auto findByName(const Map& map, std::string_view name)
 {
     const auto place = map.find(name);
     return place == map.end() ? typename Map::mapped_type() : place->second;
 }
 
 template <class Map>
-void drop(Map& map, std::string_view name)
+void removeByName(Map& map, std::string_view name)
 {
     if (const auto place = map.find(name); place != map.end())
         map.erase(place);
@@ -45,9 +45,9 @@ void drop(Map& map, std::string_view name)
 } // namespace
 
 AssetStore::AssetStore()
-    : _copies(Files::current().own.folder("copies")),
+    : _downloadCache(Files::current().own.folder("copies")),
       _packaged(Files::current().packaged),
-      _run(std::make_unique<Owner>())
+      _queueOwner(std::make_unique<Owner>())
 {
 }
 
@@ -55,7 +55,7 @@ AssetStore::~AssetStore() = default;
 
 std::string AssetStore::extensionOf(std::string_view address)
 {
-    const std::string_view file = fileOf(address);
+    const std::string_view file = fileName(address);
     const size_t point = file.rfind('.');
     const std::string_view end = point == file.npos ? "" : file.substr(point + 1);
     const bool isPlain =
@@ -65,7 +65,7 @@ std::string AssetStore::extensionOf(std::string_view address)
 
 std::string AssetStore::nameOf(std::string_view address)
 {
-    const std::string_view file = fileOf(address);
+    const std::string_view file = fileName(address);
     const size_t ending = extensionOf(address).size();
     return std::string(ending == 0 ? file : file.substr(0, file.size() - ending - 1));
 }
@@ -74,7 +74,7 @@ void AssetStore::enqueue(const std::string& address)
 {
     const File file{address, nameOf(address), extensionOf(address)};
     if (file.extension == "xml")
-        _expected.insert(file.name);
+        _expectedDescriptions.insert(file.name);
     _waiting.push_back(file);
     ++_total;
 }
@@ -87,19 +87,19 @@ void AssetStore::loadQueue(std::function<void(double)> onProgress)
 
 void AssetStore::purgeQueue()
 {
-    _run = std::make_unique<Owner>();
+    _queueOwner = std::make_unique<Owner>();
     _waiting.clear();
     _arrived.clear();
     _pages.clear();
     _descriptions.clear();
-    _expected.clear();
+    _expectedDescriptions.clear();
     _onProgress = {};
     _active = _handled = _total = 0;
 }
 
-void AssetStore::inNextTurn(void (AssetStore::*what)())
+void AssetStore::callInNextFrame(void (AssetStore::*what)())
 {
-    Timers::current().start(*_run, 0, 1, Call(*_run, [this, what] { (this->*what)(); }));
+    Timers::current().start(*_queueOwner, 0, 1, Call(*_queueOwner, [this, what] { (this->*what)(); }));
 }
 
 void AssetStore::startNext()
@@ -116,13 +116,13 @@ void AssetStore::startNext()
 
 void AssetStore::load(const File& file)
 {
-    if (!isRemote(file.address) || _copies.has(file.address))
+    if (!isRemote(file.address) || _downloadCache.has(file.address))
         return decode(file, "", false);
-    Http::current().send(*_run, HttpRequest::get(file.address), [this, file](HttpAnswer&& answer) {
-        if (answer.isGood())
+    Http::current().send(*_queueOwner, HttpRequest::get(file.address), [this, file](HttpResponse&& answer) {
+        if (answer.isSuccess())
             decode(file, std::move(answer.body), true);
         else
-            arrive(file, {.error = answer.error});
+            onDecoded(file, {.error = answer.error});
     });
 }
 
@@ -131,7 +131,7 @@ void AssetStore::decode(const File& file, std::string bytes, bool isNew)
 {
     constexpr size_t HEAD = 65'536; // bytes at the start of a picture that are enough to read its size
     const bool isLate = isPicture(file.extension) && Files::current().isDecodedLate;
-    const auto work = [file, isNew, copies = _copies, packaged = _packaged, path = packagedPath(file.address),
+    const auto work = [file, isNew, copies = _downloadCache, packaged = _packaged, path = packagedPath(file.address),
                        most = isLate ? HEAD : std::string::npos,
                        readPicture = isLate ? Picture::readSize : Picture::readForTexture,
                        given = std::move(bytes)]() mutable -> Content {
@@ -147,67 +147,68 @@ void AssetStore::decode(const File& file, std::string bytes, bool isNew)
         auto pixels = readPicture(*found);
         return pixels ? Content{.pixels = std::move(pixels)} : Content{.error = "this is no picture"};
     };
-    Workers::current().run(*_run, work, [this, file](Content&& content) { arrive(file, std::move(content)); });
+    Workers::current().run(*_queueOwner, work,
+                           [this, file](Content&& content) { onDecoded(file, std::move(content)); });
 }
 
-void AssetStore::arrive(const File& file, Content content)
+void AssetStore::onDecoded(const File& file, Content content)
 {
     --_active;
     _arrived.emplace_back(file, std::move(content));
     startNext();
     if (_arrived.size() == 1)
-        takeNext();
+        handleNext();
 }
 
 /// Uploads at most one picture in each frame, so that no frame takes too long.
-void AssetStore::takeNext()
+void AssetStore::handleNext()
 {
     auto [file, content] = std::move(_arrived.front());
     const bool isHeavy = content.pixels.has_value();
-    take(file, content);
+    handle(file, content);
     if (_arrived.empty()) // a listener has called `purgeQueue` after an error
         return;
     _arrived.pop_front();
-    const Lifetime run = _run->lifetime();
+    const Lifetime run = _queueOwner->lifetime();
     if (++_handled == _total)
-        settle();
-    if (run.isOver())
+        resolveUnmatched();
+    if (run.hasEnded())
         return;
     if (_handled == _total)
         return finish();
     if (const auto onProgress = _onProgress)
         onProgress(static_cast<double>(_handled) / _total);
-    if (run.isOver() || _arrived.empty())
+    if (run.hasEnded() || _arrived.empty())
         return;
     if (isHeavy)
-        inNextTurn(&AssetStore::takeNext);
+        callInNextFrame(&AssetStore::handleNext);
     else
-        takeNext();
+        handleNext();
 }
 
-void AssetStore::take(const File& file, Content& content)
+void AssetStore::handle(const File& file, Content& content)
 {
     if (!content.error.empty())
         fail(file, content.error);
     else if (content.pixels)
-        takePicture(file, std::move(*content.pixels));
+        handlePicture(file, std::move(*content.pixels));
     else if (file.extension == "xml")
-        takeDescription(file, content.bytes);
+        handleDescription(file, content.bytes);
     else
         _bytes[file.name] = std::move(content.bytes);
 }
 
-void AssetStore::takePicture(const File& file, Pixels&& pixels)
+void AssetStore::handlePicture(const File& file, Pixels&& pixels)
 {
     if (const auto found = _descriptions.extract(file.name))
         makeAtlas(file, pixels, found.mapped().first, found.mapped().second);
-    else if (_expected.contains(file.name))
+    else if (_expectedDescriptions.contains(file.name))
         _pages[file.name] = {file, std::move(pixels)};
     else
         addPicture(file, pixels);
 }
 
-void AssetStore::takeDescription(const File& file, const std::string& xml)
+void AssetStore::handleDescription(const File& file, const std::string& xml)
 {
     if (const auto page = _pages.extract(file.name))
         makeAtlas(page.mapped().first, page.mapped().second, file, xml);
@@ -218,7 +219,7 @@ void AssetStore::takeDescription(const File& file, const std::string& xml)
 void AssetStore::makeAtlas(const File& picture, const Pixels& pixels, const File& description, const std::string& xml)
 {
     std::string error;
-    const Ref<TextureAtlas> atlas = TextureAtlas::read(xml, pixels, reader(picture.address), &error);
+    const Ref<TextureAtlas> atlas = TextureAtlas::read(xml, pixels, createReader(picture.address), &error);
     if (!atlas)
         return fail(description, error);
     _atlases[picture.name] = atlas;
@@ -226,29 +227,29 @@ void AssetStore::makeAtlas(const File& picture, const Pixels& pixels, const File
 
 void AssetStore::addPicture(const File& file, const Pixels& pixels)
 {
-    _textures[file.name] = Texture::fromPixels(pixels, {.again = reader(file.address)});
-    _addresses[file.name] = file.address;
+    _textures[file.name] = Texture::fromPixels(pixels, {.reload = createReader(file.address)});
+    _pictureAddresses[file.name] = file.address;
 }
 
 /// Reports the error and removes the file from the cache, so that it is downloaded again next time.
 void AssetStore::fail(const File& file, const std::string& reason)
 {
     if (isRemote(file.address))
-        _copies.remove(file.address);
+        _downloadCache.remove(file.address);
     send(AssetError::ERROR, {file.name, file.address, reason});
 }
 
 /// Called after the last file. A picture whose atlas description failed becomes a single texture. A picture that was
 /// loaded earlier without its description is loaded again as an atlas.
-void AssetStore::settle()
+void AssetStore::resolveUnmatched()
 {
     for (const auto& [name, page] : std::exchange(_pages, {}))
         addPicture(page.first, page.second);
-    _expected.clear();
+    _expectedDescriptions.clear();
     std::vector<File> alone;
     std::erase_if(_descriptions, [&](const auto& each) {
         const auto& [name, description] = each;
-        const std::string address = lookUp(_addresses, name);
+        const std::string address = findByName(_pictureAddresses, name);
         if (address.empty()) {
             alone.push_back(description.first);
             return true;
@@ -270,9 +271,9 @@ void AssetStore::finish()
 }
 
 /// Returns a function that reads the pixels again. It is needed after the device has released the graphics memory.
-std::function<Pixels()> AssetStore::reader(const std::string& address) const
+std::function<Pixels()> AssetStore::createReader(const std::string& address) const
 {
-    return [address, copies = _copies, packaged = _packaged, path = packagedPath(address)] {
+    return [address, copies = _downloadCache, packaged = _packaged, path = packagedPath(address)] {
         const auto bytes = isRemote(address) ? copies.read(address) : packaged.read(path);
         return bytes ? Picture::readForTexture(*bytes).value_or(Pixels()) : Pixels();
     };
@@ -286,7 +287,7 @@ std::string AssetStore::packagedPath(const std::string& address) const
 
 Ref<Texture> AssetStore::texture(std::string_view name) const
 {
-    if (const Ref<Texture> single = lookUp(_textures, name))
+    if (const Ref<Texture> single = findByName(_textures, name))
         return single;
     for (const auto& [atlasName, atlas] : _atlases)
         if (const Ref<Texture> region = atlas->texture(name))
@@ -311,20 +312,20 @@ std::vector<Ref<Texture>> AssetStore::textures(std::string_view prefix) const
 
 void AssetStore::removeTexture(std::string_view name)
 {
-    drop(_textures, name);
-    drop(_addresses, name);
+    removeByName(_textures, name);
+    removeByName(_pictureAddresses, name);
 }
 Ref<TextureAtlas> AssetStore::atlas(std::string_view name) const
 {
-    return lookUp(_atlases, name);
+    return findByName(_atlases, name);
 }
 void AssetStore::removeAtlas(std::string_view name)
 {
-    drop(_atlases, name);
+    removeByName(_atlases, name);
 }
 void AssetStore::removeBytes(std::string_view name)
 {
-    drop(_bytes, name);
+    removeByName(_bytes, name);
 }
 
 const std::string* AssetStore::bytes(std::string_view name) const

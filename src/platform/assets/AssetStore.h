@@ -57,7 +57,7 @@ public:
     void removeBytes(std::string_view name);
 
     /// The cache of downloaded files.
-    const DeviceCopies& copies() const { return _copies; }
+    const DownloadCache& downloadCache() const { return _downloadCache; }
 
 private:
     static constexpr int FILES_AT_ONCE = 3; // packaged files that are read at the same time
@@ -76,39 +76,39 @@ private:
         std::optional<Pixels> pixels;
     };
 
-    const DeviceCopies _copies;
+    const DownloadCache _downloadCache;
     const Folder _packaged;
     ByName<Ref<Texture>> _textures;
     ByName<Ref<TextureAtlas>> _atlases;
     ByName<std::string> _bytes;
 
-    std::unique_ptr<Owner> _run; // owns the callbacks of the current queue; `purgeQueue` replaces it
+    std::unique_ptr<Owner> _queueOwner; // owns the callbacks of the current queue; `purgeQueue` replaces it
     std::deque<File> _waiting;
     std::deque<std::pair<File, Content>> _arrived;
-    ByName<std::pair<File, Pixels>> _pages;             // pictures whose atlas description has not arrived yet
-    ByName<std::pair<File, std::string>> _descriptions; // atlas descriptions whose picture has not arrived yet
-    std::set<std::string, std::less<>> _expected;       // names of the atlas descriptions in the queue
-    ByName<std::string> _addresses;                     // addresses of pictures that were loaded without a description
+    ByName<std::pair<File, Pixels>> _pages;                   // pictures whose atlas description has not arrived yet
+    ByName<std::pair<File, std::string>> _descriptions;       // atlas descriptions whose picture has not arrived yet
+    std::set<std::string, std::less<>> _expectedDescriptions; // names of the atlas descriptions in the queue
+    ByName<std::string> _pictureAddresses; // addresses of pictures that were loaded without a description
     std::function<void(double)> _onProgress;
     int _connections = 3;
     int _active = 0;
     int _handled = 0;
     int _total = 0;
 
-    void inNextTurn(void (AssetStore::*what)());
+    void callInNextFrame(void (AssetStore::*what)());
     void startNext();
     void load(const File& file);
     void decode(const File& file, std::string bytes, bool isNew);
-    void arrive(const File& file, Content content);
-    void takeNext();
-    void take(const File& file, Content& content);
-    void takePicture(const File& file, Pixels&& pixels);
-    void takeDescription(const File& file, const std::string& xml);
+    void onDecoded(const File& file, Content content);
+    void handleNext();
+    void handle(const File& file, Content& content);
+    void handlePicture(const File& file, Pixels&& pixels);
+    void handleDescription(const File& file, const std::string& xml);
     void makeAtlas(const File& picture, const Pixels& pixels, const File& description, const std::string& xml);
     void addPicture(const File& file, const Pixels& pixels);
-    void settle();
+    void resolveUnmatched();
     void fail(const File& file, const std::string& reason);
     void finish();
-    std::function<Pixels()> reader(const std::string& address) const;
+    std::function<Pixels()> createReader(const std::string& address) const;
     std::string packagedPath(const std::string& address) const;
 };

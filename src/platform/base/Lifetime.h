@@ -32,18 +32,18 @@ public:
     void end()
     {
         if (_state)
-            _state->over = true;
+            _state->hasEnded = true;
     }
 
-    bool hasBegun() const { return _state != nullptr; }
-    bool isOver() const { return !_state || _state->over; }
+    bool isAssigned() const { return _state != nullptr; }
+    bool hasEnded() const { return !_state || _state->hasEnded; }
 
     friend bool operator==(const Lifetime& a, const Lifetime& b) { return a._state == b._state; }
 
 private:
     struct State {
         int holders = 1;
-        bool over = false;
+        bool hasEnded = false;
     };
     State* _state = nullptr;
 };

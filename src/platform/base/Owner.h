@@ -26,20 +26,20 @@ public:
 
     const Lifetime& lifetime() const
     {
-        if (!_life.hasBegun())
+        if (!_life.isAssigned())
             _life = Lifetime::begin();
         return _life;
     }
 
 protected:
     /// Removes all callbacks of this owner, and ignores all that are registered later.
-    void endOwnership()
+    void removeCallbacks()
     {
         lifetime();
         _life.end();
     }
     /// Registers all callbacks from now on with another lifetime. Returns the previous one.
-    Lifetime exchangeLifetime(Lifetime next) { return std::exchange(_life, std::move(next)); }
+    Lifetime replaceLifetime(Lifetime next) { return std::exchange(_life, std::move(next)); }
 
     /// Calls the method for every event of this type, until `unlisten` or until this owner is destroyed.
     template <class E, class C, class... Event>
@@ -86,7 +86,7 @@ protected:
         cancelCalls(Method(method));
     }
     template <class M>
-    bool isLater(M method) const
+    bool isCallScheduled(M method) const
     {
         return isCallPending(Method(method));
     }
@@ -107,7 +107,7 @@ private:
                         const Ease& ease);
     Tween tweenMethod(Method method, std::function<void(double)> function, double seconds, double from, double to,
                       const Ease& ease);
-    DelayedCall callLater(double seconds, Call call);
+    DelayedCall scheduleCall(double seconds, Call call);
     void cancelCalls(Method method);
     bool isCallPending(Method method) const;
     Timer startTimer(int64_t milliseconds, int limit, Call call);
@@ -130,7 +130,7 @@ public:
         if (object)
             _life = object->lifetime();
     }
-    T* get() const { return _life.isOver() ? nullptr : _object; }
+    T* get() const { return _life.hasEnded() ? nullptr : _object; }
     T* operator->() const
     {
         assert(get() && "what a Weak points at has gone: ask first whether it is there");

@@ -18,7 +18,7 @@ public:
 private:
     template <class T>
     friend class Ref;
-    mutable int _holders = 1; // starts with 1, so that a constructor may create a `Ref` to `this`
+    mutable int _refCount = 1; // starts with 1, so that a constructor may create a `Ref` to `this`
 };
 
 /// Holds a counted object, or nothing. Members that point to a child are Refs; whoever only wants to know
@@ -28,19 +28,19 @@ class Ref {
 public:
     Ref() = default;
     Ref(std::nullptr_t) {}
-    Ref(T* object) : _object(object) { hold(); }
+    Ref(T* object) : _object(object) { retain(); }
     /// Takes over a new object without increasing its count. Only needed if `make` can't call the constructor: then
     /// the object is made with `::new`.
-    static Ref own(T* made)
+    static Ref adopt(T* made)
     {
         Ref ref;
         ref._object = made;
         return ref;
     }
-    Ref(const Ref& other) : _object(other._object) { hold(); }
+    Ref(const Ref& other) : _object(other._object) { retain(); }
     Ref(Ref&& other) noexcept : _object(std::exchange(other._object, nullptr)) {}
     template <class U>
-    requires std::is_convertible_v<U*, T*> Ref(const Ref<U>& other) : _object(other.get()) { hold(); }
+    requires std::is_convertible_v<U*, T*> Ref(const Ref<U>& other) : _object(other.get()) { retain(); }
     ~Ref() { release(); }
 
     Ref& operator=(Ref other) noexcept
@@ -60,16 +60,16 @@ public:
 private:
     T* _object = nullptr;
 
-    void hold()
+    void retain()
     {
         if (_object)
-            ++static_cast<const Counted*>(_object)->_holders;
+            ++static_cast<const Counted*>(_object)->_refCount;
     }
     void release()
     {
-        if (!_object || --static_cast<const Counted*>(_object)->_holders > 0)
+        if (!_object || --static_cast<const Counted*>(_object)->_refCount > 0)
             return;
-        ++static_cast<const Counted*>(_object)->_holders; // the destructor, too, may create a `Ref` to `this`
+        ++static_cast<const Counted*>(_object)->_refCount; // the destructor, too, may create a `Ref` to `this`
         delete _object;
     }
 };
@@ -78,5 +78,5 @@ private:
 template <class T, class... Arguments>
 Ref<T> make(Arguments&&... arguments)
 {
-    return Ref<T>::own(::new T(std::forward<Arguments>(arguments)...));
+    return Ref<T>::adopt(::new T(std::forward<Arguments>(arguments)...));
 }

@@ -18,7 +18,7 @@ public:
     protected:
         ~Change() = default;
     };
-    void remember(Change& change) { _undo.push_back(&change); }
+    void recordChange(Change& edit) { _undo.push_back(&edit); }
 
 private:
     std::vector<Change*> _undo;
@@ -34,7 +34,7 @@ template <class T>
 class Static final : ProgramRun::Change {
 public:
     Static() = default;
-    explicit Static(T first) : _first(first), _value(std::move(first)) {}
+    explicit Static(T first) : _initialValue(first), _value(std::move(first)) {}
     Static(const Static&) = delete;
 
     operator const T&() const { return _value; }
@@ -50,18 +50,18 @@ public:
     T& change()
     {
         if (!std::exchange(_isChanged, true))
-            ProgramRun::current().remember(*this);
+            ProgramRun::current().recordChange(*this);
         return _value;
     }
 
 private:
-    const T _first{};
+    const T _initialValue{};
     T _value{};
     bool _isChanged = false;
 
     void undo() override
     {
-        _value = _first;
+        _value = _initialValue;
         _isChanged = false;
     }
 };

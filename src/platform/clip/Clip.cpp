@@ -16,7 +16,7 @@ double mix(double a, double b, double part)
     return a + (b - a) * part;
 }
 
-Color mixColor(Color a, Color b, double part)
+Color interpolateColor(Color a, Color b, double part)
 {
     Color mixed = 0;
     for (const int shift : {16, 8, 0})
@@ -24,16 +24,16 @@ Color mixColor(Color a, Color b, double part)
     return mixed;
 }
 
-ClipPart::Look mix(const ClipPart::Look& a, const ClipPart::Look& b, double part)
+ClipPart::Appearance mix(const ClipPart::Appearance& a, const ClipPart::Appearance& b, double part)
 {
     const Matrix &m = a.matrix, &n = b.matrix;
     return {{mix(m.a, n.a, part), mix(m.b, n.b, part), mix(m.c, n.c, part), mix(m.d, n.d, part), mix(m.tx, n.tx, part),
              mix(m.ty, n.ty, part)},
             mix(a.alpha, b.alpha, part),
-            a.color == b.color ? a.color : mixColor(a.color, b.color, part)};
+            a.color == b.color ? a.color : interpolateColor(a.color, b.color, part)};
 }
 
-void paint(DisplayObject& object, Color color)
+void applyColor(DisplayObject& object, Color color)
 {
     if (auto* image = dynamic_cast<Image*>(&object))
         image->setColor(color);
@@ -41,10 +41,10 @@ void paint(DisplayObject& object, Color color)
         text->setColor(color);
     else if (auto* row = dynamic_cast<Container*>(&object))
         for (const auto& child : row->children())
-            paint(*child, color);
+            applyColor(*child, color);
 }
 
-Ref<TextField> write(const ClipPart::Letters& letters)
+Ref<TextField> createText(const ClipPart::TextProperties& letters)
 {
     const auto field = make<TextField>(letters.width, letters.height, letters.text);
     field->setFont(letters.font);
@@ -61,47 +61,47 @@ Clip::Clip(Ref<ClipBundle> bundle, const ClipTimeline& timeline)
 {
     for (const ClipPart& source : _timeline.parts) {
         Part& part = _parts.emplace_back();
-        part.object = addChild(makePart(source));
+        part.object = addChild(createPart(source));
         part.object->name = source.name;
         part.object->setPivot(source.pivot.x, source.pivot.y);
         part.object->setVisible(false);
-        part.shown.matrix.a = std::nan(""); // differs from every real appearance, so that the first one is applied
+        part.appearance.matrix.a = std::nan(""); // differs from every real appearance, so that the first one is applied
     }
     listen(*this, DisplayEvent::ADDED_TO_STAGE, &Clip::listenToFrames);
     listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &Clip::stopListening);
-    show();
+    updateParts();
 }
 
 Clip::~Clip() = default;
 
-Ref<DisplayObject> Clip::makePart(const ClipPart& part) const
+Ref<DisplayObject> Clip::createPart(const ClipPart& part) const
 {
     switch (part.kind) {
     case ClipPart::Kind::TEXT:
-        return write(part.letters);
+        return createText(part.textProperties);
     case ClipPart::Kind::CLIP:
         return _bundle->clip(part.source);
     case ClipPart::Kind::PICTURE:
         if (part.copies == 1)
             return make<Image>(_bundle->texture(part.source));
         break;
-    case ClipPart::Kind::HOLDER:
+    case ClipPart::Kind::CONTAINER:
         return make<Container>();
     }
     const auto row = make<Container>();
     for (int i = 0; i < part.copies; ++i)
-        row->addChild(make<Image>(_bundle->texture(part.source)))->setPosition(part.step * i);
+        row->addChild(make<Image>(_bundle->texture(part.source)))->setPosition(part.copyOffset * i);
     return row;
 }
 
 void Clip::listenToFrames()
 {
-    listen(Stage::current(), FrameEvent::FRAME, &Clip::move);
+    listen(Stage::current(), FrameEvent::FRAME, &Clip::onFrame);
 }
 
 void Clip::stopListening()
 {
-    unlisten(Stage::current(), FrameEvent::FRAME, &Clip::move);
+    unlisten(Stage::current(), FrameEvent::FRAME, &Clip::onFrame);
 }
 
 void Clip::play(bool withNested)
@@ -110,25 +110,25 @@ void Clip::play(bool withNested)
         playNested();
     if (_isPlaying)
         return;
-    if (!_isLooping && frame() == _timeline.frames)
+    if (!_isLooping && frame() == _timeline.frameCount)
         return playFrom(1);
     _isPlaying = true;
-    _since = Clock::current().seconds();
-    ++_course;
+    _startTime = Clock::current().seconds();
+    ++_playbackId;
 }
 
 void Clip::playNested()
 {
     _hasPlayed = true;
     for (size_t i = 0; i < _parts.size(); ++i)
-        if (auto* clip = dynamic_cast<Clip*>(_parts[i].object.get()); clip && !_timeline.parts[i].isLocked)
+        if (auto* clip = dynamic_cast<Clip*>(_parts[i].object.get()); clip && !_timeline.parts[i].followsParentFrame)
             clip->play(true);
 }
 
 void Clip::stop(bool withNested)
 {
-    _isPlaying = _isBeginning = false;
-    ++_course;
+    _isPlaying = _isStartPending = false;
+    ++_playbackId;
     if (!withNested)
         return;
     for (const Part& part : _parts)
@@ -141,8 +141,8 @@ void Clip::playFrom(int frame)
     stopAt(frame);
     if (!_hasPlayed)
         playNested();
-    _isPlaying = _isBeginning = true;
-    _since = Clock::current().seconds();
+    _isPlaying = _isStartPending = true;
+    _startTime = Clock::current().seconds();
 }
 
 void Clip::playFrom(std::string_view label)
@@ -154,7 +154,7 @@ void Clip::playFrom(std::string_view label)
 void Clip::stopAt(int frame)
 {
     stop();
-    goTo(frame);
+    jumpTo(frame);
 }
 
 void Clip::stopAt(std::string_view label)
@@ -165,8 +165,8 @@ void Clip::stopAt(std::string_view label)
 
 void Clip::setFrame(int frame)
 {
-    ++_course;
-    goTo(frame);
+    ++_playbackId;
+    jumpTo(frame);
 }
 
 void Clip::setFrameRate(double framesPerSecond)
@@ -175,45 +175,45 @@ void Clip::setFrameRate(double framesPerSecond)
         _frameRate = framesPerSecond;
 }
 
-void Clip::goTo(double at)
+void Clip::jumpTo(double at)
 {
-    _at = std::clamp<double>(at, 1, _timeline.frames);
-    show();
+    _position = std::clamp<double>(at, 1, _timeline.frameCount);
+    updateParts();
 }
 
-void Clip::move(const FrameEvent& event)
+void Clip::onFrame(const FrameEvent& event)
 {
     if (!_isPlaying)
         return;
     const Ref<Clip> kept = this; // a listener may release the last reference
-    const unsigned playbackId = _course;
-    const auto isUninterrupted = [&] { return _isPlaying && _course == playbackId; };
-    if (std::exchange(_isBeginning, false))
-        enter(frame());
-    const double seconds = std::min(event.seconds, Clock::current().seconds() - _since);
+    const unsigned playbackId = _playbackId;
+    const auto isUninterrupted = [&] { return _isPlaying && _playbackId == playbackId; };
+    if (std::exchange(_isStartPending, false))
+        enterFrame(frame());
+    const double seconds = std::min(event.seconds, Clock::current().seconds() - _startTime);
     double left = std::min(seconds * _frameRate,
-                           double(_timeline.frames)); // a long interruption counts as one repetition at most
+                           double(_timeline.frameCount)); // a long interruption counts as one repetition at most
     while (isUninterrupted()) {
-        const double next = std::floor(_at) + 1, fraction = next - _at;
+        const double next = std::floor(_position) + 1, fraction = next - _position;
         if (fraction > left + 1e-6) {
-            _at += left;
-            return show();
+            _position += left;
+            return updateParts();
         }
         left = std::max(0.0, left - fraction);
-        enter(static_cast<int>(next));
+        enterFrame(static_cast<int>(next));
     }
 }
 
 /// Shows a frame and sends its events. A frame behind the last one means the first.
-void Clip::enter(int frame)
+void Clip::enterFrame(int frame)
 {
-    if (frame > _timeline.frames)
+    if (frame > _timeline.frameCount)
         frame = 1;
-    const bool isEnd = frame == _timeline.frames;
+    const bool isEnd = frame == _timeline.frameCount;
     if (isEnd && !_isLooping)
         _isPlaying = false;
-    goTo(frame);
-    const auto isHere = [this, frame] { return !isDisposed() && _at == frame; };
+    jumpTo(frame);
+    const auto isHere = [this, frame] { return !isDisposed() && _position == frame; };
     const auto [first, last] = _timeline.events.equal_range(frame);
     for (auto event = first; event != last && isHere(); ++event)
         send(ClipEvent::named(event->second));
@@ -221,40 +221,41 @@ void Clip::enter(int frame)
         send(ClipEvent::COMPLETE);
 }
 
-void Clip::show()
+void Clip::updateParts()
 {
     const int frame = this->frame();
-    const double fraction = _at - frame;
+    const double fraction = _position - frame;
     for (size_t i = 0; i < _parts.size(); ++i) {
         Part& part = _parts[i];
         const ClipPart& source = _timeline.parts[i];
-        if (const bool isInRange = frame >= source.first && frame <= source.last; isInRange != part.isThere)
-            appear(part, source, isInRange);
-        if (!part.isThere)
+        if (const bool isInRange = frame >= source.firstFrame && frame <= source.lastFrame; isInRange != part.isInRange)
+            setInRange(part, source, isInRange);
+        if (!part.isInRange)
             continue;
-        if (source.isLocked)
-            static_cast<Clip&>(*part.object).goTo(_at);
-        ClipPart::Look appearance = source.look(frame);
-        if (fraction > 0 && source.looks.size() > 1 && frame < source.last && !appearance.isJump)
-            appearance = mix(appearance, source.look(frame + 1), fraction);
-        if (appearance == part.shown)
+        if (source.followsParentFrame)
+            static_cast<Clip&>(*part.object).jumpTo(_position);
+        ClipPart::Appearance appearance = source.appearanceAt(frame);
+        if (fraction > 0 && source.appearances.size() > 1 && frame < source.lastFrame && !appearance.isJump)
+            appearance = mix(appearance, source.appearanceAt(frame + 1), fraction);
+        if (appearance == part.appearance)
             continue;
-        if (appearance.matrix != part.shown.matrix)
+        if (appearance.matrix != part.appearance.matrix)
             part.object->setMatrix(appearance.matrix);
-        if (appearance.alpha != part.shown.alpha)
+        if (appearance.alpha != part.appearance.alpha)
             part.object->setAlpha(appearance.alpha);
-        if (appearance.color != part.shown.color)
-            paint(*part.object, appearance.color);
-        part.shown = appearance;
+        if (appearance.color != part.appearance.color)
+            applyColor(*part.object, appearance.color);
+        part.appearance = appearance;
     }
 }
 
 /// Shows or hides a part when the timeline enters or leaves its range of frames. A nested clip starts again then.
-void Clip::appear(Part& part, const ClipPart& source, bool isInRange)
+void Clip::setInRange(Part& part, const ClipPart& source, bool isInRange)
 {
-    part.isThere = isInRange;
+    part.isInRange = isInRange;
     part.object->setVisible(isInRange && !part.isHidden);
-    if (auto* clip = dynamic_cast<Clip*>(part.object.get()); clip && isInRange && _hasPlayed && !source.isLocked)
+    if (auto* clip = dynamic_cast<Clip*>(part.object.get());
+        clip && isInRange && _hasPlayed && !source.followsParentFrame)
         clip->playFrom(1);
 }
 
@@ -280,7 +281,7 @@ void Clip::showPart(std::string_view name, bool isShown)
 {
     if (auto* part = const_cast<Part*>(find(name))) {
         part->isHidden = !isShown;
-        part->object->setVisible(isShown && part->isThere);
+        part->object->setVisible(isShown && part->isInRange);
     }
 }
 
@@ -290,7 +291,7 @@ void Clip::swapTexture(std::string_view name, Ref<Texture> texture)
         image->swapTexture(std::move(texture));
 }
 
-void Clip::putInto(std::string_view name, Ref<DisplayObject> object)
+void Clip::addToPart(std::string_view name, Ref<DisplayObject> object)
 {
     if (auto* container = dynamic_cast<Container*>(part(name)))
         container->addChild(std::move(object));
@@ -299,7 +300,7 @@ void Clip::putInto(std::string_view name, Ref<DisplayObject> object)
 Rect Clip::measure(const Matrix& space) const
 {
     if (_timeline.bounds)
-        return space.around(*_timeline.bounds);
+        return space.boundsOf(*_timeline.bounds);
     std::optional<Rect> all;
     for (const auto& child : children()) {
         const Rect one = child->isVisible() ? child->measure(space * child->matrix()) : Rect{};

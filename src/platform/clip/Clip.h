@@ -37,10 +37,10 @@ public:
     void stopAt(int frame);
     void stopAt(std::string_view label);
 
-    int frame() const { return static_cast<int>(_at); }
+    int frame() const { return static_cast<int>(_position); }
     /// Jumps to another frame. Does not start or stop the clip.
     void setFrame(int frame);
-    int frameCount() const { return _timeline.frames; }
+    int frameCount() const { return _timeline.frameCount; }
     double frameRate() const { return _frameRate; }
     void setFrameRate(double framesPerSecond);
     /// Whether the clip starts again after its last frame. True by default.
@@ -54,15 +54,15 @@ public:
     /// Replaces the texture of a part that is a picture. The new one is stretched to the size of the old one.
     void swapTexture(std::string_view name, Ref<Texture> texture);
     /// Adds an object to a part that is a container, above its content.
-    void putInto(std::string_view name, Ref<DisplayObject> object);
+    void addToPart(std::string_view name, Ref<DisplayObject> object);
 
     Rect measure(const Matrix& space) const override;
 
 private:
     struct Part {
         Ref<DisplayObject> object;
-        ClipPart::Look shown;
-        bool isThere = false;
+        ClipPart::Appearance appearance;
+        bool isInRange = false;
         bool isHidden = false; // hidden by `showPart`
     };
 
@@ -70,23 +70,23 @@ private:
     const ClipTimeline& _timeline;
     std::vector<Part> _parts;
     double _frameRate;
-    double _at = 1; // the current frame, with the fraction of the time until the next one
+    double _position = 1; // the current frame, with the fraction of the time until the next one
     bool _isLooping = true;
     bool _isPlaying = false;
-    bool _isBeginning = false; // the events of the frame at which it started have not been sent yet
+    bool _isStartPending = false; // the events of the frame at which it started have not been sent yet
     bool _hasPlayed = false;
-    double _since = 0; // the time in seconds at which it started
+    double _startTime = 0; // the time in seconds at which it started
     // Grows with each call that plays, stops or jumps, so that `onFrame` notices if a listener did that.
-    unsigned _course = 0;
+    unsigned _playbackId = 0;
 
-    Ref<DisplayObject> makePart(const ClipPart& source) const;
+    Ref<DisplayObject> createPart(const ClipPart& source) const;
     void listenToFrames();
     void stopListening();
     void playNested();
-    void move(const FrameEvent& event);
-    void enter(int frame);
-    void goTo(double at);
-    void show();
-    void appear(Part& part, const ClipPart& source, bool isInRange);
+    void onFrame(const FrameEvent& event);
+    void enterFrame(int frame);
+    void jumpTo(double at);
+    void updateParts();
+    void setInRange(Part& part, const ClipPart& source, bool isInRange);
     const Part* find(std::string_view name) const;
 };

@@ -22,7 +22,7 @@ void ClipBundle::load(const Owner& owner, std::string bytes,
         return result;
     };
     Workers::current().run(owner, read, [end = std::move(end)](Result&& result) {
-        end(result.content ? Ref<ClipBundle>::own(::new ClipBundle(std::move(*result.content))) : nullptr,
+        end(result.content ? Ref<ClipBundle>::adopt(::new ClipBundle(std::move(*result.content))) : nullptr,
             result.error);
     });
 }
@@ -32,7 +32,7 @@ ClipBundle::ClipBundle(ClipContent content)
     std::vector<Ref<Texture>> pages;
     for (ClipContent::Page& page : content.pages) {
         const auto reload = [file = std::move(page.file)] { return Picture::read(file).value_or(Pixels()); };
-        pages.push_back(Texture::fromPixels(page.pixels, {.scale = content.scale, .again = reload}));
+        pages.push_back(Texture::fromPixels(page.pixels, {.scale = content.scale, .reload = reload}));
     }
     for (const auto& [name, picture] : content.pictures)
         _textures[name] = pages[picture.page]->region(picture.region);

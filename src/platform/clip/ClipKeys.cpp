@@ -54,7 +54,7 @@ std::string ClipKeys::readKey(const Value& key, int frame)
                                                                                       {"scale", {SCALE_Y, 1}},
                                                                                       {"scaleX", {SCALE_X, 1}},
                                                                                       {"scaleY", {SCALE_Y, 1}},
-                                                                                      {"turn", {TURN, DEGREE}},
+                                                                                      {"turn", {ROTATION, DEGREE}},
                                                                                       {"skewX", {SKEW_X, DEGREE}},
                                                                                       {"skewY", {SKEW_Y, DEGREE}},
                                                                                       {"alpha", {ALPHA, 1}}};
@@ -96,7 +96,7 @@ void ClipKeys::add(Property property, int frame, double value, const Ease* ease)
 }
 
 /// The value at the first frame if there is no key. By default, a part is where it was drawn, unscaled and opaque.
-double ClipKeys::plain(Property property) const
+double ClipKeys::defaultValue(Property property) const
 {
     switch (property) {
     case X:
@@ -120,7 +120,7 @@ double ClipKeys::value(Property property, int frame) const
 {
     const auto& keys = _keys[property];
     const auto next = std::ranges::upper_bound(keys, frame, {}, &Key::frame);
-    const Key last = next == keys.begin() ? Key{1, plain(property), nullptr} : *(next - 1);
+    const Key last = next == keys.begin() ? Key{1, defaultValue(property), nullptr} : *(next - 1);
     if (next == keys.end() || !next->ease)
         return last.value;
     const double part = double(frame - last.frame) / double(next->frame - last.frame);
@@ -135,11 +135,11 @@ bool ClipKeys::jumpsAt(int frame) const
     });
 }
 
-ClipPart::Look ClipKeys::look(int frame) const
+ClipPart::Appearance ClipKeys::appearanceAt(int frame) const
 {
     const auto at = [this, frame](Property property) { return value(property, frame); };
-    const double turn = at(TURN), skewX = at(SKEW_X) + turn, skewY = at(SKEW_Y) + turn;
-    ClipPart::Look appearance;
+    const double turn = at(ROTATION), skewX = at(SKEW_X) + turn, skewY = at(SKEW_Y) + turn;
+    ClipPart::Appearance appearance;
     appearance.matrix = {at(SCALE_X) * std::cos(skewY), at(SCALE_X) * std::sin(skewY), -at(SCALE_Y) * std::sin(skewX),
                          at(SCALE_Y) * std::cos(skewX)};
     const Point pivot = appearance.matrix * _pivot;

@@ -18,10 +18,10 @@ public:
     /// Returns an error message, or "".
     std::string read(const Value& part, int frames);
 
-    ClipPart::Look look(int frame) const;
+    ClipPart::Appearance appearanceAt(int frame) const;
 
 private:
-    enum Property { X, Y, SCALE_X, SCALE_Y, TURN, SKEW_X, SKEW_Y, ALPHA, RED, GREEN, BLUE, COUNT };
+    enum Property { X, Y, SCALE_X, SCALE_Y, ROTATION, SKEW_X, SKEW_Y, ALPHA, RED, GREEN, BLUE, COUNT };
     struct Key {
         int frame;
         double value;
@@ -33,7 +33,7 @@ private:
 
     std::string readKey(const Value& key, int frame);
     void add(Property property, int frame, double value, const Ease* ease);
-    double plain(Property property) const;
+    double defaultValue(Property property) const;
     double value(Property property, int frame) const;
     bool jumpsAt(int frame) const;
 };

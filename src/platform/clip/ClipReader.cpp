@@ -10,13 +10,13 @@
 namespace {
 
 // Limits for time and memory, since bundles may come from the network.
-constexpr size_t MOST_PAGES = 16;
-constexpr size_t MOST_LOOKS = 500'000;
-constexpr int MOST_COPIES = 1000;
-constexpr int DEEPEST = 30;
-constexpr double MOST_PARTS = 10'000; // of a clip, including those of nested clips
+constexpr size_t MAX_PAGES = 16;
+constexpr size_t MAX_APPEARANCES = 500'000;
+constexpr int MAX_COPIES = 1000;
+constexpr int MAX_NESTING = 30;
+constexpr double MAX_PARTS = 10'000; // of a clip, including those of nested clips
 
-bool isWhole(const Value& value, int least, int most)
+bool isInteger(const Value& value, int least, int most)
 {
     const double number = value.number();
     return value.isNumber() && number >= least && number <= most && number == std::floor(number);
@@ -32,7 +32,7 @@ Point pointOf(const Value& pair)
     return {pair[0].number(), pair[1].number()};
 }
 
-Matrix moved(Point by)
+Matrix translation(Point by)
 {
     return {1, 0, 0, 1, by.x, by.y};
 }
@@ -51,7 +51,7 @@ std::optional<ClipContent> ClipReader::read(std::string bytes, ReadPicture readP
         if (!description)
             return false;
         const Value pages = (*description)["pages"];
-        if (pages.size() > MOST_PAGES)
+        if (pages.size() > MAX_PAGES)
             return reader.fail("too many pages");
         for (const Value& name : pages.items()) {
             auto file = zip->read(name.view());
@@ -87,7 +87,7 @@ bool ClipReader::readPictures(const Value& pictures)
 {
     for (const auto [name, source] : pictures.members()) {
         ClipContent::Picture picture;
-        picture.page = static_cast<size_t>(std::max<int64_t>(0, source["page"].whole()));
+        picture.page = static_cast<size_t>(std::max<int64_t>(0, source["page"].integer()));
         Texture::Region& region = picture.region;
         const std::pair<const char*, int*> numbers[] = {{"x", &region.x},
                                                         {"y", &region.y},
@@ -98,9 +98,9 @@ bool ClipReader::readPictures(const Value& pictures)
                                                         {"fullWidth", &region.fullWidth},
                                                         {"fullHeight", &region.fullHeight}};
         for (const auto& [key, number] : numbers) {
-            if (!isWhole(source[key], 0, 1 << 15))
+            if (!isInteger(source[key], 0, 1 << 15))
                 return fail("picture " + std::string(name) + " has no " + key);
-            *number = static_cast<int>(source[key].whole());
+            *number = static_cast<int>(source[key].integer());
         }
         const Pixels* page = picture.page < _content.pages.size() ? &_content.pages[picture.page].pixels : nullptr;
         if (!page || region.x + region.width > page->width || region.y + region.height > page->height)
@@ -116,9 +116,9 @@ bool ClipReader::readPictures(const Value& pictures)
 bool ClipReader::readTimeline(const std::string& name, const Value& source)
 {
     ClipTimeline timeline;
-    if (!isWhole(source["frames"], 1, ClipTimeline::MOST_FRAMES))
+    if (!isInteger(source["frames"], 1, ClipTimeline::MAX_FRAMES))
         return fail(name + ": frames is no whole number from 1 to 10000");
-    timeline.frames = static_cast<int>(source["frames"].whole());
+    timeline.frameCount = static_cast<int>(source["frames"].integer());
     if (source.has("frameRate"))
         timeline.frameRate = source["frameRate"].number();
     if (!(timeline.frameRate > 0 && timeline.frameRate <= 1000))
@@ -129,7 +129,7 @@ bool ClipReader::readTimeline(const std::string& name, const Value& source)
             !std::isfinite(timeline.bounds->width * timeline.bounds->height))
             return fail(name + ": bounds are not [x, y, width, height]");
     }
-    if (!readMarks(name, source, timeline))
+    if (!readLabelsAndEvents(name, source, timeline))
         return false;
     const Value parts = source["parts"];
     for (const Value& part : parts.items())
@@ -139,23 +139,23 @@ bool ClipReader::readTimeline(const std::string& name, const Value& source)
     return true;
 }
 
-bool ClipReader::readMarks(const std::string& name, const Value& source, ClipTimeline& timeline)
+bool ClipReader::readLabelsAndEvents(const std::string& name, const Value& source, ClipTimeline& timeline)
 {
-    const auto isFrame = [&timeline](const Value& value) { return isWhole(value, 1, timeline.frames); };
+    const auto isFrame = [&timeline](const Value& value) { return isInteger(value, 1, timeline.frameCount); };
     const Value labels = source["labels"], events = source["events"];
     for (const auto [label, frames] : labels.members()) {
         const Value first = frames.isList() ? frames[0] : frames;
-        const Value last = frames.isList() ? frames[1] : Value(timeline.frames);
-        if (!isFrame(first) || !isFrame(last) || last.whole() < first.whole())
+        const Value last = frames.isList() ? frames[1] : Value(timeline.frameCount);
+        if (!isFrame(first) || !isFrame(last) || last.integer() < first.integer())
             return fail(name + ": label " + std::string(label) + " names no frames");
-        timeline.labels[std::string(label)] = {static_cast<int>(first.whole()), static_cast<int>(last.whole())};
+        timeline.labels[std::string(label)] = {static_cast<int>(first.integer()), static_cast<int>(last.integer())};
     }
     for (const auto [event, frames] : events.members()) {
         const Value all = frames.isList() ? frames : Value::list({frames});
         for (const Value& frame : all.items()) {
             if (!isFrame(frame))
                 return fail(name + ": event " + std::string(event) + " names no frame");
-            timeline.events.emplace(static_cast<int>(frame.whole()), event);
+            timeline.events.emplace(static_cast<int>(frame.integer()), event);
         }
     }
     return true;
@@ -165,11 +165,12 @@ bool ClipReader::readPart(const std::string& place, const Value& source, ClipTim
 {
     ClipPart part;
     part.name = source["name"].text();
-    part.last = timeline.frames;
+    part.lastFrame = timeline.frameCount;
     if (const Value on = source["on"]; !on.isNone()) {
-        if (!isWhole(on[0], 1, timeline.frames) || !isWhole(on[1], static_cast<int>(on[0].whole()), timeline.frames))
+        if (!isInteger(on[0], 1, timeline.frameCount) ||
+            !isInteger(on[1], static_cast<int>(on[0].integer()), timeline.frameCount))
             return fail(place + ": \"on\" names no frames");
-        part.first = static_cast<int>(on[0].whole()), part.last = static_cast<int>(on[1].whole());
+        part.firstFrame = static_cast<int>(on[0].integer()), part.lastFrame = static_cast<int>(on[1].integer());
     }
     if (!readKind(place, source, part))
         return false;
@@ -177,7 +178,7 @@ bool ClipReader::readPart(const std::string& place, const Value& source, ClipTim
     const ClipPart* parent = nullptr;
     if (source.has("in")) {
         const auto found = std::ranges::find(timeline.parts, source["in"].view(), &ClipPart::name);
-        if (found == timeline.parts.end() || found->first > part.first || found->last < part.last)
+        if (found == timeline.parts.end() || found->firstFrame > part.firstFrame || found->lastFrame < part.lastFrame)
             return fail(place + ": it lies in no part that comes before it and is there as long");
         parent = &*found;
     }
@@ -186,26 +187,27 @@ bool ClipReader::readPart(const std::string& place, const Value& source, ClipTim
     if (!pivot.isNone() && !isPair(pivot))
         return fail(place + ": pivot is no pair of numbers");
     ClipKeys keys(pointOf(pivot));
-    if (const std::string error = keys.read(source, timeline.frames); !error.empty())
+    if (const std::string error = keys.read(source, timeline.frameCount); !error.empty())
         return fail(place + ": " + error);
-    part.pivot = pointOf(pivot) - part.corner;
-    _looks += static_cast<size_t>(part.last - part.first + 1);
-    if (_looks > MOST_LOOKS)
+    part.pivot = pointOf(pivot) - part.contentCorner;
+    _appearanceCount += static_cast<size_t>(part.lastFrame - part.firstFrame + 1);
+    if (_appearanceCount > MAX_APPEARANCES)
         return fail("it holds too much");
-    for (int frame = part.first; frame <= part.last; ++frame) {
-        ClipPart::Look appearance = keys.look(frame);
+    for (int frame = part.firstFrame; frame <= part.lastFrame; ++frame) {
+        ClipPart::Appearance appearance = keys.appearanceAt(frame);
         if (parent) {
-            const ClipPart::Look& outer = parent->look(frame);
-            appearance.matrix = outer.matrix * moved(parent->corner * -1) * appearance.matrix;
+            const ClipPart::Appearance& outer = parent->appearanceAt(frame);
+            appearance.matrix = outer.matrix * translation(parent->contentCorner * -1) * appearance.matrix;
             appearance.alpha *= outer.alpha;
             appearance.isJump |= outer.isJump;
         }
-        appearance.matrix = appearance.matrix * moved(part.corner);
-        part.looks.push_back(appearance);
+        appearance.matrix = appearance.matrix * translation(part.contentCorner);
+        part.appearances.push_back(appearance);
     }
-    if (std::ranges::all_of(part.looks, [&part](const auto& appearance) { return appearance == part.looks[0]; }))
-        part.looks.resize(1);
-    part.looks.shrink_to_fit();
+    if (std::ranges::all_of(part.appearances,
+                            [&part](const auto& appearance) { return appearance == part.appearances[0]; }))
+        part.appearances.resize(1);
+    part.appearances.shrink_to_fit();
     timeline.parts.push_back(std::move(part));
     return true;
 }
@@ -218,29 +220,29 @@ bool ClipReader::readKind(const std::string& place, const Value& source, ClipPar
         const auto picture = _content.pictures.find(part.source);
         if (picture == _content.pictures.end())
             return fail(place + ": no picture is called \"" + part.source + "\"");
-        part.corner = picture->second.origin;
+        part.contentCorner = picture->second.origin;
     } else if (source.has("clip")) {
         part.kind = ClipPart::Kind::CLIP;
         part.source = source["clip"].text();
-        part.isLocked = bool(source["locked"]);
+        part.followsParentFrame = bool(source["locked"]);
     } else if (source.has("text")) {
         part.kind = ClipPart::Kind::TEXT;
-        ClipPart::Letters& letters = part.letters;
+        ClipPart::TextProperties& letters = part.textProperties;
         letters = {source["text"].text(), source["font"].text(), source["width"].number(), source["height"].number(),
                    source["size"].number()};
         if (!(letters.width > 0 && letters.height > 0 && letters.size > 0))
             return fail(place + ": a text needs width, height and size");
-        part.corner = {-letters.width / 2, -letters.height / 2};
+        part.contentCorner = {-letters.width / 2, -letters.height / 2};
         if (const Value outline = source["outline"]; !outline.isNone()) {
             letters.outlineColor = readClipColor(outline[0].view()).value_or(0);
             letters.outline = outline[1].number();
         }
     }
     if (const Value copies = source["copies"]; !copies.isNone()) {
-        if (part.kind != ClipPart::Kind::PICTURE || !isWhole(copies[0], 1, MOST_COPIES))
+        if (part.kind != ClipPart::Kind::PICTURE || !isInteger(copies[0], 1, MAX_COPIES))
             return fail(place + ": copies is no number of pictures");
-        part.copies = static_cast<int>(copies[0].whole());
-        part.step = {copies[1].number(), copies[2].number()};
+        part.copies = static_cast<int>(copies[0].integer());
+        part.copyOffset = {copies[1].number(), copies[2].number()};
     }
     return true;
 }
@@ -254,7 +256,7 @@ bool ClipReader::checkNesting()
         if (timeline == _content.timelines.end())
             return fail("no timeline is called \"" + std::string(name) + "\""), -1;
         const auto [known, isNew] = counts.emplace(timeline->first, -1);
-        if (depth > DEEPEST || (!isNew && known->second < 0))
+        if (depth > MAX_NESTING || (!isNew && known->second < 0))
             return fail(std::string(name) + " contains itself"), -1;
         if (!isNew)
             return known->second;
@@ -265,7 +267,7 @@ bool ClipReader::checkNesting()
                 return -1;
             all += inside;
         }
-        if (all > MOST_PARTS)
+        if (all > MAX_PARTS)
             return fail(std::string(name) + " has too many parts"), -1;
         return counts[timeline->first] = all;
     };

@@ -18,12 +18,12 @@ public:
 private:
     ClipContent _content;
     std::string _error;
-    size_t _looks = 0;
+    size_t _appearanceCount = 0;
 
     bool fail(const std::string& error);
     bool readPictures(const Value& pictures);
     bool readTimeline(const std::string& name, const Value& source);
-    bool readMarks(const std::string& name, const Value& source, ClipTimeline& timeline);
+    bool readLabelsAndEvents(const std::string& name, const Value& source, ClipTimeline& timeline);
     bool readPart(const std::string& place, const Value& source, ClipTimeline& timeline);
     bool readKind(const std::string& place, const Value& source, ClipPart& part);
     bool checkNesting();

@@ -11,51 +11,54 @@
 
 /// A picture, text, nested clip or container in a clip, with its appearance at each frame.
 struct ClipPart {
-    enum class Kind { HOLDER, PICTURE, TEXT, CLIP };
+    enum class Kind { CONTAINER, PICTURE, TEXT, CLIP };
 
-    struct Look {
+    struct Appearance {
         Matrix matrix; // from the part's space to the clip's
         double alpha = 1;
         Color color = 0xffffff;
         bool isJump = false; // no interpolation between this frame and the next
 
-        friend bool operator==(const Look&, const Look&) = default;
+        friend bool operator==(const Appearance&, const Appearance&) = default;
     };
-    struct Letters {
+    struct TextProperties {
         std::string text, font;
         double width = 0, height = 0, size = 0, outline = 0;
         Color outlineColor = 0;
     };
 
-    Kind kind = Kind::HOLDER;
+    Kind kind = Kind::CONTAINER;
     std::string name;
     std::string source; // the name of its picture or nested clip
-    Letters letters;
-    Point corner; // position of the top left corner of its picture or text in the original drawing
-    Point pivot;  // relative to the top left corner
+    TextProperties textProperties;
+    Point contentCorner; // position of the top left corner of its picture or text in the original drawing
+    Point pivot;         // relative to the top left corner
     int copies = 1;
-    Point step;              // offset from one copy to the next
-    bool isLocked = false;   // a nested clip that always shows the same frame as its parent
-    int first = 1, last = 1; // the range of frames in which it is visible
-    std::vector<Look> looks; // one for each frame in that range, or a single one for all
+    Point copyOffset;                    // offset from one copy to the next
+    bool followsParentFrame = false;     // a nested clip that always shows the same frame as its parent
+    int firstFrame = 1, lastFrame = 1;   // the range of frames in which it is visible
+    std::vector<Appearance> appearances; // one for each frame in that range, or a single one for all
 
-    const Look& look(int frame) const { return looks.size() == 1 ? looks[0] : looks[size_t(frame - first)]; }
+    const Appearance& appearanceAt(int frame) const
+    {
+        return appearances.size() == 1 ? appearances[0] : appearances[size_t(frame - firstFrame)];
+    }
 };
 
 /// The description of one clip. Frames are counted from 1.
 struct ClipTimeline {
-    struct Stretch {
+    struct FrameRange {
         int first, last;
     };
 
     double frameRate = 30;
-    int frames = 1;
+    int frameCount = 1;
     std::optional<Rect> bounds;
-    std::map<std::string, Stretch, std::less<>> labels;
+    std::map<std::string, FrameRange, std::less<>> labels;
     std::multimap<int, std::string> events; // by frame
     std::vector<ClipPart> parts;            // later ones are drawn above earlier ones
 
-    static constexpr int MOST_FRAMES = 10'000;
+    static constexpr int MAX_FRAMES = 10'000;
 };
 
 /// The content of a bundle's file. Can be created on any thread.

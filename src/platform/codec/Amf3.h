@@ -17,5 +17,5 @@ public:
     /// memory allocations.
     static std::string write(const Value& value, size_t length = 0);
 
-    static constexpr int DEEPEST = 500;
+    static constexpr int MAX_DEPTH = 500;
 };

@@ -15,7 +15,7 @@ using enum Amf3Marker;
 /// may follow.
 struct Traits {
     std::vector<Value> names;
-    bool hasMore = false;
+    bool hasNamedMembers = false;
 };
 
 /// After an error all functions return empty values, so that callers need not check after each step.
@@ -26,18 +26,18 @@ public:
     std::optional<Value> readAll()
     {
         Value value = readValue(0);
-        if (_isDamaged || _hasLost)
-            clearAllBut(_isDamaged ? Value() : value);
+        if (_isDamaged || _hasDiscarded)
+            clearAllExcept(_isDamaged ? Value() : value);
         return _isDamaged ? std::nullopt : std::optional(std::move(value));
     }
-    size_t place() const { return _place; }
+    size_t position() const { return _position; }
 
 private:
     std::string_view _bytes;
-    size_t _place = 0;
+    size_t _position = 0;
     bool _isDamaged = false;
-    bool _hasLost = false;      // whether a value was read that is not part of the result
-    size_t _gapsLeft = 1 << 20; // limits the empty items of all lists, since a few bytes can define a huge list
+    bool _hasDiscarded = false;    // whether a value was read that is not part of the result
+    size_t _allowedGaps = 1 << 20; // limits the empty items of all lists, since a few bytes can define a huge list
     std::vector<Value> _texts;
     std::vector<Value> _values;
     std::deque<Traits> _traits;
@@ -50,7 +50,7 @@ private:
 
     /// Clears all lists and records that are not part of the result. They may contain themselves and would never be
     /// freed.
-    void clearAllBut(const Value& result)
+    void clearAllExcept(const Value& result)
     {
         std::unordered_set<const void*> kept;
         std::vector<Value> waiting{result};
@@ -69,11 +69,11 @@ private:
         }
     }
 
-    size_t left() const { return _bytes.size() - _place; }
+    size_t bytesLeft() const { return _bytes.size() - _position; }
     uint8_t readByte()
     {
-        if (_place < _bytes.size())
-            return static_cast<uint8_t>(_bytes[_place++]);
+        if (_position < _bytes.size())
+            return static_cast<uint8_t>(_bytes[_position++]);
         _isDamaged = true;
         return 0;
     }
@@ -90,55 +90,55 @@ private:
         }
         return number << 8 | readByte();
     }
-    uint64_t readFixed(size_t length)
+    uint64_t readBigEndian(size_t length)
     {
         uint64_t number = 0;
         for (const char byte : readBytes(length))
             number = number << 8 | static_cast<uint8_t>(byte);
         return number;
     }
-    double readDouble() { return std::bit_cast<double>(readFixed(8)); }
+    double readDouble() { return std::bit_cast<double>(readBigEndian(8)); }
     std::string_view readBytes(size_t length)
     {
-        if (length > left()) {
+        if (length > bytesLeft()) {
             _isDamaged = true;
             return {};
         }
-        _place += length;
-        return _bytes.substr(_place - length, length);
+        _position += length;
+        return _bytes.substr(_position - length, length);
     }
 
-    Value known(const std::vector<Value>& table, uint32_t number)
+    Value findEarlier(const std::vector<Value>& table, uint32_t number)
     {
         return number < table.size() ? table[number] : fail();
     }
-    Value remember(Value value)
+    Value storeForReferences(Value value)
     {
         _values.push_back(value);
         return value;
     }
 
-    void put(const Value& target, const Value& name, Value value)
+    void setMember(const Value& target, const Value& name, Value value)
     {
         const size_t before = target.size();
         target.set(name, std::move(value));
-        _hasLost |= target.size() == before;
+        _hasDiscarded |= target.size() == before;
     }
 
     Value readText()
     {
         const uint32_t head = readNumber();
-        if (!(head & AMF3_FOLLOWS))
-            return known(_texts, head >> 1);
+        if (!(head & AMF3_IS_INLINE))
+            return findEarlier(_texts, head >> 1);
         const Value text(readBytes(head >> 1));
-        if (head != AMF3_FOLLOWS) // the format has no references to empty texts
+        if (head != AMF3_IS_INLINE) // the format has no references to empty texts
             _texts.push_back(text);
         return text;
     }
 
     Value readValue(int depth)
     {
-        if (depth > Amf3::DEEPEST)
+        if (depth > Amf3::MAX_DEPTH)
             return fail();
         const auto marker = static_cast<Amf3Marker>(readByte());
         switch (marker) {
@@ -156,29 +156,29 @@ private:
         case TEXT:
             return readText();
         default:
-            return readShared(marker, depth);
+            return readReferable(marker, depth);
         }
     }
 
     /// Reads a value of a type that later values can refer to.
-    Value readShared(Amf3Marker marker, int depth)
+    Value readReferable(Amf3Marker marker, int depth)
     {
         const uint32_t head = readNumber();
-        if (!(head & AMF3_FOLLOWS))
-            return known(_values, head >> 1);
+        if (!(head & AMF3_IS_INLINE))
+            return findEarlier(_values, head >> 1);
         const uint32_t length = head >> 1;
         switch (marker) {
         case XML_DOCUMENT:
         case XML:
-            return remember(readBytes(length));
+            return storeForReferences(readBytes(length));
         case DATE:
-            return remember(Value::date(readDouble()));
+            return storeForReferences(Value::date(readDouble()));
         case ARRAY:
             return readArray(length, depth);
         case OBJECT:
             return readObject(head, depth);
         case BYTES:
-            return remember(Value::bytes(readBytes(length)));
+            return storeForReferences(Value::bytes(readBytes(length)));
         case INTEGERS:
         case UNSIGNED_INTEGERS:
         case DOUBLES:
@@ -195,28 +195,28 @@ private:
     Value readArray(uint32_t length, int depth)
     {
         const size_t number = _values.size();
-        Value array = remember(Value::list());
+        Value array = storeForReferences(Value::list());
         for (Value name = readText(); !name.view().empty() && !_isDamaged; name = readText()) {
-            if (array.isList() && !takeGap(array, name))
+            if (array.isList() && !allowGap(array, name))
                 _values[number] = array = toRecord(array);
-            put(array, name, readValue(depth + 1));
+            setMember(array, name, readValue(depth + 1));
         }
-        _hasLost |= array.size() > 0;
+        _hasDiscarded |= array.size() > 0;
         for (size_t index = 0; index < length && !_isDamaged; ++index) {
             if (!array.set(index, readValue(depth + 1)))
                 return fail();
         }
         return array;
     }
-    bool takeGap(const Value& list, const Value& name)
+    bool allowGap(const Value& list, const Value& name)
     {
         const double index = name.number();
         if (Value(index).text() != name.view() || index < 0 || index != std::floor(index))
             return false;
         const double gap = index - static_cast<double>(list.size());
-        if (gap > static_cast<double>(_gapsLeft))
+        if (gap > static_cast<double>(_allowedGaps))
             return false;
-        _gapsLeft -= gap > 0 ? static_cast<size_t>(gap) : 0;
+        _allowedGaps -= gap > 0 ? static_cast<size_t>(gap) : 0;
         return true;
     }
     static Value toRecord(const Value& list)
@@ -235,16 +235,16 @@ private:
         const Traits* traits = readTraits(head);
         if (!traits)
             return fail();
-        const Value record = remember(Value::record());
+        const Value record = storeForReferences(Value::record());
         for (const Value& name : traits->names) {
             if (_isDamaged)
                 return {};
-            put(record, name, readValue(depth + 1));
+            setMember(record, name, readValue(depth + 1));
         }
-        if (!traits->hasMore)
+        if (!traits->hasNamedMembers)
             return record;
         for (Value name = readText(); !name.view().empty() && !_isDamaged; name = readText())
-            put(record, name, readValue(depth + 1));
+            setMember(record, name, readValue(depth + 1));
         return record;
     }
     const Traits* readTraits(uint32_t head)
@@ -255,7 +255,7 @@ private:
         if (head & HAS_OWN_FORMAT)
             return nullptr; // written by the class's own function, in an unknown format
         readText();         // skips the name of the class
-        Traits traits{.hasMore = (head & HAS_MORE) != 0};
+        Traits traits{.hasNamedMembers = (head & HAS_MORE) != 0};
         for (uint32_t count = head >> 4; count > 0 && !_isDamaged; --count)
             traits.names.push_back(readText());
         return &_traits.emplace_back(std::move(traits));
@@ -263,7 +263,7 @@ private:
 
     Value readVector(Amf3Marker marker, uint32_t length, int depth)
     {
-        const Value list = remember(Value::list());
+        const Value list = storeForReferences(Value::list());
         readByte(); // skips the flag for a fixed length
         if (marker == OBJECTS)
             readText(); // skips the name of the items' class
@@ -273,24 +273,24 @@ private:
             else if (marker == DOUBLES)
                 list.add(readDouble());
             else if (marker == INTEGERS)
-                list.add(static_cast<int32_t>(readFixed(4)));
+                list.add(static_cast<int32_t>(readBigEndian(4)));
             else
-                list.add(readFixed(4));
+                list.add(readBigEndian(4));
         }
         return list;
     }
 
     Value readDictionary(uint32_t length, int depth)
     {
-        const Value record = remember(Value::record());
+        const Value record = storeForReferences(Value::record());
         readByte(); // skips the flag for weak keys
         for (uint32_t count = length; count > 0 && !_isDamaged; --count) {
             const Value key = readValue(depth + 1);
             const Value value = readValue(depth + 1);
             if (key.kind() < Value::Kind::LIST)
-                put(record, key, value);
+                setMember(record, key, value);
             else
-                _hasLost = true;
+                _hasDiscarded = true;
         }
         return record;
     }
@@ -303,6 +303,6 @@ std::optional<Value> Amf3::read(std::string_view bytes, std::string* error)
     Reader reader(bytes);
     auto value = reader.readAll();
     if (error)
-        *error = value ? "" : "damaged at byte " + std::to_string(reader.place());
+        *error = value ? "" : "damaged at byte " + std::to_string(reader.position());
     return value;
 }

@@ -12,7 +12,7 @@ namespace {
 
 using enum Amf3Marker;
 
-constexpr uint32_t LARGEST = (1 << 29) - 1;
+constexpr uint32_t MAX_NUMBER = (1 << 29) - 1;
 
 /// Only uses the first and last 8 bytes and the length. This is fast, and sufficient for names of members, which are
 /// most of the texts.
@@ -31,18 +31,18 @@ struct TextHash {
 class Writer {
 public:
     std::string bytes;
-    bool isWritten = true;
+    bool isValid = true;
 
     void write(const Value& value, int depth)
     {
-        if (depth > Amf3::DEEPEST)
-            isWritten = false;
-        if (!isWritten)
+        if (depth > Amf3::MAX_DEPTH)
+            isValid = false;
+        if (!isValid)
             return;
         switch (value.kind()) {
         case Value::Kind::NONE:
             return add(NONE);
-        case Value::Kind::FLAG:
+        case Value::Kind::BOOLEAN:
             return add(value ? YES : NO);
         case Value::Kind::NUMBER:
             return writeNumber(value.number());
@@ -51,7 +51,7 @@ public:
             return writeText(value.view());
         case Value::Kind::DATE:
             add(DATE);
-            addNumber(AMF3_FOLLOWS);
+            addNumber(AMF3_IS_INLINE);
             ++_valueCount;
             return addDouble(value.number());
         case Value::Kind::BYTES:
@@ -69,7 +69,7 @@ public:
 
 private:
     std::unordered_map<std::string_view, uint32_t, TextHash> _texts;
-    std::deque<std::string> _indexes; // owns the texts of list indices, to which `_texts` refers
+    std::deque<std::string> _indexTexts; // owns the texts of list indices, to which `_texts` refers
     std::unordered_map<const void*, uint32_t> _values;
     uint32_t _valueCount = 0;
     uint32_t _traitsCount = 0;
@@ -84,8 +84,8 @@ private:
     {
         if (number < 1 << 7)
             return addByte(static_cast<uint8_t>(number));
-        if (number > LARGEST)
-            isWritten = false;
+        if (number > MAX_NUMBER)
+            isValid = false;
         if (number >= 1 << 21) {
             addByte(static_cast<uint8_t>(number >> 22 | 0x80));
             addByte(static_cast<uint8_t>(number >> 15 | 0x80));
@@ -105,7 +105,7 @@ private:
     }
     void addBytes(std::string_view content)
     {
-        addNumber(content.size() << 1 | AMF3_FOLLOWS);
+        addNumber(content.size() << 1 | AMF3_IS_INLINE);
         bytes += content;
     }
 
@@ -116,7 +116,7 @@ private:
                              !(number == 0 && std::signbit(number));
         add(isShort ? INTEGER : DOUBLE);
         if (isShort)
-            addNumber(static_cast<uint32_t>(static_cast<int32_t>(number)) & LARGEST);
+            addNumber(static_cast<uint32_t>(static_cast<int32_t>(number)) & MAX_NUMBER);
         else
             addDouble(number);
     }
@@ -124,7 +124,7 @@ private:
     void writeText(std::string_view text)
     {
         if (text.empty())
-            return addNumber(AMF3_FOLLOWS);
+            return addNumber(AMF3_IS_INLINE);
         const auto [known, isNew] = _texts.try_emplace(text, static_cast<uint32_t>(_texts.size()));
         if (isNew)
             addBytes(text);
@@ -153,7 +153,7 @@ private:
             return;
         if (isSparse(list))
             return writeSparse(list, depth);
-        addNumber(list.size() << 1 | AMF3_FOLLOWS);
+        addNumber(list.size() << 1 | AMF3_IS_INLINE);
         writeText("");
         for (const Value& item : list.items())
             write(item, depth + 1);
@@ -167,13 +167,13 @@ private:
     }
     void writeSparse(const Value& list, int depth)
     {
-        addNumber(AMF3_FOLLOWS);
+        addNumber(AMF3_IS_INLINE);
         for (size_t index = 0; index < list.size(); ++index) {
             const Value item = list[index];
             if (item.isNone() &&
                 index + 1 < list.size()) // the last item is always written, since it defines the length
                 continue;
-            writeText(_indexes.emplace_back(std::to_string(index)));
+            writeText(_indexTexts.emplace_back(std::to_string(index)));
             write(item, depth + 1);
         }
         writeText("");
@@ -218,5 +218,5 @@ std::string Amf3::write(const Value& value, size_t length)
     Writer writer;
     writer.bytes.reserve(length);
     writer.write(value, 0);
-    return writer.isWritten ? std::move(writer.bytes) : std::string();
+    return writer.isValid ? std::move(writer.bytes) : std::string();
 }

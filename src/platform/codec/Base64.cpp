@@ -17,7 +17,7 @@ unsigned char* begin(std::string& bytes)
 
 } // namespace
 
-std::string Base64::write(std::string_view bytes)
+std::string Base64::encode(std::string_view bytes)
 {
     std::string text(bytes.size() / 3 * 4 + 5, '\0'); // with space for the terminating zero of mbedtls
     size_t length = 0;
@@ -26,7 +26,7 @@ std::string Base64::write(std::string_view bytes)
     return text;
 }
 
-std::optional<std::string> Base64::read(std::string_view text)
+std::optional<std::string> Base64::decode(std::string_view text)
 {
     const auto blanks = std::count_if(text.begin(), text.end(), [](char letter) { return letter <= ' '; });
     if ((text.size() - static_cast<size_t>(blanks)) % 4 != 0)

@@ -7,6 +7,6 @@
 /// Encodes binary data as ASCII text. `decode` returns nothing if the text is invalid.
 class Base64 {
 public:
-    static std::string write(std::string_view bytes);
-    static std::optional<std::string> read(std::string_view text);
+    static std::string encode(std::string_view bytes);
+    static std::optional<std::string> decode(std::string_view text);
 };

@@ -14,6 +14,6 @@ public:
     /// Returns "" if the value contains itself, is nested deeper than `MAX_DEPTH` or longer than `MAX_LENGTH`.
     static std::string write(const Value& value);
 
-    static constexpr int DEEPEST = 500;
-    static constexpr size_t LONGEST = size_t(1) << 28;
+    static constexpr int MAX_DEPTH = 500;
+    static constexpr size_t MAX_LENGTH = size_t(1) << 28;
 };

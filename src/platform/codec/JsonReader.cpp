@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr unsigned REPLACEMENT = 0xFFFD; // used for an incomplete surrogate pair
+constexpr unsigned REPLACEMENT_CHARACTER = 0xFFFD; // used for an incomplete surrogate pair
 
 void appendUtf8(std::string& text, unsigned code)
 {
@@ -31,14 +31,14 @@ public:
     explicit Reader(std::string_view text) : _text(text)
     {
         if (_text.starts_with("\xEF\xBB\xBF"))
-            _place = 3;
+            _position = 3;
     }
 
     std::optional<Value> readAll()
     {
         Value value = readValue(0);
         skipBlanks();
-        if (_error.empty() && _place < _text.size())
+        if (_error.empty() && _position < _text.size())
             fail("expected nothing more");
         return _error.empty() ? std::optional(std::move(value)) : std::nullopt;
     }
@@ -46,7 +46,7 @@ public:
 
 private:
     std::string_view _text;
-    size_t _place = 0;
+    size_t _position = 0;
     std::string _error;
 
     /// Stores the first error and skips the rest of the text, which ends all loops.
@@ -54,42 +54,42 @@ private:
     {
         if (!_error.empty())
             return;
-        const std::string_view before = _text.substr(0, _place);
+        const std::string_view before = _text.substr(0, _position);
         const auto line = std::count(before.begin(), before.end(), '\n') + 1;
-        const size_t column = _place - (before.rfind('\n') + 1) + 1;
+        const size_t column = _position - (before.rfind('\n') + 1) + 1;
         _error = "line " + std::to_string(line) + ", column " + std::to_string(column) + ": " + message;
-        _place = _text.size();
+        _position = _text.size();
     }
 
-    char next() const { return _place < _text.size() ? _text[_place] : '\0'; }
+    char peek() const { return _position < _text.size() ? _text[_position] : '\0'; }
     void skipBlanks()
     {
-        while (next() == ' ' || next() == '\n' || next() == '\r' || next() == '\t')
-            ++_place;
+        while (peek() == ' ' || peek() == '\n' || peek() == '\r' || peek() == '\t')
+            ++_position;
     }
-    bool take(char character)
+    bool skipIf(char character)
     {
         skipBlanks();
-        if (next() != character)
+        if (peek() != character)
             return false;
-        ++_place;
+        ++_position;
         return true;
     }
-    Value take(std::string_view word, Value value)
+    Value readWord(std::string_view word, Value value)
     {
-        if (_text.substr(_place, word.size()) != word)
+        if (_text.substr(_position, word.size()) != word)
             fail("expected a value");
         else
-            _place += word.size();
+            _position += word.size();
         return value;
     }
 
     Value readValue(int depth)
     {
-        if (depth > Json::DEEPEST)
+        if (depth > Json::MAX_DEPTH)
             fail("nested too deep");
         skipBlanks();
-        switch (next()) {
+        switch (peek()) {
         case '{':
             return readRecord(depth);
         case '[':
@@ -97,11 +97,11 @@ private:
         case '"':
             return readText();
         case 't':
-            return take("true", true);
+            return readWord("true", true);
         case 'f':
-            return take("false", false);
+            return readWord("false", false);
         case 'n':
-            return take("null", Value());
+            return readWord("null", Value());
         default:
             return readNumber();
         }
@@ -109,71 +109,71 @@ private:
 
     Value readRecord(int depth)
     {
-        ++_place;
+        ++_position;
         const Value record = Value::record();
-        if (take('}'))
+        if (skipIf('}'))
             return record;
         do {
             skipBlanks();
-            if (next() != '"')
+            if (peek() != '"')
                 fail("expected a key in quotes");
             const std::string key = readText();
-            if (!take(':'))
+            if (!skipIf(':'))
                 fail("expected ':'");
             record.set(key, readValue(depth + 1));
-        } while (take(','));
-        if (!take('}'))
+        } while (skipIf(','));
+        if (!skipIf('}'))
             fail("expected ',' or '}'");
         return record;
     }
 
     Value readList(int depth)
     {
-        ++_place;
+        ++_position;
         const Value list = Value::list();
-        if (take(']'))
+        if (skipIf(']'))
             return list;
         do {
             if (!list.add(readValue(depth + 1)))
                 fail("too long a list");
-        } while (take(','));
-        if (!take(']'))
+        } while (skipIf(','));
+        if (!skipIf(']'))
             fail("expected ',' or ']'");
         return list;
     }
 
     Value readNumber()
     {
-        const size_t digits = _place + (next() == '-' ? 1 : 0);
+        const size_t digits = _position + (peek() == '-' ? 1 : 0);
         const bool beginsWithDigit = digits < _text.size() && _text[digits] >= '0' && _text[digits] <= '9';
-        const auto number = beginsWithDigit ? NumberText::readLeading(_text.substr(_place)) : std::nullopt;
+        const auto number = beginsWithDigit ? NumberText::readLeading(_text.substr(_position)) : std::nullopt;
         if (!number) {
             fail("expected a value");
             return {};
         }
-        _place += number->length;
+        _position += number->length;
         return number->number;
     }
 
     std::string readText()
     {
         std::string text;
-        for (++_place; _place < _text.size();) {
-            const size_t begin = _place;
-            while (_place < _text.size() && _text[_place] != '"' && _text[_place] != '\\' &&
-                   static_cast<unsigned char>(_text[_place]) >= ' ')
-                ++_place;
-            text.append(_text, begin, _place - begin);
-            if (next() == '"') {
-                ++_place;
+        for (++_position; _position < _text.size();) {
+            const size_t begin = _position;
+            while (_position < _text.size() && _text[_position] != '"' && _text[_position] != '\\' &&
+                   static_cast<unsigned char>(_text[_position]) >= ' ')
+                ++_position;
+            text.append(_text, begin, _position - begin);
+            if (peek() == '"') {
+                ++_position;
                 return text;
             }
-            if (next() != '\\')
+            if (peek() != '\\')
                 break;
-            ++_place;
+            ++_position;
             readEscape(text);
         }
-        fail(_place < _text.size() ? "a control character in a text" : "a text without end");
+        fail(_position < _text.size() ? "a control character in a text" : "a text without end");
         return text;
     }
 
@@ -181,10 +181,10 @@ private:
     {
         constexpr std::string_view NAMES = "\"\\/bfnrt";
         constexpr std::string_view MEANINGS = "\"\\/\b\f\n\r\t";
-        const size_t name = NAMES.find(next());
-        if (next() != 'u' && name == std::string_view::npos)
+        const size_t name = NAMES.find(peek());
+        if (peek() != 'u' && name == std::string_view::npos)
             return fail("an unknown escape");
-        ++_place;
+        ++_position;
         if (name != std::string_view::npos)
             text += MEANINGS[name];
         else
@@ -196,28 +196,28 @@ private:
         const unsigned first = readFourDigits();
         if (first < 0xD800 || first >= 0xE000)
             return first;
-        if (first >= 0xDC00 || _text.substr(_place, 2) != "\\u")
-            return REPLACEMENT;
-        const size_t before = _place;
-        _place += 2;
+        if (first >= 0xDC00 || _text.substr(_position, 2) != "\\u")
+            return REPLACEMENT_CHARACTER;
+        const size_t before = _position;
+        _position += 2;
         const unsigned second = readFourDigits();
         if (second >= 0xDC00 && second < 0xE000)
             return 0x10000 + ((first - 0xD800) << 10) + (second - 0xDC00);
         if (_error.empty())
-            _place = before; // the second escape is a separate character and is read again
-        return REPLACEMENT;
+            _position = before; // the second escape is a separate character and is read again
+        return REPLACEMENT_CHARACTER;
     }
 
     unsigned readFourDigits()
     {
         unsigned code = 0;
-        const std::string_view digits = _text.substr(_place, 4);
+        const std::string_view digits = _text.substr(_position, 4);
         const char* end = digits.data() + digits.size();
         if (digits.size() < 4 || std::from_chars(digits.data(), end, code, 16).ptr != end) {
             fail("expected four hexadecimal digits");
             return 0;
         }
-        _place += 4;
+        _position += 4;
         return code;
     }
 };

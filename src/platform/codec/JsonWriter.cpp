@@ -8,19 +8,19 @@ namespace {
 class Writer {
 public:
     std::string text;
-    bool isWritten = true;
+    bool isValid = true;
 
     void write(const Value& value, int depth)
     {
-        if (depth > Json::DEEPEST || text.size() > Json::LONGEST)
-            isWritten = false;
-        if (!isWritten)
+        if (depth > Json::MAX_DEPTH || text.size() > Json::MAX_LENGTH)
+            isValid = false;
+        if (!isValid)
             return;
         switch (value.kind()) {
         case Value::Kind::NONE:
             text += "null";
             break;
-        case Value::Kind::FLAG:
+        case Value::Kind::BOOLEAN:
             text += value ? "true" : "false";
             break;
         case Value::Kind::NUMBER:
@@ -31,7 +31,7 @@ public:
             writeText(value.view());
             break;
         case Value::Kind::BYTES:
-            writeText(Base64::write(value.view()));
+            writeText(Base64::encode(value.view()));
             break;
         case Value::Kind::LIST:
             writeList(value, depth);
@@ -106,5 +106,5 @@ std::string Json::write(const Value& value)
 {
     Writer writer;
     writer.write(value, 0);
-    return writer.isWritten ? std::move(writer.text) : std::string();
+    return writer.isValid ? std::move(writer.text) : std::string();
 }

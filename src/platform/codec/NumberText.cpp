@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double WHOLE_UP_TO = 9007199254740992; // 2^53; a double can't hold every larger integer
+constexpr double MAX_EXACT_INTEGER = 9007199254740992; // 2^53; a double can't hold every larger integer
 
 bool isDigit(char character)
 {
@@ -29,7 +29,7 @@ size_t skipDigits(std::string_view text, size_t place)
 
 /// Returns the length of the number at the beginning of the text (sign, digits, fraction, exponent), or 0 if there is
 /// none.
-size_t measure(std::string_view text)
+size_t numberLength(std::string_view text)
 {
     const size_t digits = !text.empty() && (text[0] == '-' || text[0] == '+') ? 1 : 0;
     size_t end = skipDigits(text, digits);
@@ -53,7 +53,7 @@ size_t measure(std::string_view text)
 }
 
 /// Uses `strtod`, which needs a copy of the text, where the standard library has no `from_chars` for `double`.
-double convert(std::string_view text)
+double parseDecimal(std::string_view text)
 {
     if (text[0] == '+')
         text.remove_prefix(1);
@@ -82,7 +82,7 @@ std::optional<double> readHexadecimal(std::string_view digits)
 std::string NumberText::write(double number)
 {
     char buffer[32];
-    if (std::abs(number) < WHOLE_UP_TO && number == std::trunc(number)) {
+    if (std::abs(number) < MAX_EXACT_INTEGER && number == std::trunc(number)) {
         const auto end = std::to_chars(buffer, buffer + sizeof buffer, static_cast<int64_t>(number)).ptr;
         return std::string(buffer, end);
     }
@@ -129,10 +129,10 @@ std::optional<double> NumberText::read(std::string_view text)
     return leading && leading->length == text.size() ? std::optional(leading->number) : std::nullopt;
 }
 
-std::optional<NumberText::Leading> NumberText::readLeading(std::string_view text)
+std::optional<NumberText::LeadingNumber> NumberText::readLeading(std::string_view text)
 {
-    const size_t length = measure(text);
+    const size_t length = numberLength(text);
     if (length == 0)
         return std::nullopt;
-    return Leading{convert(text.substr(0, length)), length};
+    return LeadingNumber{parseDecimal(text.substr(0, length)), length};
 }

@@ -16,10 +16,10 @@ public:
     static std::optional<double> read(std::string_view text);
 
     /// A decimal number at the beginning of a text, such as 12.5 in "12.5px", and the number of its characters.
-    struct Leading {
+    struct LeadingNumber {
         double number;
         size_t length;
     };
     /// Returns nothing if the text does not start with a number.
-    static std::optional<Leading> readLeading(std::string_view text);
+    static std::optional<LeadingNumber> readLeading(std::string_view text);
 };

@@ -9,7 +9,7 @@ struct PackedNumbers {
     class Writer {
     public:
         /// `most` is the maximum number of `add` calls.
-        explicit Writer(size_t most) : _bytes(std::make_unique_for_overwrite<char[]>(most * LONGEST)) {}
+        explicit Writer(size_t most) : _bytes(std::make_unique_for_overwrite<char[]>(most * MAX_BYTES_PER_NUMBER)) {}
         void add(int64_t number)
         {
             uint64_t left = static_cast<uint64_t>(number) << 1 ^ static_cast<uint64_t>(number >> 63);
@@ -20,7 +20,7 @@ struct PackedNumbers {
         std::string_view bytes() const { return {_bytes.get(), _size}; }
 
     private:
-        static constexpr size_t LONGEST = 10;
+        static constexpr size_t MAX_BYTES_PER_NUMBER = 10;
         const std::unique_ptr<char[]> _bytes;
         size_t _size = 0;
     };
@@ -29,12 +29,12 @@ struct PackedNumbers {
     class Reader {
     public:
         explicit Reader(std::string_view bytes) : _bytes(bytes) {}
-        bool isOver() const { return _place >= _bytes.size(); }
+        bool isAtEnd() const { return _position >= _bytes.size(); }
         int64_t next()
         {
             uint64_t number = 0;
-            for (unsigned shift = 0; _place < _bytes.size(); shift += 7) {
-                const auto byte = static_cast<unsigned char>(_bytes[_place++]);
+            for (unsigned shift = 0; _position < _bytes.size(); shift += 7) {
+                const auto byte = static_cast<unsigned char>(_bytes[_position++]);
                 number |= shift < 64 ? static_cast<uint64_t>(byte & 0x7F) << shift : 0;
                 if (byte <= 0x7F)
                     break;
@@ -46,6 +46,6 @@ struct PackedNumbers {
 
     private:
         std::string_view _bytes;
-        size_t _place = 0;
+        size_t _position = 0;
     };
 };

@@ -11,14 +11,14 @@
 
 namespace {
 
-constexpr int MOST_SCANS = 100; // of a progressive JPEG; a small file with many scans could take very long
+constexpr int MAX_SCANS = 100; // of a progressive JPEG; a small file with many scans could take very long
 
 bool isAllowed(size_t width, size_t height)
 {
-    return width > 0 && height > 0 && width <= Picture::MOST_PIXELS / height;
+    return width > 0 && height > 0 && width <= Picture::MAX_PIXELS / height;
 }
 
-Pixels makePixels(size_t width, size_t height)
+Pixels createPixels(size_t width, size_t height)
 {
     return {static_cast<int>(width), static_cast<int>(height), std::vector<uint8_t>(4 * width * height)};
 }
@@ -41,7 +41,7 @@ void divideByAlpha(Pixels& pixels)
     }
 }
 
-bool readPngHead(png_image& image, std::string_view bytes)
+bool readPngHeader(png_image& image, std::string_view bytes)
 {
     // Pixels per byte of the file: zlib expands at most 1032 times, and a byte contains at most 8 pixels. Larger sizes
     // are wrong, and memory for them must not be allocated.
@@ -59,10 +59,10 @@ bool readPngHead(png_image& image, std::string_view bytes)
 std::optional<Pixels> readPng(std::string_view bytes)
 {
     png_image image = {};
-    if (!readPngHead(image, bytes))
+    if (!readPngHeader(image, bytes))
         return std::nullopt;
     image.format = PNG_FORMAT_RGBA;
-    Pixels pixels = makePixels(image.width, image.height);
+    Pixels pixels = createPixels(image.width, image.height);
     if (!png_image_finish_read(&image, nullptr, pixels.rgba.data(), 0, nullptr))
         return std::nullopt;
     return pixels;
@@ -75,10 +75,10 @@ public:
     JpegReader()
     {
         _jpeg.err = jpeg_std_error(&_errors);
-        _errors.error_exit = [](j_common_ptr jpeg) { std::longjmp(reader(jpeg)._mark, 1); };
+        _errors.error_exit = [](j_common_ptr jpeg) { std::longjmp(reader(jpeg)._errorJump, 1); };
         _errors.emit_message = [](j_common_ptr jpeg, int level) {
             if (level < 0 && jpeg->err->msg_code == JWRN_JPEG_EOF)
-                std::longjmp(reader(jpeg)._mark, 1); // the file is incomplete
+                std::longjmp(reader(jpeg)._errorJump, 1); // the file is incomplete
         };
         _jpeg.client_data = this;
     }
@@ -86,9 +86,9 @@ public:
     JpegReader(const JpegReader&) = delete;
     JpegReader& operator=(const JpegReader&) = delete;
 
-    bool readHead(std::string_view bytes)
+    bool readHeader(std::string_view bytes)
     {
-        if (setjmp(_mark))
+        if (setjmp(_errorJump))
             return false;
         jpeg_create_decompress(&_jpeg);
         _jpeg.client_data = this;
@@ -100,7 +100,7 @@ public:
     size_t height() const { return _jpeg.image_height; }
 
     /// Returns true if the colour is stored at half the resolution of the brightness, as in most JPEG files.
-    bool hasHalfColors() const
+    bool hasHalfSizeChroma() const
     {
         const jpeg_component_info* parts = _jpeg.comp_info;
         return _jpeg.jpeg_color_space == JCS_YCbCr && parts[0].h_samp_factor == 2 && parts[0].v_samp_factor == 2 &&
@@ -110,7 +110,7 @@ public:
 
     bool readPixels(uint8_t* rgba)
     {
-        if (setjmp(_mark))
+        if (setjmp(_errorJump))
             return false;
         limitScans();
         _jpeg.out_color_space = JCS_EXT_RGBA;
@@ -126,27 +126,27 @@ public:
     /// of the three components.
     bool readPlanes(Pixels& pixels, std::vector<uint8_t>& strip)
     {
-        if (setjmp(_mark))
+        if (setjmp(_errorJump))
             return false;
         limitScans();
         _jpeg.raw_data_out = TRUE;
         jpeg_start_decompress(&_jpeg);
         const size_t room = stripWidth(), width = _jpeg.image_width, height = _jpeg.image_height;
-        const size_t colorWidth = static_cast<size_t>(pixels.colorWidth());
-        std::array<JSAMPROW, STRIP> light, blue, red;
-        for (size_t row = 0; row < STRIP; ++row) {
+        const size_t colorWidth = static_cast<size_t>(pixels.chromaWidth());
+        std::array<JSAMPROW, STRIP_HEIGHT> light, blue, red;
+        for (size_t row = 0; row < STRIP_HEIGHT; ++row) {
             light[row] = strip.data() + row * room;
-            blue[row] = light[row] + STRIP * room;
-            red[row] = light[row] + 2 * STRIP * room;
+            blue[row] = light[row] + STRIP_HEIGHT * room;
+            red[row] = light[row] + 2 * STRIP_HEIGHT * room;
         }
         JSAMPARRAY planes[] = {light.data(), blue.data(), red.data()};
         while (_jpeg.output_scanline < _jpeg.output_height) {
             const size_t top = _jpeg.output_scanline;
-            jpeg_read_raw_data(&_jpeg, planes, STRIP);
-            for (size_t row = 0; row < STRIP && top + row < height; ++row)
-                std::copy_n(light[row], width, pixels.light.data() + (top + row) * width);
-            for (size_t row = 0; row < STRIP / 2 && top + 2 * row < height; ++row) {
-                uint8_t* colors = pixels.colors.data() + 2 * (top / 2 + row) * colorWidth;
+            jpeg_read_raw_data(&_jpeg, planes, STRIP_HEIGHT);
+            for (size_t row = 0; row < STRIP_HEIGHT && top + row < height; ++row)
+                std::copy_n(light[row], width, pixels.luma.data() + (top + row) * width);
+            for (size_t row = 0; row < STRIP_HEIGHT / 2 && top + 2 * row < height; ++row) {
+                uint8_t* colors = pixels.chroma.data() + 2 * (top / 2 + row) * colorWidth;
                 for (size_t x = 0; x < colorWidth; ++x) {
                     *colors++ = blue[row][x];
                     *colors++ = red[row][x];
@@ -155,22 +155,22 @@ public:
         }
         return true;
     }
-    static constexpr size_t STRIP = 2 * DCTSIZE;
-    size_t stripWidth() const { return (width() + STRIP - 1) / STRIP * STRIP; }
+    static constexpr size_t STRIP_HEIGHT = 2 * DCTSIZE;
+    size_t stripWidth() const { return (width() + STRIP_HEIGHT - 1) / STRIP_HEIGHT * STRIP_HEIGHT; }
 
 private:
     jpeg_decompress_struct _jpeg = {};
     jpeg_error_mgr _errors = {};
     jpeg_progress_mgr _progress = {};
-    std::jmp_buf _mark;
+    std::jmp_buf _errorJump;
 
     static JpegReader& reader(j_common_ptr jpeg) { return *static_cast<JpegReader*>(jpeg->client_data); }
 
     void limitScans()
     {
         _progress.progress_monitor = [](j_common_ptr jpeg) {
-            if (reinterpret_cast<j_decompress_ptr>(jpeg)->input_scan_number > MOST_SCANS)
-                std::longjmp(reader(jpeg)._mark, 1);
+            if (reinterpret_cast<j_decompress_ptr>(jpeg)->input_scan_number > MAX_SCANS)
+                std::longjmp(reader(jpeg)._errorJump, 1);
         };
         _jpeg.progress = &_progress;
     }
@@ -179,9 +179,9 @@ private:
 std::optional<Pixels> readJpeg(std::string_view bytes)
 {
     JpegReader reader;
-    if (!reader.readHead(bytes))
+    if (!reader.readHeader(bytes))
         return std::nullopt;
-    Pixels pixels = makePixels(reader.width(), reader.height());
+    Pixels pixels = createPixels(reader.width(), reader.height());
     return reader.readPixels(pixels.rgba.data()) ? std::optional(std::move(pixels)) : std::nullopt;
 }
 
@@ -192,7 +192,7 @@ std::optional<Pixels> Picture::read(std::string_view bytes, Alpha alpha)
     if (bytes.starts_with("\xFF\xD8"))
         return readJpeg(bytes);
     auto pixels = readPng(bytes);
-    if (pixels && alpha == Alpha::MULTIPLIED)
+    if (pixels && alpha == Alpha::PREMULTIPLIED)
         multiplyByAlpha(*pixels);
     return pixels;
 }
@@ -200,13 +200,13 @@ std::optional<Pixels> Picture::read(std::string_view bytes, Alpha alpha)
 std::optional<Pixels> Picture::readForTexture(std::string_view bytes)
 {
     JpegReader reader;
-    if (!bytes.starts_with("\xFF\xD8") || !reader.readHead(bytes) || !reader.hasHalfColors())
+    if (!bytes.starts_with("\xFF\xD8") || !reader.readHeader(bytes) || !reader.hasHalfSizeChroma())
         return read(bytes);
     Pixels pixels{static_cast<int>(reader.width()), static_cast<int>(reader.height())};
-    pixels.light.resize(reader.width() * reader.height());
-    pixels.colors.resize(size_t(2) * static_cast<size_t>(pixels.colorWidth()) *
-                         static_cast<size_t>(pixels.colorHeight()));
-    std::vector<uint8_t> strip(3 * JpegReader::STRIP * reader.stripWidth());
+    pixels.luma.resize(reader.width() * reader.height());
+    pixels.chroma.resize(size_t(2) * static_cast<size_t>(pixels.chromaWidth()) *
+                         static_cast<size_t>(pixels.chromaHeight()));
+    std::vector<uint8_t> strip(3 * JpegReader::STRIP_HEIGHT * reader.stripWidth());
     return reader.readPlanes(pixels, strip) ? std::optional(std::move(pixels)) : std::nullopt;
 }
 
@@ -214,11 +214,11 @@ std::optional<Pixels> Picture::readSize(std::string_view bytes)
 {
     if (bytes.starts_with("\xFF\xD8")) {
         JpegReader reader;
-        return reader.readHead(bytes) ? std::optional(Pixels{int(reader.width()), int(reader.height()), {}})
-                                      : std::nullopt;
+        return reader.readHeader(bytes) ? std::optional(Pixels{int(reader.width()), int(reader.height()), {}})
+                                        : std::nullopt;
     }
     png_image image = {};
-    if (!readPngHead(image, bytes))
+    if (!readPngHeader(image, bytes))
         return std::nullopt;
     const Pixels size{int(image.width), int(image.height), {}};
     png_image_free(&image);

@@ -10,12 +10,12 @@
 class Picture {
 public:
     enum class Alpha {
-        MULTIPLIED, // colours are multiplied by alpha, as textures need it
-        APART,      // colours are as in the file
+        PREMULTIPLIED, // colours are multiplied by alpha, as textures need it
+        AS_IN_FILE,    // colours are as in the file
     };
 
     /// Returns nothing if the file is damaged, incomplete, of another type, or has more than `MAX_PIXELS`.
-    static std::optional<Pixels> read(std::string_view bytes, Alpha alpha = Alpha::MULTIPLIED);
+    static std::optional<Pixels> read(std::string_view bytes, Alpha alpha = Alpha::PREMULTIPLIED);
     /// Like `read`, but most JPEG files keep brightness and colour separately (`Pixels::luma`), which saves time and
     /// memory.
     static std::optional<Pixels> readForTexture(std::string_view bytes);
@@ -24,5 +24,5 @@ public:
 
     static std::string writePng(const Pixels& pixels);
 
-    static constexpr size_t MOST_PIXELS = size_t(1) << 25;
+    static constexpr size_t MAX_PIXELS = size_t(1) << 25;
 };

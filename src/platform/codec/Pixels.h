@@ -10,20 +10,20 @@ struct Pixels {
     int width = 0;
     int height = 0;
     std::vector<uint8_t> rgba;
-    std::vector<uint8_t> light;  // brightness, one byte per pixel
-    std::vector<uint8_t> colors; // colour (Cb and Cr), two bytes for each 2 × 2 pixels
+    std::vector<uint8_t> luma;   // brightness, one byte per pixel
+    std::vector<uint8_t> chroma; // colour (Cb and Cr), two bytes for each 2 × 2 pixels
 
-    bool hasLight() const { return !light.empty(); }
-    int colorWidth() const { return (width + 1) / 2; }
-    int colorHeight() const { return (height + 1) / 2; }
+    bool hasLuma() const { return !luma.empty(); }
+    int chromaWidth() const { return (width + 1) / 2; }
+    int chromaHeight() const { return (height + 1) / 2; }
 
     /// Returns false if the pixel data is missing or does not match the size.
-    bool isWhole() const
+    bool hasAllPixels() const
     {
         const auto area = [](int across, int down) { return static_cast<size_t>(across) * static_cast<size_t>(down); };
         return width > 0 && height > 0 &&
-               (hasLight()
-                    ? light.size() == area(width, height) && colors.size() == 2 * area(colorWidth(), colorHeight())
+               (hasLuma()
+                    ? luma.size() == area(width, height) && chroma.size() == 2 * area(chromaWidth(), chromaHeight())
                     : rgba.size() == 4 * area(width, height));
     }
 };

@@ -17,7 +17,7 @@ namespace {
 
 // The capacity of a new list or record. Growing from 0 to 4 items step by step would take as much time as everything
 // else.
-constexpr size_t USUAL_SIZE = 4;
+constexpr size_t INITIAL_CAPACITY = 4;
 
 } // namespace
 
@@ -49,7 +49,7 @@ struct Value::List : Container {
 
 /// Members of a small record are found by linear search. A large one gets a hash table when it is first searched.
 struct Value::Record : Container {
-    static constexpr size_t SMALL = 16;
+    static constexpr size_t MAX_SIZE_WITHOUT_INDEX = 16;
     static constexpr size_t MISSING = static_cast<size_t>(-1);
 
     std::vector<std::pair<Value, Value>> members;
@@ -59,7 +59,7 @@ struct Value::Record : Container {
 
     size_t find(std::string_view key)
     {
-        if (members.size() > SMALL)
+        if (members.size() > MAX_SIZE_WITHOUT_INDEX)
             return findByIndex(key);
         for (size_t place = 0; place < members.size(); ++place) {
             if (members[place].first.view() == key)
@@ -81,7 +81,7 @@ struct Value::Record : Container {
     void append(Value key, Value value)
     {
         if (members.empty())
-            members.reserve(USUAL_SIZE);
+            members.reserve(INITIAL_CAPACITY);
         members.emplace_back(std::move(key), std::move(value));
         if (index)
             index->emplace(members.back().first.view(), members.size() - 1);
@@ -164,7 +164,7 @@ Value::operator bool() const
     switch (_kind) {
     case Kind::NONE:
         return false;
-    case Kind::FLAG:
+    case Kind::BOOLEAN:
         return _content.flag;
     case Kind::NUMBER:
         return _content.number != 0 && !std::isnan(_content.number);
@@ -180,7 +180,7 @@ double Value::number() const
     switch (_kind) {
     case Kind::NONE:
         return 0;
-    case Kind::FLAG:
+    case Kind::BOOLEAN:
         return _content.flag ? 1 : 0;
     case Kind::NUMBER:
     case Kind::DATE:
@@ -194,7 +194,7 @@ double Value::number() const
     }
 }
 
-int64_t Value::whole() const
+int64_t Value::integer() const
 {
     constexpr double LIMIT = 9007199254740992; // 2^53; a double holds every integer up to it
     const double number = this->number();
@@ -204,7 +204,7 @@ int64_t Value::whole() const
 std::string Value::text() const
 {
     switch (_kind) {
-    case Kind::FLAG:
+    case Kind::BOOLEAN:
         return _content.flag ? "true" : "false";
     case Kind::NUMBER:
     case Kind::DATE:
@@ -290,7 +290,7 @@ bool Value::set(size_t index, Value value) const
     if (isRecord())
         return set(std::string_view(std::to_string(index)), std::move(value));
     List* list = asList();
-    if (!list || index >= LONGEST_LIST)
+    if (!list || index >= MAX_LIST_LENGTH)
         return false;
     if (index == list->items.size())
         return add(std::move(value));
@@ -303,10 +303,10 @@ bool Value::set(size_t index, Value value) const
 bool Value::add(Value value) const
 {
     List* list = asList();
-    if (!list || list->items.size() >= LONGEST_LIST)
+    if (!list || list->items.size() >= MAX_LIST_LENGTH)
         return false;
     if (list->items.empty())
-        list->items.reserve(USUAL_SIZE);
+        list->items.reserve(INITIAL_CAPACITY);
     list->items.push_back(std::move(value));
     return true;
 }
@@ -401,7 +401,7 @@ bool Value::equals(const Value& other) const
     switch (_kind) {
     case Kind::NONE:
         return true;
-    case Kind::FLAG:
+    case Kind::BOOLEAN:
         return _content.flag == other._content.flag;
     case Kind::NUMBER:
     case Kind::DATE:
@@ -414,17 +414,17 @@ bool Value::equals(const Value& other) const
     }
 }
 
-bool Value::isLike(const Value& other) const
+bool Value::equalsLoosely(const Value& other) const
 {
     const auto isConvertible = [](const Value& value) {
-        return value._kind == Kind::FLAG || value._kind == Kind::NUMBER || value._kind == Kind::TEXT;
+        return value._kind == Kind::BOOLEAN || value._kind == Kind::NUMBER || value._kind == Kind::TEXT;
     };
     if (_kind == other._kind || !isConvertible(*this) || !isConvertible(other))
         return equals(other);
     return number() == other.number();
 }
 
-void Value::dismantle() const
+void Value::clearAll() const
 {
     std::vector<Value> waiting{*this};
     while (!waiting.empty()) {

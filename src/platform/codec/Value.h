@@ -25,10 +25,10 @@
 /// Binary data is held in a `std::string` or `std::string_view`, here and in all other classes.
 class Value {
 public:
-    enum class Kind : uint8_t { NONE, FLAG, NUMBER, DATE, TEXT, BYTES, LIST, RECORD };
+    enum class Kind : uint8_t { NONE, BOOLEAN, NUMBER, DATE, TEXT, BYTES, LIST, RECORD };
 
     Value() = default;
-    Value(std::same_as<bool> auto flag) : _kind(Kind::FLAG) { _content.flag = flag; }
+    Value(std::same_as<bool> auto flag) : _kind(Kind::BOOLEAN) { _content.flag = flag; }
     template <class Number>
     requires(std::is_arithmetic_v<Number> && !std::same_as<Number, bool>) Value(Number number) : _kind(Kind::NUMBER)
     {
@@ -46,7 +46,7 @@ public:
     /// A time in milliseconds since 1970.
     static Value date(double milliseconds);
 
-    Value(const Value& other) : _kind(other._kind), _content(other._content) { hold(); }
+    Value(const Value& other) : _kind(other._kind), _content(other._content) { retain(); }
     Value(Value&& other) noexcept : _kind(std::exchange(other._kind, Kind::NONE)), _content(other._content) {}
     ~Value() { release(); }
     Value& operator=(Value other) noexcept
@@ -69,7 +69,7 @@ public:
     /// Returns NaN for everything else.
     double number() const;
     /// `number()` without its fraction; 0 for NaN.
-    int64_t whole() const;
+    int64_t integer() const;
     /// Converts to text: 2 is "2", true is "true". Returns "" for empty values, lists and records.
     std::string text() const;
     /// The text or binary data without a copy; "" for all other types. Only valid while a `Value` holds the text.
@@ -102,7 +102,7 @@ public:
     void remove(size_t index) const;
     void clear() const;
 
-    static constexpr size_t LONGEST_LIST = 1 << 24;
+    static constexpr size_t MAX_LIST_LENGTH = 1 << 24;
 
     /// All items of a list, for loops. The list's length must not change during the loop.
     std::span<const Value> items() const;
@@ -123,19 +123,19 @@ public:
         return value.isText() && value.view() == std::string_view(text);
     }
     /// Compares after conversion to numbers: 6 equals "6", true equals 1.
-    bool isLike(const Value& other) const;
+    bool equalsLoosely(const Value& other) const;
 
     /// Clears all lists and records in this value. Only needed if one contains itself, since it would never be freed.
-    void dismantle() const;
+    void clearAll() const;
 
     /// Returns true if another `Value` refers to the same text, list or record.
-    bool isShared() const { return _kind >= Kind::TEXT && _content.shared->holders > 1; }
+    bool isShared() const { return _kind >= Kind::TEXT && _content.shared->refCount > 1; }
     /// A unique address for each list or record, to recognise it; null for other types.
     const void* identity() const { return _kind >= Kind::LIST ? _content.shared : nullptr; }
 
 private:
     struct Shared {
-        uint32_t holders = 1;
+        uint32_t refCount = 1;
     };
     struct Characters;
     struct Container;
@@ -152,14 +152,14 @@ private:
     Value(Kind kind, std::string_view characters);
     Value(Kind kind, Shared* shared) : _kind(kind) { _content.shared = shared; }
 
-    void hold() const
+    void retain() const
     {
         if (_kind >= Kind::TEXT)
-            ++_content.shared->holders;
+            ++_content.shared->refCount;
     }
     void release()
     {
-        if (_kind >= Kind::TEXT && --_content.shared->holders == 0)
+        if (_kind >= Kind::TEXT && --_content.shared->refCount == 0)
             free(_kind, _content.shared);
     }
     static void free(Kind kind, Shared* shared);

@@ -16,5 +16,5 @@ public:
 private:
     std::string _key;
 
-    std::string combine(std::string text) const;
+    std::string applyKey(std::string text) const;
 };

@@ -7,13 +7,13 @@
 
 namespace {
 
-constexpr std::string_view FILE_MARK("PK\3\4", 4);
-constexpr std::string_view DIRECTORY_MARK("PK\1\2", 4);
-constexpr std::string_view END_MARK("PK\5\6", 4);
-constexpr size_t FILE_HEAD = 30;
-constexpr size_t DIRECTORY_HEAD = 46;
-constexpr size_t END_HEAD = 22;
-constexpr size_t LONGEST_COMMENT = 0xFFFF;
+constexpr std::string_view FILE_SIGNATURE("PK\3\4", 4);
+constexpr std::string_view DIRECTORY_SIGNATURE("PK\1\2", 4);
+constexpr std::string_view END_SIGNATURE("PK\5\6", 4);
+constexpr size_t FILE_HEADER_SIZE = 30;
+constexpr size_t DIRECTORY_HEADER_SIZE = 46;
+constexpr size_t END_SIZE = 22;
+constexpr size_t MAX_COMMENT_LENGTH = 0xFFFF;
 
 constexpr uint16_t ENCRYPTED = 1;
 constexpr uint16_t UTF_8_NAMES = 1 << 11;
@@ -27,27 +27,27 @@ uint32_t checksumOf(std::string_view bytes)
 }
 
 /// Reads little-endian numbers. The caller has to check the length before.
-class Fields {
+class LittleEndianReader {
 public:
-    explicit Fields(std::string_view bytes) : _bytes(bytes) {}
-    uint16_t two(size_t place) const { return static_cast<uint16_t>(byte(place) | byte(place + 1) << 8); }
-    uint32_t four(size_t place) const { return two(place) | static_cast<uint32_t>(two(place + 2)) << 16; }
+    explicit LittleEndianReader(std::string_view bytes) : _bytes(bytes) {}
+    uint16_t uint16At(size_t place) const { return static_cast<uint16_t>(byte(place) | byte(place + 1) << 8); }
+    uint32_t uint32At(size_t place) const { return uint16At(place) | static_cast<uint32_t>(uint16At(place + 2)) << 16; }
 
 private:
     std::string_view _bytes;
     unsigned byte(size_t place) const { return static_cast<unsigned char>(_bytes[place]); }
 };
 
-void addTwo(std::string& bytes, size_t number)
+void addUint16(std::string& bytes, size_t number)
 {
     bytes += static_cast<char>(number);
     bytes += static_cast<char>(number >> 8);
 }
 
-void addFour(std::string& bytes, size_t number)
+void addUint32(std::string& bytes, size_t number)
 {
-    addTwo(bytes, number);
-    addTwo(bytes, number >> 16);
+    addUint16(bytes, number);
+    addUint16(bytes, number >> 16);
 }
 
 } // namespace
@@ -62,29 +62,29 @@ std::optional<Zip> Zip::open(std::string bytes)
 bool Zip::readDirectory()
 {
     const std::string_view bytes = _bytes;
-    if (bytes.size() < END_HEAD)
+    if (bytes.size() < END_SIZE)
         return false;
-    const size_t end = bytes.rfind(END_MARK, bytes.size() - END_HEAD);
-    if (end == std::string_view::npos || bytes.size() - end > END_HEAD + LONGEST_COMMENT)
+    const size_t end = bytes.rfind(END_SIGNATURE, bytes.size() - END_SIZE);
+    if (end == std::string_view::npos || bytes.size() - end > END_SIZE + MAX_COMMENT_LENGTH)
         return false;
 
-    const Fields ending(bytes.substr(end));
-    size_t place = ending.four(16);
-    for (size_t count = ending.two(10); count > 0; --count) {
-        if (place > end || end - place < DIRECTORY_HEAD || bytes.substr(place, 4) != DIRECTORY_MARK)
+    const LittleEndianReader ending(bytes.substr(end));
+    size_t place = ending.uint32At(16);
+    for (size_t count = ending.uint16At(10); count > 0; --count) {
+        if (place > end || end - place < DIRECTORY_HEADER_SIZE || bytes.substr(place, 4) != DIRECTORY_SIGNATURE)
             return false;
-        const Fields head(bytes.substr(place));
-        const size_t nameLength = head.two(28);
-        const size_t length = DIRECTORY_HEAD + nameLength + head.two(30) + head.two(32);
+        const LittleEndianReader head(bytes.substr(place));
+        const size_t nameLength = head.uint16At(28);
+        const size_t length = DIRECTORY_HEADER_SIZE + nameLength + head.uint16At(30) + head.uint16At(32);
         if (end - place < length)
             return false;
-        const std::string name(bytes.substr(place + DIRECTORY_HEAD, nameLength));
-        const Entry entry{.flags = head.two(8),
-                          .method = head.two(10),
-                          .checksum = head.four(16),
-                          .packedSize = head.four(20),
-                          .size = head.four(24),
-                          .place = head.four(42)};
+        const std::string name(bytes.substr(place + DIRECTORY_HEADER_SIZE, nameLength));
+        const Entry entry{.flags = head.uint16At(8),
+                          .method = head.uint16At(10),
+                          .checksum = head.uint32At(16),
+                          .packedSize = head.uint32At(20),
+                          .size = head.uint32At(24),
+                          .offset = head.uint32At(42)};
         if (!name.ends_with('/') && _entries.try_emplace(name, entry).second)
             _names.push_back(name);
         place += length;
@@ -99,14 +99,14 @@ std::optional<std::string> Zip::read(std::string_view name) const
         return std::nullopt;
     const Entry& entry = found->second;
     const std::string_view bytes = _bytes;
-    if (entry.place > bytes.size() || bytes.size() - entry.place < FILE_HEAD ||
-        bytes.substr(entry.place, 4) != FILE_MARK)
+    if (entry.offset > bytes.size() || bytes.size() - entry.offset < FILE_HEADER_SIZE ||
+        bytes.substr(entry.offset, 4) != FILE_SIGNATURE)
         return std::nullopt;
 
     // The header in front of each file may have no sizes, so those from the directory are used. Only the lengths of
     // name and extra data are read here, since they may differ from those in the directory.
-    const Fields head(bytes.substr(entry.place));
-    const size_t begin = entry.place + FILE_HEAD + head.two(26) + head.two(28);
+    const LittleEndianReader head(bytes.substr(entry.offset));
+    const size_t begin = entry.offset + FILE_HEADER_SIZE + head.uint16At(26) + head.uint16At(28);
     if (begin > bytes.size() || bytes.size() - begin < entry.packedSize)
         return std::nullopt;
     const std::string_view packed = bytes.substr(begin, entry.packedSize);
@@ -115,7 +115,7 @@ std::optional<std::string> Zip::read(std::string_view name) const
     if (entry.method == STORED)
         content = std::string(packed);
     else if (entry.method == DEFLATED)
-        content = Zlib::unpack(packed, entry.size, Zlib::Format::BARE);
+        content = Zlib::decompress(packed, entry.size, Zlib::Format::RAW);
     if (!content || content->size() != entry.size || checksumOf(*content) != entry.checksum)
         return std::nullopt;
     return content;
@@ -129,33 +129,33 @@ std::string Zip::write(const std::vector<std::pair<std::string, std::string>>& f
     std::string archive;
     std::string directory;
     for (const auto& [name, content] : files) {
-        const std::string packed = Zlib::pack(content, Zlib::Format::BARE);
+        const std::string packed = Zlib::compress(content, Zlib::Format::RAW);
         std::string fields; // part of both headers
-        addTwo(fields, VERSION);
-        addTwo(fields, UTF_8_NAMES);
-        addTwo(fields, DEFLATED);
-        addTwo(fields, 0);
-        addTwo(fields, DATE);
-        addFour(fields, checksumOf(content));
-        addFour(fields, packed.size());
-        addFour(fields, content.size());
-        addTwo(fields, name.size());
-        addTwo(fields, 0);
+        addUint16(fields, VERSION);
+        addUint16(fields, UTF_8_NAMES);
+        addUint16(fields, DEFLATED);
+        addUint16(fields, 0);
+        addUint16(fields, DATE);
+        addUint32(fields, checksumOf(content));
+        addUint32(fields, packed.size());
+        addUint32(fields, content.size());
+        addUint16(fields, name.size());
+        addUint16(fields, 0);
 
-        directory += DIRECTORY_MARK;
-        addTwo(directory, VERSION);
+        directory += DIRECTORY_SIGNATURE;
+        addUint16(directory, VERSION);
         directory += fields + std::string(10, '\0');
-        addFour(directory, archive.size());
+        addUint32(directory, archive.size());
         directory += name;
-        archive.append(FILE_MARK).append(fields).append(name).append(packed);
+        archive.append(FILE_SIGNATURE).append(fields).append(name).append(packed);
     }
     const size_t place = archive.size();
     archive += directory;
-    archive.append(END_MARK).append(4, '\0');
-    addTwo(archive, files.size());
-    addTwo(archive, files.size());
-    addFour(archive, directory.size());
-    addFour(archive, place);
-    addTwo(archive, 0);
+    archive.append(END_SIGNATURE).append(4, '\0');
+    addUint16(archive, files.size());
+    addUint16(archive, files.size());
+    addUint32(archive, directory.size());
+    addUint32(archive, place);
+    addUint16(archive, 0);
     return archive;
 }

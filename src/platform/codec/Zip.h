@@ -30,7 +30,7 @@ private:
         uint32_t checksum = 0;
         uint32_t packedSize = 0;
         uint32_t size = 0;
-        uint32_t place = 0;
+        uint32_t offset = 0;
     };
 
     std::string _bytes;

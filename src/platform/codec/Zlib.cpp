@@ -6,12 +6,12 @@
 
 namespace {
 
-constexpr size_t LARGEST_INPUT = std::numeric_limits<uInt>::max();
+constexpr size_t MAX_INPUT_SIZE = std::numeric_limits<uInt>::max();
 
 int windowBits(Zlib::Format format)
 {
     constexpr int GZIP = 16;
-    return format == Zlib::Format::BARE ? -MAX_WBITS : format == Zlib::Format::GZIP ? MAX_WBITS + GZIP : MAX_WBITS;
+    return format == Zlib::Format::RAW ? -MAX_WBITS : format == Zlib::Format::GZIP ? MAX_WBITS + GZIP : MAX_WBITS;
 }
 
 void setInput(z_stream& stream, std::string_view bytes)
@@ -28,10 +28,10 @@ void setOutput(z_stream& stream, std::string& bytes, size_t from)
 
 } // namespace
 
-std::string Zlib::pack(std::string_view bytes, Format format)
+std::string Zlib::compress(std::string_view bytes, Format format)
 {
     z_stream stream = {};
-    if (bytes.size() > LARGEST_INPUT / 2 ||
+    if (bytes.size() > MAX_INPUT_SIZE / 2 ||
         deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, windowBits(format), 8, Z_DEFAULT_STRATEGY) != Z_OK)
         return {};
     std::string packed(deflateBound(&stream, bytes.size()), '\0');
@@ -43,11 +43,11 @@ std::string Zlib::pack(std::string_view bytes, Format format)
     return packed;
 }
 
-std::optional<std::string> Zlib::unpack(std::string_view packed, size_t limit, Format format)
+std::optional<std::string> Zlib::decompress(std::string_view packed, size_t limit, Format format)
 {
-    limit = std::min(limit, LARGEST);
+    limit = std::min(limit, MAX_SIZE);
     z_stream stream = {};
-    if (packed.size() > LARGEST_INPUT || inflateInit2(&stream, windowBits(format)) != Z_OK)
+    if (packed.size() > MAX_INPUT_SIZE || inflateInit2(&stream, windowBits(format)) != Z_OK)
         return std::nullopt;
     setInput(stream, packed);
 

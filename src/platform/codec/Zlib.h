@@ -9,13 +9,13 @@
 class Zlib {
 public:
     /// RAW has no header and no checksum, as in zip archives. GZIP is used by web servers.
-    enum class Format { ZLIB, BARE, GZIP };
+    enum class Format { ZLIB, RAW, GZIP };
 
-    static std::string pack(std::string_view bytes, Format format = Format::ZLIB);
+    static std::string compress(std::string_view bytes, Format format = Format::ZLIB);
 
     /// Returns nothing if the data is damaged, incomplete, or would have more than `limit` bytes.
-    static std::optional<std::string> unpack(std::string_view packed, size_t limit = LARGEST,
-                                             Format format = Format::ZLIB);
+    static std::optional<std::string> decompress(std::string_view packed, size_t limit = MAX_SIZE,
+                                                 Format format = Format::ZLIB);
 
-    static constexpr size_t LARGEST = size_t(1) << 28;
+    static constexpr size_t MAX_SIZE = size_t(1) << 28;
 };

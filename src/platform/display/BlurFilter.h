@@ -3,13 +3,13 @@
 #include "display/SoftFilter.h"
 
 /// Blurs an object.
-class BlurFilter : public SoftFilter {
+class BlurFilter : public BlurBasedFilter {
 public:
-    explicit BlurFilter(double blur = 4, double resolution = 1) : SoftFilter(blur, resolution) {}
+    explicit BlurFilter(double blur = 4, double resolution = 1) : BlurBasedFilter(blur, resolution) {}
 
 protected:
     void draw(Painter& painter, DisplayObject& object, bool isChanged) override
     {
-        drawSoft(painter, object, isChanged, {});
+        drawBlurred(painter, object, isChanged, {});
     }
 };

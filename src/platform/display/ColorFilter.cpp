@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr double LIGHT[] = {0.299, 0.587, 0.114}; // the perceived brightness of red, green and blue
+constexpr double BRIGHTNESS_WEIGHTS[] = {0.299, 0.587, 0.114}; // the perceived brightness of red, green and blue
 
 } // namespace
 
@@ -30,15 +30,15 @@ void ColorFilter::reset()
 }
 
 /// Combines all properties into one colour matrix, applied in this order: saturation, tint, contrast, brightness.
-DrawState::Colors ColorFilter::rows() const
+DrawState::ColorMatrix ColorFilter::colorMatrix() const
 {
-    DrawState::Colors rows;
+    DrawState::ColorMatrix rows;
     const double color = 1 + _saturation, strength = 1 + _contrast;
     for (int to = 0; to < 3; ++to) {
         const double tint = (_tint >> (16 - 8 * to) & 255) / 255.0;
         for (int from = 0; from < 3; ++from) {
-            const double saturated = (1 - color) * LIGHT[from] + (to == from ? color : 0);
-            const double tinted = saturated * (1 - _tintAmount) + LIGHT[from] * tint * _tintAmount;
+            const double saturated = (1 - color) * BRIGHTNESS_WEIGHTS[from] + (to == from ? color : 0);
+            const double tinted = saturated * (1 - _tintAmount) + BRIGHTNESS_WEIGHTS[from] * tint * _tintAmount;
             rows[static_cast<size_t>(to * 4 + from)] = static_cast<float>(tinted * strength);
         }
         rows[static_cast<size_t>(to * 4 + 3)] = static_cast<float>((1 - strength) / 2 + _brightness);
@@ -48,8 +48,8 @@ DrawState::Colors ColorFilter::rows() const
 
 void ColorFilter::draw(Painter& painter, DisplayObject& object, bool)
 {
-    const DrawState::Colors before = painter.colors();
-    painter.beginColors(rows());
-    painter.content(object);
-    painter.endColors(before);
+    const DrawState::ColorMatrix before = painter.colorMatrix();
+    painter.beginColorMatrix(colorMatrix());
+    painter.drawContent(object);
+    painter.endColorMatrix(before);
 }

@@ -30,5 +30,5 @@ private:
     Color _tint = 0xffffff;
 
     void set(double& property, double value);
-    DrawState::Colors rows() const;
+    DrawState::ColorMatrix colorMatrix() const;
 };

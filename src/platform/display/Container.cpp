@@ -9,7 +9,7 @@ Container::Container() = default;
 Container::~Container()
 {
     for (const auto& child : _children)
-        child->_parent = nullptr, child->_above = nullptr;
+        child->_parent = nullptr, child->_drawParent = nullptr;
 }
 
 void Container::insert(Ref<DisplayObject> child, size_t index)
@@ -24,12 +24,12 @@ void Container::insert(Ref<DisplayObject> child, size_t index)
     index = std::min(index, _children.size());
     _children.insert(_children.begin() + static_cast<ptrdiff_t>(index), child);
     child->_parent = this;
-    child->_above = this;
+    child->_drawParent = this;
     child->_isMoved = true;
-    child->renew();
+    child->ignoreEarlierPresses();
     redraw();
     if (stage())
-        tell(*child, DisplayEvent::ADDED_TO_STAGE);
+        sendToTree(*child, DisplayEvent::ADDED_TO_STAGE);
     onChildrenChanged();
 }
 
@@ -58,27 +58,27 @@ void Container::detach(size_t index)
     const bool wasOnStage = stage() != nullptr;
     _children.erase(_children.begin() + static_cast<ptrdiff_t>(index));
     child->_parent = nullptr;
-    child->_above = nullptr;
-    child->renew();
+    child->_drawParent = nullptr;
+    child->ignoreEarlierPresses();
     redraw();
     if (wasOnStage)
-        tell(*child, DisplayEvent::REMOVED_FROM_STAGE);
+        sendToTree(*child, DisplayEvent::REMOVED_FROM_STAGE);
     onChildrenChanged();
 }
 
 /// Sends the event to the object and all its descendants. Iterates over copies, since listeners may change the tree.
-void Container::tell(DisplayObject& object, EventType<DisplayEvent> type)
+void Container::sendToTree(DisplayObject& object, EventType<DisplayEvent> type)
 {
     object.send(type);
     if (const auto* container = dynamic_cast<const Container*>(&object)) {
         const std::vector<Ref<DisplayObject>> children = container->_children;
         for (const auto& child : children)
             if (child->_parent == container)
-                tell(*child, type);
+                sendToTree(*child, type);
     }
 }
 
-void Container::raise(DisplayObject& child)
+void Container::moveToTop(DisplayObject& child)
 {
     moveChild(child, _children.size());
 }
@@ -145,7 +145,7 @@ Rect Container::measure(const Matrix& space) const
         all = isEmpty ? one : unite(all, one);
         isEmpty = false;
     }
-    return _clip && !isEmpty ? intersect(all, space.around(*_clip)) : all;
+    return _clip && !isEmpty ? intersect(all, space.boundsOf(*_clip)) : all;
 }
 
 DisplayObject* Container::hitTest(Point local)
@@ -177,38 +177,40 @@ void Container::drawChildren(Painter& painter)
     if (_clip && !painter.beginClip(*_clip))
         return;
     for (const auto& child : _children)
-        painter.child(*child);
+        painter.drawChild(*child);
     if (_clip)
         painter.endClip();
 }
 
 void Container::drawFlat(Painter& painter)
 {
-    const unsigned context = Gpu::current().contexts();
-    if (!_flat || _flatContext != context) {
+    const unsigned context = Gpu::current().contextNumber();
+    if (!_flatTexture || _flatContext != context) {
         // A transparent pixel at each side keeps the edges smooth when the picture is rotated.
         const double margin = 1 / std::max(painter.pixelScale(), 1e-6);
-        const Rect all = ownBounds();
+        const Rect all = localBounds();
         _flatArea =
             painter.alignToPixels({all.x - margin, all.y - margin, all.width + 2 * margin, all.height + 2 * margin});
-        _flat = painter.takePicture(_flatArea, painter.pixelScale(), [this](Painter& inner) { drawChildren(inner); });
+        _flatTexture =
+            painter.drawToTexture(_flatArea, painter.pixelScale(), [this](Painter& inner) { drawChildren(inner); });
         _flatContext = context;
     }
-    if (_flat)
-        painter.piece(*_flat, {_flatArea.x, _flatArea.y, _flat->width(), _flat->height()}, {0, 0, 1, 1});
+    if (_flatTexture)
+        painter.drawQuad(*_flatTexture, {_flatArea.x, _flatArea.y, _flatTexture->width(), _flatTexture->height()},
+                         {0, 0, 1, 1});
 }
 
 void Container::flatten()
 {
     _isFlattened = true;
-    _flat = nullptr;
+    _flatTexture = nullptr;
     redrawAll();
 }
 
 void Container::unflatten()
 {
     _isFlattened = false;
-    _flat = nullptr;
+    _flatTexture = nullptr;
     redrawAll();
 }
 

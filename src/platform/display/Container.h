@@ -35,7 +35,7 @@ public:
     void removeChildren();
 
     /// Moves a child above all others.
-    void raise(DisplayObject& child);
+    void moveToTop(DisplayObject& child);
     void moveChild(DisplayObject& child, size_t index);
     void swapChildren(DisplayObject& one, DisplayObject& other);
 
@@ -70,7 +70,7 @@ private:
     std::vector<Ref<DisplayObject>> _children;
     std::optional<Rect> _clip;
     bool _isFlattened = false;
-    Ref<Texture> _flat; // the picture of a flattened container; null until it is first drawn
+    Ref<Texture> _flatTexture; // the picture of a flattened container; null until it is first drawn
     Rect _flatArea;
     unsigned _flatContext = 0;
 
@@ -79,5 +79,5 @@ private:
 
     void insert(Ref<DisplayObject> child, size_t index);
     void detach(size_t index);
-    static void tell(DisplayObject& object, EventType<DisplayEvent> type);
+    static void sendToTree(DisplayObject& object, EventType<DisplayEvent> type);
 };

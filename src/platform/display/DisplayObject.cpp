@@ -13,8 +13,8 @@ DisplayObject::DisplayObject() = default;
 DisplayObject::~DisplayObject()
 {
     if (_mask)
-        _mask->_above = nullptr;
-    leaveFilter();
+        _mask->_drawParent = nullptr;
+    detachFromFilter();
 }
 
 namespace {
@@ -121,8 +121,8 @@ void DisplayObject::setVisible(bool isVisible)
     if (isVisible == _isVisible)
         return;
     _isVisible = isVisible;
-    showOrHide();
-    renew();
+    markVisibilityChanged();
+    ignoreEarlierPresses();
 }
 
 /// Only calls `ignoreEarlierPresses` when touches are switched off: an object that is touchable again has the same
@@ -130,40 +130,40 @@ void DisplayObject::setVisible(bool isVisible)
 void DisplayObject::setTouchable(bool isTouchable)
 {
     if (std::exchange(_isTouchable, isTouchable) && !isTouchable)
-        renew();
+        ignoreEarlierPresses();
 }
 
-double DisplayObject::newSince() const
+double DisplayObject::earliestValidPress() const
 {
-    double since = _newSince;
+    double since = _earliestValidPress;
     for (const DisplayObject* at = _parent; at; at = at->_parent)
-        since = std::max(since, at->_newSince);
+        since = std::max(since, at->_earliestValidPress);
     return since;
 }
 
-void DisplayObject::renew()
+void DisplayObject::ignoreEarlierPresses()
 {
     if (Clock::exists())
-        _newSince = Clock::current().seconds();
+        _earliestValidPress = Clock::current().seconds();
 }
 
 void DisplayObject::setFilter(Ref<Filter> filter)
 {
     if (filter == _filter)
         return;
-    leaveFilter();
+    detachFromFilter();
     _filter = std::move(filter);
     if (_filter)
         _filter->_objects.push_back(this);
     redrawAll();
 }
 
-void DisplayObject::leaveFilter()
+void DisplayObject::detachFromFilter()
 {
     if (!_filter)
         return;
     std::erase(_filter->_objects, this);
-    _filter->forget(*this);
+    _filter->onRemoved(*this);
 }
 
 void DisplayObject::setMask(Ref<DisplayObject> mask)
@@ -171,10 +171,10 @@ void DisplayObject::setMask(Ref<DisplayObject> mask)
     if (mask == _mask)
         return;
     if (_mask)
-        _mask->_above = _mask->_parent;
+        _mask->_drawParent = _mask->_parent;
     _mask = std::move(mask);
     if (_mask)
-        _mask->_above = this;
+        _mask->_drawParent = this;
     redrawAll();
 }
 
@@ -182,7 +182,7 @@ DisplayObject* DisplayObject::hitTest(Point local)
 {
     if (!_isVisible || !_isTouchable || (_mask && !_mask->hitTest(_mask->matrix().inverse() * local)))
         return nullptr;
-    return ownBounds().contains(local) ? this : nullptr;
+    return localBounds().contains(local) ? this : nullptr;
 }
 
 DisplayObject* DisplayObject::parentAsObject() const
@@ -217,17 +217,17 @@ void DisplayObject::removeFromParent()
         _parent->removeChild(*this);
 }
 
-void DisplayObject::markAbove()
+void DisplayObject::markParentsChanged()
 {
-    for (DisplayObject* at = _above; at && !at->_isChanged; at = at->_above)
+    for (DisplayObject* at = _drawParent; at && !at->_isChanged; at = at->_drawParent)
         at->_isChanged = true;
 }
 
 void DisplayObject::dispose()
 {
-    if (!std::exchange(_isDisposed, true) && Disposed::exists())
-        Disposed::current().keep(*this);
-    endOwnership();
+    if (!std::exchange(_isDisposed, true) && DisposedViews::exists())
+        DisposedViews::current().keep(*this);
+    removeCallbacks();
     setFilter(nullptr);
     setMask(nullptr);
     removeFromParent(); // last, because this may release the last reference outside of `DisposedViews`

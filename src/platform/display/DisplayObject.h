@@ -57,8 +57,8 @@ public:
     void setPivotX(double x) { set(_pivotX, x); }
     void setPivotY(double y) { set(_pivotY, y); }
     void setPivot(double x, double y) { set(_pivotX, x), set(_pivotY, y); }
-    void setScaleX(double scale) { stretch(_scaleX, scale); }
-    void setScaleY(double scale) { stretch(_scaleY, scale); }
+    void setScaleX(double scale) { changeScale(_scaleX, scale); }
+    void setScaleY(double scale) { changeScale(_scaleY, scale); }
     void setScale(double scale) { setScaleX(scale), setScaleY(scale); }
     void setRotation(double angle) { set(_rotation, angle); }
     void setSkewX(double angle) { set(_skewX, angle), _isSkewed = _skewX != 0 || _skewY != 0; }
@@ -88,7 +88,7 @@ public:
 
     // The smallest axis-aligned rectangle around the object: in its parent's space, in its own, or in another object's.
     Rect bounds() const { return measure(matrix()); }
-    Rect ownBounds() const { return measure({}); }
+    Rect localBounds() const { return measure({}); }
     Rect bounds(const DisplayObject& space) const { return measure(matrixTo(&space)); }
     /// Returns the smallest axis-aligned rectangle around the object's content after a transformation.
     virtual Rect measure(const Matrix& space) const = 0;
@@ -102,9 +102,9 @@ public:
             return;
         const bool wasClear = _alpha == 0;
         _alpha = std::clamp(alpha, 0.0, 1.0);
-        showOrHide();
+        markVisibilityChanged();
         if (wasClear || _alpha == 0)
-            renew();
+            ignoreEarlierPresses();
     }
     bool isVisible() const { return _isVisible; }
     void setVisible(bool isVisible);
@@ -126,9 +126,9 @@ public:
 
     /// The time in seconds at which the object or one of its parents was last added, removed, shown, hidden or made
     /// untouchable. Buttons ignore a press that began before: the player meant what was there until then.
-    double newSince() const;
+    double earliestValidPress() const;
     /// Call this when the object gets another function, so that a press that has already begun does not trigger it.
-    void renew();
+    void ignoreEarlierPresses();
 
     /// Returns the topmost touchable object at a point, which is in this object's space, or null.
     virtual DisplayObject* hitTest(Point local);
@@ -165,7 +165,7 @@ protected:
     void redraw()
     {
         _isChanged = true;
-        tellAbove();
+        notifyParents();
     }
     /// Call this when all descendants have to be drawn again, too.
     void redrawAll()
@@ -181,7 +181,7 @@ private:
 
     double _x = 0, _y = 0, _pivotX = 0, _pivotY = 0, _scaleX = 1, _scaleY = 1, _rotation = 0, _skewX = 0, _skewY = 0;
     double _alpha = 1;
-    double _newSince = 0;
+    double _earliestValidPress = 0;
     mutable Matrix _matrix;
     mutable bool _isMatrixStale = false;
     bool _isSkewed = false;
@@ -191,14 +191,14 @@ private:
     bool _isChanged = true;
     /// Its position or appearance has changed since it was last drawn, so all descendants have to be drawn again.
     bool _isMoved = true;
-    bool _isKept = false; // the last frame contains its quads
+    bool _isInLastFrame = false; // the last frame contains its quads
     bool _isVisible = true;
     bool _isTouchable = true;
     bool _isDisposed = false;
-    uint32_t _keptFirst = 0; // index of its first quad in the last frame, relative to its parent's first quad
-    uint32_t _keptCount = 0;
+    uint32_t _firstQuad = 0; // index of its first quad in the last frame, relative to its parent's first quad
+    uint32_t _quadCount = 0;
     Container* _parent = nullptr;
-    DisplayObject* _above = nullptr; // the parent, or the object that uses this one as its mask
+    DisplayObject* _drawParent = nullptr; // the parent, or the object that uses this one as its mask
     Ref<Filter> _filter;
     Ref<DisplayObject> _mask;
 
@@ -221,29 +221,29 @@ private:
         if (_isMoved) // then the parents are marked already, or the object is invisible
             return;
         _isMoved = true;
-        tellAbove();
+        notifyParents();
     }
-    void stretch(double& side, double scale)
+    void changeScale(double& side, double scale)
     {
         const bool wasFlat = side == 0;
         if (!assign(side, scale))
             return;
-        _isMatrixStale = true, showOrHide();
+        _isMatrixStale = true, markVisibilityChanged();
         if (wasFlat || side == 0)
-            renew();
+            ignoreEarlierPresses();
     }
-    void showOrHide()
+    void markVisibilityChanged()
     {
         _isMoved = true;
-        tellAbove();
+        notifyParents();
     }
-    void tellAbove()
+    void notifyParents()
     {
-        if (_above && !_above->_isChanged)
-            markAbove();
+        if (_drawParent && !_drawParent->_isChanged)
+            markParentsChanged();
     }
     void updateMatrix() const;
-    void markAbove();
-    void leaveFilter();
+    void markParentsChanged();
+    void detachFromFilter();
     DisplayObject* parentAsObject() const;
 };

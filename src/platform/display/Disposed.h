@@ -7,12 +7,12 @@
 
 /// Keeps disposed views in memory until the end of the frame, since a view may be disposed while one of its own
 /// functions is still running, for example by a listener of its event.
-class Disposed : public Current<Disposed> {
+class DisposedViews : public Current<DisposedViews> {
 public:
-    ~Disposed() { forget(); }
+    ~DisposedViews() { release(); }
 
     void keep(Counted& view) { _views.emplace_back(&view); }
-    void forget()
+    void release()
     {
         while (!_views.empty()) // a view's destructor may dispose others
             std::exchange(_views, {});

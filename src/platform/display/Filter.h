@@ -19,7 +19,7 @@ protected:
     /// Call this when the filter's properties have changed, so that its objects are drawn again.
     void redraw();
     /// Called when the filter was removed from the object.
-    virtual void forget(DisplayObject&) {}
+    virtual void onRemoved(DisplayObject&) {}
 
 private:
     friend class DisplayObject;

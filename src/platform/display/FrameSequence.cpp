@@ -3,17 +3,17 @@
 FrameSequence::FrameSequence(std::vector<Ref<Texture>> textures, double framesPerSecond)
     : Image(textures.empty() ? nullptr : textures.front()), _textures(std::move(textures)), _frameRate(framesPerSecond)
 {
-    listen(*this, DisplayEvent::ADDED_TO_STAGE, &FrameSequence::come);
-    listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &FrameSequence::go);
+    listen(*this, DisplayEvent::ADDED_TO_STAGE, &FrameSequence::onAdded);
+    listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &FrameSequence::onRemoved);
 }
 
-void FrameSequence::come()
+void FrameSequence::onAdded()
 {
     if (Stage* on = stage())
         listen(*on, FrameEvent::FRAME, &FrameSequence::advance);
 }
 
-void FrameSequence::go()
+void FrameSequence::onRemoved()
 {
     if (Stage::exists())
         unlisten(Stage::current(), FrameEvent::FRAME, &FrameSequence::advance);
@@ -44,12 +44,12 @@ void FrameSequence::advance(const FrameEvent& event)
                       2.0 * static_cast<double>(_textures.size())); // skips the time of a long interruption
     while (_time >= 1 && _isPlaying && !isDisposed()) {
         const double rest = _time - 1;
-        next();
+        showNext();
         _time = rest;
     }
 }
 
-void FrameSequence::next()
+void FrameSequence::showNext()
 {
     if (_frame + 1 < _textures.size()) {
         setFrame(_frame + 1);

@@ -35,8 +35,8 @@ private:
     bool _isPlaying = true;
     bool _isLooping = true;
 
-    void come();
-    void go();
+    void onAdded();
+    void onRemoved();
     void advance(const FrameEvent& event);
-    void next();
+    void showNext();
 };

@@ -73,7 +73,7 @@ struct Matrix {
     }
 
     /// Transforms a rectangle and returns the smallest axis-aligned rectangle around the result.
-    Rect around(const Rect& r) const
+    Rect boundsOf(const Rect& r) const
     {
         const Point corner = *this * Point{r.x, r.y};
         const double ax = a * r.width, ay = b * r.width, bx = c * r.height, by = d * r.height;

@@ -4,6 +4,6 @@
 
 void GlowFilter::draw(Painter& painter, DisplayObject& object, bool isChanged)
 {
-    drawSoft(painter, object, isChanged, {.alpha = _alpha, .strength = _strength, .color = _color});
-    painter.content(object);
+    drawBlurred(painter, object, isChanged, {.alpha = _alpha, .strength = _strength, .color = _color});
+    painter.drawContent(object);
 }

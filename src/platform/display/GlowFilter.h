@@ -3,11 +3,11 @@
 #include "display/SoftFilter.h"
 
 /// Adds a blurred outline of one colour around an object.
-class GlowFilter : public SoftFilter {
+class GlowFilter : public BlurBasedFilter {
 public:
     explicit GlowFilter(Color color = 0xffff00, double alpha = 1, double blur = 6, double strength = 2,
                         double resolution = 0.5)
-        : SoftFilter(blur, resolution), _color(color), _alpha(alpha), _strength(strength)
+        : BlurBasedFilter(blur, resolution), _color(color), _alpha(alpha), _strength(strength)
     {
     }
 

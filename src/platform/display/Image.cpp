@@ -31,35 +31,35 @@ void Image::setColor(Color color)
     redraw();
 }
 
-void Image::setTexturePlaces(const std::array<Point, 4>& places)
+void Image::setTextureCoordinates(const std::array<Point, 4>& places)
 {
-    _places = places;
+    _textureCoordinates = places;
     update();
 }
 
 Rect Image::measure(const Matrix& space) const
 {
-    return space.around({0, 0, _width, _height});
+    return space.boundsOf({0, 0, _width, _height});
 }
 
 void Image::update()
 {
-    _isPlain = _texture && !_places && _width == _texture->width() && _height == _texture->height() &&
-               !_texture->isBackground();
+    _isUnscaled = _texture && !_textureCoordinates && _width == _texture->width() && _height == _texture->height() &&
+                  !_texture->isLargeAndOpaque();
     redraw();
 }
 
 void Image::draw(Painter& painter)
 {
-    if (_isPlain)
-        return painter.picture(*_texture, _color);
+    if (_isUnscaled)
+        return painter.drawTexture(*_texture, _color);
     if (_texture)
         drawSpecial(painter);
 }
 
 void Image::drawSpecial(Painter& painter) const
 {
-    const bool isSolid = _texture->isBackground() && painter.beginSolid();
+    const bool isSolid = _texture->isLargeAndOpaque() && painter.beginSolid();
     drawStretched(painter);
     if (isSolid)
         painter.endSolid();
@@ -71,13 +71,13 @@ void Image::drawStretched(Painter& painter) const
     const Rect& area = _texture->area();
     const Rect place{area.x * scaleX, area.y * scaleY, area.width * scaleX, area.height * scaleY};
     const Rect& page = _texture->pageArea();
-    if (!_places)
-        return painter.piece(*_texture, place, page, _color);
+    if (!_textureCoordinates)
+        return painter.drawQuad(*_texture, place, page, _color);
     Vertex corners[4];
     for (size_t i = 0; i < 4; ++i)
         corners[i] = {static_cast<float>(i % 2 ? place.right() : place.x),
                       static_cast<float>(i / 2 ? place.bottom() : place.y),
-                      static_cast<float>(page.x + (*_places)[i].x * page.width),
-                      static_cast<float>(page.y + (*_places)[i].y * page.height), packColor(_color, 1)};
-    painter.pieces(_texture.get(), corners);
+                      static_cast<float>(page.x + (*_textureCoordinates)[i].x * page.width),
+                      static_cast<float>(page.y + (*_textureCoordinates)[i].y * page.height), packColor(_color, 1)};
+    painter.drawQuads(_texture.get(), corners);
 }

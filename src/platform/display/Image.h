@@ -22,7 +22,7 @@ public:
 
     /// Sets the texture coordinates of the corners, from (0, 0) to (1, 1): top left, top right, bottom left, bottom
     /// right.
-    void setTexturePlaces(const std::array<Point, 4>& places);
+    void setTextureCoordinates(const std::array<Point, 4>& places);
 
     Rect measure(const Matrix& space) const override;
 
@@ -33,9 +33,9 @@ private:
     Ref<Texture> _texture;
     double _width = 0, _height = 0;
     Color _color = 0xffffff;
-    std::optional<std::array<Point, 4>> _places;
+    std::optional<std::array<Point, 4>> _textureCoordinates;
 
-    bool _isPlain = false; // draws the whole texture unscaled, the usual and fastest case
+    bool _isUnscaled = false; // draws the whole texture unscaled, the usual and fastest case
 
     void update();
     [[gnu::noinline]] void drawSpecial(Painter& painter) const; // not inlined, which keeps `draw` fast

@@ -6,14 +6,14 @@ namespace {
 
 /// The positions of the four grid lines in one direction, in the texture and in the drawn object.
 struct Slices {
-    double from[4];
-    double to[4];
+    double inTexture[4];
+    double inObject[4];
 };
 
 /// `start` and `end` limit the stretched part of the texture, whose full length is `size`. `storedStart` and
 /// `storedEnd` limit the part that has pixels, without cut-off margins. `drawnSize` is the length after stretching.
-Slices layOut(double start, double end, double size, double storedStart, double storedEnd, double drawnSize,
-              double cornerScale)
+Slices findSlices(double start, double end, double size, double storedStart, double storedEnd, double drawnSize,
+                  double cornerScale)
 {
     const double before = start * cornerScale, after = (size - end) * cornerScale;
     const auto place = [&](double at) {
@@ -27,7 +27,7 @@ Slices layOut(double start, double end, double size, double storedStart, double 
         {storedStart, std::clamp(start, storedStart, storedEnd), std::clamp(end, storedStart, storedEnd), storedEnd},
         {}};
     for (int i = 0; i < 4; ++i)
-        lines.to[i] = place(lines.from[i]);
+        lines.inObject[i] = place(lines.inTexture[i]);
     return lines;
 }
 
@@ -98,21 +98,21 @@ void NineSlice::draw(Painter& painter)
         scale = std::min(scale, _height / ends);
 
     const Rect &area = _texture->area(), &page = _texture->pageArea();
-    const Slices x = layOut(_grid.x, _grid.right(), fullWidth, area.x, area.right(), _width, scale);
-    const Slices y = layOut(_grid.y, _grid.bottom(), fullHeight, area.y, area.bottom(), _height, scale);
+    const Slices x = findSlices(_grid.x, _grid.right(), fullWidth, area.x, area.right(), _width, scale);
+    const Slices y = findSlices(_grid.y, _grid.bottom(), fullHeight, area.y, area.bottom(), _height, scale);
     Vertex corners[9 * 4];
     Vertex* next = corners;
     const uint32_t color = packColor(_color, 1);
     for (int row = 0; row < 3; ++row)
         for (int column = 0; column < 3; ++column) {
-            if (x.to[column + 1] <= x.to[column] || y.to[row + 1] <= y.to[row])
+            if (x.inObject[column + 1] <= x.inObject[column] || y.inObject[row + 1] <= y.inObject[row])
                 continue;
             for (int corner = 0; corner < 4; ++corner) {
                 const int i = column + corner % 2, j = row + corner / 2;
-                *next++ = {static_cast<float>(x.to[i]), static_cast<float>(y.to[j]),
-                           static_cast<float>(page.x + (x.from[i] - area.x) / area.width * page.width),
-                           static_cast<float>(page.y + (y.from[j] - area.y) / area.height * page.height), color};
+                *next++ = {static_cast<float>(x.inObject[i]), static_cast<float>(y.inObject[j]),
+                           static_cast<float>(page.x + (x.inTexture[i] - area.x) / area.width * page.width),
+                           static_cast<float>(page.y + (y.inTexture[j] - area.y) / area.height * page.height), color};
             }
         }
-    painter.pieces(_texture.get(), {corners, next});
+    painter.drawQuads(_texture.get(), {corners, next});
 }

@@ -34,9 +34,9 @@ public:
     };
     /// Draws display stages into a window, the first one at the bottom. The colour of the first stage is the
     /// background. Returns false without drawing if nothing has changed since the last frame.
-    bool show(std::span<const Layer> layers, int windowWidth, int windowHeight);
+    bool drawFrame(std::span<const Layer> layers, int windowWidth, int windowHeight);
     /// Makes `drawFrame` draw everything next time, for example because the window was covered or a screenshot is made.
-    void forget() { _isForgotten = true; }
+    void forceRedraw() { _isRedrawForced = true; }
 
     /// Draws into a texture: on a background colour, or on its present content if there is none. The matrix transforms
     /// the coordinates that `draw` uses to pixels.
@@ -47,26 +47,26 @@ public:
 
     /// True if everything has to be in this frame, however long that takes, since it may be a screenshot. In other
     /// frames, slow parts such as new glyphs may follow in one of the next frames.
-    bool isWhole() const { return _isWhole; }
+    bool mustBeComplete() const { return _mustBeComplete; }
     unsigned frame() const { return _frameNumber; }
 
     /// Draws the whole texture with its top left corner at (0, 0).
-    void picture(const Texture& texture, Color tint = 0xffffff);
+    void drawTexture(const Texture& texture, Color tint = 0xffffff);
     /// Draws a part of a texture's page into the rectangle `place`. `part` is in texture coordinates, from 0 to 1.
-    void piece(const Texture& texture, const Rect& place, const Rect& part, Color tint = 0xffffff, double alpha = 1);
+    void drawQuad(const Texture& texture, const Rect& place, const Rect& part, Color tint = 0xffffff, double alpha = 1);
     /// Draws quads, each with four corners. If `texture` is null, the corners must have the coordinate
     /// `Vertex::NO_TEXTURE`.
-    void pieces(const Texture* texture, std::span<const Vertex> corners);
+    void drawQuads(const Texture* texture, std::span<const Vertex> corners);
 
     /// The transformation from the object's space to pixels of the window or texture.
-    const Matrix& matrix() const { return _view->matrix; }
+    const Matrix& matrix() const { return _object->matrix; }
     /// The object's alpha multiplied by that of all its parents.
-    double alpha() const { return _view->alpha; }
+    double alpha() const { return _object->alpha; }
     /// Pixels per unit of the object's space. Used to choose the resolution of glyphs and cached pictures.
     double pixelScale() const;
     /// Rounds the object's position to whole pixels, so that text is sharp. Does nothing if the object is rotated or
     /// skewed.
-    void snap();
+    void snapToPixel();
 
     /// Until `endSolid`, opaque textures are drawn without blending, which is faster for large ones. Returns false if
     /// the object or a parent is transparent; then don't call `endSolid`.
@@ -74,7 +74,7 @@ public:
     void endSolid();
 
     /// Draws a child of the current object, or copies its quads from the last frame if it has not changed.
-    void child(DisplayObject& object);
+    void drawChild(DisplayObject& object);
     /// Until `endClip`, only the part inside the rectangle is drawn. Returns false if nothing of it is visible; then
     /// don't call `endClip`.
     bool beginClip(const Rect& rect);
@@ -83,72 +83,72 @@ public:
     // ---- functions for filters and flattened containers
 
     /// Draws the object's content without its own position, alpha, mask and filter.
-    void content(DisplayObject& object);
+    void drawContent(DisplayObject& object);
     /// Until `endColorMatrix`, all colours are multiplied by this matrix. `endColorMatrix` gets the previous one.
-    void beginColors(const DrawState::Colors& matrix);
-    void endColors(const DrawState::Colors& before);
-    const DrawState::Colors& colors() const { return _state.colors; }
+    void beginColorMatrix(const DrawState::ColorMatrix& matrix);
+    void endColorMatrix(const DrawState::ColorMatrix& before);
+    const DrawState::ColorMatrix& colorMatrix() const { return _state.colorMatrix; }
     /// Enlarges the area to whole pixels of the screen, so that a picture of it is not blurred when it is drawn.
     Rect alignToPixels(const Rect& area) const;
     /// Draws an area of the object's space into a new texture. Returns null if the area is empty.
-    Ref<Texture> takePicture(const Rect& area, double pixelScale, const std::function<void(Painter&)>& draw);
+    Ref<Texture> drawToTexture(const Rect& area, double pixelScale, const std::function<void(Painter&)>& draw);
 
 private:
     /// The object that is being drawn.
-    struct View {
+    struct ObjectState {
         Matrix matrix;
         double alpha = 1;
-        size_t first = 0;     // index of its first quad in this frame
-        size_t lastFirst = 0; // index of its first quad in the last frame
-        bool isAnew = true;   // all descendants have to be drawn again
+        size_t firstQuad = 0;            // index of its first quad in this frame
+        size_t firstQuadInLastFrame = 0; // index of its first quad in the last frame
+        bool mustRedrawAll = true;       // all descendants have to be drawn again
     };
     struct Frame {
         std::vector<GpuVertex> corners; // four for each quad, and unused space at the end
         std::vector<DrawCommand> commands;
-        size_t pieces = 0; // including reused quads that `copyReused` has not copied yet
-        size_t room = 0;   // the number of quads for which `corners` has space
+        size_t quadCount = 0; // including reused quads that `copyReused` has not copied yet
+        size_t capacity = 0;  // the number of quads for which `corners` has space
     };
-    struct Clipped {
+    struct ClipState {
         DrawState::Clip outer;
-        std::optional<Rect> turned; // set if the rectangle is rotated on the screen, which needs a mask
+        std::optional<Rect> rotatedRect; // set if the rectangle is rotated on the screen, which needs a mask
     };
 
-    Frame _frame, _last;
-    size_t _takenFirst = 0, _takenEnd = 0; // quads of the last frame that have to be copied to the end of this one
-    DrawState _state;                      // of the next quad
-    bool _isStateNew = true; // the next quad needs a new command, or reused quads have to be copied before
+    Frame _frame, _lastFrame;
+    size_t _reusedFirst = 0, _reusedEnd = 0; // quads of the last frame that have to be copied to the end of this one
+    DrawState _state;                        // of the next quad
+    bool _needsCommand = true; // the next quad needs a new command, or reused quads have to be copied before
     float _clipX = 0, _clipY = 0, _clipWidth = 0, _clipHeight = 0; // centre of the clip rectangle and half of its size
-    bool _keeps = false;                                           // whether the next frame may reuse quads of this one
-    bool _isForgotten = true;
-    bool _isWhole = true;
+    bool _isReusable = false;                                      // whether the next frame may reuse quads of this one
+    bool _isRedrawForced = true;
+    bool _mustBeComplete = true;
     unsigned _frameNumber = 0;
-    View _root;
-    View* _view = &_root;
-    std::vector<Clipped> _clips;
+    ObjectState _root;
+    ObjectState* _object = &_root;
+    std::vector<ClipState> _clips;
     unsigned _textureChanges = 0;
     unsigned _context = 0;
-    std::unique_ptr<Painter> _forPictures;
+    std::unique_ptr<Painter> _texturePainter;
     int _width = 0, _height = 0;
-    struct Shown {
+    struct ShownLayer {
         const Stage* stage;
         Rect viewport;
-        friend bool operator==(const Shown&, const Shown&) = default;
+        friend bool operator==(const ShownLayer&, const ShownLayer&) = default;
     };
-    std::vector<Shown> _shown; // the last frame's layers
+    std::vector<ShownLayer> _lastLayers; // the last frame's layers
 
     void begin(int width, int height);
-    void drawInside(DisplayObject& object, size_t first, bool mustRedrawAll);
-    void drawSpecial(DisplayObject& object, bool isChanged);
+    void drawObject(DisplayObject& object, size_t first, bool mustRedrawAll);
+    void drawWithMaskOrFilter(DisplayObject& object, bool isChanged);
     bool beginMask(const std::function<void()>& draw);
     void endMask(const std::function<void()>& draw);
     void drawMask(const std::function<void()>& draw, DrawState::Stencil stencil, int depth);
-    [[gnu::noinline]] void takeOver(size_t first, size_t count);
-    void copyTaken();
-    GpuVertex* add(size_t count);
-    void use(uint32_t texture, bool isSmooth);
+    [[gnu::noinline]] void reuseQuads(size_t first, size_t count);
+    void copyReused();
+    GpuVertex* addQuads(size_t count);
+    void useTexture(uint32_t texture, bool isSmooth);
     [[gnu::noinline]] void beginCommand(uint32_t texture, bool isSmooth); // rarely called, so it is not inlined
-    [[gnu::noinline]] void makeRoom(size_t count);
-    [[gnu::noinline]] void takeBack(size_t count);
-    void fill(const Rect& rect);
+    [[gnu::noinline]] void growFrame(size_t count);
+    [[gnu::noinline]] void removeLastQuads(size_t count);
+    void drawRect(const Rect& rect);
     void setClip(const DrawState::Clip& clip);
 };

@@ -23,10 +23,10 @@ void Quad::setColors(const std::array<Color, 4>& colors)
 void Quad::draw(Painter& painter)
 {
     const float width = static_cast<float>(_width), height = static_cast<float>(_height);
-    constexpr float NO_TEXTURE = Vertex::PLAIN;
+    constexpr float NO_TEXTURE = Vertex::NO_TEXTURE;
     const Vertex corners[] = {{0, 0, NO_TEXTURE, NO_TEXTURE, packColor(_colors[0], 1)},
                               {width, 0, NO_TEXTURE, NO_TEXTURE, packColor(_colors[1], 1)},
                               {0, height, NO_TEXTURE, NO_TEXTURE, packColor(_colors[2], 1)},
                               {width, height, NO_TEXTURE, NO_TEXTURE, packColor(_colors[3], 1)}};
-    painter.pieces(nullptr, corners);
+    painter.drawQuads(nullptr, corners);
 }

@@ -23,28 +23,28 @@ RenderTexture::~RenderTexture() = default;
 
 void RenderTexture::draw(DisplayObject& object, const Matrix& matrix)
 {
-    draw(matrix, false, [&](Painter& painter) { painter.child(object); });
+    draw(matrix, false, [&](Painter& painter) { painter.drawChild(object); });
 }
 
 void RenderTexture::draw(const Texture& texture, const Matrix& matrix)
 {
-    draw(matrix, false, [&](Painter& painter) { painter.picture(texture); });
+    draw(matrix, false, [&](Painter& painter) { painter.drawTexture(texture); });
 }
 
 void RenderTexture::erase(DisplayObject& object, const Matrix& matrix)
 {
-    draw(matrix, true, [&](Painter& painter) { painter.child(object); });
+    draw(matrix, true, [&](Painter& painter) { painter.drawChild(object); });
 }
 
 void RenderTexture::draw(const Matrix& matrix, bool isErasing, const std::function<void(Painter&)>& draw)
 {
     if (!isDisposed() && Gpu::exists())
-        _painter->drawOn(*_page->memory(), Matrix{scale(), 0, 0, scale()} * matrix,
+        _painter->drawOn(*_page->gpuTexture(), Matrix{scale(), 0, 0, scale()} * matrix,
                          isErasing ? DrawState::Blend::ERASE : DrawState::Blend::OVER, {}, draw);
 }
 
 void RenderTexture::clear(Color color, double alpha)
 {
     if (!isDisposed() && Gpu::exists())
-        _painter->drawOn(*_page->memory(), {}, DrawState::Blend::OVER, packColor(color, alpha), [](Painter&) {});
+        _painter->drawOn(*_page->gpuTexture(), {}, DrawState::Blend::OVER, packColor(color, alpha), [](Painter&) {});
 }

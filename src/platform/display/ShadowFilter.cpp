@@ -5,6 +5,6 @@
 void ShadowFilter::draw(Painter& painter, DisplayObject& object, bool isChanged)
 {
     const Point place{std::cos(_angle) * _distance, std::sin(_angle) * _distance};
-    drawSoft(painter, object, isChanged, {.place = place, .alpha = _alpha, .color = _color});
-    painter.content(object);
+    drawBlurred(painter, object, isChanged, {.offset = place, .alpha = _alpha, .color = _color});
+    painter.drawContent(object);
 }

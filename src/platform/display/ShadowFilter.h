@@ -3,13 +3,13 @@
 #include "display/SoftFilter.h"
 
 /// Adds a blurred shadow behind an object.
-class ShadowFilter : public SoftFilter {
+class ShadowFilter : public BlurBasedFilter {
 public:
     /// `angle` is the direction of the shadow in radians, clockwise from the right; the default is down and to the
     /// right.
     explicit ShadowFilter(double distance = 4, double angle = 0.785, Color color = 0x000000, double alpha = 0.5,
                           double blur = 4, double resolution = 0.5)
-        : SoftFilter(blur, resolution), _distance(distance), _angle(angle), _color(color), _alpha(alpha)
+        : BlurBasedFilter(blur, resolution), _distance(distance), _angle(angle), _color(color), _alpha(alpha)
     {
     }
 

@@ -7,7 +7,7 @@
 namespace {
 
 /// Returns a positive number if the corners a, b, c are in clockwise order on the screen.
-double turn(Point a, Point b, Point c)
+double crossProduct(Point a, Point b, Point c)
 {
     return (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
 }
@@ -22,7 +22,7 @@ double area(const std::vector<Point>& corners)
 
 bool isInTriangle(Point p, Point a, Point b, Point c)
 {
-    return turn(a, b, p) >= 0 && turn(b, c, p) >= 0 && turn(c, a, p) >= 0;
+    return crossProduct(a, b, p) >= 0 && crossProduct(b, c, p) >= 0 && crossProduct(c, a, p) >= 0;
 }
 
 /// Splits a polygon into triangles by ear clipping: repeatedly cuts off a convex corner whose triangle contains no
@@ -34,7 +34,7 @@ std::vector<uint32_t> triangulate(const std::vector<Point>& corners)
         left[i] = i;
     const auto isEar = [&](size_t at) {
         const uint32_t a = left[(at + left.size() - 1) % left.size()], b = left[at], c = left[(at + 1) % left.size()];
-        if (turn(corners[a], corners[b], corners[c]) <= 0)
+        if (crossProduct(corners[a], corners[b], corners[c]) <= 0)
             return false;
         return std::ranges::none_of(left, [&](uint32_t other) {
             return other != a && other != b && other != c &&
@@ -55,7 +55,7 @@ std::vector<uint32_t> triangulate(const std::vector<Point>& corners)
 }
 
 /// Returns an offset for each corner. Adding it to the corner moves both adjacent edges outwards by 1.
-std::vector<Point> outwards(const std::vector<Point>& corners)
+std::vector<Point> outwardOffsets(const std::vector<Point>& corners)
 {
     const auto normal = [](Point from, Point to) {
         const Point along = to - from;
@@ -89,7 +89,7 @@ void addArc(std::vector<Point>& corners, Point center, double radiusX, double ra
 
 void Shape::clear()
 {
-    _figures.clear();
+    _polygons.clear();
     redraw();
 }
 
@@ -105,7 +105,7 @@ void Shape::polygon(std::vector<Point> corners, Color color, double alpha)
     if (area(corners) < 0)
         std::ranges::reverse(corners);
     std::vector<uint32_t> triangles = triangulate(corners);
-    _figures.push_back({std::move(corners), std::move(triangles), packColor(color, alpha)});
+    _polygons.push_back({std::move(corners), std::move(triangles), packColor(color, alpha)});
     redraw();
 }
 
@@ -146,11 +146,11 @@ void Shape::circle(Point center, double radius, Color color, double alpha)
 
 Rect Shape::measure(const Matrix& space) const
 {
-    if (_figures.empty())
+    if (_polygons.empty())
         return {space.tx, space.ty, 0, 0};
-    const Point first = space * _figures[0].corners[0];
+    const Point first = space * _polygons[0].corners[0];
     Point least = first, most = first;
-    for (const Figure& figure : _figures)
+    for (const Polygon& figure : _polygons)
         for (const Point corner : figure.corners) {
             const Point at = space * corner;
             least = {std::min(least.x, at.x), std::min(least.y, at.y)};
@@ -159,7 +159,7 @@ Rect Shape::measure(const Matrix& space) const
     return {least.x, least.y, most.x - least.x, most.y - least.y};
 }
 
-bool Shape::Figure::contains(Point p) const
+bool Shape::Polygon::contains(Point p) const
 {
     bool isInside = false;
     for (size_t i = 0, before = corners.size() - 1; i < corners.size(); before = i++) {
@@ -174,7 +174,8 @@ DisplayObject* Shape::hitTest(Point local)
 {
     if (!DisplayObject::hitTest(local))
         return nullptr;
-    return std::ranges::any_of(_figures, [&](const Figure& figure) { return figure.contains(local); }) ? this : nullptr;
+    return std::ranges::any_of(_polygons, [&](const Polygon& figure) { return figure.contains(local); }) ? this
+                                                                                                         : nullptr;
 }
 
 /// Antialiasing: shrinks the triangles by half a pixel and surrounds them with a border of one pixel that fades out.
@@ -182,11 +183,12 @@ void Shape::draw(Painter& painter)
 {
     const double half = 0.5 / std::max(painter.pixelScale(), 1e-6);
     std::vector<Vertex> pieces;
-    for (const Figure& figure : _figures) {
-        const std::vector<Point> offsets = outwards(figure.corners);
+    for (const Polygon& figure : _polygons) {
+        const std::vector<Point> offsets = outwardOffsets(figure.corners);
         const auto corner = [&](size_t i, double distance, uint32_t color) {
             const Point at = figure.corners[i] + offsets[i] * distance;
-            return Vertex{static_cast<float>(at.x), static_cast<float>(at.y), Vertex::PLAIN, Vertex::PLAIN, color};
+            return Vertex{static_cast<float>(at.x), static_cast<float>(at.y), Vertex::NO_TEXTURE, Vertex::NO_TEXTURE,
+                          color};
         };
         for (size_t i = 0; i + 2 < figure.triangles.size(); i += 3) {
             const Vertex last = corner(figure.triangles[i + 2], -half, figure.color);
@@ -199,5 +201,5 @@ void Shape::draw(Painter& painter)
                                          corner(next, -half, figure.color)});
         }
     }
-    painter.pieces(nullptr, pieces);
+    painter.drawQuads(nullptr, pieces);
 }

@@ -27,12 +27,12 @@ protected:
     void draw(Painter& painter) override;
 
 private:
-    struct Figure {
+    struct Polygon {
         std::vector<Point> corners;      // clockwise
         std::vector<uint32_t> triangles; // indices of `corners`, three for each triangle
         uint32_t color;
 
         bool contains(Point p) const;
     };
-    std::vector<Figure> _figures;
+    std::vector<Polygon> _polygons;
 };

@@ -5,9 +5,9 @@
 #include "display/Texture.h"
 #include "gpu/Gpu.h"
 
-SoftFilter::~SoftFilter() = default;
+BlurBasedFilter::~BlurBasedFilter() = default;
 
-void SoftFilter::set(double& property, double value)
+void BlurBasedFilter::set(double& property, double value)
 {
     if (value == property || !std::isfinite(value))
         return;
@@ -15,46 +15,47 @@ void SoftFilter::set(double& property, double value)
     redraw();
 }
 
-void SoftFilter::forget(DisplayObject& object)
+void BlurBasedFilter::onRemoved(DisplayObject& object)
 {
     _pictures.erase(&object);
 }
 
-void SoftFilter::drawSoft(Painter& painter, DisplayObject& object, bool isChanged, const Look& look)
+void BlurBasedFilter::drawBlurred(Painter& painter, DisplayObject& object, bool isChanged, const Appearance& look)
 {
     Picture& picture = _pictures[&object];
     const double scale = painter.pixelScale() * _resolution;
     const bool isSharpEnough = scale < picture.scale * 1.3 &&
                                scale > picture.scale * 0.4; // the picture is kept while the object is scaled a little
     if (isChanged || !isSharpEnough || picture.blur != _blur || picture.strength != look.strength ||
-        picture.context != Gpu::current().contexts())
-        renew(picture, painter, object, look.strength, scale);
+        picture.context != Gpu::current().contextNumber())
+        updatePicture(picture, painter, object, look.strength, scale);
     if (!picture.texture)
         return;
 
-    const Rect place{picture.area.x + look.place.x, picture.area.y + look.place.y, picture.texture->width(),
+    const Rect place{picture.area.x + look.offset.x, picture.area.y + look.offset.y, picture.texture->width(),
                      picture.texture->height()};
-    const DrawState::Colors before = painter.colors();
+    const DrawState::ColorMatrix before = painter.colorMatrix();
     if (look.color) {
         const auto part = [&](int shift) { return static_cast<float>(*look.color >> shift & 255) / 255; };
-        painter.beginColors({0, 0, 0, part(16), 0, 0, 0, part(8), 0, 0, 0, part(0)});
+        painter.beginColorMatrix({0, 0, 0, part(16), 0, 0, 0, part(8), 0, 0, 0, part(0)});
     }
-    painter.piece(*picture.texture, place, {0, 0, 1, 1}, 0xffffff, look.alpha);
+    painter.drawQuad(*picture.texture, place, {0, 0, 1, 1}, 0xffffff, look.alpha);
     if (look.color)
-        painter.endColors(before);
+        painter.endColorMatrix(before);
 }
 
-void SoftFilter::renew(Picture& picture, Painter& painter, DisplayObject& object, double strength, double scale) const
+void BlurBasedFilter::updatePicture(Picture& picture, Painter& painter, DisplayObject& object, double strength,
+                                    double scale) const
 {
-    picture = {nullptr, {}, scale, _blur, strength, Gpu::current().contexts()};
-    const Rect bounds = object.ownBounds();
+    picture = {nullptr, {}, scale, _blur, strength, Gpu::current().contextNumber()};
+    const Rect bounds = object.localBounds();
     if (bounds.isEmpty())
         return;
     constexpr double MOST_SOFTNESS = 5; // in pixels; for a wider blur the picture's resolution is reduced instead
     const double softness = std::max(_blur, 0.0) / 2, margin = softness * 3 + 2 / scale;
     picture.area = {bounds.x - margin, bounds.y - margin, bounds.width + 2 * margin, bounds.height + 2 * margin};
     const double pixels = softness * scale > MOST_SOFTNESS ? MOST_SOFTNESS / softness : scale;
-    picture.texture = painter.takePicture(picture.area, pixels, [&](Painter& inner) { inner.content(object); });
+    picture.texture = painter.drawToTexture(picture.area, pixels, [&](Painter& inner) { inner.drawContent(object); });
     if (picture.texture && softness > 0)
-        picture.texture->soften(softness * picture.texture->scale(), strength);
+        picture.texture->blur(softness * picture.texture->scale(), strength);
 }

@@ -8,7 +8,7 @@
 
 /// Base class of the filters that draw a blurred picture of their object. The picture is kept in a texture and only
 /// created again when the object has changed.
-class SoftFilter : public Filter {
+class BlurBasedFilter : public Filter {
 public:
     /// The width of the blurred edge, in stage units.
     double blur() const { return _blur; }
@@ -17,18 +17,18 @@ public:
     double resolution() const { return _resolution; }
 
 protected:
-    explicit SoftFilter(double blur, double resolution) : _blur(blur), _resolution(resolution) {}
-    ~SoftFilter() override;
+    explicit BlurBasedFilter(double blur, double resolution) : _blur(blur), _resolution(resolution) {}
+    ~BlurBasedFilter() override;
 
-    struct Look {
-        Point place; // offset of the blurred picture from the object
+    struct Appearance {
+        Point offset; // offset of the blurred picture from the object
         double alpha = 1;
         double strength = 1;        // values above 1 make the blurred edge more opaque
         std::optional<Color> color; // replaces the object's colours
     };
-    void drawSoft(Painter& painter, DisplayObject& object, bool isChanged, const Look& look);
+    void drawBlurred(Painter& painter, DisplayObject& object, bool isChanged, const Appearance& look);
     void set(double& property, double value);
-    void forget(DisplayObject& object) override;
+    void onRemoved(DisplayObject& object) override;
 
 private:
     struct Picture {
@@ -43,5 +43,5 @@ private:
     double _resolution;
     std::unordered_map<const DisplayObject*, Picture> _pictures;
 
-    void renew(Picture& picture, Painter& painter, DisplayObject& object, double strength, double scale) const;
+    void updatePicture(Picture& picture, Painter& painter, DisplayObject& object, double strength, double scale) const;
 };

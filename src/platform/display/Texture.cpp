@@ -15,24 +15,25 @@ Texture::Texture(Ref<TexturePage> page, const TextureOptions& options)
 void Texture::setPageArea(const Rect& area)
 {
     _pageArea = area;
-    _corners = {GpuVertex::pack(area.x, area.y), GpuVertex::pack(area.right(), area.y),
-                GpuVertex::pack(area.x, area.bottom()), GpuVertex::pack(area.right(), area.bottom())};
+    _corners = {GpuVertex::packCoordinates(area.x, area.y), GpuVertex::packCoordinates(area.right(), area.y),
+                GpuVertex::packCoordinates(area.x, area.bottom()),
+                GpuVertex::packCoordinates(area.right(), area.bottom())};
 }
 
 Texture::~Texture() = default;
 
 Ref<Texture> Texture::fromPixels(const Pixels& pixels, TextureOptions options)
 {
-    const auto page = make<TexturePage>(pixels.width, pixels.height, options.hasMipmaps, options.again);
+    const auto page = make<TexturePage>(pixels.width, pixels.height, options.hasMipmaps, options.reload);
     page->write(0, 0, pixels);
-    return Ref<Texture>::own(::new Texture(page, options));
+    return Ref<Texture>::adopt(::new Texture(page, options));
 }
 
 Ref<Texture> Texture::empty(int pixelWidth, int pixelHeight, TextureOptions options)
 {
-    const auto page = make<TexturePage>(pixelWidth, pixelHeight, options.hasMipmaps, options.again);
-    page->memory()->clear();
-    return Ref<Texture>::own(::new Texture(page, options));
+    const auto page = make<TexturePage>(pixelWidth, pixelHeight, options.hasMipmaps, options.reload);
+    page->gpuTexture()->clear();
+    return Ref<Texture>::adopt(::new Texture(page, options));
 }
 
 Ref<Texture> Texture::ofColor(double width, double height, Color color, double alpha)
@@ -48,7 +49,7 @@ Ref<Texture> Texture::ofColor(double width, double height, Color color, double a
 
 Ref<Texture> Texture::region(const Region& region) const
 {
-    const Ref<Texture> made = Ref<Texture>::own(::new Texture(_page, {.scale = _scale, .isSmooth = _isSmooth}));
+    const Ref<Texture> made = Ref<Texture>::adopt(::new Texture(_page, {.scale = _scale, .isSmooth = _isSmooth}));
     const double pageWidth = std::max(_page->width(), 1), pageHeight = std::max(_page->height(), 1);
     made->setPageArea(
         intersect({region.x / pageWidth, region.y / pageHeight, region.width / pageWidth, region.height / pageHeight},
@@ -61,7 +62,7 @@ Ref<Texture> Texture::region(const Region& region) const
     return made;
 }
 
-bool Texture::isBackground() const
+bool Texture::isLargeAndOpaque() const
 {
     constexpr int LARGE = 512 * 512;
     return _page->isOpaque() && _page->width() * _page->height() >= LARGE;
@@ -81,13 +82,13 @@ void Texture::update(int x, int y, const Pixels& pixels)
     _page->write(x, y, pixels);
 }
 
-void Texture::soften(double softness, double strength)
+void Texture::blur(double softness, double strength)
 {
     if (isDisposed() || !Gpu::exists())
         return;
     GpuTexture across(_page->width(), _page->height());
-    Gpu::current().blur(*_page->memory(), across, softness, 0);
-    Gpu::current().blur(across, *_page->memory(), 0, softness, strength);
+    Gpu::current().blur(*_page->gpuTexture(), across, softness, 0);
+    Gpu::current().blur(across, *_page->gpuTexture(), 0, softness, strength);
 }
 
 void Texture::dispose()
@@ -96,5 +97,5 @@ void Texture::dispose()
 }
 bool Texture::isDisposed() const
 {
-    return _page->isGone();
+    return _page->isDisposed();
 }

@@ -17,7 +17,7 @@ struct TextureOptions {
     bool hasMipmaps = false; // also stores smaller copies; for pictures that are drawn much smaller than they are
     /// Returns the same pixels again when the graphics context was lost. If it is missing, the texture keeps a copy of
     /// its pixels in memory.
-    std::function<Pixels()> again;
+    std::function<Pixels()> reload;
 };
 
 /// A picture on the graphics card: a whole `TexturePage` or a region of one. All regions share their page, which is
@@ -59,7 +59,7 @@ public:
     bool isSmooth() const { return _isSmooth; }
 
     /// Returns true for a large texture without transparent pixels, which is drawn without blending to save time.
-    bool isBackground() const;
+    bool isLargeAndOpaque() const;
 
     int pagePixelWidth() const;
     int pagePixelHeight() const;
@@ -72,7 +72,7 @@ public:
 
     /// Blurs the stored pixels permanently. `softness` is the radius in pixels; a `strength` above 1 makes the result
     /// more opaque.
-    void soften(double softness, double strength = 1);
+    void blur(double softness, double strength = 1);
 
 protected:
     Texture(Ref<TexturePage> page, const TextureOptions& options);

@@ -14,7 +14,7 @@ std::optional<Rect> readGrid(const Xml& region)
     return isWhole ? std::optional(grid) : std::nullopt;
 }
 
-int readPixels(const Xml& region, std::string_view name)
+int readPixelNumber(const Xml& region, std::string_view name)
 {
     constexpr double MOST = 65536;
     const double pixels = region.number(name);
@@ -30,9 +30,9 @@ Ref<TextureAtlas> TextureAtlas::read(std::string_view xml, const Pixels& page, s
     if (!atlas)
         return nullptr;
     const auto made = make<TextureAtlas>();
-    made->_page = Texture::fromPixels(page, {.scale = atlas->number("scale", 1), .again = std::move(reload)});
+    made->_page = Texture::fromPixels(page, {.scale = atlas->number("scale", 1), .reload = std::move(reload)});
     for (const Xml& region : atlas->children("region")) {
-        const auto pixels = [&region](std::string_view name) { return readPixels(region, name); };
+        const auto pixels = [&region](std::string_view name) { return readPixelNumber(region, name); };
         made->_regions.insert_or_assign(std::string(region.attribute("name")),
                                         made->_page->region({.x = pixels("x"),
                                                              .y = pixels("y"),

@@ -6,7 +6,7 @@ namespace {
 
 /// Returns the part of the picture that lies inside a page of this size. `x` and `y` are the picture's position in the
 /// page and are changed to that of the returned part.
-Pixels cut(const Pixels& source, int& x, int& y, int width, int height)
+Pixels cropToPage(const Pixels& source, int& x, int& y, int width, int height)
 {
     const int left = std::max(0, -x), top = std::max(0, -y);
     const int right = std::min(source.width, width - x), bottom = std::min(source.height, height - y);
@@ -25,70 +25,71 @@ Pixels cut(const Pixels& source, int& x, int& y, int width, int height)
 } // namespace
 
 TexturePage::TexturePage(int width, int height, bool hasMipmaps, std::function<Pixels()> reload)
-    : _width(std::max(width, 0)), _height(std::max(height, 0)), _hasMipmaps(hasMipmaps), _again(std::move(reload))
+    : _width(std::max(width, 0)), _height(std::max(height, 0)), _hasMipmaps(hasMipmaps), _reload(std::move(reload))
 {
     if (Gpu::exists())
-        listen(Gpu::current(), GpuEvent::CONTEXT_RENEWED, &TexturePage::renew);
+        listen(Gpu::current(), GpuEvent::CONTEXT_RENEWED, &TexturePage::onContextRenewed);
 }
 
 void TexturePage::write(int x, int y, const Pixels& pixels)
 {
-    if (isGone() || !pixels.isWhole())
+    if (isDisposed() || !pixels.hasAllPixels())
         return;
     const bool isInside = x >= 0 && y >= 0 && pixels.width <= _width - x && pixels.height <= _height - y;
-    const Pixels part = isInside || pixels.hasLight() ? Pixels{} : cut(pixels, x, y, _width, _height);
+    const Pixels part = isInside || pixels.hasLuma() ? Pixels{} : cropToPage(pixels, x, y, _width, _height);
     const Pixels& written = isInside ? pixels : part;
-    if (!written.isWhole())
+    if (!written.hasAllPixels())
         return;
-    if (!_memory && isInside && pixels.width == _width && pixels.height == _height)
-        takeMemory(pixels.hasLight()); // without loading the old pixels, since all are replaced
-    memory()->write(x, y, written);
-    if (!_again)
-        keep(x, y, written);
+    if (!_gpuTexture && isInside && pixels.width == _width && pixels.height == _height)
+        createGpuTexture(pixels.hasLuma()); // without loading the old pixels, since all are replaced
+    gpuTexture()->write(x, y, written);
+    if (!_reload)
+        keepPixels(x, y, written);
 }
 
-void TexturePage::keep(int x, int y, const Pixels& pixels)
+void TexturePage::keepPixels(int x, int y, const Pixels& pixels)
 {
     if (pixels.width == _width && pixels.height == _height) {
-        _copy = pixels;
+        _pixels = pixels;
         return;
     }
-    if (_copy.rgba.empty())
-        _copy = {_width, _height, std::vector<uint8_t>(static_cast<size_t>(_width) * static_cast<size_t>(_height) * 4)};
+    if (_pixels.rgba.empty())
+        _pixels = {_width, _height,
+                   std::vector<uint8_t>(static_cast<size_t>(_width) * static_cast<size_t>(_height) * 4)};
     for (int row = 0; row < pixels.height; ++row)
         std::copy_n(pixels.rgba.begin() + static_cast<ptrdiff_t>(row) * pixels.width * 4, pixels.width * 4,
-                    _copy.rgba.begin() + (static_cast<ptrdiff_t>(y + row) * _width + x) * 4);
+                    _pixels.rgba.begin() + (static_cast<ptrdiff_t>(y + row) * _width + x) * 4);
 }
 
-void TexturePage::takeMemory(bool hasLight)
+void TexturePage::createGpuTexture(bool hasLight)
 {
     using Kind = GpuTexture::Kind;
-    const Kind kind = hasLight ? Kind::LIGHT_AND_COLORS : _hasMipmaps ? Kind::WITH_MIPMAPS : Kind::PLAIN;
-    _memory = std::make_unique<GpuTexture>(_width, _height, kind);
-    _id = _memory->id();
+    const Kind kind = hasLight ? Kind::LUMA_CHROMA : _hasMipmaps ? Kind::WITH_MIPMAPS : Kind::PLAIN;
+    _gpuTexture = std::make_unique<GpuTexture>(_width, _height, kind);
+    _id = _gpuTexture->id();
 }
 
-void TexturePage::renew()
+void TexturePage::onContextRenewed()
 {
-    if (_memory)
-        fill();
+    if (_gpuTexture)
+        loadPixels();
 }
 
-void TexturePage::fill()
+void TexturePage::loadPixels()
 {
-    const Pixels pixels = _again ? _again() : _copy;
-    const bool isGood = pixels.isWhole() && pixels.width <= _width && pixels.height <= _height;
-    takeMemory(isGood && pixels.hasLight());
+    const Pixels pixels = _reload ? _reload() : _pixels;
+    const bool isGood = pixels.hasAllPixels() && pixels.width <= _width && pixels.height <= _height;
+    createGpuTexture(isGood && pixels.hasLuma());
     if (isGood)
-        _memory->write(0, 0, pixels);
+        _gpuTexture->write(0, 0, pixels);
     else
-        _memory->clear();
+        _gpuTexture->clear();
 }
 
 void TexturePage::dispose()
 {
-    _memory.reset();
-    _id = GONE;
-    _copy = {};
-    _again = nullptr;
+    _gpuTexture.reset();
+    _id = DISPOSED_ID;
+    _pixels = {};
+    _reload = nullptr;
 }

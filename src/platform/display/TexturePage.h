@@ -15,11 +15,11 @@ public:
     int width() const { return _width; }
     int height() const { return _height; }
     /// The id for `DrawState::texture`. After `dispose` it is `DISPOSED_ID`, which is drawn as transparent.
-    uint32_t id() { return _id ? _id : (fill(), _id); }
-    static constexpr uint32_t GONE = 0xffffffff;
-    bool isGone() const { return _id == GONE; }
-    GpuTexture* memory() { return id(), _memory.get(); }
-    bool isOpaque() const { return _memory && _memory->isOpaque(); }
+    uint32_t id() { return _id ? _id : (loadPixels(), _id); }
+    static constexpr uint32_t DISPOSED_ID = 0xffffffff;
+    bool isDisposed() const { return _id == DISPOSED_ID; }
+    GpuTexture* gpuTexture() { return id(), _gpuTexture.get(); }
+    bool isOpaque() const { return _gpuTexture && _gpuTexture->isOpaque(); }
 
     void write(int x, int y, const Pixels& pixels);
     void dispose();
@@ -28,13 +28,13 @@ private:
     int _width;
     int _height;
     bool _hasMipmaps;
-    std::function<Pixels()> _again;
-    Pixels _copy; // only used if there is no `_reload`
-    std::unique_ptr<GpuTexture> _memory;
+    std::function<Pixels()> _reload;
+    Pixels _pixels; // only used if there is no `_reload`
+    std::unique_ptr<GpuTexture> _gpuTexture;
     uint32_t _id = 0; // 0 until `_gpuTexture` is created
 
-    void keep(int x, int y, const Pixels& pixels);
-    void takeMemory(bool hasLight);
-    void fill();
-    void renew();
+    void keepPixels(int x, int y, const Pixels& pixels);
+    void createGpuTexture(bool hasLight);
+    void loadPixels();
+    void onContextRenewed();
 };

@@ -7,23 +7,23 @@
 struct EventSender::Listener {
     Lifetime owner;
     Method method;
-    Answer answer;
+    Callback callback;
     bool isRemoved = false;
 
-    bool isThere() const { return !isRemoved && !owner.isOver(); }
+    bool isActive() const { return !isRemoved && !owner.hasEnded(); }
 };
 
 /// All listeners of one event type. The list is not cleaned up while an event of this type is being sent.
-struct EventSender::Line {
+struct EventSender::ListenerList {
     std::string type;
     const void* tag;
     std::vector<std::shared_ptr<Listener>> listeners;
-    int underWay = 0;
+    int sendDepth = 0;
 
-    void tidy()
+    void removeEnded()
     {
         const auto isThere = [](const auto& listener) { return listener->isThere(); };
-        if (underWay != 0 || std::ranges::all_of(listeners, isThere))
+        if (sendDepth != 0 || std::ranges::all_of(listeners, isThere))
             return;
         const auto gone = std::stable_partition(listeners.begin(), listeners.end(), isThere);
         const std::vector rest(std::make_move_iterator(gone), std::make_move_iterator(listeners.end()));
@@ -33,99 +33,99 @@ struct EventSender::Line {
     }
 };
 
-struct EventSender::Lines {
-    std::vector<std::unique_ptr<Line>> all;
+struct EventSender::ListenerLists {
+    std::vector<std::unique_ptr<ListenerList>> all;
 };
 
 EventSender::~EventSender()
 {
-    if (!_lines)
+    if (!_listenerLists)
         return;
-    for (const auto& line : _lines->all) // if an event is being sent, the remaining listeners are not called
+    for (const auto& line : _listenerLists->all) // if an event is being sent, the remaining listeners are not called
         for (const auto& listener : line->listeners)
             listener->isRemoved = true;
 }
 
-EventSender::Line* EventSender::find(std::string_view type, const void* tag) const
+EventSender::ListenerList* EventSender::find(std::string_view type, const void* tag) const
 {
-    if (!_lines)
+    if (!_listenerLists)
         return nullptr;
-    for (const auto& line : _lines->all)
+    for (const auto& line : _listenerLists->all)
         if (line->tag == tag && line->type == type)
             return line.get();
     return nullptr;
 }
 
-void EventSender::add(std::string_view type, const void* tag, const Owner& owner, Method method, Answer answer)
+void EventSender::add(std::string_view type, const void* tag, const Owner& owner, Method method, Callback answer)
 {
     Lifetime life = owner.lifetime();
-    if (life.isOver())
+    if (life.hasEnded())
         return;
-    Line* line = find(type, tag);
+    ListenerList* line = find(type, tag);
     if (!line) {
-        if (!_lines)
-            _lines = std::make_shared<Lines>();
-        line = _lines->all.emplace_back(new Line{std::string(type), tag, {}}).get();
+        if (!_listenerLists)
+            _listenerLists = std::make_shared<ListenerLists>();
+        line = _listenerLists->all.emplace_back(new ListenerList{std::string(type), tag, {}}).get();
     }
-    line->tidy();
+    line->removeEnded();
     for (const auto& listener : line->listeners)
-        if (listener->isThere() && listener->owner == life && listener->method == method)
+        if (listener->isActive() && listener->owner == life && listener->method == method)
             return;
     line->listeners.push_back(std::make_shared<Listener>(Listener{std::move(life), method, std::move(answer)}));
 }
 
 void EventSender::remove(std::string_view type, const void* tag, const Owner& owner, Method method)
 {
-    Line* line = find(type, tag);
+    ListenerList* line = find(type, tag);
     if (!line)
         return;
     for (const auto& listener : line->listeners)
         if (listener->owner == owner.lifetime() && listener->method == method)
             listener->isRemoved = true;
-    line->tidy();
+    line->removeEnded();
 }
 
 void EventSender::removeListeners(const Owner& owner)
 {
-    if (!_lines)
+    if (!_listenerLists)
         return;
-    for (const auto& line : _lines->all) {
+    for (const auto& line : _listenerLists->all) {
         for (const auto& listener : line->listeners)
             if (listener->owner == owner.lifetime())
                 listener->isRemoved = true;
-        line->tidy();
+        line->removeEnded();
     }
 }
 
 void EventSender::removeAll(std::string_view type, const void* tag)
 {
-    Line* line = find(type, tag);
+    ListenerList* line = find(type, tag);
     if (!line)
         return;
     for (const auto& listener : line->listeners)
         listener->isRemoved = true;
-    line->tidy();
+    line->removeEnded();
 }
 
 bool EventSender::has(std::string_view type, const void* tag) const
 {
-    const Line* line = find(type, tag);
+    const ListenerList* line = find(type, tag);
     return line && std::ranges::any_of(line->listeners, [](const auto& listener) { return listener->isThere(); });
 }
 
 void EventSender::call(std::string_view type, const void* tag, const void* event)
 {
-    Line* line = find(type, tag);
+    ListenerList* line = find(type, tag);
     if (!line)
         return;
-    const std::shared_ptr<Lines> kept = _lines; // in case a listener destroys this sender
+    const std::shared_ptr<ListenerLists> kept = _listenerLists; // in case a listener destroys this sender
     const size_t count = line->listeners.size();
-    ++line->underWay;
+    ++line->sendDepth;
     for (size_t i = 0; i < count; ++i) {
         const std::shared_ptr<Listener> listener = line->listeners[i];
-        if (listener->isThere())
-            listener->answer(event);
+        if (listener->isActive())
+            listener->callback(event);
     }
-    --line->underWay;
-    line->tidy();
+    --line->sendDepth;
+    line->removeEnded();
 }

@@ -77,12 +77,12 @@ public:
     }
 
 private:
-    using Answer = std::function<void(const void* event)>;
+    using Callback = std::function<void(const void* event)>;
     struct Listener;
-    struct Line;
-    struct Lines;
+    struct ListenerList;
+    struct ListenerLists;
 
-    std::shared_ptr<Lines> _lines;
+    std::shared_ptr<ListenerLists> _listenerLists;
 
     template <class E>
     static const void* tag()
@@ -90,8 +90,8 @@ private:
         static char own;
         return &own;
     }
-    Line* find(std::string_view type, const void* tag) const;
-    void add(std::string_view type, const void* tag, const Owner& owner, Method method, Answer answer);
+    ListenerList* find(std::string_view type, const void* tag) const;
+    void add(std::string_view type, const void* tag, const Owner& owner, Method method, Callback answer);
     void remove(std::string_view type, const void* tag, const Owner& owner, Method method);
     void removeAll(std::string_view type, const void* tag);
     bool has(std::string_view type, const void* tag) const;

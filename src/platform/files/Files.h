@@ -6,8 +6,8 @@
 /// The two folders that the game uses.
 class Files : public Current<Files> {
 public:
-    Files(std::filesystem::path packaged, std::filesystem::path own, bool isDecodedLate = false)
-        : packaged(packaged), own(own), isDecodedLate(isDecodedLate)
+    Files(std::filesystem::path packaged, std::filesystem::path writable, bool decodesOnDemand = false)
+        : packaged(packaged), own(writable), isDecodedLate(decodesOnDemand)
     {
     }
 

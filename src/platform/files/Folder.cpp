@@ -70,7 +70,7 @@ void makeFolders(const fs::path& path)
 }
 
 /// A unique temporary name for each write, so that two threads never write the same file.
-fs::path besides(const fs::path& file)
+fs::path temporaryName(const fs::path& file)
 {
     static std::atomic<unsigned> count = 0;
     fs::path other = file;
@@ -78,22 +78,22 @@ fs::path besides(const fs::path& file)
     return other;
 }
 
-bool isHalfWritten(std::string_view name)
+bool isTemporary(std::string_view name)
 {
     return name.ends_with(".new");
 }
 
 /// A temporary file that is older than a minute: its process has ended before the write was complete.
-bool isLeftBehind(const fs::directory_entry& file)
+bool isAbandoned(const fs::directory_entry& file)
 {
     std::error_code error;
-    return isHalfWritten(file.path().filename().string()) && file.is_regular_file(error) &&
+    return isTemporary(file.path().filename().string()) && file.is_regular_file(error) &&
            fs::file_time_type::clock::now() - file.last_write_time(error) > std::chrono::minutes(1);
 }
 
 } // namespace
 
-std::optional<fs::path> Folder::find(std::string_view path) const
+std::optional<fs::path> Folder::resolve(std::string_view path) const
 {
     if (path.find('\0') != path.npos)
         return {};
@@ -112,7 +112,7 @@ std::optional<fs::path> Folder::find(std::string_view path) const
 
 std::optional<std::string> Folder::read(std::string_view path, size_t most) const
 {
-    const auto place = find(path);
+    const auto place = resolve(path);
     if (!place)
         return {};
     const OpenFile file(*place, O_RDONLY | O_NONBLOCK);
@@ -122,7 +122,7 @@ std::optional<std::string> Folder::read(std::string_view path, size_t most) cons
 bool Folder::has(std::string_view path) const
 {
     std::error_code error;
-    const auto place = find(path);
+    const auto place = resolve(path);
     return place && fs::is_regular_file(*place, error);
 }
 
@@ -131,7 +131,7 @@ std::vector<std::string> Folder::names() const
     std::vector<std::string> names;
     std::error_code error;
     for (fs::directory_iterator entry(_root, error), end; !error && entry != end; entry.increment(error))
-        if (std::string name = entry->path().filename().string(); entry->is_regular_file() && !isHalfWritten(name))
+        if (std::string name = entry->path().filename().string(); entry->is_regular_file() && !isTemporary(name))
             names.push_back(std::move(name));
     std::ranges::sort(names);
     return names;
@@ -139,11 +139,11 @@ std::vector<std::string> Folder::names() const
 
 bool Folder::write(std::string_view path, std::string_view bytes) const
 {
-    const auto place = find(path);
+    const auto place = resolve(path);
     if (!place)
         return false;
     makeFolders(place->parent_path());
-    const fs::path fresh = besides(*place);
+    const fs::path fresh = temporaryName(*place);
     OpenFile file(fresh, O_WRONLY | O_CREAT | O_TRUNC |
                              O_NOFOLLOW); // an earlier process with the same id may have left such a file
     if (!file)
@@ -158,17 +158,17 @@ bool Folder::write(std::string_view path, std::string_view bytes) const
            errno == EINVAL; // EINVAL: this file system can't flush folders and doesn't need to
 }
 
-void Folder::tidy() const
+void Folder::removeTemporaryFiles() const
 {
     std::error_code error;
     for (fs::directory_iterator entry(_root, error), end; !error && entry != end; entry.increment(error))
-        if (isLeftBehind(*entry))
+        if (isAbandoned(*entry))
             ::unlink(entry->path().c_str());
 }
 
-void Folder::keepWithin(uintmax_t bytes) const
+void Folder::limitSize(uintmax_t bytes) const
 {
-    tidy();
+    removeTemporaryFiles();
     std::error_code error;
     std::vector<std::pair<fs::file_time_type, fs::path>> files;
     for (const std::string& name : names())
@@ -182,7 +182,7 @@ void Folder::keepWithin(uintmax_t bytes) const
 
 bool Folder::remove(std::string_view path) const
 {
-    const auto place = find(path);
+    const auto place = resolve(path);
     if (!place)
         return true;
     return ::unlink(place->c_str()) == 0 || errno == ENOENT || errno == ENOTDIR;

@@ -25,14 +25,14 @@ public:
     /// Returns true if the file no longer exists, also if it never did.
     bool remove(std::string_view path) const;
     /// Removes temporary files of interrupted writes.
-    void tidy() const;
+    void removeTemporaryFiles() const;
     /// Deletes the oldest files until the rest takes at most `bytes` bytes.
-    void keepWithin(uintmax_t bytes) const;
+    void limitSize(uintmax_t bytes) const;
 
     Folder folder(std::string_view name) const { return Folder(_root / name); }
 
 private:
     std::filesystem::path _root;
 
-    std::optional<std::filesystem::path> find(std::string_view path) const;
+    std::optional<std::filesystem::path> resolve(std::string_view path) const;
 };

@@ -16,16 +16,16 @@ struct DrawState {
     };
     /// A colour matrix of three rows. Each row has the factors of red, green, blue and alpha that add up to the new
     /// red, green or blue.
-    using Colors = std::array<float, 12>;
-    static constexpr Colors SAME_COLORS{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0};
+    using ColorMatrix = std::array<float, 12>;
+    static constexpr ColorMatrix UNCHANGED_COLORS{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0};
 
     uint32_t texture = 0; // `GpuTexture::id`, or 0
     bool isSmooth = true;
     Blend blend = Blend::OVER;
     Stencil stencil = Stencil::IGNORED;
-    uint8_t depth = 0; // the number of masks around the quads
+    uint8_t maskDepth = 0; // the number of masks around the quads
     Clip clip;
-    Colors colors = SAME_COLORS;
+    ColorMatrix colorMatrix = UNCHANGED_COLORS;
 
     friend bool operator==(const DrawState&, const DrawState&) = default;
 };
@@ -33,5 +33,5 @@ struct DrawState {
 /// Draws all quads from the index `first` up to the `first` of the next command.
 struct DrawCommand {
     DrawState state;
-    uint32_t first = 0;
+    uint32_t firstQuad = 0;
 };

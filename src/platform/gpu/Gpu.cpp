@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr size_t MOST_PIECES = 16384; // limited by the 16-bit indices of the corners
+constexpr size_t MAX_QUADS_PER_CALL = 16384; // limited by the 16-bit indices of the corners
 
-constexpr const char* CORNERS = R"(#version 300 es
+constexpr const char* VERTEX_SHADER = R"(#version 300 es
 layout(location = 0) in highp vec2 place;
 layout(location = 1) in highp vec2 texturePlace;
 layout(location = 2) in lowp vec4 cornerColor;
@@ -26,7 +26,7 @@ void main()
 }
 )";
 
-constexpr const char* PICTURE = R"(
+constexpr const char* FRAGMENT_SHADER = R"(
 uniform lowp sampler2D page;
 uniform lowp sampler2D colors;
 uniform highp vec4 rows[3];
@@ -56,7 +56,7 @@ void main()
 }
 )";
 
-constexpr const char* BLUR = R"(
+constexpr const char* BLUR_SHADER = R"(
 uniform lowp sampler2D page;
 uniform highp vec4 rows[3]; // the first row: distance between samples (x, y), samples per side, blur radius in samples; the second: strength
 in highp vec2 at;
@@ -75,7 +75,7 @@ void main()
 }
 )";
 
-enum Kind { PLAIN_PICTURE, COLORED_PICTURE, MASK_PICTURE, COLORED_MASK, LIGHT_PICTURE, SOFT_PICTURE, KINDS };
+enum ProgramKind { PLAIN, WITH_COLOR_MATRIX, MASK, MASK_WITH_COLOR_MATRIX, LUMA_CHROMA, BLURRED, PROGRAM_COUNT };
 
 GLuint compile(GLenum stage, const std::string& source)
 {
@@ -99,19 +99,19 @@ struct Gpu::Program {
     GLuint name = 0;
     GLint projection = 0;
     GLint rows = 0;
-    std::array<float, 4> projected{}; // the last value of the uniform `projection`
+    std::array<float, 4> currentProjection{}; // the last value of the uniform `projection`
 
-    void make(Kind kind)
+    void make(ProgramKind kind)
     {
         std::string source = "#version 300 es\n";
-        if (kind == COLORED_PICTURE || kind == COLORED_MASK || kind == LIGHT_PICTURE)
+        if (kind == WITH_COLOR_MATRIX || kind == MASK_WITH_COLOR_MATRIX || kind == LUMA_CHROMA)
             source += "#define COLORS\n";
-        if (kind == MASK_PICTURE || kind == COLORED_MASK)
+        if (kind == MASK || kind == MASK_WITH_COLOR_MATRIX)
             source += "#define MASK\n";
-        if (kind == LIGHT_PICTURE)
+        if (kind == LUMA_CHROMA)
             source += "#define LUMA_CHROMA\n";
-        const GLuint corners = compile(GL_VERTEX_SHADER, CORNERS);
-        const GLuint pixels = compile(GL_FRAGMENT_SHADER, source + (kind == SOFT_PICTURE ? BLUR : PICTURE));
+        const GLuint corners = compile(GL_VERTEX_SHADER, VERTEX_SHADER);
+        const GLuint pixels = compile(GL_FRAGMENT_SHADER, source + (kind == BLURRED ? BLUR_SHADER : FRAGMENT_SHADER));
         name = glCreateProgram();
         glAttachShader(name, corners);
         glAttachShader(name, pixels);
@@ -120,33 +120,33 @@ struct Gpu::Program {
         glDeleteShader(pixels);
         projection = glGetUniformLocation(name, "projection");
         rows = glGetUniformLocation(name, "rows");
-        projected = {};
+        currentProjection = {};
         glUseProgram(name);
         glUniform1i(glGetUniformLocation(name, "colors"), 1);
     }
 };
 
-Gpu::Gpu() : _programs(new Program[KINDS])
+Gpu::Gpu() : _programs(new Program[PROGRAM_COUNT])
 {
-    makeObjects();
+    createGpuObjects();
 }
 
 Gpu::~Gpu()
 {
     for (auto& [id, texture] : _textures) // textures that still exist can't be drawn any more
-        texture->_name = 0;
+        texture->_glTexture = 0;
 }
 
-void Gpu::makeObjects()
+void Gpu::createGpuObjects()
 {
     GLint screen = 0;
     glGetIntegerv(GL_FRAMEBUFFER_BINDING, &screen);
-    _screen = static_cast<unsigned>(screen);
-    for (int kind = 0; kind < KINDS; ++kind)
-        _programs[kind].make(static_cast<Kind>(kind));
+    _windowFramebuffer = static_cast<unsigned>(screen);
+    for (int kind = 0; kind < PROGRAM_COUNT; ++kind)
+        _programs[kind].make(static_cast<ProgramKind>(kind));
     std::vector<uint16_t> indices;
-    indices.reserve(MOST_PIECES * 6);
-    for (size_t piece = 0; piece < MOST_PIECES; ++piece)
+    indices.reserve(MAX_QUADS_PER_CALL * 6);
+    for (size_t piece = 0; piece < MAX_QUADS_PER_CALL; ++piece)
         for (const size_t corner : {0, 1, 2, 2, 1, 3})
             indices.push_back(static_cast<uint16_t>(piece * 4 + corner));
     glGenBuffers(8, _buffers);
@@ -156,8 +156,8 @@ void Gpu::makeObjects()
                  GL_STATIC_DRAW);
     for (GLuint attribute = 0; attribute < 3; ++attribute)
         glEnableVertexAttribArray(attribute);
-    glGenTextures(1, &_nothing);
-    glBindTexture(GL_TEXTURE_2D, _nothing);
+    glGenTextures(1, &_transparentTexture);
+    glBindTexture(GL_TEXTURE_2D, _transparentTexture);
     const uint32_t transparent = 0;
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA, 1, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, &transparent);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
@@ -165,17 +165,17 @@ void Gpu::makeObjects()
     glEnable(GL_BLEND);
 }
 
-void Gpu::renew()
+void Gpu::onNewContext()
 {
     for (auto& [id, texture] : _textures)
-        texture->_name = texture->_colors = texture->_target = texture->_stencil = 0;
+        texture->_glTexture = texture->_chromaTexture = texture->_framebuffer = texture->_stencilBuffer = 0;
     _textures.clear();
     _textureMemory = 0;
-    makeObjects();
-    ++_contexts;
+    createGpuObjects();
+    ++_contextNumber;
     ++_textureChanges;
     send(GpuEvent::CONTEXT_RENEWED);
-    send(GpuEvent::TEXTURES_BACK);
+    send(GpuEvent::TEXTURES_RESTORED);
 }
 
 void Gpu::draw(GpuTexture* target, int width, int height, std::span<const GpuVertex> corners,
@@ -184,12 +184,12 @@ void Gpu::draw(GpuTexture* target, int width, int height, std::span<const GpuVer
     const bool hasMasks = std::ranges::any_of(
         commands, [](const DrawCommand& command) { return command.state.stencil != DrawState::Stencil::IGNORED; });
     if (target) {
-        if (!target->_name)
+        if (!target->_glTexture)
             return;
-        target->makeTarget(hasMasks);
+        target->bindFramebuffer(hasMasks);
         ++_textureChanges;
     } else {
-        glBindFramebuffer(GL_FRAMEBUFFER, _screen);
+        glBindFramebuffer(GL_FRAMEBUFFER, _windowFramebuffer);
     }
     glViewport(0, 0, width, height);
     glDisable(GL_SCISSOR_TEST);
@@ -209,41 +209,42 @@ void Gpu::draw(GpuTexture* target, int width, int height, std::span<const GpuVer
     glEnable(GL_SCISSOR_TEST);
     const DrawState* before = nullptr;
     for (size_t i = 0; i < commands.size(); ++i) {
-        set(commands[i].state, before, target ? 0 : height);
+        applyState(commands[i].state, before, target ? 0 : height);
         before = &commands[i].state;
-        drawPieces(commands[i].first, i + 1 < commands.size() ? commands[i + 1].first : corners.size() / 4);
+        drawQuads(commands[i].firstQuad, i + 1 < commands.size() ? commands[i + 1].firstQuad : corners.size() / 4);
     }
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     if (hasMasks || !target) { // saves time on phones: the stencil buffer is not written to memory
-        const GLenum stencil = target || _screen ? GL_STENCIL_ATTACHMENT : GL_STENCIL;
+        const GLenum stencil = target || _windowFramebuffer ? GL_STENCIL_ATTACHMENT : GL_STENCIL;
         glInvalidateFramebuffer(GL_FRAMEBUFFER, 1, &stencil);
     }
 }
 
 void Gpu::upload(std::span<const GpuVertex> corners)
 {
-    glBindBuffer(GL_ARRAY_BUFFER, _buffers[_turn++ % std::size(_buffers)]);
+    glBindBuffer(GL_ARRAY_BUFFER, _buffers[_nextBuffer++ % std::size(_buffers)]);
     glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(corners.size_bytes()), corners.data(), GL_STREAM_DRAW);
-    pointTo(0);
+    setFirstCorner(0);
 }
 
-void Gpu::pointTo(size_t firstCorner) const
+void Gpu::setFirstCorner(size_t firstCorner) const
 {
     const auto offset = [&](size_t field) {
         return reinterpret_cast<const void*>(firstCorner * sizeof(GpuVertex) + field);
     };
     glVertexAttribPointer(0, 2, GL_FLOAT, GL_FALSE, sizeof(GpuVertex), offset(offsetof(GpuVertex, x)));
     glVertexAttribPointer(1, 2, GL_UNSIGNED_SHORT, GL_FALSE, sizeof(GpuVertex),
-                          offset(offsetof(GpuVertex, texturePlace)));
+                          offset(offsetof(GpuVertex, textureCoordinates)));
     glVertexAttribPointer(2, 4, GL_UNSIGNED_BYTE, GL_TRUE, sizeof(GpuVertex), offset(offsetof(GpuVertex, color)));
 }
 
-void Gpu::drawPieces(size_t first, size_t end)
+void Gpu::drawQuads(size_t first, size_t end)
 {
     while (first < end) {
-        const size_t page = first / MOST_PIECES * MOST_PIECES, last = std::min(end, page + MOST_PIECES);
+        const size_t page = first / MAX_QUADS_PER_CALL * MAX_QUADS_PER_CALL,
+                     last = std::min(end, page + MAX_QUADS_PER_CALL);
         if (page == first && page != 0)
-            pointTo(page * 4);
+            setFirstCorner(page * 4);
         glDrawElements(GL_TRIANGLES, static_cast<GLsizei>((last - first) * 6), GL_UNSIGNED_SHORT,
                        reinterpret_cast<const void*>((first - page) * 6 * sizeof(uint16_t)));
         ++_drawCalls;
@@ -251,22 +252,23 @@ void Gpu::drawPieces(size_t first, size_t end)
     }
 }
 
-void Gpu::set(const DrawState& state, const DrawState* before, int flippedHeight)
+void Gpu::applyState(const DrawState& state, const DrawState* before, int flippedHeight)
 {
     const bool isMask = state.stencil >= DrawState::Stencil::ADD_MASK;
     const auto texture = _textures.find(state.texture);
-    const bool isLight = !isMask && texture != _textures.end() && texture->second->_colors; // masks only need the alpha
-    const bool isColored = isLight || state.colors != DrawState::SAME_COLORS;
+    const bool isLight =
+        !isMask && texture != _textures.end() && texture->second->_chromaTexture; // masks only need the alpha
+    const bool isColored = isLight || state.colorMatrix != DrawState::UNCHANGED_COLORS;
     // `isMask * 2 + isColored` is the index of one of the first four kinds.
-    Program& program = _programs[isLight ? LIGHT_PICTURE : isMask * 2 + isColored];
-    if (!before || _program != program.name)
-        glUseProgram(_program = program.name);
-    if (program.projected != _projection) {
-        program.projected = _projection;
+    Program& program = _programs[isLight ? LUMA_CHROMA : isMask * 2 + isColored];
+    if (!before || _currentProgram != program.name)
+        glUseProgram(_currentProgram = program.name);
+    if (program.currentProjection != _projection) {
+        program.currentProjection = _projection;
         glUniform4fv(program.projection, 1, _projection.data());
     }
     if (isColored)
-        glUniform4fv(program.rows, 3, state.colors.data());
+        glUniform4fv(program.rows, 3, state.colorMatrix.data());
     if (!before || before->texture != state.texture || before->isSmooth != state.isSmooth)
         setTexture(state);
     if (!before || before->blend != state.blend || before->texture != state.texture)
@@ -275,7 +277,7 @@ void Gpu::set(const DrawState& state, const DrawState* before, int flippedHeight
         const DrawState::Clip& clip = state.clip;
         glScissor(clip.x, flippedHeight ? flippedHeight - clip.y - clip.height : clip.y, clip.width, clip.height);
     }
-    if (!before || before->stencil != state.stencil || before->depth != state.depth)
+    if (!before || before->stencil != state.stencil || before->maskDepth != state.maskDepth)
         setStencil(state);
 }
 
@@ -283,16 +285,16 @@ void Gpu::setTexture(const DrawState& state)
 {
     const auto found = _textures.find(state.texture);
     if (found == _textures.end()) {
-        glBindTexture(GL_TEXTURE_2D, _nothing);
+        glBindTexture(GL_TEXTURE_2D, _transparentTexture);
         return;
     }
     GpuTexture& texture = *found->second;
-    if (texture._colors) {
+    if (texture._chromaTexture) {
         glActiveTexture(GL_TEXTURE1);
-        glBindTexture(GL_TEXTURE_2D, texture._colors);
+        glBindTexture(GL_TEXTURE_2D, texture._chromaTexture);
         glActiveTexture(GL_TEXTURE0);
     }
-    glBindTexture(GL_TEXTURE_2D, texture._name);
+    glBindTexture(GL_TEXTURE_2D, texture._glTexture);
     if (texture._isShownSmooth == state.isSmooth)
         return;
     texture._isShownSmooth = state.isSmooth;
@@ -322,7 +324,7 @@ void Gpu::setStencil(const DrawState& state) const
         return;
     }
     glEnable(GL_STENCIL_TEST);
-    glStencilFunc(GL_EQUAL, state.depth, 0xff);
+    glStencilFunc(GL_EQUAL, state.maskDepth, 0xff);
     glStencilOp(GL_KEEP, GL_KEEP,
                 state.stencil == Stencil::ADD_MASK      ? GL_INCR
                 : state.stencil == Stencil::REMOVE_MASK ? GL_DECR
@@ -331,17 +333,17 @@ void Gpu::setStencil(const DrawState& state) const
 
 void Gpu::blur(const GpuTexture& source, GpuTexture& target, double x, double y, double strength)
 {
-    if (!source._name || !target._name)
+    if (!source._glTexture || !target._glTexture)
         return;
-    target.makeTarget(false);
+    target.bindFramebuffer(false);
     ++_textureChanges;
     const float w = static_cast<float>(target._width), h = static_cast<float>(target._height);
-    const GpuVertex whole[] = {{0, 0, GpuVertex::pack(0, 0), 0},
-                               {w, 0, GpuVertex::pack(1, 0), 0},
-                               {0, h, GpuVertex::pack(0, 1), 0},
-                               {w, h, GpuVertex::pack(1, 1), 0}};
+    const GpuVertex whole[] = {{0, 0, GpuVertex::packCoordinates(0, 0), 0},
+                               {w, 0, GpuVertex::packCoordinates(1, 0), 0},
+                               {0, h, GpuVertex::packCoordinates(0, 1), 0},
+                               {w, h, GpuVertex::packCoordinates(1, 1), 0}};
     upload(whole);
-    const Program& program = _programs[SOFT_PICTURE];
+    const Program& program = _programs[BLURRED];
     glUseProgram(program.name);
     glUniform4f(program.projection, 2 / w, 2 / h, -1, -1);
     const double softness = std::max({x, y, 0.01});
@@ -352,8 +354,8 @@ void Gpu::blur(const GpuTexture& source, GpuTexture& target, double x, double y,
     glDisable(GL_SCISSOR_TEST);
     glDisable(GL_STENCIL_TEST);
     glDisable(GL_BLEND);
-    glBindTexture(GL_TEXTURE_2D, source._name);
-    drawPieces(0, 1);
+    glBindTexture(GL_TEXTURE_2D, source._glTexture);
+    drawQuads(0, 1);
     glEnable(GL_BLEND);
 }
 
@@ -361,7 +363,7 @@ Pixels Gpu::readScreen(int width, int height) const
 {
     const size_t row = static_cast<size_t>(width) * 4;
     Pixels pixels{width, height, std::vector<uint8_t>(row * static_cast<size_t>(height))};
-    glBindFramebuffer(GL_FRAMEBUFFER, _screen);
+    glBindFramebuffer(GL_FRAMEBUFFER, _windowFramebuffer);
     glReadPixels(0, 0, width, height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.rgba.data());
     for (size_t top = 0, bottom = static_cast<size_t>(height) - 1; top < bottom; ++top, --bottom)
         std::swap_ranges(&pixels.rgba[top * row], &pixels.rgba[top * row] + row, &pixels.rgba[bottom * row]);

@@ -16,7 +16,7 @@ struct GpuEvent {
     /// Textures upload their pixels again when they get this event.
     static constexpr EventType<GpuEvent> CONTEXT_RENEWED{"contextRenewed"};
     /// Sent after `CONTEXT_RENEWED`, when all textures can be drawn again.
-    static constexpr EventType<GpuEvent> TEXTURES_BACK{"texturesBack"};
+    static constexpr EventType<GpuEvent> TEXTURES_RESTORED{"texturesBack"};
 };
 
 /// The graphics card. Only this class and `GpuTexture` call OpenGL ES 3.0. The owner has to create the graphics context
@@ -36,11 +36,11 @@ public:
     Pixels readScreen(int width, int height) const;
 
     /// Call this after a new graphics context was created, because the device has lost the old one.
-    void renew();
+    void onNewContext();
 
     /// The number of the graphics context. It grows when a new one was created. Pictures that were drawn into textures
     /// before are lost then.
-    unsigned contexts() const { return _contexts; }
+    unsigned contextNumber() const { return _contextNumber; }
     /// Grows whenever the pixels of a texture change, because the window may have to be drawn again then.
     unsigned textureChanges() const { return _textureChanges; }
     int drawCalls() const { return _drawCalls; }         // since the program's start
@@ -53,22 +53,22 @@ private:
     std::unordered_map<uint32_t, GpuTexture*> _textures;
     std::unique_ptr<Program[]> _programs;
     unsigned _buffers[8] = {};
-    unsigned _turn = 0;
-    unsigned _screen = 0;               // the window's framebuffer, which is not 0 on some devices
-    unsigned _program = 0;              // the current shader program
+    unsigned _nextBuffer = 0;
+    unsigned _windowFramebuffer = 0;    // the window's framebuffer, which is not 0 on some devices
+    unsigned _currentProgram = 0;       // the current shader program
     std::array<float, 4> _projection{}; // from pixels to OpenGL coordinates: factors (x, y), then offsets (x, y)
     unsigned _indices = 0;
-    unsigned _nothing = 0; // a transparent pixel, drawn instead of missing textures
-    unsigned _contexts = 1;
+    unsigned _transparentTexture = 0; // a transparent pixel, drawn instead of missing textures
+    unsigned _contextNumber = 1;
     unsigned _textureChanges = 0;
     int _drawCalls = 0;
     int _textureMemory = 0;
 
-    void makeObjects();
+    void createGpuObjects();
     void upload(std::span<const GpuVertex> corners);
-    void pointTo(size_t firstCorner) const;
-    void drawPieces(size_t first, size_t end);
-    void set(const DrawState& state, const DrawState* before, int flippedHeight);
+    void setFirstCorner(size_t firstCorner) const;
+    void drawQuads(size_t first, size_t end);
+    void applyState(const DrawState& state, const DrawState* before, int flippedHeight);
     void setTexture(const DrawState& state);
     void setBlend(const DrawState& state) const;
     void setStencil(const DrawState& state) const;

@@ -4,7 +4,7 @@
 
 namespace {
 
-bool hasNoHoles(const Pixels& pixels)
+bool isFullyOpaque(const Pixels& pixels)
 {
     for (size_t alpha = 3; alpha < pixels.rgba.size(); alpha += 4)
         if (pixels.rgba[alpha] != 255)
@@ -44,36 +44,36 @@ GpuTexture::GpuTexture(int width, int height, Kind kind) : _width(width), _heigh
         return;
     Gpu& gpu = Gpu::current();
     gpu._textures[_id] = this;
-    gpu._textureMemory += memory();
-    if (kind == Kind::LIGHT_AND_COLORS) {
-        _name = makeTexture(GL_R8, width, height, GL_RED);
-        _colors = makeTexture(GL_RG8, (width + 1) / 2, (height + 1) / 2, GL_RG);
+    gpu._textureMemory += memorySize();
+    if (kind == Kind::LUMA_CHROMA) {
+        _glTexture = makeTexture(GL_R8, width, height, GL_RED);
+        _chromaTexture = makeTexture(GL_RG8, (width + 1) / 2, (height + 1) / 2, GL_RG);
     } else {
-        _name = makeTexture(GL_RGBA, width, height, GL_RGBA,
-                            kind == Kind::WITH_MIPMAPS ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
+        _glTexture = makeTexture(GL_RGBA, width, height, GL_RGBA,
+                                 kind == Kind::WITH_MIPMAPS ? GL_LINEAR_MIPMAP_LINEAR : GL_LINEAR);
     }
 }
 
 GpuTexture::~GpuTexture()
 {
-    if (!_name || !Gpu::exists())
+    if (!_glTexture || !Gpu::exists())
         return;
     Gpu& gpu = Gpu::current();
     if (gpu._textures.erase(_id) == 0)
         return; // belonged to a lost graphics context
-    gpu._textureMemory -= memory();
+    gpu._textureMemory -= memorySize();
     ++gpu._textureChanges;
-    glDeleteTextures(1, &_name);
-    glDeleteTextures(1, &_colors);
-    glDeleteFramebuffers(1, &_target);
-    glDeleteRenderbuffers(1, &_stencil);
+    glDeleteTextures(1, &_glTexture);
+    glDeleteTextures(1, &_chromaTexture);
+    glDeleteFramebuffers(1, &_framebuffer);
+    glDeleteRenderbuffers(1, &_stencilBuffer);
 }
 
 /// The size of the texture in the graphics card's memory, in bytes.
-int GpuTexture::memory() const
+int GpuTexture::memorySize() const
 {
     switch (_kind) {
-    case Kind::LIGHT_AND_COLORS:
+    case Kind::LUMA_CHROMA:
         return _width * _height + 2 * ((_width + 1) / 2) * ((_height + 1) / 2);
     case Kind::WITH_MIPMAPS:
         return _width * _height * 16 / 3;
@@ -85,26 +85,26 @@ int GpuTexture::memory() const
 void GpuTexture::write(int x, int y, const Pixels& pixels)
 {
     const bool isWhole = pixels.width == _width && pixels.height == _height;
-    const bool isApart = _kind == Kind::LIGHT_AND_COLORS;
-    if (!_name || !Gpu::exists() || isApart != pixels.hasLight() || (isApart && !isWhole))
+    const bool isApart = _kind == Kind::LUMA_CHROMA;
+    if (!_glTexture || !Gpu::exists() || isApart != pixels.hasLuma() || (isApart && !isWhole))
         return;
     if (isApart) {
-        writeTo(_name, 0, 0, _width, _height, GL_RED, pixels.light);
-        writeTo(_colors, 0, 0, pixels.colorWidth(), pixels.colorHeight(), GL_RG, pixels.colors);
+        writeTo(_glTexture, 0, 0, _width, _height, GL_RED, pixels.luma);
+        writeTo(_chromaTexture, 0, 0, pixels.chromaWidth(), pixels.chromaHeight(), GL_RG, pixels.chroma);
     } else {
-        writeTo(_name, x, y, pixels.width, pixels.height, GL_RGBA, pixels.rgba);
+        writeTo(_glTexture, x, y, pixels.width, pixels.height, GL_RGBA, pixels.rgba);
     }
     if (_kind == Kind::WITH_MIPMAPS)
         glGenerateMipmap(GL_TEXTURE_2D);
     ++Gpu::current()._textureChanges;
-    _isOpaque = (isWhole || _isOpaque) && hasNoHoles(pixels);
+    _isOpaque = (isWhole || _isOpaque) && isFullyOpaque(pixels);
 }
 
 void GpuTexture::clear()
 {
-    if (!_name || !Gpu::exists())
+    if (!_glTexture || !Gpu::exists())
         return;
-    makeTarget(false);
+    bindFramebuffer(false);
     glDisable(GL_SCISSOR_TEST);
     glClearColor(0, 0, 0, 0);
     glClear(GL_COLOR_BUFFER_BIT);
@@ -115,30 +115,30 @@ Pixels GpuTexture::read() const
 {
     Pixels pixels{_width, _height,
                   std::vector<uint8_t>(static_cast<size_t>(_width) * static_cast<size_t>(_height) * 4)};
-    if (!_name)
+    if (!_glTexture)
         return pixels;
     GLuint reader = 0;
     glGenFramebuffers(1, &reader);
     glBindFramebuffer(GL_FRAMEBUFFER, reader);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _name, 0);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _glTexture, 0);
     glReadPixels(0, 0, _width, _height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.rgba.data());
     glDeleteFramebuffers(1, &reader);
     return pixels;
 }
 
-void GpuTexture::makeTarget(bool hasMasks)
+void GpuTexture::bindFramebuffer(bool hasMasks)
 {
     _isOpaque = false;
-    if (!_target) {
-        glGenFramebuffers(1, &_target);
-        glBindFramebuffer(GL_FRAMEBUFFER, _target);
-        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _name, 0);
+    if (!_framebuffer) {
+        glGenFramebuffers(1, &_framebuffer);
+        glBindFramebuffer(GL_FRAMEBUFFER, _framebuffer);
+        glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, _glTexture, 0);
     }
-    glBindFramebuffer(GL_FRAMEBUFFER, _target);
-    if (!hasMasks || _stencil)
+    glBindFramebuffer(GL_FRAMEBUFFER, _framebuffer);
+    if (!hasMasks || _stencilBuffer)
         return;
-    glGenRenderbuffers(1, &_stencil);
-    glBindRenderbuffer(GL_RENDERBUFFER, _stencil);
+    glGenRenderbuffers(1, &_stencilBuffer);
+    glBindRenderbuffer(GL_RENDERBUFFER, _stencilBuffer);
     glRenderbufferStorage(GL_RENDERBUFFER, GL_STENCIL_INDEX8, _width, _height);
-    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_STENCIL_ATTACHMENT, GL_RENDERBUFFER, _stencil);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_STENCIL_ATTACHMENT, GL_RENDERBUFFER, _stencilBuffer);
 }

@@ -10,7 +10,7 @@
 /// resolution. It takes 1.5 bytes per pixel instead of 4, but can't be written in parts or drawn into.
 class GpuTexture {
 public:
-    enum class Kind : uint8_t { PLAIN, WITH_MIPMAPS, LIGHT_AND_COLORS };
+    enum class Kind : uint8_t { PLAIN, WITH_MIPMAPS, LUMA_CHROMA };
 
     /// The pixels are undefined until `write` or `clear` is called. Nothing is drawn if there is no graphics card or if
     /// the size exceeds its limit.
@@ -40,13 +40,13 @@ private:
     int _height;
     Kind _kind;
     uint32_t _id;
-    unsigned _name = 0;    // OpenGL's name of the texture; with `LUMA_CHROMA` it only holds the brightness
-    unsigned _colors = 0;  // the second texture of `LUMA_CHROMA`, otherwise 0
-    unsigned _target = 0;  // created when something is first drawn into the texture
-    unsigned _stencil = 0; // created when a mask is first drawn into the texture
+    unsigned _glTexture = 0;     // OpenGL's name of the texture; with `LUMA_CHROMA` it only holds the brightness
+    unsigned _chromaTexture = 0; // the second texture of `LUMA_CHROMA`, otherwise 0
+    unsigned _framebuffer = 0;   // created when something is first drawn into the texture
+    unsigned _stencilBuffer = 0; // created when a mask is first drawn into the texture
     bool _isShownSmooth = true;
     bool _isOpaque = false;
 
-    int memory() const;
-    void makeTarget(bool hasMasks);
+    int memorySize() const;
+    void bindFramebuffer(bool hasMasks);
 };

@@ -72,6 +72,6 @@ bool GpuWindow::renewContext()
     _context = SDL_GL_CreateContext(_window);
     if (!_context)
         return false;
-    _gpu->renew();
+    _gpu->onNewContext();
     return true;
 }

@@ -12,21 +12,21 @@ struct Vertex {
     float v = 0;
     uint32_t color = 0xffffffff; // from `packColor`; the texture's colours are multiplied by it
 
-    static constexpr float PLAIN = -8;
+    static constexpr float NO_TEXTURE = -8;
 };
 
 /// A vertex in the format of the graphics card, with 16 bytes. The texture coordinates are only exact if the texture's
 /// size is a power of two.
 struct GpuVertex {
     float x, y;
-    uint32_t texturePlace; // u and v with 16 bits each; 32768 means 1
+    uint32_t textureCoordinates; // u and v with 16 bits each; 32768 means 1
     uint32_t color;
 
-    static constexpr uint32_t PLAIN = 0xffffffff;
-    static uint32_t pack(double u, double v)
+    static constexpr uint32_t NO_TEXTURE = 0xffffffff;
+    static uint32_t packCoordinates(double u, double v)
     {
         const auto part = [](double place) { return static_cast<uint32_t>(std::clamp(place, 0.0, 1.0) * 32768 + 0.5); };
-        return u == Vertex::PLAIN ? PLAIN : part(u) | part(v) << 16;
+        return u == Vertex::NO_TEXTURE ? NO_TEXTURE : part(u) | part(v) << 16;
     }
 };
 

@@ -7,7 +7,7 @@
 namespace {
 
 /// Lower numbers are preferred: regular fonts before italic, serif and monospaced ones, bold before thin.
-int rank(const std::filesystem::path& file)
+int preference(const std::filesystem::path& file)
 {
     const std::string name = file.filename().string();
     const auto has = [&](const char* part) { return name.find(part) != std::string::npos; };
@@ -36,6 +36,6 @@ std::vector<std::filesystem::path> findDeviceFonts()
         }
     }
     std::sort(files.begin(), files.end(),
-              [](const auto& a, const auto& b) { return std::pair(rank(a), a) < std::pair(rank(b), b); });
+              [](const auto& a, const auto& b) { return std::pair(preference(a), a) < std::pair(preference(b), b); });
     return files;
 }

@@ -8,10 +8,10 @@ public:
     virtual ~DeviceSettings() = default;
 
     /// Uses the whole screen except the notch. The system's bars only appear when the player swipes from the edge.
-    virtual void useWholeScreen() = 0;
+    virtual void useFullScreen() = 0;
     virtual void hideStatusBar() = 0;
     /// The back key is passed to the game instead of closing it.
-    virtual void takeBackKey() = 0;
+    virtual void captureBackKey() = 0;
     /// The game's sounds don't interrupt music of other programs and respect the device's mute switch.
     virtual void mixWithOtherSounds() = 0;
 

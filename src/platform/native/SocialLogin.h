@@ -30,14 +30,14 @@ public:
         static constexpr EventType<Event> REQUEST_SENT{"requestSent"}; // by the request dialog
         static constexpr EventType<Event> REQUEST_CANCELLED{"requestCancelled"};
         static constexpr EventType<Event> REQUEST_FAILED{"requestFailed"};
-        static constexpr EventType<Event> GRAPH_ANSWER{"graphAnswer"};
+        static constexpr EventType<Event> GRAPH_RESPONSE{"graphAnswer"};
         static constexpr EventType<Event> GRAPH_FAILED{"graphFailed"};
 
         Profile profile = {}; // the current profile
         Profile oldProfile = {};
         std::string requestId = {};
         std::string path = {}; // path of the graph request
-        Value answer = {};
+        Value response = {};
         std::string errorText = {};
     };
 

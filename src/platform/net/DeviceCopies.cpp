@@ -22,7 +22,7 @@ std::optional<int64_t> numberAfter(std::string_view mark, std::string_view text)
 } // namespace
 
 /// A hash of the address, followed by the revision: "0c5e….412".
-std::string DeviceCopies::fileName(std::string_view address)
+std::string DownloadCache::fileName(std::string_view address)
 {
     const auto revision = numberAfter(REVISION, address);
     const std::string_view file = revision ? address.substr(0, address.rfind(REVISION)) : address;
@@ -34,7 +34,7 @@ std::string DeviceCopies::fileName(std::string_view address)
     return revision ? name + "." + std::to_string(*revision) : name;
 }
 
-std::optional<std::string> DeviceCopies::find(std::string_view address) const
+std::optional<std::string> DownloadCache::findFile(std::string_view address) const
 {
     const std::string wanted = fileName(address), file = wanted.substr(0, wanted.find('.'));
     if (_folder.has(wanted))
@@ -47,13 +47,13 @@ std::optional<std::string> DeviceCopies::find(std::string_view address) const
     return latest;
 }
 
-std::optional<std::string> DeviceCopies::read(std::string_view address) const
+std::optional<std::string> DownloadCache::read(std::string_view address) const
 {
-    const auto name = find(address);
+    const auto name = findFile(address);
     return name ? _folder.read(*name) : std::nullopt;
 }
 
-bool DeviceCopies::write(std::string_view address, std::string_view bytes) const
+bool DownloadCache::write(std::string_view address, std::string_view bytes) const
 {
     const std::string own = fileName(address);
     if (!_folder.write(own, bytes))
@@ -64,15 +64,15 @@ bool DeviceCopies::write(std::string_view address, std::string_view bytes) const
     return true;
 }
 
-void DeviceCopies::remove(std::string_view address) const
+void DownloadCache::remove(std::string_view address) const
 {
-    if (const auto name = find(address))
+    if (const auto name = findFile(address))
         _folder.remove(*name);
 }
 
-void DeviceCopies::removeOlderThan(int64_t revision) const
+void DownloadCache::removeOlderThan(int64_t revision) const
 {
-    _folder.tidy();
+    _folder.removeTemporaryFiles();
     for (const std::string& name : _folder.names())
         if (const auto own = numberAfter(".", name); own && *own < revision)
             _folder.remove(name);

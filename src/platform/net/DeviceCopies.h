@@ -5,14 +5,14 @@
 /// A cache of downloaded files on the device. The part of an address behind "?rev=" is the file's revision: another
 /// revision is used until the requested one is downloaded. The object only holds the path of its folder, so copies of
 /// it can be used on other threads.
-class DeviceCopies {
+class DownloadCache {
 public:
-    explicit DeviceCopies(Folder folder) : _folder(std::move(folder)) {}
+    explicit DownloadCache(Folder folder) : _folder(std::move(folder)) {}
 
     std::optional<std::string> read(std::string_view address) const;
-    bool has(std::string_view address) const { return find(address).has_value(); }
+    bool has(std::string_view address) const { return findFile(address).has_value(); }
     /// Returns true if exactly this revision is cached.
-    bool isPresent(std::string_view address) const { return _folder.has(fileName(address)); }
+    bool hasRevision(std::string_view address) const { return _folder.has(fileName(address)); }
     /// Writes the file and removes its other revisions.
     [[nodiscard]] bool write(std::string_view address, std::string_view bytes) const;
 
@@ -26,5 +26,5 @@ private:
 
     static std::string fileName(std::string_view address);
     /// The name of the cached file: the requested revision, otherwise the latest one.
-    std::optional<std::string> find(std::string_view address) const;
+    std::optional<std::string> findFile(std::string_view address) const;
 };

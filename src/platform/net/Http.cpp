@@ -9,21 +9,21 @@ using RealTime = std::chrono::steady_clock;
 
 namespace {
 
-constexpr int64_t LONGEST_SILENCE = 30'000;  // milliseconds without data after which a request fails
-constexpr int64_t SLOWEST_DOWNLOAD = 15'000; // bytes that have to arrive within `LONGEST_SILENCE`
-constexpr int MOST_REDIRECTS = 10;
-constexpr size_t MOST_AT_ONCE = 16'000'000;    // bytes that are reserved at most, even if the server announces more
-constexpr size_t LARGEST_ANSWER = 512'000'000; // bytes; a larger response fails
-constexpr long FIRST_BAD_STATUS = 300;         // includes redirects that were not followed
+constexpr int64_t SILENCE_TIMEOUT_MS = 30'000;    // milliseconds without data after which a request fails
+constexpr int64_t MIN_BYTES_PER_TIMEOUT = 15'000; // bytes that have to arrive within `LONGEST_SILENCE`
+constexpr int MAX_REDIRECTS = 10;
+constexpr size_t MAX_RESERVED_BYTES = 16'000'000;  // bytes that are reserved at most, even if the server announces more
+constexpr size_t MAX_RESPONSE_BYTES = 512'000'000; // bytes; a larger response fails
+constexpr long FIRST_ERROR_STATUS = 300;           // includes redirects that were not followed
 constexpr const char* PROTOCOLS = "http,https";
 
-CURLM* makeTransfers()
+CURLM* createMultiHandle()
 {
     static const CURLcode isReady = curl_global_init(CURL_GLOBAL_DEFAULT);
     return isReady == CURLE_OK ? curl_multi_init() : nullptr;
 }
 
-std::string partOf(const std::string& address, CURLUPart part)
+std::string partOfAddress(const std::string& address, CURLUPart part)
 {
     const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> url(curl_url(), curl_url_cleanup);
     char* text = nullptr;
@@ -36,11 +36,11 @@ std::string partOf(const std::string& address, CURLUPart part)
 }
 
 /// Whether a call may follow a redirect: only to the same host, and not from https to http.
-bool isAsGood(const std::string& address, const std::string& next)
+bool isAllowedRedirect(const std::string& address, const std::string& next)
 {
-    const std::string host = partOf(address, CURLUPART_HOST);
-    return !host.empty() && partOf(next, CURLUPART_HOST) == host &&
-           (partOf(next, CURLUPART_SCHEME) == "https" || partOf(address, CURLUPART_SCHEME) == "http");
+    const std::string host = partOfAddress(address, CURLUPART_HOST);
+    return !host.empty() && partOfAddress(next, CURLUPART_HOST) == host &&
+           (partOfAddress(next, CURLUPART_SCHEME) == "https" || partOfAddress(address, CURLUPART_SCHEME) == "http");
 }
 
 /// Formats a header. Control characters are removed, since a line break would start another header.
@@ -53,24 +53,24 @@ std::string headerLine(const std::string& name, const std::string& value)
 
 } // namespace
 
-struct Http::Call {
-    Call(const Owner& owner, HttpRequest&& wanted, std::function<void(HttpAnswer&&)>&& end, CURLM* transfers)
+struct Http::Request {
+    Request(const Owner& owner, HttpRequest&& wanted, std::function<void(HttpResponse&&)>&& end, CURLM* transfers)
         : owner(owner.lifetime()), request(std::move(wanted)), end(std::move(end)), transfers(transfers)
     {
         curl_easy_setopt(transfer, CURLOPT_PRIVATE, this);
         curl_easy_setopt(transfer, CURLOPT_URL, request.address.c_str());
         curl_easy_setopt(transfer, CURLOPT_PROTOCOLS_STR, PROTOCOLS);
         curl_easy_setopt(transfer, CURLOPT_REDIR_PROTOCOLS_STR, PROTOCOLS);
-        curl_easy_setopt(transfer, CURLOPT_FOLLOWLOCATION, isCall() ? 0L : 1L);
-        curl_easy_setopt(transfer, CURLOPT_MAXREDIRS, static_cast<long>(MOST_REDIRECTS));
+        curl_easy_setopt(transfer, CURLOPT_FOLLOWLOCATION, isServerCall() ? 0L : 1L);
+        curl_easy_setopt(transfer, CURLOPT_MAXREDIRS, static_cast<long>(MAX_REDIRECTS));
         curl_easy_setopt(transfer, CURLOPT_PROXY, "");
         curl_easy_setopt(transfer, CURLOPT_QUICK_EXIT, 1L); // the program's end does not wait for name resolution
         curl_easy_setopt(transfer, CURLOPT_BUFFERSIZE, 256L * 1024);
         curl_easy_setopt(transfer, CURLOPT_ACCEPT_ENCODING, "gzip");
-        curl_easy_setopt(transfer, CURLOPT_HTTP_CONTENT_DECODING, request.staysPacked ? 0L : 1L);
-        curl_easy_setopt(transfer, CURLOPT_WRITEFUNCTION, &Call::takeBody);
+        curl_easy_setopt(transfer, CURLOPT_HTTP_CONTENT_DECODING, request.keepsCompressed ? 0L : 1L);
+        curl_easy_setopt(transfer, CURLOPT_WRITEFUNCTION, &Request::takeBody);
         curl_easy_setopt(transfer, CURLOPT_WRITEDATA, this);
-        curl_easy_setopt(transfer, CURLOPT_HEADERFUNCTION, &Call::takeHeader);
+        curl_easy_setopt(transfer, CURLOPT_HEADERFUNCTION, &Request::takeHeader);
         curl_easy_setopt(transfer, CURLOPT_HEADERDATA, this);
         if (request.body) {
             curl_easy_setopt(transfer, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body->size()));
@@ -84,43 +84,43 @@ struct Http::Call {
         curl_multi_add_handle(transfers, transfer);
     }
 
-    ~Call()
+    ~Request()
     {
         curl_multi_remove_handle(transfers, transfer);
         curl_easy_cleanup(transfer);
         curl_slist_free_all(headers);
     }
 
-    static size_t takeBody(const char* bytes, size_t size, size_t count, Call* call)
+    static size_t takeBody(const char* bytes, size_t size, size_t count, Request* call)
     {
         const size_t length = size * count;
-        if (call->arrived.size() + length > LARGEST_ANSWER)
+        if (call->pendingData.size() + length > MAX_RESPONSE_BYTES)
             return 0; // makes curl end the transfer with an error
-        if (call->arrived.empty() && !call->request.onPiece)
-            call->arrived.reserve(std::min(static_cast<size_t>(call->expected()), MOST_AT_ONCE));
-        call->arrived.append(bytes, length);
-        call->hasNews = true;
+        if (call->pendingData.empty() && !call->request.onData)
+            call->pendingData.reserve(std::min(static_cast<size_t>(call->expected()), MAX_RESERVED_BYTES));
+        call->pendingData.append(bytes, length);
+        call->hasNewData = true;
         return length;
     }
-    static size_t takeHeader(const char*, size_t size, size_t count, Call* call)
+    static size_t takeHeader(const char*, size_t size, size_t count, Request* call)
     {
-        call->hasNews = true;
+        call->hasNewData = true;
         return size * count;
     }
 
     /// True for a server call, which has a body or headers and may contain the player's id. All others are downloads.
-    bool isCall() const { return request.body || !request.headers.empty(); }
+    bool isServerCall() const { return request.body || !request.headers.empty(); }
 
     /// Follows a redirect of a server call, if it is allowed. Returns false if there was none. (curl follows those of
     /// downloads by itself.)
-    bool goOn()
+    bool followRedirect()
     {
         const char* next = nullptr;
         curl_easy_getinfo(transfer, CURLINFO_REDIRECT_URL, &next);
-        if (!next || !isAsGood(request.address, next) || ++redirects > MOST_REDIRECTS)
+        if (!next || !isAllowedRedirect(request.address, next) || ++redirects > MAX_REDIRECTS)
             return false;
         request.address = next;
-        arrived.clear();
+        pendingData.clear();
         curl_multi_remove_handle(transfers, transfer);
         curl_easy_setopt(transfer, CURLOPT_URL, request.address.c_str());
         curl_multi_add_handle(transfers, transfer);
@@ -130,13 +130,13 @@ struct Http::Call {
     /// Whether the request has to be given up, also if single bytes still arrive.
     bool isTooSlow(int64_t now)
     {
-        if (isCall())
-            return now - begin >= LONGEST_CALL;
+        if (isServerCall())
+            return now - begin >= CALL_TIMEOUT_MS;
         const int64_t count = received();
-        if (count > 0 && now - paceFrom < LONGEST_SILENCE)
+        if (count > 0 && now - lastSpeedCheck < SILENCE_TIMEOUT_MS)
             return false;
-        const bool isSlow = count > 0 && count - receivedBefore < SLOWEST_DOWNLOAD;
-        paceFrom = now;
+        const bool isSlow = count > 0 && count - receivedBefore < MIN_BYTES_PER_TIMEOUT;
+        lastSpeedCheck = now;
         receivedBefore = count;
         return isSlow;
     }
@@ -165,57 +165,57 @@ struct Http::Call {
     {
         answer.status = static_cast<int>(status());
         answer.error = std::move(error);
-        if (answer.error.empty() && answer.status >= FIRST_BAD_STATUS)
+        if (answer.error.empty() && answer.status >= FIRST_ERROR_STATUS)
             answer.error = "status " + std::to_string(answer.status);
         isFinished = true;
         curl_multi_remove_handle(transfers, transfer);
     }
     /// Ends the request as failed, without the response that may have arrived.
-    void lose(std::string error)
+    void failWithoutResponse(std::string error)
     {
         finish(std::move(error));
         answer.status = 0;
-        arrived.clear();
+        pendingData.clear();
         isLost = true;
     }
 
-    bool isOver() const { return isHandedOver || owner.isOver(); }
+    bool isDone() const { return isDelivered || owner.hasEnded(); }
 
     Lifetime owner;
     HttpRequest request;
-    std::function<void(HttpAnswer&&)> end;
+    std::function<void(HttpResponse&&)> end;
     CURLM* transfers;
     CURL* transfer = curl_easy_init();
     curl_slist* headers = nullptr;
 
-    std::string arrived; // data that was not passed on yet
+    std::string pendingData; // data that was not passed on yet
     int64_t reported = 0;
     int64_t receivedBefore = 0; // bytes at the last check of the speed
-    HttpAnswer answer;
-    bool hasNews = false;
+    HttpResponse answer;
+    bool hasNewData = false;
     bool isFinished = false;
     bool isLost = false; // failed without a response
-    bool isHandedOver = false;
+    bool isDelivered = false;
     int redirects = 0;
     const int64_t begin = Clock::current().now();
-    int64_t paceFrom = begin;
-    int64_t lastNews = begin;
-    RealTime::time_point lastRealNews = RealTime::now();
+    int64_t lastSpeedCheck = begin;
+    int64_t lastData = begin;
+    RealTime::time_point lastDataRealTime = RealTime::now();
 };
 
-Http::Http(std::chrono::milliseconds patience) : _transfers(makeTransfers()), _patience(patience) {}
+Http::Http(std::chrono::milliseconds patience) : _transfers(createMultiHandle()), _testTimeout(patience) {}
 
 Http::~Http()
 {
-    _calls.clear();
+    _requests.clear();
     curl_multi_cleanup(_transfers);
 }
 
-void Http::send(const Owner& owner, HttpRequest request, std::function<void(HttpAnswer&&)> end)
+void Http::send(const Owner& owner, HttpRequest request, std::function<void(HttpResponse&&)> end)
 {
-    if (owner.lifetime().isOver())
+    if (owner.lifetime().hasEnded())
         return;
-    _calls.push_back(std::make_unique<Call>(owner, std::move(request), std::move(end), _transfers));
+    _requests.push_back(std::make_unique<Request>(owner, std::move(request), std::move(end), _transfers));
     int running = 0;
     if (_isOnline)
         curl_multi_perform(_transfers, &running); // sends the request immediately instead of in the next frame
@@ -223,22 +223,23 @@ void Http::send(const Owner& owner, HttpRequest request, std::function<void(Http
 
 void Http::update()
 {
-    std::erase_if(_calls, [](const auto& call) { return call->isOver(); });
+    std::erase_if(_requests, [](const auto& call) { return call->isOver(); });
     receive();
-    endSlowOnes();
-    if (Clock::current().isHeld() && std::ranges::any_of(_calls, [&](const auto& call) { return isAnswering(*call); }))
+    endTimedOutRequests();
+    if (Clock::current().isHeld() &&
+        std::ranges::any_of(_requests, [&](const auto& call) { return isWaitedFor(*call); }))
         return;
-    const size_t count = _calls.size(); // a callback may send further requests
+    const size_t count = _requests.size(); // a callback may send further requests
     for (size_t i = 0; i < count; ++i)
-        if (!isOnItsWay(*_calls[i]))
-            handOver(*_calls[i]);
-    std::erase_if(_calls, [](const auto& call) { return call->isOver(); });
+        if (!isDelayed(*_requests[i]))
+            deliver(*_requests[i]);
+    std::erase_if(_requests, [](const auto& call) { return call->isOver(); });
 }
 
 bool Http::isBusy() const
 {
-    return std::ranges::any_of(_calls, [&](const auto& call) {
-        return !call->isOver() && (call->isFinished ? !isOnItsWay(*call) : isAnswering(*call));
+    return std::ranges::any_of(_requests, [&](const auto& call) {
+        return !call->isOver() && (call->isFinished ? !isDelayed(*call) : isWaitedFor(*call));
     });
 }
 
@@ -249,59 +250,59 @@ void Http::receive()
         curl_multi_perform(_transfers, &count);
     while (const CURLMsg* message = curl_multi_info_read(_transfers, &count)) {
         const CURLcode result = message->data.result;
-        Call* call = nullptr;
+        Request* call = nullptr;
         curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &call);
-        if (result == CURLE_OK && call->goOn())
+        if (result == CURLE_OK && call->followRedirect())
             continue;
-        if (_isDeaf)
-            call->lose("lost");
+        if (_losesResponses)
+            call->failWithoutResponse("lost");
         else
             call->finish(result == CURLE_OK ? "" : curl_easy_strerror(result));
     }
 }
 
-void Http::endSlowOnes()
+void Http::endTimedOutRequests()
 {
     const int64_t now = Clock::current().now();
-    for (const auto& call : _calls) {
-        if (call->isFinished && !isOnItsWay(*call))
+    for (const auto& call : _requests) {
+        if (call->isFinished && !isDelayed(*call))
             continue;
         if (!_isOnline) {
-            call->lose("no network");
+            call->failWithoutResponse("no network");
         } else if (call->isTooSlow(now)) {
-            call->lose("too slow");
-        } else if (!isOnItsWay(*call) && std::exchange(call->hasNews, false)) {
-            call->lastNews = now;
-            call->lastRealNews = RealTime::now();
-        } else if (now - call->lastNews >= LONGEST_SILENCE) {
-            call->lose("no answer");
+            call->failWithoutResponse("too slow");
+        } else if (!isDelayed(*call) && std::exchange(call->hasNewData, false)) {
+            call->lastData = now;
+            call->lastDataRealTime = RealTime::now();
+        } else if (now - call->lastData >= SILENCE_TIMEOUT_MS) {
+            call->failWithoutResponse("no answer");
         }
     }
 }
 
-bool Http::isOnItsWay(const Call& call) const
+bool Http::isDelayed(const Request& call) const
 {
     return !call.isLost && Clock::current().now() - call.begin < _delay.count() &&
-           call.request.address.find(_delayed) != std::string::npos;
+           call.request.address.find(_delayedAddressPart) != std::string::npos;
 }
 
-bool Http::isAnswering(const Call& call) const
+bool Http::isWaitedFor(const Request& call) const
 {
-    return !call.isFinished && RealTime::now() - call.lastRealNews < _patience;
+    return !call.isFinished && RealTime::now() - call.lastDataRealTime < _testTimeout;
 }
 
-void Http::handOver(Call& call)
+void Http::deliver(Request& call)
 {
     const HttpRequest& request = call.request;
-    if (const int64_t received = call.received(); request.onProgress && received != call.reported && !call.isOver()) {
+    if (const int64_t received = call.received(); request.onProgress && received != call.reported && !call.isDone()) {
         call.reported = received;
         request.onProgress(received, call.expected());
     }
-    if (request.onPiece && !call.arrived.empty() && call.status() < FIRST_BAD_STATUS && !call.isOver())
-        request.onPiece(std::exchange(call.arrived, {}));
-    if (!call.isFinished || call.isOver())
+    if (request.onData && !call.pendingData.empty() && call.status() < FIRST_ERROR_STATUS && !call.isDone())
+        request.onData(std::exchange(call.pendingData, {}));
+    if (!call.isFinished || call.isDone())
         return;
-    call.isHandedOver = true;
-    call.answer.body = std::move(call.arrived);
+    call.isDelivered = true;
+    call.answer.body = std::move(call.pendingData);
     call.end(std::move(call.answer));
 }

@@ -20,7 +20,7 @@
 /// With a held clock, responses arrive in the order of their requests, so that tests are repeatable.
 class Http : public Current<Http> {
 public:
-    static constexpr int64_t LONGEST_CALL = 90'000; // milliseconds
+    static constexpr int64_t CALL_TIMEOUT_MS = 90'000; // milliseconds
 
     /// `patience` is only used with a held clock, which waits for responses: after so much real time without data it no
     /// longer waits for a request.
@@ -28,7 +28,7 @@ public:
     ~Http();
 
     /// `end` gets the response. If the owner is destroyed before, the request is cancelled.
-    void send(const Owner& owner, HttpRequest request, std::function<void(HttpAnswer&&)> end);
+    void send(const Owner& owner, HttpRequest request, std::function<void(HttpResponse&&)> end);
 
     /// Continues all requests and passes on the responses. The main loop calls it once in each frame.
     void update();
@@ -38,28 +38,28 @@ public:
     // ---- simulated networks, for tests and debug commands
     void setOnline(bool isOnline) { _isOnline = isOnline; }
     /// Requests reach the server, but their responses are lost.
-    void setDeaf(bool isDeaf) { _isDeaf = isDeaf; }
+    void setLosesResponses(bool isDeaf) { _losesResponses = isDeaf; }
     /// Delays the responses of all requests whose address contains `part`.
     void setDelay(std::chrono::milliseconds delay, std::string part = "")
     {
         _delay = delay;
-        _delayed = std::move(part);
+        _delayedAddressPart = std::move(part);
     }
 
 private:
-    struct Call;
+    struct Request;
 
     void* const _transfers;
-    const std::chrono::milliseconds _patience;
-    std::vector<std::unique_ptr<Call>> _calls;
+    const std::chrono::milliseconds _testTimeout;
+    std::vector<std::unique_ptr<Request>> _requests;
     bool _isOnline = true;
-    bool _isDeaf = false;
+    bool _losesResponses = false;
     std::chrono::milliseconds _delay{0};
-    std::string _delayed; // the part of the address for which `_delay` holds
+    std::string _delayedAddressPart; // the part of the address for which `_delay` holds
 
     void receive();
-    void endSlowOnes();
-    bool isAnswering(const Call& call) const;
-    bool isOnItsWay(const Call& call) const;
-    static void handOver(Call& call);
+    void endTimedOutRequests();
+    bool isWaitedFor(const Request& call) const;
+    bool isDelayed(const Request& call) const;
+    static void deliver(Request& call);
 };

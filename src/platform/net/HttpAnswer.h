@@ -3,12 +3,12 @@
 #include <string>
 
 /// The result of a request.
-struct HttpAnswer {
+struct HttpResponse {
     /// The HTTP status; 0 if there was no response.
     int status = 0;
     std::string body;
     /// Why the request failed: a status from 300 on, a lost connection, a timeout. Empty if it succeeded.
     std::string error;
 
-    bool isGood() const { return error.empty(); }
+    bool isSuccess() const { return error.empty(); }
 };

@@ -3,34 +3,34 @@
 /// A volume that changes gradually, since a sudden change is heard as a click.
 class Gain {
 public:
-    void start(float volume)
+    void reset(float volume)
     {
         _value = _target = volume;
-        _left = 0;
+        _framesLeft = 0;
     }
-    void aim(float volume)
+    void setTarget(float volume)
     {
         if (volume == _target)
             return;
         _target = volume;
-        _left = RAMP;
+        _framesLeft = RAMP_FRAMES;
     }
 
-    bool isSteady() const { return _left == 0; }
+    bool isSteady() const { return _framesLeft == 0; }
     float value() const { return _value; }
     /// Returns the volume for the next audio frame.
     float next()
     {
-        if (_left > 0)
-            _value = _left == 1 ? _target : _value + (_target - _value) / static_cast<float>(_left);
-        _left -= _left > 0;
+        if (_framesLeft > 0)
+            _value = _framesLeft == 1 ? _target : _value + (_target - _value) / static_cast<float>(_framesLeft);
+        _framesLeft -= _framesLeft > 0;
         return _value;
     }
 
 private:
-    static constexpr int RAMP = 700; // audio frames (16 ms), which smooths fades in steps of 20 ms
+    static constexpr int RAMP_FRAMES = 700; // audio frames (16 ms), which smooths fades in steps of 20 ms
 
     float _value = 0;
     float _target = 0;
-    int _left = 0;
+    int _framesLeft = 0;
 };

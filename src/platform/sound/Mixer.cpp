@@ -14,12 +14,12 @@
 
 namespace {
 
-constexpr size_t BLOCK = 1024;            // audio frames per step if there is no sound device
-constexpr size_t DEVICE_BLOCK = 512;      // audio frames (12 ms); more would delay sounds after a tap
-constexpr size_t AHEAD = Resampler::RATE; // streams are decoded one second in advance
+constexpr size_t BLOCK_FRAMES = 1024;                   // audio frames per step if there is no sound device
+constexpr size_t DEVICE_BUFFER_FRAMES = 512;            // audio frames (12 ms); more would delay sounds after a tap
+constexpr size_t STREAM_AHEAD_FRAMES = Resampler::RATE; // streams are decoded one second in advance
 
 /// Compresses loud samples so that they stay below 1, and leaves others unchanged. Prevents distortion.
-float limit(float sample)
+float compressPeak(float sample)
 {
     constexpr float KNEE = 0.8f;
     const float loud = std::abs(sample) - KNEE;
@@ -37,28 +37,28 @@ struct Mixer::Output {
     std::array<Voice, 128> voices;
     std::atomic<float> volume = 1;
     Gain gain;
-    uint64_t mixed = 0; // audio frames since the start
+    uint64_t mixedFrames = 0; // audio frames since the start
 
-    Output() { gain.start(1); }
+    Output() { gain.reset(1); }
 
     /// Writes the next audio frames to `out`. If it is null, the positions of the sounds advance without output.
     void mix(float* out, size_t frames)
     {
         for (Voice& voice : voices)
             if (voice.state.load(std::memory_order_acquire) == Voice::PLAYING)
-                voice.mix(out, frames, mixed);
-        mixed += frames;
-        gain.aim(volume.load(std::memory_order_relaxed));
+                voice.mix(out, frames, mixedFrames);
+        mixedFrames += frames;
+        gain.setTarget(volume.load(std::memory_order_relaxed));
         if (!out)
-            return gain.start(volume);
+            return gain.reset(volume);
         for (size_t i = 0; i < frames; ++i) {
             const float loud = gain.next();
-            out[2 * i] = limit(loud * out[2 * i]);
-            out[2 * i + 1] = limit(loud * out[2 * i + 1]);
+            out[2 * i] = compressPeak(loud * out[2 * i]);
+            out[2 * i + 1] = compressPeak(loud * out[2 * i + 1]);
         }
     }
 
-    static void fill(void* output, Uint8* bytes, int size)
+    static void onDeviceRequest(void* output, Uint8* bytes, int size)
     {
         auto* out = reinterpret_cast<float*>(bytes);
         std::memset(bytes, 0, static_cast<size_t>(size));
@@ -71,8 +71,8 @@ struct Mixer::Output {
         wanted.freq = Resampler::RATE;
         wanted.format = AUDIO_F32SYS;
         wanted.channels = 2;
-        wanted.samples = DEVICE_BLOCK;
-        wanted.callback = &Output::fill;
+        wanted.samples = DEVICE_BUFFER_FRAMES;
+        wanted.callback = &Output::onDeviceRequest;
         wanted.userdata = this;
         if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
             return;
@@ -110,7 +110,7 @@ void Mixer::setVolume(double volume)
 {
     if (std::isnan(volume))
         return;
-    catchUp();
+    advanceToNow();
     _volume = std::clamp(volume, 0.0, 1.0);
     _output->volume = static_cast<float>(_volume);
 }
@@ -129,47 +129,47 @@ Voice* Mixer::findFreeVoice()
     return nullptr;
 }
 
-Ref<SoundChannel> Mixer::play(Take sound, double volume, double position, int times)
+Ref<SoundChannel> Mixer::play(SoundPointer sound, double volume, double position, int times)
 {
-    catchUp();
+    advanceToNow();
     Voice* voice = findFreeVoice();
     if (!voice)
         return nullptr;
-    const auto channel = Ref<SoundChannel>::own(::new SoundChannel);
-    channel->_start = frameAt(position);
+    const auto channel = Ref<SoundChannel>::adopt(::new SoundChannel);
+    channel->_startFrame = frameAt(position);
     channel->_voice = voice;
-    voice->written = 0;
-    voice->isWhole = false;
+    voice->writtenFrames = 0;
+    voice->isComplete = false;
     if (sound)
-        give(*channel, std::move(sound), times);
+        setSound(*channel, std::move(sound), times);
     start(channel, *voice, volume);
     return channel;
 }
 
-void Mixer::give(SoundChannel& channel, Take sound, int times)
+void Mixer::setSound(SoundChannel& channel, SoundPointer sound, int times)
 {
     Voice& voice = *channel._voice;
     const uint64_t length = sound->frames();
-    channel._start = std::min(channel._start, length);
+    channel._startFrame = std::min(channel._startFrame, length);
     voice.samples = sound->samples.data();
     voice.channels = sound->channels;
     voice.length = length;
-    voice.first = channel._start;
-    channel._take = std::move(sound);
-    voice.written = length * static_cast<uint64_t>(times) - channel._start;
-    voice.isWhole = true;
+    voice.startFrame = channel._startFrame;
+    channel._sound = std::move(sound);
+    voice.writtenFrames = length * static_cast<uint64_t>(times) - channel._startFrame;
+    voice.isComplete = true;
 }
 
-Ref<SoundChannel> Mixer::play(std::unique_ptr<SoundFeed> feed, double volume, double position)
+Ref<SoundChannel> Mixer::play(std::unique_ptr<StreamDecoder> feed, double volume, double position)
 {
-    catchUp();
+    advanceToNow();
     Voice* voice = findFreeVoice();
     if (!voice)
         return nullptr;
-    const auto channel = Ref<SoundChannel>::own(::new SoundChannel);
-    channel->_start = frameAt(position);
+    const auto channel = Ref<SoundChannel>::adopt(::new SoundChannel);
+    channel->_startFrame = frameAt(position);
     feed->connect(*voice);
-    channel->_feed = std::move(feed);
+    channel->_streamDecoder = std::move(feed);
     start(channel, *voice, volume);
     return channel;
 }
@@ -181,37 +181,37 @@ void Mixer::start(const Ref<SoundChannel>& channel, Voice& voice, double volume)
     voice.volume = static_cast<float>(channel->_volume);
     channel->_isPlaying = true;
     _channels.push_back(channel);
-    voice.start(channel->_feed || channel->_start > 0);
+    voice.start(channel->_streamDecoder || channel->_startFrame > 0);
 }
 
 void Mixer::update()
 {
     if (_output->device != 0)
-        fillStreams(AHEAD);
+        fillStreams(STREAM_AHEAD_FRAMES);
     else
-        catchUp();
-    tellComplete();
+        advanceToNow();
+    reportCompleted();
 }
 
 /// If there is no sound device: advances all sounds to the current time.
-void Mixer::catchUp()
+void Mixer::advanceToNow()
 {
     if (_output->device != 0)
         return;
     const double now = Clock::current().seconds(),
-                 behind = now - _clockStart - static_cast<double>(_output->mixed) / Resampler::RATE;
+                 behind = now - _clockStart - static_cast<double>(_output->mixedFrames) / Resampler::RATE;
     if (behind > 1) // the program was suspended; a sound device would have paused, too
         _clockStart += behind;
     const auto end = static_cast<uint64_t>(std::llround((now - _clockStart) * Resampler::RATE));
     if (_channels.empty() && !_isRecording)
-        _output->mixed = std::max(_output->mixed, end);
-    while (_output->mixed < end) {
-        const size_t frames = std::min<uint64_t>(BLOCK, end - _output->mixed);
-        fillStreams(BLOCK);
-        const size_t start = _record.size();
+        _output->mixedFrames = std::max(_output->mixedFrames, end);
+    while (_output->mixedFrames < end) {
+        const size_t frames = std::min<uint64_t>(BLOCK_FRAMES, end - _output->mixedFrames);
+        fillStreams(BLOCK_FRAMES);
+        const size_t start = _recording.size();
         if (_isRecording)
-            _record.resize(start + 2 * frames);
-        _output->mix(_isRecording ? _record.data() + start : nullptr, frames);
+            _recording.resize(start + 2 * frames);
+        _output->mix(_isRecording ? _recording.data() + start : nullptr, frames);
     }
 }
 
@@ -219,11 +219,11 @@ void Mixer::fillStreams(size_t frames)
 {
     const bool isHeard = _isRecording || _output->device != 0;
     for (const auto& channel : _channels)
-        if (channel->_feed && channel->_isPlaying)
-            channel->_feed->fill(*channel->_voice, frames, isHeard);
+        if (channel->_streamDecoder && channel->_isPlaying)
+            channel->_streamDecoder->fill(*channel->_voice, frames, isHeard);
 }
 
-void Mixer::tellComplete()
+void Mixer::reportCompleted()
 {
     const auto isSounding = [](const auto& channel) { return channel->_voice->state != Voice::ENDED; };
     const auto ended = std::stable_partition(_channels.begin(), _channels.end(), isSounding);
@@ -234,25 +234,25 @@ void Mixer::tellComplete()
     std::ranges::stable_sort(complete, {}, [](const auto& channel) { return channel->_voice->endedAt; });
     for (const auto& channel : complete) {
         if (channel->_isPlaying)
-            channel->_end = channel->frame();
+            channel->_endFrame = channel->frame();
         channel->_voice->state = Voice::FREE;
         channel->_voice = nullptr;
-        channel->_take = nullptr;
-        channel->_feed = nullptr;
+        channel->_sound = nullptr;
+        channel->_streamDecoder = nullptr;
     }
     for (const auto& channel : complete)
         if (std::exchange(channel->_isPlaying, false))
             channel->send(SoundChannel::COMPLETE);
 }
 
-void Mixer::record()
+void Mixer::startRecording()
 {
-    catchUp();
+    advanceToNow();
     _isRecording = true;
 }
 
-std::vector<float> Mixer::takeRecord()
+std::vector<float> Mixer::takeRecording()
 {
-    catchUp();
-    return std::exchange(_record, {});
+    advanceToNow();
+    return std::exchange(_recording, {});
 }

@@ -9,8 +9,8 @@
 #include <vector>
 
 class SoundChannel;
-class SoundFeed;
-struct SoundTake;
+class StreamDecoder;
+struct DecodedSound;
 struct Voice;
 
 /// Mixes all sounds and passes them to the sound device. Without a device, and in tests with a held clock, sounds
@@ -28,9 +28,9 @@ public:
     void update();
 
     /// For tests: starts to record the mixed sound. Only works without a sound device.
-    void record();
+    void startRecording();
     /// Returns what was recorded since the last call, as pairs of samples (left, right), 44,100 per second.
-    std::vector<float> takeRecord();
+    std::vector<float> takeRecording();
 
 private:
     friend class SoundChannel;
@@ -43,18 +43,18 @@ private:
     std::vector<Ref<SoundChannel>> _channels;
     double _clockStart = 0; // the clock's time at the first audio frame, in seconds
     bool _isRecording = false;
-    std::vector<float> _record;
+    std::vector<float> _recording;
 
     static uint64_t frameAt(double milliseconds);
-    using Take = std::shared_ptr<const SoundTake>;
+    using SoundPointer = std::shared_ptr<const DecodedSound>;
     /// `sound` may be null if it is still being decoded. The channel then waits for `setSound`.
-    Ref<SoundChannel> play(Take sound, double volume, double position, int times);
-    static void give(SoundChannel& channel, Take sound, int times);
-    Ref<SoundChannel> play(std::unique_ptr<SoundFeed> feed, double volume, double position);
+    Ref<SoundChannel> play(SoundPointer sound, double volume, double position, int times);
+    static void setSound(SoundChannel& channel, SoundPointer sound, int times);
+    Ref<SoundChannel> play(std::unique_ptr<StreamDecoder> feed, double volume, double position);
     Voice* findFreeVoice();
     void start(const Ref<SoundChannel>& channel, Voice& voice, double volume);
 
-    void catchUp();
+    void advanceToNow();
     void fillStreams(size_t frames);
-    void tellComplete();
+    void reportCompleted();
 };

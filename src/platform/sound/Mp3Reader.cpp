@@ -8,7 +8,7 @@
 
 namespace {
 
-uint32_t number(std::string_view bytes, size_t at, int count = 4)
+uint32_t readBigEndian(std::string_view bytes, size_t at, int count = 4)
 {
     uint32_t value = 0;
     for (int i = 0; i < count; ++i)
@@ -47,7 +47,7 @@ struct Header {
 };
 
 /// The length of the ID3 tag (title, artist …) at the beginning of the file, or 0.
-size_t lengthOfTexts(std::string_view file)
+size_t id3Length(std::string_view file)
 {
     if (!file.starts_with("ID3") || file.size() < 10)
         return 0;
@@ -77,61 +77,61 @@ Mp3Reader::~Mp3Reader() = default;
 void Mp3Reader::rewind()
 {
     mp3_reset(_decoder->state);
-    _at = 0;
-    _isInStep = false;
+    _position = 0;
+    _isSynchronized = false;
     _format = 0;
-    _toSkip = 0;
-    _left = std::numeric_limits<uint64_t>::max();
+    _silenceLeft = 0;
+    _samplesLeft = std::numeric_limits<uint64_t>::max();
 }
 
 /// Finds the next MP3 frame and its size. After damaged data, a frame is only accepted if another one follows it, since
 /// its header could occur by chance.
-Mp3Reader::Step Mp3Reader::find(std::string_view file, bool isWhole, size_t& size)
+Mp3Reader::Result Mp3Reader::findFrame(std::string_view file, bool isWhole, size_t& size)
 {
-    if (_at == 0) {
+    if (_position == 0) {
         if (file.size() < 10 && !isWhole)
-            return Step::WAITING;
-        _at = lengthOfTexts(file);
+            return Result::WAITING;
+        _position = id3Length(file);
     }
-    for (; _at + 4 <= file.size(); ++_at, _isInStep = false) {
-        const Header header{number(file, _at)};
+    for (; _position + 4 <= file.size(); ++_position, _isSynchronized = false) {
+        const Header header{readBigEndian(file, _position)};
         if (!header.isValid() || (_format != 0 && header.format() != _format))
             continue;
         size = header.size();
-        const size_t next = _at + size;
-        if (next > file.size() || (!_isInStep && !isWhole && next + 4 > file.size())) {
+        const size_t next = _position + size;
+        if (next > file.size() || (!_isSynchronized && !isWhole && next + 4 > file.size())) {
             if (!isWhole)
-                return Step::WAITING;
+                return Result::WAITING;
             continue;
         }
-        if (_isInStep || next + 4 > file.size() || Header{number(file, next)}.format() == header.format())
-            return Step::SOUND;
+        if (_isSynchronized || next + 4 > file.size() || Header{readBigEndian(file, next)}.format() == header.format())
+            return Result::SOUND;
     }
-    return isWhole ? Step::END : Step::WAITING;
+    return isWhole ? Result::END : Result::WAITING;
 }
 
 /// Reads a "Xing" or "Info" frame, which has no sound. It contains the number of frames and the silence that the
 /// encoder has added. Returns false if the frame is a normal one.
-bool Mp3Reader::readTag(std::string_view frame, size_t samples)
+bool Mp3Reader::readInfoFrame(std::string_view frame, size_t samples)
 {
     constexpr size_t DECODER_DELAY = 529; // samples of silence that every MP3 decoder adds
-    const Header header{number(frame, 0)};
+    const Header header{readBigEndian(frame, 0)};
     const size_t at = 4 + (header.isMpeg1() ? (header.isMono() ? 17 : 32) : (header.isMono() ? 9 : 17));
     if (at + 8 > frame.size() || (frame.substr(at, 4) != "Xing" && frame.substr(at, 4) != "Info"))
         return false;
-    const uint32_t flags = number(frame, at + 4);
+    const uint32_t flags = readBigEndian(frame, at + 4);
     const size_t frames = at + 8;
     const size_t silence =
         frames + (flags & 1 ? 4 : 0) + (flags & 2 ? 4 : 0) + (flags & 4 ? 100 : 0) + (flags & 8 ? 4 : 0) + 21;
     if (!(flags & 1) || silence + 3 > frame.size())
         return true;
-    const uint64_t all = uint64_t{number(frame, frames)} * samples;
-    const uint32_t before = number(frame, silence, 3) >> 12;
-    const uint32_t behind = number(frame, silence, 3) & 0xfff;
+    const uint64_t all = uint64_t{readBigEndian(frame, frames)} * samples;
+    const uint32_t before = readBigEndian(frame, silence, 3) >> 12;
+    const uint32_t behind = readBigEndian(frame, silence, 3) & 0xfff;
     if (before + behind == 0 || before + behind >= all)
         return true;
-    _toSkip = before + DECODER_DELAY;
-    _left = all - before - behind;
+    _silenceLeft = before + DECODER_DELAY;
+    _samplesLeft = all - before - behind;
     return true;
 }
 
@@ -143,10 +143,10 @@ void Mp3Reader::decode(std::string_view frame, size_t samples, std::vector<float
     int channels = 0;
     const int count = mp3_decode(decoder.state, decoder.frame.data(), static_cast<int>(frame.size()),
                                  isHeard ? decoder.samples.data() : nullptr, &channels);
-    const size_t skipped = std::min(_toSkip, samples);
-    const size_t kept = static_cast<size_t>(std::min<uint64_t>(samples - skipped, _left));
-    _toSkip -= skipped;
-    _left -= kept;
+    const size_t skipped = std::min(_silenceLeft, samples);
+    const size_t kept = static_cast<size_t>(std::min<uint64_t>(samples - skipped, _samplesLeft));
+    _silenceLeft -= skipped;
+    _samplesLeft -= kept;
     const size_t start = out.size();
     out.resize(start + 2 * kept); // a damaged frame becomes silence of the same length
     if (!isHeard || static_cast<size_t>(count) != samples)
@@ -159,21 +159,21 @@ void Mp3Reader::decode(std::string_view frame, size_t samples, std::vector<float
     }
 }
 
-Mp3Reader::Step Mp3Reader::read(std::string_view file, bool isWhole, std::vector<float>& out, bool isHeard)
+Mp3Reader::Result Mp3Reader::read(std::string_view file, bool isWhole, std::vector<float>& out, bool isHeard)
 {
-    if (_left == 0)
-        return Step::END;
+    if (_samplesLeft == 0)
+        return Result::END;
     size_t size = 0;
-    if (const Step step = find(file, isWhole, size); step != Step::SOUND)
+    if (const Result step = findFrame(file, isWhole, size); step != Result::SOUND)
         return step;
-    const std::string_view frame = file.substr(_at, size);
-    const Header header{number(frame, 0)};
+    const std::string_view frame = file.substr(_position, size);
+    const Header header{readBigEndian(frame, 0)};
     const bool isFirst = _format == 0;
-    _at += size;
-    _isInStep = true;
+    _position += size;
+    _isSynchronized = true;
     _format = header.format();
     _rate = header.rate();
-    if (!isFirst || !readTag(frame, header.samples()))
+    if (!isFirst || !readInfoFrame(frame, header.samples()))
         decode(frame, header.samples(), out, isHeard);
-    return Step::SOUND;
+    return Result::SOUND;
 }

@@ -10,7 +10,7 @@
 /// end, if the file contains its length, so that music repeats without a gap.
 class Mp3Reader {
 public:
-    enum class Step { SOUND, WAITING, END };
+    enum class Result { SOUND, WAITING, END };
 
     Mp3Reader();
     ~Mp3Reader();
@@ -18,7 +18,7 @@ public:
     /// Decodes the next MP3 frame and appends its samples to `out` as pairs (left, right). `file` is the part of the
     /// file that has arrived, `isWhole` tells whether that is everything. If `isHeard` is false, the samples are
     /// silent, which is much faster.
-    Step read(std::string_view file, bool isWhole, std::vector<float>& out, bool isHeard = true);
+    Result read(std::string_view file, bool isWhole, std::vector<float>& out, bool isHeard = true);
 
     /// Returns to the beginning of the file.
     void rewind();
@@ -29,14 +29,14 @@ public:
 private:
     struct Decoder;
     std::unique_ptr<Decoder> _decoder;
-    size_t _at = 0;         // index in the file
-    bool _isInStep = false; // the previous frame was valid, so the next one starts at `_position`
-    uint32_t _format = 0;   // the bits that all frame headers of the file have in common
+    size_t _position = 0;         // index in the file
+    bool _isSynchronized = false; // the previous frame was valid, so the next one starts at `_position`
+    uint32_t _format = 0;         // the bits that all frame headers of the file have in common
     int _rate = 0;
-    size_t _toSkip = 0; // remaining silence of the encoder, in pairs of samples
-    uint64_t _left = 0; // pairs of samples until the end of the sound
+    size_t _silenceLeft = 0;   // remaining silence of the encoder, in pairs of samples
+    uint64_t _samplesLeft = 0; // pairs of samples until the end of the sound
 
-    Step find(std::string_view file, bool isWhole, size_t& size);
-    bool readTag(std::string_view frame, size_t samples);
+    Result findFrame(std::string_view file, bool isWhole, size_t& size);
+    bool readInfoFrame(std::string_view frame, size_t samples);
     void decode(std::string_view frame, size_t samples, std::vector<float>& out, bool isHeard);
 };

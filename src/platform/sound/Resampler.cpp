@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int REACH = 16; // number of input frames on each side that contribute to an output frame
+constexpr int FILTER_RADIUS = 16; // number of input frames on each side that contribute to an output frame
 
 /// A low-pass filter: a sinc function with a Blackman window. `cut` is the cutoff frequency relative to the highest one
 /// in the input.
@@ -16,7 +16,7 @@ double weight(double distance, double cut)
 {
     const double x = std::numbers::pi * distance;
     const double sinc = distance == 0 ? 1 : std::sin(cut * x) / (cut * x);
-    return cut * sinc * (0.42 + 0.5 * std::cos(x / REACH) + 0.08 * std::cos(2 * x / REACH));
+    return cut * sinc * (0.42 + 0.5 * std::cos(x / FILTER_RADIUS) + 0.08 * std::cos(2 * x / FILTER_RADIUS));
 }
 
 } // namespace
@@ -30,22 +30,22 @@ Resampler::Resampler(int rate) : _phases(RATE / std::gcd(rate, RATE)), _step(rat
 {
     if (rate == RATE)
         return;
-    _in.resize(2 * REACH);
-    _inStart = -REACH;
+    _in.resize(2 * FILTER_RADIUS);
+    _inStart = -FILTER_RADIUS;
     const double cut = std::min(1.0, static_cast<double>(RATE) / rate) * 0.95;
     for (int64_t phase = 0; phase < _phases; ++phase) {
         const double rest = static_cast<double>(phase * _step % _phases) / static_cast<double>(_phases);
-        for (int i = 1 - REACH; i <= REACH; ++i)
+        for (int i = 1 - FILTER_RADIUS; i <= FILTER_RADIUS; ++i)
             _weights.insert(_weights.end(), 2, static_cast<float>(weight(i - rest, cut))); // for left and right
     }
 }
 
 void Resampler::writeFrame(std::vector<float>& out)
 {
-    const float* in = _in.data() + 2 * (nextPlace() - REACH + 1 - _inStart);
-    const float* weights = _weights.data() + _outEnd % _phases * 4 * REACH;
+    const float* in = _in.data() + 2 * (inputPosition() - FILTER_RADIUS + 1 - _inStart);
+    const float* weights = _weights.data() + _outEnd % _phases * 4 * FILTER_RADIUS;
     std::array<float, 4> sums{}; // a form that compilers vectorise
-    for (int i = 0; i < 4 * REACH; i += 4)
+    for (int i = 0; i < 4 * FILTER_RADIUS; i += 4)
         for (int k = 0; k < 4; ++k)
             sums[k] += weights[i + k] * in[i + k];
     out.push_back(sums[0] + sums[2]);
@@ -61,9 +61,9 @@ void Resampler::convert(const float* in, size_t frames, std::vector<float>& out)
     }
     _in.insert(_in.end(), in, in + 2 * frames);
     _inEnd += static_cast<int64_t>(frames);
-    while (nextPlace() + REACH < _inEnd)
+    while (inputPosition() + FILTER_RADIUS < _inEnd)
         writeFrame(out);
-    const int64_t needed = std::min(nextPlace() - REACH + 1, _inEnd);
+    const int64_t needed = std::min(inputPosition() - FILTER_RADIUS + 1, _inEnd);
     if (needed > _inStart) {
         _in.erase(_in.begin(), _in.begin() + 2 * (needed - _inStart));
         _inStart = needed;
@@ -74,7 +74,7 @@ void Resampler::finish(std::vector<float>& out)
 {
     if (_weights.empty())
         return;
-    _in.insert(_in.end(), 2 * (REACH + 1), 0.0f);
+    _in.insert(_in.end(), 2 * (FILTER_RADIUS + 1), 0.0f);
     while (_outEnd * _step < _inEnd * _phases)
         writeFrame(out);
 }

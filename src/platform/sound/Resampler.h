@@ -30,6 +30,6 @@ private:
     int64_t _inEnd = 0;
     int64_t _outEnd = 0;
 
-    int64_t nextPlace() const { return _outEnd * _step / _phases; }
+    int64_t inputPosition() const { return _outEnd * _step / _phases; }
     void writeFrame(std::vector<float>& out);
 };

@@ -15,6 +15,6 @@ public:
 
     /// Decodes the sound in advance, so that `play` starts without delay. The decoded sound stays in memory as long as
     /// the caller keeps the result.
-    using Ready = std::shared_ptr<const void>;
-    virtual Ready prepare() { return nullptr; }
+    using Prepared = std::shared_ptr<const void>;
+    virtual Prepared prepare() { return nullptr; }
 };

@@ -14,7 +14,7 @@ SoundChannel::~SoundChannel() = default;
 
 double SoundChannel::frames() const
 {
-    return _take ? static_cast<double>(_take->frames()) : _feed ? _feed->length() : 0;
+    return _sound ? static_cast<double>(_sound->frames()) : _streamDecoder ? _streamDecoder->length() : 0;
 }
 
 double SoundChannel::length() const
@@ -25,20 +25,20 @@ double SoundChannel::length() const
 double SoundChannel::frame() const
 {
     if (!_isPlaying || !_voice)
-        return _end;
+        return _endFrame;
     const double length = frames();
-    const bool isWhole = _voice->isWhole;
-    const uint64_t played = _voice->played;
-    if (isWhole && played == _voice->written)
+    const bool isWhole = _voice->isComplete;
+    const uint64_t played = _voice->playedFrames;
+    if (isWhole && played == _voice->writtenFrames)
         return length;
-    const auto frame = static_cast<double>(_start + played);
+    const auto frame = static_cast<double>(_startFrame + played);
     return length > 0 ? std::fmod(frame, length) : frame;
 }
 
 double SoundChannel::position() const
 {
     if (_isPlaying)
-        Mixer::current().catchUp();
+        Mixer::current().advanceToNow();
     return frame() * 1000 / Resampler::RATE;
 }
 
@@ -49,7 +49,7 @@ void SoundChannel::setVolume(double volume)
     _volume = std::clamp(volume, 0.0, 1.0);
     if (!_isPlaying || !_voice)
         return;
-    Mixer::current().catchUp();
+    Mixer::current().advanceToNow();
     _voice->volume = static_cast<float>(_volume);
 }
 
@@ -57,8 +57,8 @@ void SoundChannel::stop()
 {
     if (!_isPlaying)
         return;
-    Mixer::current().catchUp();
-    _end = frame();
+    Mixer::current().advanceToNow();
+    _endFrame = frame();
     _isPlaying = false;
     if (_voice)
         _voice->isStopping = true;

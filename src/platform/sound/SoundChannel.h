@@ -7,8 +7,8 @@
 #include <memory>
 #include <vector>
 
-class SoundFeed;
-struct SoundTake;
+class StreamDecoder;
+struct DecodedSound;
 struct Voice;
 
 /// A sound that is being played. It continues when the last reference to the channel is released.
@@ -33,12 +33,12 @@ public:
 private:
     friend class Mixer;
 
-    Voice* _voice = nullptr;                // null after the sound has ended; `stop` fades out first
-    std::shared_ptr<const SoundTake> _take; // the sound of a `SoundClip`; null until it is decoded
-    std::unique_ptr<SoundFeed> _feed;       // for a `SoundStream`
-    uint64_t _start = 0;                    // in audio frames
+    Voice* _voice = nullptr;                       // null after the sound has ended; `stop` fades out first
+    std::shared_ptr<const DecodedSound> _sound;    // the sound of a `SoundClip`; null until it is decoded
+    std::unique_ptr<StreamDecoder> _streamDecoder; // for a `SoundStream`
+    uint64_t _startFrame = 0;                      // in audio frames
     double _volume = 1;
-    double _end = 0;
+    double _endFrame = 0;
     bool _isPlaying = false;
 
     SoundChannel();

@@ -11,42 +11,42 @@ struct SoundClip::Decoded {
         Ref<SoundChannel> channel;
         int times;
     };
-    SoundTake take;
+    DecodedSound sound;
     bool isReady = false;
     std::vector<Play> waiting;
 
-    static std::shared_ptr<const SoundTake> takeOf(const std::shared_ptr<Decoded>& decoded)
+    static std::shared_ptr<const DecodedSound> soundOf(const std::shared_ptr<Decoded>& decoded)
     {
-        return {decoded, &decoded->take};
+        return {decoded, &decoded->sound};
     }
 };
 
-void SoundClip::add(SoundTake sound)
+void SoundClip::add(DecodedSound sound)
 {
     const auto kept = std::make_shared<Decoded>();
-    kept->take = std::move(sound);
+    kept->sound = std::move(sound);
     kept->isReady = true;
-    _takes.push_back({.file = {}, .decoded = kept, .kept = kept});
+    _variants.push_back({.file = {}, .decoded = kept, .kept = kept});
 }
 
 void SoundClip::add(std::string file)
 {
-    _takes.push_back({.file = std::move(file), .decoded = {}, .kept = {}});
+    _variants.push_back({.file = std::move(file), .decoded = {}, .kept = {}});
 }
 
-size_t SoundClip::pick()
+size_t SoundClip::chooseVariant()
 {
-    const size_t others = _takes.size() - (_last ? 1 : 0);
+    const size_t others = _variants.size() - (_lastVariant ? 1 : 0);
     if (others == 0)
-        return *_last;
+        return *_lastVariant;
     const auto choice = static_cast<size_t>(Random::current().next() * static_cast<double>(others));
-    _last = _last && choice >= *_last ? choice + 1 : choice;
-    return *_last;
+    _lastVariant = _lastVariant && choice >= *_lastVariant ? choice + 1 : choice;
+    return *_lastVariant;
 }
 
 /// Starts to decode a file on another thread, unless that was done already. A damaged file is reported as missing and
 /// becomes silence.
-std::shared_ptr<SoundClip::Decoded> SoundClip::decode(Take& variant)
+std::shared_ptr<SoundClip::Decoded> SoundClip::decode(Variant& variant)
 {
     if (auto decoded = variant.decoded.lock())
         return decoded;
@@ -55,38 +55,38 @@ std::shared_ptr<SoundClip::Decoded> SoundClip::decode(Take& variant)
     const auto work = [file = variant.file] { return SoundFile::decode(file); };
     // Shows the mistake if a path was passed to `add` instead of the file's content.
     const std::string beginning = variant.file.substr(0, 80);
-    Workers::current().run(*this, work, [=, clip = Ref<SoundClip>(this)](std::optional<SoundTake>&& sound) {
+    Workers::current().run(*this, work, [=, clip = Ref<SoundClip>(this)](std::optional<DecodedSound>&& sound) {
         if (sound)
-            decoded->take = std::move(*sound);
+            decoded->sound = std::move(*sound);
         else
             Missing::report("sound", "that can be decoded: " + beginning);
         decoded->isReady = true;
         for (const auto& [channel, times] : std::exchange(decoded->waiting, {}))
             if (channel->isPlaying())
-                Mixer::give(*channel, Decoded::takeOf(decoded), times);
+                Mixer::setSound(*channel, Decoded::soundOf(decoded), times);
     });
     return decoded;
 }
 
 Ref<SoundChannel> SoundClip::play(double volume, double position, int times)
 {
-    if (_takes.empty())
+    if (_variants.empty())
         Missing::report("sound", "in an empty clip");
-    if (times < 1 || _takes.empty())
+    if (times < 1 || _variants.empty())
         return nullptr;
-    const auto decoded = decode(_takes[pick()]);
+    const auto decoded = decode(_variants[chooseVariant()]);
     if (decoded->isReady)
-        return Mixer::current().play(Decoded::takeOf(decoded), volume, position, times);
+        return Mixer::current().play(Decoded::soundOf(decoded), volume, position, times);
     const Ref<SoundChannel> channel = Mixer::current().play(nullptr, volume, position, times);
     if (channel)
         decoded->waiting.push_back({channel, times});
     return channel;
 }
 
-Sound::Ready SoundClip::prepare()
+Sound::Prepared SoundClip::prepare()
 {
     std::vector<std::shared_ptr<Decoded>> all;
-    for (Take& variant : _takes)
+    for (Variant& variant : _variants)
         all.push_back(decode(variant));
     return std::make_shared<const std::vector<std::shared_ptr<Decoded>>>(std::move(all));
 }

@@ -17,24 +17,24 @@
 class SoundClip : public Sound, private Owner {
 public:
     SoundClip() = default;
-    explicit SoundClip(SoundTake sound) { add(std::move(sound)); }
+    explicit SoundClip(DecodedSound sound) { add(std::move(sound)); }
 
-    void add(SoundTake sound);
+    void add(DecodedSound sound);
     /// Adds the content of a WAV or MP3 file, not its path.
     void add(std::string file);
     Ref<SoundChannel> play(double volume = 1, double position = 0, int times = 1) override;
-    Ready prepare() override;
+    Prepared prepare() override;
 
 private:
     struct Decoded;
-    struct Take {
+    struct Variant {
         std::string file;
         std::weak_ptr<Decoded> decoded;
         std::shared_ptr<Decoded> kept; // keeps sounds that were added without a file
     };
-    std::vector<Take> _takes;
-    std::optional<size_t> _last;
+    std::vector<Variant> _variants;
+    std::optional<size_t> _lastVariant;
 
-    size_t pick();
-    std::shared_ptr<Decoded> decode(Take& variant);
+    size_t chooseVariant();
+    std::shared_ptr<Decoded> decode(Variant& variant);
 };

@@ -10,11 +10,11 @@ class SoundStream;
 struct Voice;
 
 /// Decodes music on the main thread into a ring buffer, from which a `Voice` plays it.
-class SoundFeed {
+class StreamDecoder {
 public:
     /// `start` is an audio frame. The stream is played `times` times in total.
-    SoundFeed(Ref<SoundStream> stream, uint64_t start, int times);
-    ~SoundFeed();
+    StreamDecoder(Ref<SoundStream> stream, uint64_t start, int times);
+    ~StreamDecoder();
 
     void connect(Voice& voice);
     /// Decodes until the ring buffer contains this number of unplayed frames, if enough of the file has arrived.
@@ -23,7 +23,7 @@ public:
     /// The number of audio frames in the stream; 0 until its end was decoded once.
     double length() const { return _length; }
 
-    static constexpr size_t RING = 1 << 16; // size of the ring buffer in audio frames, about 1.5 seconds
+    static constexpr size_t RING_FRAMES = 1 << 16; // size of the ring buffer in audio frames, about 1.5 seconds
 
 private:
     const Ref<SoundStream> _stream;
@@ -31,16 +31,16 @@ private:
     int _times;
     Mp3Reader _reader;
     std::optional<Resampler> _resampler;
-    size_t _enough = 0; // bytes of the file that must have arrived before playback starts or continues
-    uint64_t _read = 0; // frames decoded in this repetition, at the file's own sample rate
-    bool _isFirst = true;
+    size_t _neededBytes = 0;     // bytes of the file that must have arrived before playback starts or continues
+    uint64_t _decodedFrames = 0; // frames decoded in this repetition, at the file's own sample rate
+    bool _isFirstRepetition = true;
     double _length = 0;
     std::vector<float> _decoded;
     std::vector<float> _converted;
     std::vector<int16_t> _ring;
 
-    uint64_t firstToPlay() const;
+    uint64_t startFrame() const;
     bool decode(bool isHeard);
-    bool endPass();
+    bool startNextRepetition();
     void write(Voice& voice);
 };

@@ -8,10 +8,10 @@
 /// Decodes WAV files with 16 bits per sample, and MP3 files.
 class SoundFile {
 public:
-    static constexpr int LONGEST = 120; // in seconds; longer files have to be played with `SoundStream`
+    static constexpr int MAX_SECONDS = 120; // in seconds; longer files have to be played with `SoundStream`
 
     /// Returns nothing if the file is damaged or too long. Can be called on any thread.
-    static std::optional<SoundTake> decode(std::string_view file);
+    static std::optional<DecodedSound> decode(std::string_view file);
     /// Returns true for all files that are not WAV files.
-    static bool isPacked(std::string_view file);
+    static bool isCompressed(std::string_view file);
 };

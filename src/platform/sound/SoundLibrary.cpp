@@ -13,13 +13,13 @@ namespace {
 /// damaged file is also kept, so that `SoundClip` reports it when it is played.
 struct Recording {
     std::string name;
-    std::variant<std::string, SoundTake> content;
+    std::variant<std::string, DecodedSound> content;
 };
 
 Recording read(const std::string& path, std::string&& file)
 {
     Recording recording{path.substr(0, path.find_first_of("~.")), {}};
-    auto sound = SoundFile::isPacked(file) ? std::nullopt : SoundFile::decode(file);
+    auto sound = SoundFile::isCompressed(file) ? std::nullopt : SoundFile::decode(file);
     if (sound)
         recording.content = std::move(*sound);
     else

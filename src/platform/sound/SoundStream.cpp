@@ -10,32 +10,32 @@
 
 namespace {
 
-constexpr uintmax_t MOST_KEPT = 40'000'000; // bytes of downloaded music, about forty files
+constexpr uintmax_t MAX_CACHE_BYTES = 40'000'000; // bytes of downloaded music, about forty files
 
 /// Checks that a downloaded file is really an MP3, since public networks may send a login page instead.
 bool isSound(std::string_view file)
 {
     std::vector<float> samples;
-    return Mp3Reader().read(file, true, samples) == Mp3Reader::Step::SOUND;
+    return Mp3Reader().read(file, true, samples) == Mp3Reader::Result::SOUND;
 }
 
 struct Found {
     std::string file; // empty if there is none
-    bool isNewest = false;
+    bool isUpToDate = false;
 };
 
 /// Returns the downloaded file, otherwise the packaged one. Packaged files have no revision, so they are only up to
 /// date if the path contains none.
-Found findOnDevice(const std::string& path, const DeviceCopies& copies, const Folder& packaged)
+Found findOnDevice(const std::string& path, const DownloadCache& copies, const Folder& packaged)
 {
     if (auto copy = copies.read(path); copy && isSound(*copy))
-        return {std::move(*copy), copies.isPresent(path)};
+        return {std::move(*copy), copies.hasRevision(path)};
     const size_t revision = path.find('?');
     auto file = packaged.read(path.substr(0, revision));
     return file ? Found{std::move(*file), revision == path.npos} : Found();
 }
 
-Folder keptMusic()
+Folder musicFolder()
 {
     return Files::current().own.folder("music");
 }
@@ -45,13 +45,13 @@ Folder keptMusic()
 Ref<SoundStream> SoundStream::load(const std::string& path, const std::string& server)
 {
     const auto stream = make<SoundStream>();
-    const auto look = [path, copies = DeviceCopies(keptMusic()), packaged = Files::current().packaged] {
+    const auto look = [path, copies = DownloadCache(musicFolder()), packaged = Files::current().packaged] {
         return findOnDevice(path, copies, packaged);
     };
     Workers::current().run(*stream, look, [stream = stream.get(), path, server](Found&& found) {
         stream->append(found.file);
-        if (!found.isNewest && !server.empty())
-            stream->fetch(path, server);
+        if (!found.isUpToDate && !server.empty())
+            stream->download(path, server);
         if (!found.file.empty() || server.empty())
             stream->finish();
     });
@@ -59,18 +59,18 @@ Ref<SoundStream> SoundStream::load(const std::string& path, const std::string& s
 }
 
 /// Downloads the file. If there is no older revision on the device, the music can be played during the download.
-void SoundStream::fetch(const std::string& path, const std::string& server)
+void SoundStream::download(const std::string& path, const std::string& server)
 {
     HttpRequest request = HttpRequest::get(server + path);
     const bool isFirst = _file.empty();
     if (isFirst)
-        request.onPiece = [this](std::string&& bytes) { append(bytes); };
-    Http::current().send(*this, std::move(request), [this, path, isFirst](HttpAnswer&& answer) {
-        if (!answer.isGood())
+        request.onData = [this](std::string&& bytes) { append(bytes); };
+    Http::current().send(*this, std::move(request), [this, path, isFirst](HttpResponse&& answer) {
+        if (!answer.isSuccess())
             return fail();
-        const auto keep = [path, folder = keptMusic(), file = isFirst ? _file : std::move(answer.body)] {
-            if (isSound(file) && DeviceCopies(folder).write(path, file))
-                folder.keepWithin(MOST_KEPT);
+        const auto keep = [path, folder = musicFolder(), file = isFirst ? _file : std::move(answer.body)] {
+            if (isSound(file) && DownloadCache(folder).write(path, file))
+                folder.limitSize(MAX_CACHE_BYTES);
         };
         Workers::current().run(*this, keep, [] {});
         finish();
@@ -81,7 +81,8 @@ Ref<SoundChannel> SoundStream::play(double volume, double position, int times)
 {
     if (hasFailed() || times < 1)
         return nullptr;
-    return Mixer::current().play(std::make_unique<SoundFeed>(this, Mixer::frameAt(position), times), volume, position);
+    return Mixer::current().play(std::make_unique<StreamDecoder>(this, Mixer::frameAt(position), times), volume,
+                                 position);
 }
 
 void SoundStream::finish()

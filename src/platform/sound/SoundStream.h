@@ -41,5 +41,5 @@ private:
     std::string _file;
     State _state = State::LOADING;
 
-    void fetch(const std::string& path, const std::string& server);
+    void download(const std::string& path, const std::string& server);
 };

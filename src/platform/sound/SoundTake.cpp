@@ -1,6 +1,6 @@
 #include "sound/SoundTake.h"
 
-SoundTake::SoundTake(const std::vector<float>& pairs)
+DecodedSound::DecodedSound(const std::vector<float>& pairs)
 {
     bool isOnBothSides = true;
     for (size_t i = 0; i + 1 < pairs.size(); i += 2)
@@ -8,5 +8,5 @@ SoundTake::SoundTake(const std::vector<float>& pairs)
     channels = isOnBothSides ? 1 : 2;
     samples.reserve(pairs.size() / 2 * static_cast<size_t>(channels));
     for (size_t i = 0; i < pairs.size() / 2 * 2; i += isOnBothSides ? 2 : 1)
-        samples.push_back(sample(pairs[i]));
+        samples.push_back(toSample(pairs[i]));
 }

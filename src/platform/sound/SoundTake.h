@@ -7,21 +7,21 @@
 
 /// A decoded sound with 44,100 frames per second and 16 bits per sample. If it has only one channel, that is played on
 /// both sides.
-struct SoundTake {
+struct DecodedSound {
     int channels = 2;
     std::vector<int16_t> samples;
 
-    SoundTake() = default;
+    DecodedSound() = default;
     /// Converts pairs of samples (left, right) from -1 to 1.
-    SoundTake(const std::vector<float>& pairs);
+    DecodedSound(const std::vector<float>& pairs);
 
     size_t frames() const { return samples.size() / static_cast<size_t>(channels); }
 
-    static constexpr float LOUDEST = 32768;
-    static int16_t sample(float value)
+    static constexpr float SAMPLE_RANGE = 32768;
+    static int16_t toSample(float value)
     {
-        const float rounded = value * LOUDEST + (value < 0 ? -0.5f : 0.5f);
+        const float rounded = value * SAMPLE_RANGE + (value < 0 ? -0.5f : 0.5f);
         // With this order of arguments, NaN also becomes a valid sample.
-        return static_cast<int16_t>(std::min(LOUDEST - 1, std::max(-LOUDEST, rounded)));
+        return static_cast<int16_t>(std::min(SAMPLE_RANGE - 1, std::max(-SAMPLE_RANGE, rounded)));
     }
 };

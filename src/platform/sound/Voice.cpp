@@ -7,7 +7,7 @@
 void Voice::start(bool fadesIn)
 {
     isStopping = false;
-    played = 0;
+    playedFrames = 0;
     _wasSilent = true;
     _fadesIn = fadesIn;
     state.store(PLAYING, std::memory_order_release);
@@ -16,20 +16,20 @@ void Voice::start(bool fadesIn)
 void Voice::mix(float* out, size_t frames, uint64_t now)
 {
     // Read before `writtenFrames`, so that this is final if `isAllThere` is true.
-    const bool isAllThere = isWhole.load(std::memory_order_acquire);
-    const uint64_t end = written.load(std::memory_order_acquire);
+    const bool isAllThere = isComplete.load(std::memory_order_acquire);
+    const uint64_t end = writtenFrames.load(std::memory_order_acquire);
     const bool isLeaving = isStopping.load(std::memory_order_relaxed);
     const float wanted = isLeaving ? 0 : volume.load(std::memory_order_relaxed);
     if (_wasSilent)
-        _gain.start(_fadesIn ? 0 : wanted);
-    _gain.aim(wanted);
+        _gain.reset(_fadesIn ? 0 : wanted);
+    _gain.setTarget(wanted);
 
-    uint64_t at = played.load(std::memory_order_relaxed);
+    uint64_t at = playedFrames.load(std::memory_order_relaxed);
     size_t left = static_cast<size_t>(std::min<uint64_t>(frames, end - at));
     const size_t heard = left;
     _wasSilent = heard < frames;
     while (left > 0) {
-        const size_t from = (first + at) % length;
+        const size_t from = (startFrame + at) % length;
         const size_t piece = std::min(left, length - from);
         if (out) {
             add(out, samples + from * static_cast<size_t>(channels), piece);
@@ -38,7 +38,7 @@ void Voice::mix(float* out, size_t frames, uint64_t now)
         at += piece;
         left -= piece;
     }
-    played.store(at, std::memory_order_release);
+    playedFrames.store(at, std::memory_order_release);
 
     const bool isSilent = !out || heard == 0 || (_gain.isSteady() && _gain.value() == 0);
     if ((isAllThere && at == end) || (isLeaving && isSilent)) {
@@ -52,11 +52,11 @@ void Voice::add(float* out, const int16_t* from, size_t frames)
     const size_t step = static_cast<size_t>(channels), right = step - 1;
     size_t i = 0;
     for (; i < frames && !_gain.isSteady(); ++i) {
-        const float gain = _gain.next() / SoundTake::LOUDEST;
+        const float gain = _gain.next() / DecodedSound::SAMPLE_RANGE;
         out[2 * i] += gain * from[step * i];
         out[2 * i + 1] += gain * from[step * i + right];
     }
-    const float gain = _gain.value() / SoundTake::LOUDEST;
+    const float gain = _gain.value() / DecodedSound::SAMPLE_RANGE;
     if (gain == 0)
         return;
     if (channels == 2)

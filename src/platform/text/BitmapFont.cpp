@@ -46,7 +46,7 @@ Ref<BitmapFont> BitmapFont::read(std::string_view xml, const Ref<Texture>& textu
                     "\" lies outside the picture or is none";
             return nullptr;
         }
-        Sign& sign = font->_signs[character];
+        Glyph& sign = font->_glyphs[character];
         sign.advance = node.attribute("advance").as_float() / size;
         if (place.isEmpty())
             continue;
@@ -61,7 +61,7 @@ Ref<BitmapFont> BitmapFont::read(std::string_view xml, const Ref<Texture>& textu
                         static_cast<float>((y0 + place.bottom()) / pageHeight)};
     }
     for (const pugi::xml_node node : root.children("pair"))
-        font->_pairs[pair(readCharacter(node.attribute("left")), readCharacter(node.attribute("right")))] =
+        font->_kerning[pairKey(readCharacter(node.attribute("left")), readCharacter(node.attribute("right")))] =
             node.attribute("by").as_float() / size;
     return font;
 }
@@ -70,11 +70,12 @@ void BitmapFont::shape(std::u32string_view text, bool hasKerning, std::vector<Le
 {
     const size_t first = letters.size();
     for (size_t i = 0; i < text.size(); ++i) {
-        const auto sign = _signs.find(text[i]);
-        if (sign == _signs.end())
+        const auto sign = _glyphs.find(text[i]);
+        if (sign == _glyphs.end())
             continue;
         if (hasKerning && letters.size() > first)
-            if (const auto kerning = _pairs.find(pair(letters.back().character, text[i])); kerning != _pairs.end())
+            if (const auto kerning = _kerning.find(pairKey(letters.back().character, text[i]));
+                kerning != _kerning.end())
                 letters.back().advance += kerning->second;
         letters.push_back({nullptr, 0, text[i], static_cast<uint32_t>(i), sign->second.advance});
     }
@@ -82,5 +83,5 @@ void BitmapFont::shape(std::u32string_view text, bool hasKerning, std::vector<Le
 
 const GlyphPicture& BitmapFont::picture(const Letter& letter, uint32_t, int)
 {
-    return _signs[letter.character].picture;
+    return _glyphs[letter.character].picture;
 }

@@ -22,20 +22,20 @@ public:
     void shape(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters) override;
     float capHeight() const override { return _capHeight; }
     bool isBitmap() const override { return true; }
-    float pictureSize(float, bool) const override { return _size; }
-    uint32_t look(const GlyphLook&) override { return 0; }
-    int shifts(uint32_t) const override { return 1; }
+    float glyphSize(float, bool) const override { return _size; }
+    uint32_t styleId(const GlyphStyle&) override { return 0; }
+    int subpixelSteps(uint32_t) const override { return 1; }
     const GlyphPicture& picture(const Letter& letter, uint32_t style, int shift) override;
 
 private:
-    struct Sign {
+    struct Glyph {
         GlyphPicture picture;
         float advance = 0;
     };
     float _size = 1;
     float _capHeight = 0.7f;
-    std::unordered_map<char32_t, Sign> _signs;
-    std::unordered_map<uint64_t, float> _pairs;
+    std::unordered_map<char32_t, Glyph> _glyphs;
+    std::unordered_map<uint64_t, float> _kerning;
 
-    static uint64_t pair(char32_t left, char32_t right) { return static_cast<uint64_t>(left) << 32 | right; }
+    static uint64_t pairKey(char32_t left, char32_t right) { return static_cast<uint64_t>(left) << 32 | right; }
 };

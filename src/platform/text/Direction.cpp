@@ -4,7 +4,7 @@
 
 namespace {
 
-enum class Kind { LEFT, RIGHT, NUMBER, NEUTRAL };
+enum class ProgramKind { LEFT, RIGHT, NUMBER, NEUTRAL };
 
 bool isIn(char32_t c, char32_t first, char32_t last)
 {
@@ -16,46 +16,46 @@ bool isArabicNumber(char32_t c)
     return isIn(c, 0x660, 0x66c) || isIn(c, 0x6f0, 0x6f9);
 }
 
-Kind kindOf(char32_t c)
+ProgramKind kindOf(char32_t c)
 {
     constexpr char32_t MARK_OF_LEFT = 0x200e, MARK_OF_RIGHT = 0x200f;
     if (Direction::isRightToLeft(c) || c == MARK_OF_RIGHT)
-        return Kind::RIGHT;
+        return ProgramKind::RIGHT;
     if (isIn(c, '0', '9') || isArabicNumber(c))
-        return Kind::NUMBER;
+        return ProgramKind::NUMBER;
     const bool isSign = c < 'A' || isIn(c, '[', '`') || isIn(c, '{', 0xbf) || isIn(c, 0x2000, 0x2bff) ||
                         isIn(c, 0x3000, 0x303f) || isIn(c, 0xfe00, 0xfe0f) || isIn(c, 0x1f000, 0x1faff);
-    return isSign && c != MARK_OF_LEFT ? Kind::NEUTRAL : Kind::LEFT;
+    return isSign && c != MARK_OF_LEFT ? ProgramKind::NEUTRAL : ProgramKind::LEFT;
 }
 
 /// Separators and currency signs belong to the number beside them: "1.234,56", "$5".
-void joinNumbers(const std::u32string& text, std::vector<Kind>& kinds)
+void joinNumbers(const std::u32string& text, std::vector<ProgramKind>& kinds)
 {
     constexpr std::u32string_view SEPARATORS = U".,:/\u00a0\u202f", SIGNS = U"$€£¥₪₹%";
-    const auto isNumber = [&kinds](size_t at) { return at < kinds.size() && kinds[at] == Kind::NUMBER; };
+    const auto isNumber = [&kinds](size_t at) { return at < kinds.size() && kinds[at] == ProgramKind::NUMBER; };
     for (size_t i = 0; i < text.size(); ++i)
         if ((SEPARATORS.find(text[i]) != SEPARATORS.npos && isNumber(i - 1) && isNumber(i + 1)) ||
             (SIGNS.find(text[i]) != SIGNS.npos && (isNumber(i - 1) || isNumber(i + 1))))
-            kinds[i] = Kind::NUMBER;
+            kinds[i] = ProgramKind::NUMBER;
 }
 
 /// Neutral characters, such as spaces, get the direction of their neighbours if both have the same, otherwise the
 /// direction of the whole text.
-void joinNeutrals(std::vector<Kind>& kinds, Kind whole)
+void joinNeutrals(std::vector<ProgramKind>& kinds, ProgramKind whole)
 {
     const auto directionAt = [&](size_t at) {
-        return at >= kinds.size() ? whole : kinds[at] == Kind::LEFT ? Kind::LEFT : Kind::RIGHT;
+        return at >= kinds.size() ? whole : kinds[at] == ProgramKind::LEFT ? ProgramKind::LEFT : ProgramKind::RIGHT;
     };
     for (size_t first = 0, end; first < kinds.size(); first = end + 1) {
-        for (end = first; end < kinds.size() && kinds[end] == Kind::NEUTRAL;)
+        for (end = first; end < kinds.size() && kinds[end] == ProgramKind::NEUTRAL;)
             ++end;
-        const Kind before = directionAt(first - 1), after = directionAt(end);
+        const ProgramKind before = directionAt(first - 1), after = directionAt(end);
         std::fill(kinds.begin() + static_cast<ptrdiff_t>(first), kinds.begin() + static_cast<ptrdiff_t>(end),
                   before == after ? before : whole);
     }
 }
 
-void turnBracket(char32_t& character)
+void mirrorBracket(char32_t& character)
 {
     constexpr std::u32string_view BRACKETS = U"()[]{}<>«»";
     if (const size_t at = BRACKETS.find(character); at != BRACKETS.npos)
@@ -69,30 +69,33 @@ bool Direction::isRightToLeft(char32_t c)
     return (isIn(c, 0x590, 0x8ff) && !isArabicNumber(c)) || isIn(c, 0xfb1d, 0xfdff) || isIn(c, 0xfe70, 0xfefc);
 }
 
-std::vector<uint8_t> Direction::resolve(std::u32string& text)
+std::vector<uint8_t> Direction::findLevels(std::u32string& text)
 {
     if (std::ranges::none_of(text, isRightToLeft))
         return {};
-    std::vector<Kind> kinds(text.size());
+    std::vector<ProgramKind> kinds(text.size());
     std::ranges::transform(text, kinds.begin(), kindOf);
-    const Kind whole = std::ranges::find(kinds, Kind::LEFT) == kinds.end() ? Kind::RIGHT : Kind::LEFT;
+    const ProgramKind whole =
+        std::ranges::find(kinds, ProgramKind::LEFT) == kinds.end() ? ProgramKind::RIGHT : ProgramKind::LEFT;
     joinNumbers(text, kinds);
     for (size_t i = 1; i < text.size(); ++i)
         if (text[i] == U'…') // an ellipsis belongs to the word that it shortens
             kinds[i] = kinds[i - 1];
-    Kind last = whole;
-    for (Kind& kind : kinds)
-        if (kind == Kind::LEFT || kind == Kind::RIGHT)
+    ProgramKind last = whole;
+    for (ProgramKind& kind : kinds)
+        if (kind == ProgramKind::LEFT || kind == ProgramKind::RIGHT)
             last = kind;
-        else if (kind == Kind::NUMBER && last == Kind::LEFT)
-            kind = Kind::LEFT;
+        else if (kind == ProgramKind::NUMBER && last == ProgramKind::LEFT)
+            kind = ProgramKind::LEFT;
     joinNeutrals(kinds, whole);
 
     std::vector<uint8_t> depths(text.size());
     for (size_t i = 0; i < text.size(); ++i) {
-        depths[i] = kinds[i] == Kind::RIGHT ? 1 : kinds[i] == Kind::NUMBER || whole == Kind::RIGHT ? 2 : 0;
+        depths[i] = kinds[i] == ProgramKind::RIGHT                                   ? 1
+                    : kinds[i] == ProgramKind::NUMBER || whole == ProgramKind::RIGHT ? 2
+                                                                                     : 0;
         if (depths[i] % 2 != 0)
-            turnBracket(text[i]);
+            mirrorBracket(text[i]);
     }
     return depths;
 }

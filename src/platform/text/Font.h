@@ -15,7 +15,7 @@ struct GlyphPicture {
     float width = 0;
     float height = 0;
     float u = 0, v = 0, u2 = 0, v2 = 0;
-    bool isLate = false; // the picture will be drawn in one of the next frames
+    bool isPending = false; // the picture will be drawn in one of the next frames
 };
 
 /// The font of a text: a `FontFamily` from font files, or a `BitmapFont` from a picture.
@@ -30,12 +30,12 @@ public:
     /// Returns the font size for which glyphs should be drawn if they appear at `seenSize` on the screen, both in
     /// pixels. While a text is being scaled (`isChanging`), only a few sizes are used, so that few glyphs have to be
     /// drawn.
-    virtual float pictureSize(float seenSize, bool isChanging) const = 0;
+    virtual float glyphSize(float seenSize, bool isChanging) const = 0;
     /// Returns the style's id, which `picture` needs.
-    virtual uint32_t look(const GlyphLook& style) = 0;
+    virtual uint32_t styleId(const GlyphStyle& style) = 0;
     /// The number of subpixel positions for which the style has separate pictures: 1, 2 or 4. Returns 0 for blurred
     /// glyphs, which can be drawn at any position.
-    virtual int shifts(uint32_t style) const = 0;
+    virtual int subpixelSteps(uint32_t style) const = 0;
     /// The result is only valid until the next call.
     virtual const GlyphPicture& picture(const Letter& letter, uint32_t style, int shift) = 0;
 };

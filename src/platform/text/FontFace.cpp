@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr float SLANT = 0.2f;
-constexpr float BOLD_GAIN = 1 / 24.f; // extra thickness, relative to the font size
-constexpr int LARGEST_IMAGE = 2048;
+constexpr float ITALIC_SLANT = 0.2f;
+constexpr float BOLD_THICKNESS = 1 / 24.f; // extra thickness, relative to the font size
+constexpr int MAX_IMAGE_SIZE = 2048;
 
 struct Library {
     FT_Library library = nullptr;
@@ -52,7 +52,7 @@ FT_Pos toFixed(float pixels)
 }
 
 /// Draws the glyph into the image, above what it already contains.
-void cover(GlyphImage& image, FT_Glyph outline)
+void drawInto(GlyphImage& image, FT_Glyph outline)
 {
     FT_Glyph rendered = outline;
     if (FT_Glyph_To_Bitmap(&rendered, FT_RENDER_MODE_NORMAL, nullptr, false) != 0)
@@ -64,7 +64,7 @@ void cover(GlyphImage& image, FT_Glyph outline)
     const int first = std::max(0, -left), end = std::min(static_cast<int>(bitmap.width), image.width - left);
     for (int y = std::max(0, top); y < std::min(static_cast<int>(bitmap.rows), image.height + top); ++y) {
         const uint8_t* from = bitmap.buffer + static_cast<ptrdiff_t>(y) * bitmap.pitch;
-        uint8_t* to = &image.cover[static_cast<size_t>(y - top) * image.width];
+        uint8_t* to = &image.opacity[static_cast<size_t>(y - top) * image.width];
         for (int x = first; x < end; ++x)
             to[x + left] = std::max(to[x + left], from[x]);
     }
@@ -85,7 +85,7 @@ std::vector<float> blurWeights(float blur)
     return weights;
 }
 
-void soften(GlyphImage& image, float blur)
+void blurImage(GlyphImage& image, float blur)
 {
     const std::vector<float> weights = blurWeights(blur);
     const int reach = static_cast<int>(weights.size()) - 1;
@@ -97,7 +97,7 @@ void soften(GlyphImage& image, float blur)
     const size_t size = static_cast<size_t>(width) * (image.height + 2 * reach);
     std::vector<float> sharp(size), soft(size);
     for (int y = 0; y < image.height; ++y)
-        std::copy_n(&image.cover[static_cast<size_t>(y) * image.width], image.width, line(sharp, y));
+        std::copy_n(&image.opacity[static_cast<size_t>(y) * image.width], image.width, line(sharp, y));
     const auto blurLine = [&](const float* from, int step, float* to) {
         for (int k = -reach; k <= reach; ++k) {
             const float* neighbour = from + k * step;
@@ -112,7 +112,7 @@ void soften(GlyphImage& image, float blur)
     for (int y = 0; y < image.height; ++y) {
         std::ranges::fill(sum, 0.5f);
         blurLine(line(soft, y), width, sum.data());
-        std::ranges::transform(sum, &image.cover[static_cast<size_t>(y) * image.width],
+        std::ranges::transform(sum, &image.opacity[static_cast<size_t>(y) * image.width],
                                [](float value) { return static_cast<uint8_t>(std::min(value, 255.f)); });
     }
 }
@@ -152,13 +152,13 @@ std::unique_ptr<FontFace> FontFace::open(const std::filesystem::path& file)
 FontFace::FontFace(std::unique_ptr<Handles> handles) : _handles(std::move(handles))
 {
     const FT_Face face = _handles->face;
-    _unit = 1.f / face->units_per_EM;
+    _unitSize = 1.f / face->units_per_EM;
     hb_font_set_scale(_handles->font, face->units_per_EM, face->units_per_EM);
     _isBold = face->style_flags & FT_STYLE_FLAG_BOLD;
     if (const auto* table = static_cast<const TT_OS2*>(FT_Get_Sfnt_Table(face, FT_SFNT_OS2))) {
         _isBold |= table->usWeightClass >= 600;
         if (table->version >= 2 && table->version != 0xffff && table->sCapHeight > 0)
-            _capHeight = std::min(table->sCapHeight * _unit, 1.f);
+            _capHeight = std::min(table->sCapHeight * _unitSize, 1.f);
     }
 }
 
@@ -171,12 +171,12 @@ uint32_t FontFace::glyph(char32_t character) const
 
 float FontFace::advance(uint32_t glyph) const
 {
-    return hb_font_get_glyph_h_advance(_handles->font, glyph) * _unit;
+    return hb_font_get_glyph_h_advance(_handles->font, glyph) * _unitSize;
 }
 
 float FontFace::kerning(char32_t left, char32_t right) const
 {
-    Pair& pair = _pairs[(left * 31 + right) % _pairs.size()];
+    Pair& pair = _kerningCache[(left * 31 + right) % _kerningCache.size()];
     if (pair.left != left || pair.right != right)
         pair = {left, right, findKerning(left, right)};
     return pair.kerning;
@@ -197,7 +197,7 @@ float FontFace::findKerning(char32_t left, char32_t right) const
     const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
     if (count != 2)
         return 0;
-    return (places[0].x_advance + places[1].x_offset) * _unit - advance(infos[0].codepoint);
+    return (places[0].x_advance + places[1].x_offset) * _unitSize - advance(infos[0].codepoint);
 }
 
 void FontFace::shape(std::u32string_view text, uint32_t start, std::vector<Letter>& letters) const
@@ -215,10 +215,11 @@ void FontFace::shape(std::u32string_view text, uint32_t start, std::vector<Lette
     const hb_glyph_position_t* places = hb_buffer_get_glyph_positions(buffer, &count);
     for (unsigned i = 0; i < count; ++i)
         letters.push_back({this, infos[i].codepoint, text[infos[i].cluster], start + infos[i].cluster,
-                           places[i].x_advance * _unit, places[i].x_offset * _unit, -places[i].y_offset * _unit});
+                           places[i].x_advance * _unitSize, places[i].x_offset * _unitSize,
+                           -places[i].y_offset * _unitSize});
 }
 
-GlyphImage FontFace::draw(uint32_t glyph, const GlyphLook& style, float shift) const
+GlyphImage FontFace::draw(uint32_t glyph, const GlyphStyle& style, float shift) const
 {
     const FT_Face face = _handles->face;
     if (FT_Set_Char_Size(face, 0, toFixed(style.size), 72, 72) != 0 ||
@@ -227,12 +228,12 @@ GlyphImage FontFace::draw(uint32_t glyph, const GlyphLook& style, float shift) c
         return {};
     FT_Outline& outline = face->glyph->outline;
     if (style.isBold && !_isBold) {
-        const FT_Pos gain = toFixed(style.size * BOLD_GAIN);
+        const FT_Pos gain = toFixed(style.size * BOLD_THICKNESS);
         FT_Outline_Embolden(&outline, gain);
         FT_Outline_Translate(&outline, -gain / 2, -gain / 2);
     }
     if (style.isSlanted) {
-        const FT_Matrix slant{0x10000, std::lround(SLANT * 0x10000), 0, 0x10000};
+        const FT_Matrix slant{0x10000, std::lround(ITALIC_SLANT * 0x10000), 0, 0x10000};
         FT_Outline_Transform(&outline, &slant);
     }
     FT_Outline_Translate(&outline, toFixed(shift), 0);
@@ -249,20 +250,20 @@ GlyphImage FontFace::draw(uint32_t glyph, const GlyphLook& style, float shift) c
     image.top = static_cast<int>(-box.yMax) - margin;
     image.width = static_cast<int>(box.xMax - box.xMin) + 2 * margin;
     image.height = static_cast<int>(box.yMax - box.yMin) + 2 * margin;
-    if (image.width > LARGEST_IMAGE || image.height > LARGEST_IMAGE)
+    if (image.width > MAX_IMAGE_SIZE || image.height > MAX_IMAGE_SIZE)
         return {};
-    image.cover.resize(static_cast<size_t>(image.width) * image.height);
-    cover(image, taken);
+    image.opacity.resize(static_cast<size_t>(image.width) * image.height);
+    drawInto(image, taken);
     if (style.spread > 0) {
         const FT_Stroker stroker = _handles->library->stroker;
         FT_Stroker_Set(stroker, toFixed(style.spread), FT_STROKER_LINECAP_ROUND, FT_STROKER_LINEJOIN_ROUND, 0);
         FT_Glyph stroked = taken;
         if (FT_Glyph_Stroke(&stroked, stroker, false) == 0) {
             const OwnedGlyph edge(stroked);
-            cover(image, stroked);
+            drawInto(image, stroked);
         }
     }
     if (style.blur > 0)
-        soften(image, style.blur);
+        blurImage(image, style.blur);
     return image;
 }

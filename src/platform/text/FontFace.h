@@ -10,13 +10,13 @@
 #include <vector>
 
 /// Size and style in which a glyph is drawn. Lengths are in pixels.
-struct GlyphLook {
+struct GlyphStyle {
     float size = 12;
     float spread = 0; // extra thickness on all sides, for outlines
     float blur = 0;   // width of the blurred edge
     bool isBold = false;
     bool isSlanted = false;
-    friend bool operator==(const GlyphLook&, const GlyphLook&) = default;
+    friend bool operator==(const GlyphStyle&, const GlyphStyle&) = default;
 };
 
 /// A drawn glyph, with one byte of opacity per pixel. `left` and `top` are the offset from the glyph's origin on the
@@ -26,7 +26,7 @@ struct GlyphImage {
     int top = 0;
     int width = 0;
     int height = 0;
-    std::vector<uint8_t> cover;
+    std::vector<uint8_t> opacity;
 };
 
 /// A font file. Provides the metrics of its characters and draws their glyphs.
@@ -48,7 +48,7 @@ public:
     float capHeight() const { return _capHeight; }
 
     /// `shift` moves the glyph to the right, by less than one pixel.
-    GlyphImage draw(uint32_t glyph, const GlyphLook& style, float shift) const;
+    GlyphImage draw(uint32_t glyph, const GlyphStyle& style, float shift) const;
 
 private:
     struct Handles;
@@ -57,10 +57,10 @@ private:
         float kerning = 0;
     };
     std::unique_ptr<Handles> _handles;
-    float _unit = 1; // converts the font's units to parts of the font size
+    float _unitSize = 1; // converts the font's units to parts of the font size
     float _capHeight = 0.7f;
     bool _isBold = false;
-    mutable std::array<Pair, 1024> _pairs; // cache of the latest results
+    mutable std::array<Pair, 1024> _kerningCache; // cache of the latest results
 
     explicit FontFace(std::unique_ptr<Handles> handles);
     float findKerning(char32_t left, char32_t right) const;

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr float LARGEST_SIZE = 200; // in pixels; larger text is drawn with enlarged glyphs
+constexpr float MAX_GLYPH_SIZE = 200; // in pixels; larger text is drawn with enlarged glyphs
 
 bool isIn(char32_t c, char32_t first, char32_t last)
 {
@@ -16,20 +16,20 @@ bool isIn(char32_t c, char32_t first, char32_t last)
 }
 
 /// Control characters, which have no glyph.
-bool isUnseen(char32_t c)
+bool isControlCharacter(char32_t c)
 {
     return c < 0x20 || isIn(c, 0x7f, 0x9f) || c == 0xad || isIn(c, 0x200b, 0x200f) || isIn(c, 0x202a, 0x202e) ||
            isIn(c, 0x2060, 0x206f) || isIn(c, 0xfe00, 0xfe0f) || c == 0xfeff || isIn(c, 0xe0000, 0xe0fff);
 }
 
 /// Emoji. If no font has them, they are left out instead of drawn as empty boxes.
-bool isPictograph(char32_t c)
+bool isEmoji(char32_t c)
 {
     return isIn(c, 0x2600, 0x27bf) || isIn(c, 0x1f000, 0x1faff);
 }
 
 /// Combining marks, such as accents, which are placed above or below the previous letter.
-bool isMark(char32_t c)
+bool isCombiningMark(char32_t c)
 {
     if (c < 0x300)
         return false;
@@ -39,12 +39,12 @@ bool isMark(char32_t c)
 
 /// Characters whose form or position depends on their neighbours: Hebrew, Arabic, scripts of India and South-East Asia,
 /// combining marks. They need the slower `FontFace::shape`.
-bool isJoined(char32_t c)
+bool needsShaping(char32_t c)
 {
     if (c < 0x300)
         return false;
     return Direction::isRightToLeft(c) || isIn(c, 0x900, 0x10ff) || isIn(c, 0x1700, 0x1cff) ||
-           isIn(c, 0xa800, 0xabff) || isMark(c);
+           isIn(c, 0xa800, 0xabff) || isCombiningMark(c);
 }
 
 } // namespace
@@ -56,17 +56,17 @@ void FontFamily::shape(std::u32string_view text, bool hasKerning, std::vector<Le
     const size_t first = letters.size();
     for (size_t i = 0; i < text.size(); ++i) {
         const char32_t character = text[i];
-        if (isJoined(character) || (i + 1 < text.size() && isMark(text[i + 1]))) {
+        if (needsShaping(character) || (i + 1 < text.size() && isCombiningMark(text[i + 1]))) {
             size_t end = i + 1;
-            while (end < text.size() && isJoined(text[end]))
+            while (end < text.size() && needsShaping(text[end]))
                 ++end;
-            shapeJoined(text, i, end, letters);
+            shapeWithNeighbours(text, i, end, letters);
             i = end - 1;
             continue;
         }
-        if (isUnseen(character))
+        if (isControlCharacter(character))
             continue;
-        const Sign& sign = this->sign(character);
+        const CharacterInfo& sign = this->characterInfo(character);
         if (!sign.face)
             continue;
         if (hasKerning && letters.size() > first && letters.back().face == sign.face)
@@ -75,12 +75,12 @@ void FontFamily::shape(std::u32string_view text, bool hasKerning, std::vector<Le
     }
 }
 
-void FontFamily::shapeJoined(std::u32string_view text, size_t from, size_t to, std::vector<Letter>& letters)
+void FontFamily::shapeWithNeighbours(std::u32string_view text, size_t from, size_t to, std::vector<Letter>& letters)
 {
     while (from < to) {
-        const FontFace* face = sign(text[from]).face;
+        const FontFace* face = characterInfo(text[from]).face;
         size_t end = from + 1;
-        while (end < to && (isMark(text[end]) || sign(text[end]).face == face))
+        while (end < to && (isCombiningMark(text[end]) || characterInfo(text[end]).face == face))
             ++end;
         if (face)
             face->shape(text.substr(from, end - from), static_cast<uint32_t>(from), letters);
@@ -88,15 +88,16 @@ void FontFamily::shapeJoined(std::u32string_view text, size_t from, size_t to, s
     }
 }
 
-const FontFamily::Sign& FontFamily::sign(char32_t character)
+const FontFamily::CharacterInfo& FontFamily::characterInfo(char32_t character)
 {
-    Sign& sign = character < _common.size() ? _common[character] : _others[character];
+    CharacterInfo& sign =
+        character < _commonCharacters.size() ? _commonCharacters[character] : _otherCharacters[character];
     if (!sign.isKnown)
-        sign = find(character);
+        sign = findCharacter(character);
     return sign;
 }
 
-FontFamily::Sign FontFamily::find(char32_t character) const
+FontFamily::CharacterInfo FontFamily::findCharacter(char32_t character) const
 {
     for (const FontFace* face : _faces)
         if (const uint32_t glyph = face->glyph(character))
@@ -105,7 +106,7 @@ FontFamily::Sign FontFamily::find(char32_t character) const
         const uint32_t glyph = face->glyph(character);
         return {face, glyph, face->advance(glyph), true};
     }
-    if (_faces.empty() || isPictograph(character))
+    if (_faces.empty() || isEmoji(character))
         return {nullptr, 0, 0, true};
     return {_faces.front(), 0, _faces.front()->advance(0),
             true}; // the glyph for unknown characters, usually an empty box
@@ -116,22 +117,22 @@ float FontFamily::capHeight() const
     return _faces.empty() ? 0.7f : _faces.front()->capHeight();
 }
 
-float FontFamily::pictureSize(float seenSize, bool isChanging) const
+float FontFamily::glyphSize(float seenSize, bool isChanging) const
 {
     if (isChanging)
         seenSize = std::exp2(std::ceil(std::log2(std::max(seenSize, 8.f)) * 2) / 2);
     const float step = seenSize < 32 ? 4 : 2;
-    return std::clamp(std::round(seenSize * step) / step, 1.f, LARGEST_SIZE);
+    return std::clamp(std::round(seenSize * step) / step, 1.f, MAX_GLYPH_SIZE);
 }
 
-uint32_t FontFamily::look(const GlyphLook& style)
+uint32_t FontFamily::styleId(const GlyphStyle& style)
 {
-    return _fonts.atlas().look(style);
+    return _fonts.atlas().styleId(style);
 }
 
-int FontFamily::shifts(uint32_t style) const
+int FontFamily::subpixelSteps(uint32_t style) const
 {
-    return _fonts.atlas().shifts(style);
+    return _fonts.atlas().subpixelSteps(style);
 }
 
 const GlyphPicture& FontFamily::picture(const Letter& letter, uint32_t style, int shift)

@@ -16,13 +16,13 @@ public:
     void shape(std::u32string_view text, bool hasKerning, std::vector<Letter>& letters) override;
     float capHeight() const override;
     bool isBitmap() const override { return false; }
-    float pictureSize(float seenSize, bool isChanging) const override;
-    uint32_t look(const GlyphLook& style) override;
-    int shifts(uint32_t style) const override;
+    float glyphSize(float seenSize, bool isChanging) const override;
+    uint32_t styleId(const GlyphStyle& style) override;
+    int subpixelSteps(uint32_t style) const override;
     const GlyphPicture& picture(const Letter& letter, uint32_t style, int shift) override;
 
 private:
-    struct Sign {
+    struct CharacterInfo {
         const FontFace* face = nullptr;
         uint32_t glyph = 0;
         float advance = 0;
@@ -31,10 +31,10 @@ private:
 
     Fonts& _fonts;
     std::vector<const FontFace*> _faces;
-    std::array<Sign, 0x530> _common; // Latin, Greek and Cyrillic
-    std::unordered_map<char32_t, Sign> _others;
+    std::array<CharacterInfo, 0x530> _commonCharacters; // Latin, Greek and Cyrillic
+    std::unordered_map<char32_t, CharacterInfo> _otherCharacters;
 
-    const Sign& sign(char32_t character);
-    Sign find(char32_t character) const;
-    void shapeJoined(std::u32string_view text, size_t from, size_t to, std::vector<Letter>& letters);
+    const CharacterInfo& characterInfo(char32_t character);
+    CharacterInfo findCharacter(char32_t character) const;
+    void shapeWithNeighbours(std::u32string_view text, size_t from, size_t to, std::vector<Letter>& letters);
 };

@@ -8,10 +8,10 @@
 namespace {
 
 constexpr int GAP = 1; // pixels between glyphs, so that interpolation does not mix neighbours
-constexpr int LARGEST_IMAGE = GlyphAtlas::PAGE_SIZE - 8;
-constexpr float SOFT = 1;          // glyphs with at least this blur need no subpixel positions
-constexpr size_t PORTION = 16'000; // pixels that are drawn in one frame at most, if texts can wait
-constexpr size_t OUTLINE = 500;    // the constant effort for each glyph, in pixels
+constexpr int MAX_IMAGE_SIZE = GlyphAtlas::PAGE_SIZE - 8;
+constexpr float SUBPIXEL_BLUR_LIMIT = 1;        // glyphs with at least this blur need no subpixel positions
+constexpr size_t MAX_PIXELS_PER_FRAME = 16'000; // pixels that are drawn in one frame at most, if texts can wait
+constexpr size_t PIXELS_PER_GLYPH = 500;        // the constant effort for each glyph, in pixels
 
 Pixels toPixels(const uint8_t* cover, int width, int height)
 {
@@ -33,13 +33,13 @@ struct GlyphAtlas::Page {
     };
     using Cover = std::vector<uint8_t>;
     /// The opacity of each pixel. Shared with the texture, which uploads it again when the graphics context was lost.
-    std::shared_ptr<Cover> cover = std::make_shared<Cover>(PAGE_SIZE * PAGE_SIZE);
+    std::shared_ptr<Cover> opacity = std::make_shared<Cover>(PAGE_SIZE * PAGE_SIZE);
     std::vector<Shelf> shelves;
     int used = GAP;
     Ref<Texture> texture;
     uint64_t lastUse = 0;
 
-    bool place(int width, int height, int& x, int& y)
+    bool reserve(int width, int height, int& x, int& y)
     {
         Shelf* best = nullptr;
         for (Shelf& shelf : shelves)
@@ -62,35 +62,38 @@ struct GlyphAtlas::Page {
     }
 };
 
-size_t GlyphAtlas::Hash::operator()(const GlyphLook& style) const
+size_t GlyphAtlas::Hash::operator()(const GlyphStyle& style) const
 {
     const auto part = [](float value) { return static_cast<size_t>(value * 16); };
     return ((part(style.size) * 8191 + part(style.spread)) * 8191 + part(style.blur)) * 4 + style.isBold * 2 +
            style.isSlanted;
 }
 
-void GlyphAtlas::setPatient(bool canPostpone, unsigned frame)
+void GlyphAtlas::setCanPostpone(bool canPostpone, unsigned frame)
 {
-    _isPatient = canPostpone;
+    _canPostpone = canPostpone;
     if (std::exchange(_frame, frame) != frame)
-        _drawn = 0;
+        _pixelsDrawn = 0;
 }
 
-uint32_t GlyphAtlas::look(const GlyphLook& style)
+uint32_t GlyphAtlas::styleId(const GlyphStyle& style)
 {
-    const auto [place, isNew] = _lookNumbers.try_emplace(style, static_cast<uint32_t>(_looks.size()));
+    const auto [place, isNew] = _styleIds.try_emplace(style, static_cast<uint32_t>(_styles.size()));
     if (isNew)
-        _looks.push_back({style, style.blur >= SOFT ? 0 : style.size < 32 ? 4 : style.size < 64 ? 2 : 1});
+        _styles.push_back({style, style.blur >= SUBPIXEL_BLUR_LIMIT ? 0
+                                  : style.size < 32                 ? 4
+                                  : style.size < 64                 ? 2
+                                                                    : 1});
     return place->second;
 }
 
 const GlyphPicture& GlyphAtlas::picture(const FontFace& face, uint32_t glyph, uint32_t style, int shift)
 {
-    static const GlyphPicture LATE{.isLate = true};
+    static const GlyphPicture LATE{.isPending = true};
     const Key key{&face, glyph, style, shift};
-    auto& [recentKey, place] = _recent[Hash()(key) % _recent.size()];
+    auto& [recentKey, place] = _recentEntries[Hash()(key) % _recentEntries.size()];
     if (!place || !(recentKey == key)) {
-        Place* found = find(key); // may remove other entries
+        Entry* found = find(key); // may remove other entries
         if (!found)
             return LATE;
         recentKey = key;
@@ -102,30 +105,30 @@ const GlyphPicture& GlyphAtlas::picture(const FontFace& face, uint32_t glyph, ui
 }
 
 /// Returns null if the glyph has to wait for the next frame.
-GlyphAtlas::Place* GlyphAtlas::find(const Key& key)
+GlyphAtlas::Entry* GlyphAtlas::find(const Key& key)
 {
-    if (const auto found = _places.find(key); found != _places.end())
+    if (const auto found = _entries.find(key); found != _entries.end())
         return &found->second;
-    if (_isPatient && _drawn >= PORTION)
+    if (_canPostpone && _pixelsDrawn >= MAX_PIXELS_PER_FRAME)
         return nullptr;
-    Place drawn = draw(key);
-    return &_places.emplace(key, std::move(drawn)).first->second;
+    Entry drawn = draw(key);
+    return &_entries.emplace(key, std::move(drawn)).first->second;
 }
 
-GlyphAtlas::Place GlyphAtlas::draw(const Key& key)
+GlyphAtlas::Entry GlyphAtlas::draw(const Key& key)
 {
-    const Look& style = _looks[key.look];
-    const float shift = key.shift == 0 ? 0 : static_cast<float>(key.shift) / style.shifts;
-    const GlyphImage image = key.face->draw(key.glyph, style.look, shift);
-    _drawn += image.cover.size() + OUTLINE;
-    if (image.cover.empty() || std::max(image.width, image.height) > LARGEST_IMAGE)
+    const Style& style = _styles[key.styleId];
+    const float shift = key.subpixelStep == 0 ? 0 : static_cast<float>(key.subpixelStep) / style.subpixelSteps;
+    const GlyphImage image = key.face->draw(key.glyph, style.glyphStyle, shift);
+    _pixelsDrawn += image.opacity.size() + PIXELS_PER_GLYPH;
+    if (image.opacity.empty() || std::max(image.width, image.height) > MAX_IMAGE_SIZE)
         return {};
     int x = 0, y = 0;
-    Page& page = makeRoom(image.width, image.height, x, y);
+    Page& page = reserveSpace(image.width, image.height, x, y);
     for (int row = 0; row < image.height; ++row)
-        std::copy_n(&image.cover[static_cast<size_t>(row) * image.width], image.width,
-                    &(*page.cover)[static_cast<size_t>(y + row) * PAGE_SIZE + x]);
-    page.texture->update(x, y, toPixels(image.cover.data(), image.width, image.height));
+        std::copy_n(&image.opacity[static_cast<size_t>(row) * image.width], image.width,
+                    &(*page.opacity)[static_cast<size_t>(y + row) * PAGE_SIZE + x]);
+    page.texture->update(x, y, toPixels(image.opacity.data(), image.width, image.height));
 
     constexpr float PART = 1.f / PAGE_SIZE;
     return {{page.texture, static_cast<float>(image.left), static_cast<float>(image.top),
@@ -134,18 +137,18 @@ GlyphAtlas::Place GlyphAtlas::draw(const Key& key)
             &page};
 }
 
-GlyphAtlas::Page& GlyphAtlas::makeRoom(int width, int height, int& x, int& y)
+GlyphAtlas::Page& GlyphAtlas::reserveSpace(int width, int height, int& x, int& y)
 {
     for (const auto& page : _pages)
-        if (page->place(width, height, x, y))
+        if (page->reserve(width, height, x, y))
             return *page;
-    if (_pages.size() == MOST_PAGES)
+    if (_pages.size() == MAX_PAGES)
         dropOldestPage();
     const auto page = std::make_shared<Page>();
-    const auto reload = [cover = page->cover] { return toPixels(cover->data(), PAGE_SIZE, PAGE_SIZE); };
-    page->texture = Texture::empty(PAGE_SIZE, PAGE_SIZE, {.again = reload});
+    const auto reload = [cover = page->opacity] { return toPixels(cover->data(), PAGE_SIZE, PAGE_SIZE); };
+    page->texture = Texture::empty(PAGE_SIZE, PAGE_SIZE, {.reload = reload});
     _pages.push_back(page);
-    page->place(width, height, x, y);
+    page->reserve(width, height, x, y);
     return *page;
 }
 
@@ -153,7 +156,7 @@ void GlyphAtlas::dropOldestPage()
 {
     const auto oldest = std::min_element(_pages.begin(), _pages.end(),
                                          [](const auto& a, const auto& b) { return a->lastUse < b->lastUse; });
-    std::erase_if(_places, [&](const auto& place) { return place.second.page == oldest->get(); });
-    _recent.fill({});
+    std::erase_if(_entries, [&](const auto& place) { return place.second.page == oldest->get(); });
+    _recentEntries.fill({});
     _pages.erase(oldest);
 }

@@ -9,9 +9,9 @@ struct Letter {
     const FontFace* face = nullptr; // null in a bitmap font
     uint32_t glyph = 0;
     char32_t character = 0;
-    uint32_t start = 0; // index of its first character in the text
+    uint32_t textIndex = 0; // index of its first character in the text
     float advance = 0;
     float x = 0; // offset of the drawn glyph from its normal position
     float y = 0;
-    uint8_t depth = 0; // direction level, from `Direction::findLevels`
+    uint8_t directionLevel = 0; // direction level, from `Direction::findLevels`
 };

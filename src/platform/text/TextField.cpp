@@ -12,9 +12,9 @@
 namespace {
 
 /// A text is considered to be growing or shrinking until its scale has been the same for this time, in seconds.
-constexpr double STILL_MOVING = 0.1;
+constexpr double SCALING_TIMEOUT = 0.1;
 
-void setPiece(Vertex* corners, const Rect& place, const GlyphPicture& picture, uint32_t color)
+void setQuad(Vertex* corners, const Rect& place, const GlyphPicture& picture, uint32_t color)
 {
     const auto left = static_cast<float>(place.x), right = static_cast<float>(place.right());
     const auto top = static_cast<float>(place.y), bottom = static_cast<float>(place.bottom());
@@ -24,15 +24,15 @@ void setPiece(Vertex* corners, const Rect& place, const GlyphPicture& picture, u
     corners[3] = {right, bottom, picture.u2, picture.v2, color};
 }
 
-void addPlain(std::vector<Vertex>& corners, const Rect& place, uint32_t color)
+void addRectangle(std::vector<Vertex>& corners, const Rect& place, uint32_t color)
 {
-    constexpr float NO_TEXTURE = Vertex::PLAIN;
+    constexpr float NO_TEXTURE = Vertex::NO_TEXTURE;
     corners.resize(corners.size() + 4);
-    setPiece(&corners.back() - 3, place, {.u = NO_TEXTURE, .v = NO_TEXTURE, .u2 = NO_TEXTURE, .v2 = NO_TEXTURE}, color);
+    setQuad(&corners.back() - 3, place, {.u = NO_TEXTURE, .v = NO_TEXTURE, .u2 = NO_TEXTURE, .v2 = NO_TEXTURE}, color);
 }
 
 /// Rounds to the nearest integer. Much faster than `std::lround`, and called for each letter.
-int toWhole(double value)
+int roundToInt(double value)
 {
     const int cut = static_cast<int>(value + 0.5);
     return cut - (cut > value + 0.5);
@@ -48,31 +48,31 @@ float roundPixels(double pixels)
 
 /// The size of glyphs in their texture and on the screen.
 struct TextField::Resolution {
-    double scale;      // screen pixels per unit
-    float pictureSize; // font size in pixels for which the glyphs' pictures were drawn
-    double stretch;    // scale from the picture to the screen; 1 draws each pixel exactly
+    double scale;    // screen pixels per unit
+    float glyphSize; // font size in pixels for which the glyphs' pictures were drawn
+    double stretch;  // scale from the picture to the screen; 1 draws each pixel exactly
 };
 
 /// The textured quads of all letters, collected before they are drawn.
-struct TextField::Sheet {
+struct TextField::GlyphQuads {
     struct Run {
         const Texture* page;
         size_t end; // index behind its last corner
     };
     std::vector<Vertex> corners; // four for each letter; only the first `cornerCount` are used
-    size_t count = 0;
+    size_t cornerCount = 0;
     std::vector<Run> runs; // consecutive letters with the same texture
 
     void begin()
     {
-        count = 0;
+        cornerCount = 0;
         runs.clear();
     }
     void draw(Painter& painter) const
     {
         size_t first = 0;
         for (const auto& [page, end] : runs) {
-            painter.pieces(page, {corners.data() + first, end - first});
+            painter.drawQuads(page, {corners.data() + first, end - first});
             first = end;
         }
     }
@@ -90,7 +90,7 @@ void TextField::setText(std::string_view text)
     _text = text;
     if (!_text.empty() && _autoSize == AutoSize::NONE && (_boxWidth == 0 || _boxHeight == 0))
         Missing::report("room for the text", _text); // the text would be invisible
-    _stale = Change::LETTERS;
+    _pendingUpdate = Change::LETTERS;
     redraw();
 }
 
@@ -118,26 +118,26 @@ void TextField::setHeight(double height)
         change(_boxHeight, scaleY() == 0 ? height : height / std::abs(scaleY()), Change::LINES);
 }
 
-void TextField::layOut() const
+void TextField::updateLayout() const
 {
     Fonts& fonts = Fonts::current();
     if (_fontRevision != fonts.revision()) {
         _fontRevision = fonts.revision();
-        _letters = fonts.find(_font);
-        _stale = Change::LETTERS;
+        _layoutFont = fonts.find(_font);
+        _pendingUpdate = Change::LETTERS;
     }
-    if (_stale == Change::LETTERS)
-        _layout.setText(*_letters, _text, _hasKerning);
-    if (_stale >= Change::LINES) {
+    if (_pendingUpdate == Change::LETTERS)
+        _layout.setText(*_layoutFont, _text, _hasKerning);
+    if (_pendingUpdate >= Change::LINES) {
         const bool wraps = _wraps && _autoSize != AutoSize::BOTH;
         _fittedSize = _size;
         if (_shrinks && _autoSize == AutoSize::NONE)
             _fittedSize = _layout.fit(_size, _boxWidth, _boxHeight, wraps, edgeWidth() / _size);
         else
-            _layout.wrap(wraps ? static_cast<float>(_boxWidth / _size) : TextLayout::ENDLESS, true);
-        _layout.even();
+            _layout.wrap(wraps ? static_cast<float>(_boxWidth / _size) : TextLayout::UNLIMITED_WIDTH, true);
+        _layout.balanceLines();
     }
-    _stale = Change::NONE;
+    _pendingUpdate = Change::NONE;
 }
 
 /// The width that outlines and glows without an offset add on each side of the text. Blurred edges don't count.
@@ -151,7 +151,7 @@ double TextField::edgeWidth() const
 
 double TextField::fittedSize() const
 {
-    layOut();
+    updateLayout();
     return _fittedSize;
 }
 
@@ -159,18 +159,18 @@ Point TextField::boxSize() const
 {
     if (_autoSize == AutoSize::NONE)
         return {_boxWidth, _boxHeight};
-    layOut();
+    updateLayout();
     return {_autoSize == AutoSize::BOTH ? _layout.width() * _fittedSize : _boxWidth, _layout.height() * _fittedSize};
 }
 
 Rect TextField::measure(const Matrix& space) const
 {
     const Point size = boxSize();
-    return space.around({0, 0, size.x, size.y});
+    return space.boundsOf({0, 0, size.x, size.y});
 }
 
 /// The position of a line's top left corner.
-Point TextField::linePlace(size_t line) const
+Point TextField::linePosition(size_t line) const
 {
     const Point size = boxSize();
     const double freeWidth = size.x - _layout.lines()[line].width * _fittedSize;
@@ -184,10 +184,10 @@ Point TextField::linePlace(size_t line) const
 
 Rect TextField::textBounds() const
 {
-    layOut();
+    updateLayout();
     Rect all;
     for (size_t i = 0; i < _layout.lines().size(); ++i) {
-        const Point place = linePlace(i);
+        const Point place = linePosition(i);
         const Rect line{place.x, place.y, _layout.lines()[i].width * _fittedSize,
                         TextLayout::LINE_HEIGHT * _fittedSize};
         all = i == 0 ? line : unite(all, line);
@@ -197,49 +197,49 @@ Rect TextField::textBounds() const
 
 double TextField::characterX(size_t index) const
 {
-    layOut();
+    updateLayout();
     double x = 0;
     for (const Letter& letter : _layout.letters())
-        if (letter.start < index)
+        if (letter.textIndex < index)
             x += letter.advance;
-    return linePlace(0).x + x * _fittedSize;
+    return linePosition(0).x + x * _fittedSize;
 }
 
 size_t TextField::characterAt(double x) const
 {
-    layOut();
-    double at = linePlace(0).x;
+    updateLayout();
+    double at = linePosition(0).x;
     for (const Letter& letter : _layout.letters()) {
         if (x < at + letter.advance * _fittedSize / 2)
-            return letter.start;
+            return letter.textIndex;
         at += letter.advance * _fittedSize;
     }
-    return _layout.letters().empty() ? 0 : _layout.letters().back().start + 1;
+    return _layout.letters().empty() ? 0 : _layout.letters().back().textIndex + 1;
 }
 
 /// New glyphs may take several frames to draw. Until they are complete, the text is drawn with glyphs of the previous
 /// size, or not at all.
 void TextField::draw(Painter& painter)
 {
-    layOut();
+    updateLayout();
     const double scale = painter.pixelScale();
     if (!(scale > 0))
         return;
     const bool isChanging = isScaleChanging(scale);
     if (!isChanging)
-        painter.snap();
-    thread_local Sheet sheet;
+        painter.snapToPixel();
+    thread_local GlyphQuads sheet;
     GlyphAtlas& atlas = Fonts::current().atlas();
-    atlas.setPatient(!painter.isWhole(), painter.frame());
-    const float pictureSize = _letters->pictureSize(static_cast<float>(_fittedSize * scale), isChanging);
+    atlas.setCanPostpone(!painter.mustBeComplete(), painter.frame());
+    const float pictureSize = _layoutFont->glyphSize(static_cast<float>(_fittedSize * scale), isChanging);
     if (findLetters(pictureSize, scale, sheet)) {
-        _drawnSize = pictureSize;
+        _drawnGlyphSize = pictureSize;
     } else {
         redraw();
-        if (_drawnSize == 0)
+        if (_drawnGlyphSize == 0)
             return;
-        atlas.setPatient(false, painter.frame());
-        findLetters(_drawnSize, scale, sheet);
+        atlas.setCanPostpone(false, painter.frame());
+        findLetters(_drawnGlyphSize, scale, sheet);
     }
     sheet.draw(painter);
     if (_isUnderlined || _hasBorder)
@@ -251,41 +251,41 @@ void TextField::draw(Painter& painter)
 bool TextField::isScaleChanging(double scale)
 {
     const double now = Clock::exists() ? Clock::current().seconds() : 0;
-    const bool isChanging = scale != _drawnScale && _drawnScale > 0 && now - _drawnAt < STILL_MOVING;
+    const bool isChanging = scale != _drawnScale && _drawnScale > 0 && now - _lastDrawTime < SCALING_TIMEOUT;
     _drawnScale = scale;
-    _drawnAt = now;
+    _lastDrawTime = now;
     if (Stage* stage = isChanging ? this->stage() : nullptr)
-        listen(*stage, FrameEvent::FRAME, &TextField::sharpen);
+        listen(*stage, FrameEvent::FRAME, &TextField::redrawWhenStill);
     return isChanging;
 }
 
-void TextField::sharpen()
+void TextField::redrawWhenStill()
 {
-    if (Clock::current().seconds() - _drawnAt < STILL_MOVING)
+    if (Clock::current().seconds() - _lastDrawTime < SCALING_TIMEOUT)
         return;
     if (Stage* stage = this->stage())
-        unlisten(*stage, FrameEvent::FRAME, &TextField::sharpen);
+        unlisten(*stage, FrameEvent::FRAME, &TextField::redrawWhenStill);
     redraw();
 }
 
 /// Collects the quads of the text and its effects. Returns false if some glyphs are not drawn yet.
-bool TextField::findLetters(float pictureSize, double scale, Sheet& sheet)
+bool TextField::findLetters(float pictureSize, double scale, GlyphQuads& sheet)
 {
     sheet.begin();
-    _shown.clear();
+    _shownTextures.clear();
     const double stretch = _fittedSize * scale / pictureSize;
     const Resolution resolution{scale, pictureSize, std::abs(stretch - 1) < 0.02 ? 1 : stretch};
-    if (!_letters->isBitmap())
+    if (!_layoutFont->isBitmap())
         for (auto effect = _effects.rbegin(); effect != _effects.rend(); ++effect)
             if (!findLetters(resolution, &*effect, sheet))
                 return false;
     return findLetters(resolution, nullptr, sheet);
 }
 
-bool TextField::findLetters(const Resolution& resolution, const TextEffect* effect, Sheet& sheet)
+bool TextField::findLetters(const Resolution& resolution, const TextEffect* effect, GlyphQuads& sheet)
 {
     const auto [scale, pictureSize, stretch] = resolution;
-    GlyphLook style{pictureSize, 0, 0, _isBold, _isItalic};
+    GlyphStyle style{pictureSize, 0, 0, _isBold, _isItalic};
     uint32_t color = packColor(_color, 1);
     Point offset;
     if (effect) {
@@ -295,16 +295,16 @@ bool TextField::findLetters(const Resolution& resolution, const TextEffect* effe
         color = packColor(effect->color, effect->alpha);
         offset = effect->offset * (scale * _fittedSize / _size);
     }
-    const uint32_t styleId = _letters->look(style);
-    const int shifts = stretch == 1 ? _letters->shifts(styleId) : 0;
-    const double baseline = (TextLayout::LINE_HEIGHT + _letters->capHeight()) / 2 * _fittedSize;
+    const uint32_t styleId = _layoutFont->styleId(style);
+    const int shifts = stretch == 1 ? _layoutFont->subpixelSteps(styleId) : 0;
+    const double baseline = (TextLayout::LINE_HEIGHT + _layoutFont->capHeight()) / 2 * _fittedSize;
 
-    if (sheet.corners.size() < sheet.count + 4 * _layout.letters().size())
-        sheet.corners.resize(sheet.count + 4 * _layout.letters().size());
-    Vertex* corners = sheet.corners.data() + sheet.count;
+    if (sheet.corners.size() < sheet.cornerCount + 4 * _layout.letters().size())
+        sheet.corners.resize(sheet.cornerCount + 4 * _layout.letters().size());
+    Vertex* corners = sheet.corners.data() + sheet.cornerCount;
     const Texture* texture = nullptr;
     for (size_t i = 0; i < _layout.lines().size(); ++i) {
-        const Point place = linePlace(i);
+        const Point place = linePosition(i);
         double x = place.x * scale + offset.x;
         const double y = (place.y + baseline) * scale + offset.y;
         for (size_t at = _layout.lines()[i].first; at < _layout.lines()[i].end; ++at) {
@@ -313,32 +313,32 @@ bool TextField::findLetters(const Resolution& resolution, const TextEffect* effe
             x += letter.advance * _fittedSize * scale;
             int shift = 0;
             if (shifts > 0) {
-                const int steps = toWhole(left * shifts); // position in subpixel steps
+                const int steps = roundToInt(left * shifts); // position in subpixel steps
                 shift = steps & (shifts - 1);
                 left = (steps - shift) / shifts;
-                top = toWhole(top);
+                top = roundToInt(top);
             }
-            const GlyphPicture& picture = _letters->picture(letter, styleId, shift);
-            if (picture.isLate)
+            const GlyphPicture& picture = _layoutFont->picture(letter, styleId, shift);
+            if (picture.isPending)
                 return false;
             if (!picture.texture)
                 continue;
             if (texture != picture.texture.get()) {
                 texture = picture.texture.get();
                 sheet.runs.push_back({texture, 0});
-                if (std::find(_shown.begin(), _shown.end(), texture) == _shown.end())
-                    _shown.push_back(picture.texture);
+                if (std::find(_shownTextures.begin(), _shownTextures.end(), texture) == _shownTextures.end())
+                    _shownTextures.push_back(picture.texture);
             }
             const double unit = stretch / scale;
-            setPiece(corners,
-                     {left / scale + picture.left * unit, top / scale + picture.top * unit, picture.width * unit,
-                      picture.height * unit},
-                     picture, color);
+            setQuad(corners,
+                    {left / scale + picture.left * unit, top / scale + picture.top * unit, picture.width * unit,
+                     picture.height * unit},
+                    picture, color);
             corners += 4;
             sheet.runs.back().end = static_cast<size_t>(corners - sheet.corners.data());
         }
     }
-    sheet.count = static_cast<size_t>(corners - sheet.corners.data());
+    sheet.cornerCount = static_cast<size_t>(corners - sheet.corners.data());
     return true;
 }
 
@@ -348,20 +348,20 @@ void TextField::drawLines(Painter& painter, double pixel) const
     std::vector<Vertex> corners;
     const auto whole = [pixel](double length) { return std::max(1.0, std::round(length / pixel)) * pixel; };
     for (size_t i = 0; _isUnderlined && i < _layout.lines().size(); ++i) {
-        const Point place = linePlace(i);
-        const double below = (TextLayout::LINE_HEIGHT + _letters->capHeight()) / 2 + 0.1;
-        addPlain(corners,
-                 {place.x, whole(place.y + below * _fittedSize), _layout.lines()[i].width * _fittedSize,
-                  whole(_fittedSize / 16)},
-                 color);
+        const Point place = linePosition(i);
+        const double below = (TextLayout::LINE_HEIGHT + _layoutFont->capHeight()) / 2 + 0.1;
+        addRectangle(corners,
+                     {place.x, whole(place.y + below * _fittedSize), _layout.lines()[i].width * _fittedSize,
+                      whole(_fittedSize / 16)},
+                     color);
     }
     if (_hasBorder) {
         const auto [width, height] = boxSize();
         const double thick = whole(1);
-        addPlain(corners, {0, 0, width, thick}, color);
-        addPlain(corners, {0, height - thick, width, thick}, color);
-        addPlain(corners, {0, thick, thick, height - 2 * thick}, color);
-        addPlain(corners, {width - thick, thick, thick, height - 2 * thick}, color);
+        addRectangle(corners, {0, 0, width, thick}, color);
+        addRectangle(corners, {0, height - thick, width, thick}, color);
+        addRectangle(corners, {0, thick, thick, height - 2 * thick}, color);
+        addRectangle(corners, {width - thick, thick, thick, height - 2 * thick}, color);
     }
-    painter.pieces(nullptr, corners);
+    painter.drawQuads(nullptr, corners);
 }

@@ -32,25 +32,25 @@ public:
     double fittedSize() const;
     void setSize(double size);
     Color color() const { return _color; }
-    void setColor(Color color) { change(_color, color, Change::LOOK); }
+    void setColor(Color color) { change(_color, color, Change::APPEARANCE); }
 
     bool isBold() const { return _isBold; }
     bool isItalic() const { return _isItalic; }
     bool isUnderlined() const { return _isUnderlined; }
     bool hasKerning() const { return _hasKerning; }
     bool hasBorder() const { return _hasBorder; }
-    void setBold(bool isBold) { change(_isBold, isBold, Change::LOOK); }
-    void setItalic(bool isItalic) { change(_isItalic, isItalic, Change::LOOK); }
-    void setUnderlined(bool isUnderlined) { change(_isUnderlined, isUnderlined, Change::LOOK); }
+    void setBold(bool isBold) { change(_isBold, isBold, Change::APPEARANCE); }
+    void setItalic(bool isItalic) { change(_isItalic, isItalic, Change::APPEARANCE); }
+    void setUnderlined(bool isUnderlined) { change(_isUnderlined, isUnderlined, Change::APPEARANCE); }
     void setKerning(bool hasKerning) { change(_hasKerning, hasKerning, Change::LETTERS); }
-    void setBorder(bool hasBorder) { change(_hasBorder, hasBorder, Change::LOOK); }
+    void setBorder(bool hasBorder) { change(_hasBorder, hasBorder, Change::APPEARANCE); }
 
     Align align() const { return _align; }
     AutoSize autoSize() const { return _autoSize; }
     bool shrinks() const { return _shrinks; }
     bool wraps() const { return _wraps; }
-    void setAlign(Align align) { change(_align, align, Change::LOOK); }
-    void setVerticalAlign(VerticalAlign align) { change(_verticalAlign, align, Change::LOOK); }
+    void setAlign(Align align) { change(_align, align, Change::APPEARANCE); }
+    void setVerticalAlign(VerticalAlign align) { change(_verticalAlign, align, Change::APPEARANCE); }
     void setAutoSize(AutoSize autoSize) { change(_autoSize, autoSize, Change::LINES); }
     void setShrinks(bool shrinks) { change(_shrinks, shrinks, Change::LINES); }
     /// If false, lines only break at "\n".
@@ -75,9 +75,9 @@ protected:
 
 private:
     /// What has to be updated after a change of the text or its style. Each value includes those before it.
-    enum class Change { NONE, LOOK, LINES, LETTERS };
+    enum class Change { NONE, APPEARANCE, LINES, LETTERS };
     struct Resolution;
-    struct Sheet;
+    struct GlyphQuads;
 
     std::string _text;
     std::string _font;
@@ -91,16 +91,17 @@ private:
     bool _shrinks = true, _wraps = true;
     std::vector<TextEffect> _effects;
 
-    mutable Ref<Font> _letters; // the font that `_layout` uses
+    mutable Ref<Font> _layoutFont; // the font that `_layout` uses
     mutable int _fontRevision = -1;
     mutable TextLayout _layout;
     mutable double _fittedSize = 12;
-    mutable Change _stale = Change::LETTERS;
+    mutable Change _pendingUpdate = Change::LETTERS;
 
-    std::vector<Ref<Texture>> _shown; // keeps the textures of the visible letters, which `GlyphAtlas` may replace
-    float _drawnSize = 0;             // font size of the glyphs that were drawn last; 0 before the first frame
+    std::vector<Ref<Texture>>
+        _shownTextures;        // keeps the textures of the visible letters, which `GlyphAtlas` may replace
+    float _drawnGlyphSize = 0; // font size of the glyphs that were drawn last; 0 before the first frame
     double _drawnScale = 0;
-    double _drawnAt = -1;
+    double _lastDrawTime = -1;
 
     template <class T>
     void change(T& property, const T& value, Change change)
@@ -108,16 +109,16 @@ private:
         if (property == value)
             return;
         property = value;
-        _stale = std::max(_stale, change);
+        _pendingUpdate = std::max(_pendingUpdate, change);
         redraw();
     }
-    void layOut() const;
+    void updateLayout() const;
     double edgeWidth() const;
     Point boxSize() const;
-    Point linePlace(size_t line) const;
+    Point linePosition(size_t line) const;
     bool isScaleChanging(double scale);
-    void sharpen();
-    bool findLetters(float pictureSize, double scale, Sheet& sheet);
-    bool findLetters(const Resolution& resolution, const TextEffect* effect, Sheet& sheet);
+    void redrawWhenStill();
+    bool findLetters(float pictureSize, double scale, GlyphQuads& sheet);
+    bool findLetters(const Resolution& resolution, const TextEffect* effect, GlyphQuads& sheet);
     void drawLines(Painter& painter, double pixel) const;
 };

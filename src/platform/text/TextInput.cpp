@@ -10,10 +10,10 @@
 namespace {
 
 constexpr double CARET_WIDTH = 2;
-constexpr Color SELECTED = 0x7fdccf;
-constexpr double BLINKS = 1; // per second
+constexpr Color SELECTION_COLOR = 0x7fdccf;
+constexpr double BLINKS_PER_SECOND = 1; // per second
 
-Ref<TextField> makeLine()
+Ref<TextField> createField()
 {
     const Ref<TextField> line = make<TextField>(0, 0);
     line->setAutoSize(TextField::AutoSize::BOTH);
@@ -31,16 +31,16 @@ bool isWritable(char32_t character)
 TextInput::TextInput(double width, double height)
     : _width(width),
       _height(height),
-      _prompt(makeLine()),
-      _field(makeLine()),
-      _mark(make<Quad>(1, 1, SELECTED)),
-      _line(make<Quad>(CARET_WIDTH, 1, 0x000000))
+      _prompt(createField()),
+      _field(createField()),
+      _selectionMark(make<Quad>(1, 1, SELECTION_COLOR)),
+      _caretLine(make<Quad>(CARET_WIDTH, 1, 0x000000))
 {
-    for (const Ref<DisplayObject>& part : {Ref<DisplayObject>(_mark), {_prompt}, {_field}, {_line}})
+    for (const Ref<DisplayObject>& part : {Ref<DisplayObject>(_selectionMark), {_prompt}, {_field}, {_caretLine}})
         addChild(part);
     listen(*this, TouchEvent::TOUCH, &TextInput::onTouch);
     listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &TextInput::leaveFocus);
-    show();
+    updateView();
 }
 
 TextInput::~TextInput() = default;
@@ -61,21 +61,21 @@ void TextInput::setFont(std::string_view font)
 {
     _field->setFont(font);
     _prompt->setFont(font);
-    show();
+    updateView();
 }
 
 void TextInput::setSize(double size)
 {
     _field->setSize(size);
     _prompt->setSize(size);
-    show();
+    updateView();
 }
 
 void TextInput::setColor(Color color)
 {
     _field->setColor(color);
     _prompt->setColor(color);
-    _line->setColor(color);
+    _caretLine->setColor(color);
 }
 
 bool TextInput::hasFocus() const
@@ -101,7 +101,7 @@ void TextInput::onFocusGained()
         listen(*stage, TouchEvent::TOUCH, &TextInput::onStageTouch);
         listen(*stage, FrameEvent::FRAME, &TextInput::blink);
     }
-    show();
+    updateView();
     send(TextInputEvent::FOCUS_IN);
 }
 
@@ -124,7 +124,7 @@ void TextInput::onTouch(const TouchEvent& event)
     if (isNew)
         takeFocus();
     if (hasFocus())
-        moveCaret(_field->characterAt(touch->placeIn(*_field).x), !isNew);
+        moveCaret(_field->characterAt(touch->positionIn(*_field).x), !isNew);
 }
 
 void TextInput::onStageTouch(const TouchEvent& event)
@@ -136,8 +136,8 @@ void TextInput::onStageTouch(const TouchEvent& event)
 
 void TextInput::blink()
 {
-    const double time = Clock::current().seconds() * 2 * BLINKS;
-    _line->setVisible(hasFocus() && static_cast<int64_t>(time) % 2 == 0);
+    const double time = Clock::current().seconds() * 2 * BLINKS_PER_SECOND;
+    _caretLine->setVisible(hasFocus() && static_cast<int64_t>(time) % 2 == 0);
 }
 
 void TextInput::type(std::string_view characters)
@@ -166,7 +166,7 @@ void TextInput::press(TextKey key, bool isShiftHeld)
         moveCaret(_text.size(), isShiftHeld);
         break;
     case TextKey::SELECT_ALL:
-        _anchor = 0;
+        _selectionStart = 0;
         moveCaret(_text.size(), true);
         break;
     case TextKey::BACKSPACE:
@@ -183,17 +183,17 @@ void TextInput::press(TextKey key, bool isShiftHeld)
 
 void TextInput::erase(TextKey key)
 {
-    if (_anchor == _caret) {
+    if (_selectionStart == _caret) {
         if (_caret == (key == TextKey::BACKSPACE ? 0 : _text.size()))
             return;
-        _anchor = key == TextKey::BACKSPACE ? _caret - 1 : _caret + 1;
+        _selectionStart = key == TextKey::BACKSPACE ? _caret - 1 : _caret + 1;
     }
     replaceSelection({});
 }
 
 void TextInput::replaceSelection(std::u32string_view characters)
 {
-    const size_t first = std::min(_caret, _anchor), end = std::max(_caret, _anchor);
+    const size_t first = std::min(_caret, _selectionStart), end = std::max(_caret, _selectionStart);
     _text.replace(first, end - first, characters);
     moveCaret(first + characters.size(), false);
     send(TextInputEvent::CHANGE);
@@ -203,37 +203,37 @@ void TextInput::moveCaret(size_t to, bool isSelecting)
 {
     _caret = std::min(to, _text.size());
     if (!isSelecting)
-        _anchor = _caret;
-    show();
+        _selectionStart = _caret;
+    updateView();
 }
 
 std::string TextInput::selectedText() const
 {
-    const size_t first = std::min(_caret, _anchor), end = std::max(_caret, _anchor);
+    const size_t first = std::min(_caret, _selectionStart), end = std::max(_caret, _selectionStart);
     return encodeUtf8(std::u32string_view(_text).substr(first, end - first));
 }
 
-void TextInput::show()
+void TextInput::updateView()
 {
     if (isDisposed())
         return;
     _field->setText(text());
     _prompt->setVisible(_text.empty());
     for (const Ref<TextField>& line : {_field, _prompt})
-        line->setY((_height - line->ownBounds().height) / 2);
+        line->setY((_height - line->localBounds().height) / 2);
 
-    const double caret = _field->characterX(_caret), length = _field->ownBounds().width;
+    const double caret = _field->characterX(_caret), length = _field->localBounds().width;
     const double room = _width - CARET_WIDTH;
     double x = std::clamp(_field->x(), -caret, std::max(room - caret, -caret)); // scrolls so that the caret is visible
     x = std::min(0.0, std::max(x, room - length));                              // no empty space behind a long text
     _field->setX(x);
 
-    const double selection = _field->characterX(_anchor);
-    _mark->setMatrix(
+    const double selection = _field->characterX(_selectionStart);
+    _selectionMark->setMatrix(
         {std::abs(selection - caret), 0, 0, _field->height(), x + std::min(caret, selection), _field->y()});
-    _mark->setVisible(hasFocus() && _anchor != _caret);
-    _line->setMatrix({1, 0, 0, _field->height(), x + caret, _field->y()});
-    _line->setVisible(hasFocus());
+    _selectionMark->setVisible(hasFocus() && _selectionStart != _caret);
+    _caretLine->setMatrix({1, 0, 0, _field->height(), x + caret, _field->y()});
+    _caretLine->setVisible(hasFocus());
     setClip(Rect{0, 0, _width, _height});
 }
 
@@ -242,7 +242,7 @@ void TextInput::setWidth(double width)
     if (!(width >= 0))
         return;
     _width = scaleX() == 0 ? width : width / std::abs(scaleX());
-    show();
+    updateView();
 }
 
 void TextInput::setHeight(double height)
@@ -250,12 +250,12 @@ void TextInput::setHeight(double height)
     if (!(height >= 0))
         return;
     _height = scaleY() == 0 ? height : height / std::abs(scaleY());
-    show();
+    updateView();
 }
 
 Rect TextInput::measure(const Matrix& space) const
 {
-    return space.around({0, 0, _width, _height});
+    return space.boundsOf({0, 0, _width, _height});
 }
 
 DisplayObject* TextInput::hitTest(Point local)

@@ -59,9 +59,9 @@ private:
     double _width, _height;
     std::u32string _text;
     size_t _caret = 0;
-    size_t _anchor = 0; // the other end of the selection; equal to `_caret` if nothing is selected
+    size_t _selectionStart = 0; // the other end of the selection; equal to `_caret` if nothing is selected
     Ref<TextField> _prompt, _field;
-    Ref<Quad> _mark, _line; // the background of the selected text; the caret
+    Ref<Quad> _selectionMark, _caretLine; // the background of the selected text; the caret
 
     void onFocusGained();
     void onFocusLost();
@@ -71,5 +71,5 @@ private:
     void replaceSelection(std::u32string_view characters);
     void moveCaret(size_t to, bool isSelecting);
     void erase(TextKey key);
-    void show();
+    void updateView();
 };

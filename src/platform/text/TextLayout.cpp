@@ -45,51 +45,51 @@ void TextLayout::setText(Font& font, std::string_view text, bool hasKerning)
     decodeUtf8(text, characters);
     std::replace(characters.begin(), characters.end(), U'\t', U' ');
     _letters.clear();
-    _paragraphs.clear();
-    _asRead.clear();
+    _paragraphEnds.clear();
+    _readingOrder.clear();
     for (size_t at = 0; at <= characters.size();) {
         const size_t end = std::min(characters.find_first_of(U"\n\r\u2028\u2029", at), characters.size());
         const size_t first = _letters.size();
         thread_local std::u32string paragraph;
         paragraph.assign(characters, at, end - at);
-        const std::vector<uint8_t> depths = Direction::resolve(paragraph);
+        const std::vector<uint8_t> depths = Direction::findLevels(paragraph);
         font.shape(paragraph, hasKerning, _letters);
         for (size_t i = first; i < _letters.size(); ++i) {
             Letter& letter = _letters[i];
             if (!depths.empty())
-                letter.depth = depths[letter.start];
-            letter.start += static_cast<uint32_t>(at);
+                letter.directionLevel = depths[letter.textIndex];
+            letter.textIndex += static_cast<uint32_t>(at);
         }
-        _paragraphs.push_back(_letters.size());
+        _paragraphEnds.push_back(_letters.size());
         const bool isPair = end + 1 < characters.size() && characters[end] == '\r' && characters[end + 1] == '\n';
         at = end + (isPair ? 2 : 1);
     }
-    if (std::ranges::any_of(_letters, [](const Letter& letter) { return letter.depth > 0; }))
-        _asRead = _letters;
+    if (std::ranges::any_of(_letters, [](const Letter& letter) { return letter.directionLevel > 0; }))
+        _readingOrder = _letters;
 }
 
 void TextLayout::wrap(float width, bool breaksWords)
 {
     _lines.clear();
-    if (!_asRead.empty())
-        _letters = _asRead;
+    if (!_readingOrder.empty())
+        _letters = _readingOrder;
     size_t first = 0;
-    for (const size_t end : _paragraphs) {
+    for (const size_t end : _paragraphEnds) {
         wrapParagraph(first, end, width, breaksWords);
         first = end;
     }
-    if (!_asRead.empty())
+    if (!_readingOrder.empty())
         for (const Line& line : _lines)
-            orderAsSeen(line);
+            toVisualOrder(line);
 }
 
 /// Reverses the order of all parts that are written from right to left, beginning with the innermost ones.
-void TextLayout::orderAsSeen(const Line& line)
+void TextLayout::toVisualOrder(const Line& line)
 {
     const auto begin = _letters.begin() + static_cast<ptrdiff_t>(line.first);
     const auto end = _letters.begin() + static_cast<ptrdiff_t>(line.end);
     for (const int depth : {2, 1}) {
-        const auto isInside = [depth](const Letter& letter) { return letter.depth >= depth; };
+        const auto isInside = [depth](const Letter& letter) { return letter.directionLevel >= depth; };
         for (auto first = std::find_if(begin, end, isInside); first != end;) {
             const auto last = std::find_if_not(first, end, isInside);
             std::reverse(first, last);
@@ -120,9 +120,9 @@ void TextLayout::wrapParagraph(size_t first, size_t end, float width, bool break
 }
 
 /// Finds the smallest width that does not need more lines, by binary search.
-void TextLayout::even()
+void TextLayout::balanceLines()
 {
-    if (_lines.size() == _paragraphs.size() || !_asRead.empty())
+    if (_lines.size() == _paragraphEnds.size() || !_readingOrder.empty())
         return;
     std::vector<Line> best = _lines;
     float fitting = width(), tooNarrow = fitting / 2;
@@ -159,7 +159,7 @@ float TextLayout::width() const
 bool TextLayout::fits(double size, double width, double height, bool wraps, double margin)
 {
     const double room = width / size - 2 * margin + TOLERANCE;
-    wrap(wraps ? static_cast<float>(room) : ENDLESS, false);
+    wrap(wraps ? static_cast<float>(room) : UNLIMITED_WIDTH, false);
     // A single line needs no margin at the top and bottom, since a line is higher than its letters.
     const double needed = _lines.size() == 1 ? 1 : this->height() + 2 * margin;
     return this->width() <= room + TOLERANCE && needed <= height / size + TOLERANCE;

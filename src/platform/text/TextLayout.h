@@ -10,7 +10,7 @@
 class TextLayout {
 public:
     static constexpr float LINE_HEIGHT = 1.2f;
-    static constexpr float ENDLESS = std::numeric_limits<float>::infinity();
+    static constexpr float UNLIMITED_WIDTH = std::numeric_limits<float>::infinity();
 
     struct Line {
         size_t first, end; // indices of `letters()`; `end` is behind the last one
@@ -25,7 +25,7 @@ public:
     /// kept free on all sides, relative to the font size.
     double fit(double size, double width, double height, bool wraps, double margin = 0);
     /// Makes the lines of a wrapped text about equally long, which avoids a single word in the last line.
-    void even();
+    void balanceLines();
 
     const std::vector<Letter>& letters() const { return _letters; }
     const std::vector<Line>& lines() const { return _lines; }
@@ -33,13 +33,13 @@ public:
     float height() const { return static_cast<float>(_lines.size()) * LINE_HEIGHT; }
 
 private:
-    std::vector<Letter> _letters;    // from left to right within each line
-    std::vector<Letter> _asRead;     // in reading order; empty if that is the same
-    std::vector<size_t> _paragraphs; // index behind the last letter of each paragraph
+    std::vector<Letter> _letters;       // from left to right within each line
+    std::vector<Letter> _readingOrder;  // in reading order; empty if that is the same
+    std::vector<size_t> _paragraphEnds; // index behind the last letter of each paragraph
     std::vector<Line> _lines;
 
     void wrapParagraph(size_t first, size_t end, float width, bool breaksWords);
-    void orderAsSeen(const Line& line);
+    void toVisualOrder(const Line& line);
     void addLine(size_t first, size_t end, bool isLast);
     bool fits(double size, double width, double height, bool wraps, double margin);
 };

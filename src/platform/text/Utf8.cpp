@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr char32_t BROKEN = 0xfffd;
+constexpr char32_t REPLACEMENT_CHARACTER = 0xfffd;
 
 bool isCharacter(char32_t c)
 {
@@ -12,20 +12,20 @@ bool isCharacter(char32_t c)
 }
 
 /// Reads a character of two to four bytes at the index `at` and moves `at` behind it.
-char32_t decodeLong(std::string_view text, size_t& at)
+char32_t decodeMultibyte(std::string_view text, size_t& at)
 {
     const auto first = static_cast<unsigned char>(text[at++]);
     const int more = first >= 0xf0 && first < 0xf8 ? 3 : first >= 0xe0 ? 2 : 1;
     if (first < 0xc2 || first >= 0xf8)
-        return BROKEN;
+        return REPLACEMENT_CHARACTER;
     char32_t character = first & (0x3f >> more);
     for (int i = 0; i < more; ++i) {
         if (at == text.size() || (text[at] & 0xc0) != 0x80)
-            return BROKEN;
+            return REPLACEMENT_CHARACTER;
         character = character << 6 | (text[at++] & 0x3f);
     }
     constexpr char32_t SMALLEST[] = {0, 0x80, 0x800, 0x10000};
-    return character >= SMALLEST[more] && isCharacter(character) ? character : BROKEN;
+    return character >= SMALLEST[more] && isCharacter(character) ? character : REPLACEMENT_CHARACTER;
 }
 
 } // namespace
@@ -37,7 +37,7 @@ void decodeUtf8(std::string_view text, std::u32string& characters)
         if (static_cast<unsigned char>(text[at]) < 0x80)
             characters += static_cast<char32_t>(text[at++]);
         else
-            characters += decodeLong(text, at);
+            characters += decodeMultibyte(text, at);
     }
 }
 
@@ -46,7 +46,7 @@ std::string encodeUtf8(std::u32string_view characters)
     std::string text;
     for (char32_t c : characters) {
         if (!isCharacter(c))
-            c = BROKEN;
+            c = REPLACEMENT_CHARACTER;
         if (c < 0x80) {
             text += static_cast<char>(c);
             continue;

@@ -16,30 +16,31 @@ int64_t readClock(clockid_t clock)
 }
 
 #ifdef CLOCK_BOOTTIME
-constexpr clockid_t AWAKE_OR_ASLEEP = CLOCK_BOOTTIME;
+constexpr clockid_t CLOCK_WITH_SLEEP = CLOCK_BOOTTIME;
 #else
 constexpr clockid_t AWAKE_OR_ASLEEP =
     CLOCK_MONOTONIC; // on systems without CLOCK_BOOTTIME this one also counts while the device sleeps
 #endif
 
 /// Linux and Android have an id for each start of the device. Returns "" on other systems.
-std::string readBoot()
+std::string readBootId()
 {
     std::string boot;
     std::ifstream("/proc/sys/kernel/random/boot_id") >> boot;
     return boot;
 }
 
-constexpr int64_t HELD_START = 1'700'000'000'000; // milliseconds since 1970: a day in November 2023
+constexpr int64_t HELD_UNIX_START_MS = 1'700'000'000'000; // milliseconds since 1970: a day in November 2023
 
 } // namespace
 
-Clock::Clock(Kind kind) : _kind(kind), _start(readClock(AWAKE_OR_ASLEEP)), _unixStart(HELD_START)
+Clock::Clock(Kind kind)
+    : _kind(kind), _microsecondsFromBoot(readClock(CLOCK_WITH_SLEEP)), _unixStart(HELD_UNIX_START_MS)
 {
     if (!isHeld())
-        _boot = readBoot();
-    if (_boot.empty())
-        _boot = std::to_string(readClock(CLOCK_REALTIME));
+        _bootId = readBootId();
+    if (_bootId.empty())
+        _bootId = std::to_string(readClock(CLOCK_REALTIME));
 }
 
 int64_t Clock::unixTime() const
@@ -50,13 +51,13 @@ int64_t Clock::unixTime() const
 void Clock::tick()
 {
     if (!isHeld())
-        _now = std::max(_now, readClock(AWAKE_OR_ASLEEP) - _start);
+        _microseconds = std::max(_microseconds, readClock(CLOCK_WITH_SLEEP) - _microsecondsFromBoot);
 }
 
 void Clock::advance(double seconds)
 {
     assert(isHeld() && seconds >= 0);
-    _now += std::llround(seconds * 1e6);
+    _microseconds += std::llround(seconds * 1e6);
 }
 
 void Clock::setUnixTime(int64_t milliseconds)
@@ -65,9 +66,9 @@ void Clock::setUnixTime(int64_t milliseconds)
     _unixStart = milliseconds - now();
 }
 
-void Clock::setBoot(const std::string& boot, int64_t sinceBoot)
+void Clock::setBootId(const std::string& boot, int64_t sinceBoot)
 {
     assert(isHeld());
-    _boot = boot;
-    _start = sinceBoot * 1000 - _now;
+    _bootId = boot;
+    _microsecondsFromBoot = sinceBoot * 1000 - _microseconds;
 }

@@ -14,17 +14,17 @@ public:
     explicit Clock(Kind kind = Kind::REAL);
 
     /// Milliseconds since the program started. They never go back, and they count while the device sleeps.
-    int64_t now() const { return _now / 1000; }
+    int64_t now() const { return _microseconds / 1000; }
     /// Seconds since the program started, with microseconds.
-    double seconds() const { return static_cast<double>(_now) / 1e6; }
-    int64_t microseconds() const { return _now; }
+    double seconds() const { return static_cast<double>(_microseconds) / 1e6; }
+    int64_t microseconds() const { return _microseconds; }
     /// Milliseconds since 1970 by the device's date, which the player can change.
     int64_t unixTime() const;
     /// Milliseconds since the device was started. The player can't change them, and they count while the game is
     /// closed.
-    int64_t sinceBoot() const { return (_start + _now) / 1000; }
+    int64_t timeSinceBoot() const { return (_microsecondsFromBoot + _microseconds) / 1000; }
     /// An id that changes with each start of the device; on systems without one, with each start of the game.
-    const std::string& boot() const { return _boot; }
+    const std::string& bootId() const { return _bootId; }
 
     bool isHeld() const { return _kind == Kind::HELD; }
 
@@ -35,12 +35,12 @@ public:
     /// Sets the device's date for a held clock.
     void setUnixTime(int64_t milliseconds);
     /// Sets the id of the device's start, and how many milliseconds ago that was, for a held clock.
-    void setBoot(const std::string& boot, int64_t sinceBoot);
+    void setBootId(const std::string& boot, int64_t sinceBoot);
 
 private:
     const Kind _kind;
-    int64_t _now = 0;       // microseconds since the start
-    int64_t _start = 0;     // microseconds from the device's start to the program's
+    int64_t _microseconds = 0;         // microseconds since the start
+    int64_t _microsecondsFromBoot = 0; // microseconds from the device's start to the program's
     int64_t _unixStart = 0; // the device's date at the program's start, in milliseconds; only for a held clock
-    std::string _boot;
+    std::string _bootId;
 };

@@ -5,13 +5,13 @@
 #include <utility>
 
 /// The delay before a request is repeated. It doubles each time, from one second to five minutes.
-class GrowingPause {
+class RetryDelay {
 public:
-    std::chrono::milliseconds next() { return std::exchange(_next, std::min(2 * _next, LONGEST)); }
+    std::chrono::milliseconds next() { return std::exchange(_next, std::min(2 * _next, MAX_DELAY)); }
     /// Starts with the shortest delay again. Call it after a response, or when the network is back.
-    void reset() { _next = FIRST; }
+    void reset() { _next = MIN_DELAY; }
 
 private:
-    static constexpr std::chrono::milliseconds FIRST{1000}, LONGEST{300'000};
-    std::chrono::milliseconds _next = FIRST;
+    static constexpr std::chrono::milliseconds MIN_DELAY{1000}, MAX_DELAY{300'000};
+    std::chrono::milliseconds _next = MIN_DELAY;
 };

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int64_t STALL = 100'000; // microseconds
+constexpr int64_t STALL_MICROSECONDS = 100'000; // microseconds
 
 }
 
@@ -15,7 +15,7 @@ struct Timer::State : Counted {
     std::function<void()> call;
     int64_t interval = 0; // microseconds
     int64_t due = 0;
-    uint64_t turn = 0; // the frame in which the timer was started or last ticked
+    uint64_t lastFrame = 0; // the frame in which the timer was started or last ticked
     int count = 0;
     int limit = 0;
     bool isRunning = false;
@@ -24,7 +24,7 @@ struct Timer::State : Counted {
     bool isAtLimit() const { return limit > 0 && count >= limit; }
 };
 
-Timers::Timers() : _last(Clock::current().microseconds()) {}
+Timers::Timers() : _lastUpdate(Clock::current().microseconds()) {}
 Timers::~Timers() = default;
 
 Timer Timers::start(Owner& owner, int64_t milliseconds, int limit, Call call)
@@ -41,7 +41,7 @@ Timer Timers::start(Owner& owner, int64_t milliseconds, int limit, Call call)
 void Timers::run(Timer::State& timer)
 {
     timer.due = Clock::current().microseconds() + timer.interval;
-    timer.turn = _turn;
+    timer.lastFrame = _frame;
     timer.isRunning = true;
     if (!std::exchange(timer.isListed, true))
         _timers.push_back(&timer);
@@ -50,10 +50,10 @@ void Timers::run(Timer::State& timer)
 void Timers::update()
 {
     const int64_t now = Clock::current().microseconds();
-    const bool isStall = now - std::exchange(_last, now) > STALL;
-    ++_turn;
-    while (const Ref<Timer::State> timer = next(now)) {
-        timer->turn = _turn;
+    const bool isStall = now - std::exchange(_lastUpdate, now) > STALL_MICROSECONDS;
+    ++_frame;
+    while (const Ref<Timer::State> timer = nextDue(now)) {
+        timer->lastFrame = _frame;
         timer->due += timer->interval;
         if (isStall && timer->interval > 0 && timer->due <= now) // skips the missed ticks and keeps the rhythm
             timer->due += ((now - timer->due) / timer->interval + 1) * timer->interval;
@@ -61,23 +61,23 @@ void Timers::update()
         timer->isRunning = !timer->isAtLimit();
         timer->call();
     }
-    tidy();
+    removeEnded();
 }
 
 /// The timer that has been due for longest, or null. A timer with an interval of 0 is due once in each frame after the
 /// one that started it.
-Timer::State* Timers::next(int64_t now) const
+Timer::State* Timers::nextDue(int64_t now) const
 {
     Timer::State* first = nullptr;
     for (const auto& timer : _timers) {
-        const bool isDue = timer->isRunning && timer->due <= now && (timer->interval > 0 || timer->turn != _turn);
-        if (isDue && !timer->owner.isOver() && (!first || timer->due < first->due))
+        const bool isDue = timer->isRunning && timer->due <= now && (timer->interval > 0 || timer->lastFrame != _frame);
+        if (isDue && !timer->owner.hasEnded() && (!first || timer->due < first->due))
             first = timer.get();
     }
     return first;
 }
 
-void Timers::tidy()
+void Timers::removeEnded()
 {
     const auto isOver = [](const auto& timer) { return !timer->isRunning || timer->owner.isOver(); };
     if (std::ranges::none_of(_timers, isOver))
@@ -87,7 +87,7 @@ void Timers::tidy()
     std::erase_if(_timers, isOver);
     for (const auto& timer : gone) { // last, because destroying their callbacks may start and stop other timers
         timer->isListed = false;
-        if (timer->owner.isOver())
+        if (timer->owner.hasEnded())
             timer->call = nullptr;
     }
 }
@@ -102,7 +102,7 @@ Timer::~Timer() = default;
 
 void Timer::start()
 {
-    if (_state && !_state->isRunning && !_state->isAtLimit() && !_state->owner.isOver())
+    if (_state && !_state->isRunning && !_state->isAtLimit() && !_state->owner.hasEnded())
         Timers::current().run(*_state);
 }
 
@@ -121,7 +121,7 @@ void Timer::reset()
 
 bool Timer::isRunning() const
 {
-    return _state && _state->isRunning && !_state->owner.isOver();
+    return _state && _state->isRunning && !_state->owner.hasEnded();
 }
 
 int Timer::count() const

@@ -22,10 +22,10 @@ private:
     friend class Timer;
 
     std::vector<Ref<Timer::State>> _timers;
-    int64_t _last;
-    uint64_t _turn = 0;
+    int64_t _lastUpdate;
+    uint64_t _frame = 0;
 
     void run(Timer::State& timer);
-    Timer::State* next(int64_t now) const;
-    void tidy();
+    Timer::State* nextDue(int64_t now) const;
+    void removeEnded();
 };

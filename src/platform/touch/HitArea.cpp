@@ -13,7 +13,7 @@ HitArea::Shape::Shape(int width, int height, std::string file) : _width(width), 
 {
 }
 
-std::shared_ptr<const HitArea::Shape> HitArea::Shape::ofFile(std::string file)
+std::shared_ptr<const HitArea::Shape> HitArea::Shape::fromFile(std::string file)
 {
     const auto size = Picture::readSize(file);
     if (!size)

@@ -19,7 +19,7 @@ public:
         explicit Shape(const Pixels& picture);
         /// Reads only the size of the picture and decodes it at the first touch, because a map has many shapes and most
         /// are never touched. Returns null if the file is not a picture.
-        static std::shared_ptr<const Shape> ofFile(std::string file);
+        static std::shared_ptr<const Shape> fromFile(std::string file);
 
         int width() const { return _width; }
         int height() const { return _height; }
@@ -39,7 +39,7 @@ public:
 
     Rect measure(const Matrix& space) const override
     {
-        return space.around({0, 0, double(_shape->width()), double(_shape->height())});
+        return space.boundsOf({0, 0, double(_shape->width()), double(_shape->height())});
     }
     DisplayObject* hitTest(Point local) override;
 

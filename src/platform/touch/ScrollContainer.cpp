@@ -7,12 +7,12 @@
 
 namespace {
 
-constexpr double THROW = 12;        // how far the content glides after a swipe, in times the finger's speed
+constexpr double GLIDE_FACTOR = 12; // how far the content glides after a swipe, in times the finger's speed
 constexpr double GLIDE_TIME = 0.45; // seconds
 constexpr double WHEEL_STEP = 60;
-constexpr double THUMB_EDGE = 4;
-constexpr double THUMB_TIME = 0.6; // seconds until the thumb fades out
-constexpr double LEAST_THUMB = 24;
+constexpr double THUMB_MARGIN = 4;
+constexpr double THUMB_VISIBLE_TIME = 0.6; // seconds until the thumb fades out
+constexpr double MIN_THUMB_LENGTH = 24;
 
 } // namespace
 
@@ -25,16 +25,16 @@ ScrollContainer::ScrollContainer(double width, double height, Direction directio
         listen(Application::current(), WheelEvent::WHEEL, &ScrollContainer::onWheel);
 }
 
-double ScrollContainer::largestScroll() const
+double ScrollContainer::maxScroll() const
 {
-    const Rect content = _content->ownBounds();
+    const Rect content = _content->localBounds();
     const double end = _direction == Direction::DOWN ? content.bottom() : content.right();
     return std::max(0.0, end - pageSize());
 }
 
 void ScrollContainer::setScroll(double scroll)
 {
-    scroll = std::clamp(scroll, 0.0, largestScroll());
+    scroll = std::clamp(scroll, 0.0, maxScroll());
     if (scroll == _scroll || scroll != scroll)
         return;
     _scroll = scroll;
@@ -60,18 +60,18 @@ void ScrollContainer::showThumb()
     if (!_thumb)
         return;
     const double page = pageSize();
-    const double length = std::max(LEAST_THUMB, page * page / (page + largestScroll()));
-    const double place = (page - length) * _scroll / std::max(1.0, largestScroll());
+    const double length = std::max(MIN_THUMB_LENGTH, page * page / (page + maxScroll()));
+    const double place = (page - length) * _scroll / std::max(1.0, maxScroll());
     if (_direction == Direction::DOWN) {
         _thumb->setHeight(length);
-        _thumb->setPosition(_size.x - _thumb->width() - THUMB_EDGE, place);
+        _thumb->setPosition(_size.x - _thumb->width() - THUMB_MARGIN, place);
     } else {
         _thumb->setWidth(length);
-        _thumb->setPosition(place, _size.y - _thumb->height() - THUMB_EDGE);
+        _thumb->setPosition(place, _size.y - _thumb->height() - THUMB_MARGIN);
     }
     _thumb->setAlpha(1);
     Tweens::current().stop(*_thumb);
-    tween(*_thumb, 0.3, {.alpha = 0}).after(THUMB_TIME);
+    tween(*_thumb, 0.3, {.alpha = 0}).after(THUMB_VISIBLE_TIME);
 }
 
 DisplayObject* ScrollContainer::hitTest(Point local)
@@ -89,7 +89,7 @@ void ScrollContainer::onTouch(const TouchEvent& event)
         _isDragging = false;
     else if (touch->phase == Touch::Phase::BEGAN) {
         _glide.stop();
-        _pressedAt = along(touch->placeIn(*this));
+        _pressPosition = inDirection(touch->positionIn(*this));
     } else if (touch->phase == Touch::Phase::MOVED)
         drag(*touch);
     else if (touch->phase == Touch::Phase::ENDED)
@@ -98,22 +98,22 @@ void ScrollContainer::onTouch(const TouchEvent& event)
 
 void ScrollContainer::drag(const Touch& touch)
 {
-    const double place = along(touch.placeIn(*this));
+    const double place = inDirection(touch.positionIn(*this));
     if (!_isDragging) {
-        if (std::abs(place - _pressedAt) < LEAST_DRAG || largestScroll() == 0)
+        if (std::abs(place - _pressPosition) < MIN_DRAG || maxScroll() == 0)
             return;
         _isDragging = true;
         return Touches::current().claim(touch.id, *this);
     }
-    setScroll(_scroll + along(touch.beforeIn(*this)) - place);
+    setScroll(_scroll + inDirection(touch.previousPositionIn(*this)) - place);
 }
 
 void ScrollContainer::release(const Touch& touch)
 {
-    const double speed = along(touch.speedIn(*this));
+    const double speed = inDirection(touch.speedIn(*this));
     if (!std::exchange(_isDragging, false) || std::abs(speed) < 1)
         return;
-    const double target = std::clamp(_scroll - THROW * speed, 0.0, largestScroll());
+    const double target = std::clamp(_scroll - GLIDE_FACTOR * speed, 0.0, maxScroll());
     _glide = tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*this, GLIDE_TIME, target, Ease::cubicOut);
 }
 

@@ -16,7 +16,7 @@ public:
         static constexpr EventType<Event> SCROLL{"scroll"};
     };
 
-    static constexpr double LEAST_DRAG = 17; // stage units; a finger that moves less is a tap
+    static constexpr double MIN_DRAG = 17; // stage units; a finger that moves less is a tap
 
     ScrollContainer(double width, double height, Direction direction = Direction::DOWN);
 
@@ -27,7 +27,7 @@ public:
     /// `tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*_list, 0.3, target)`.
     double scroll() const { return _scroll; }
     void setScroll(double scroll);
-    double largestScroll() const;
+    double maxScroll() const;
     /// The length of the visible part.
     double pageSize() const { return _direction == Direction::DOWN ? _size.y : _size.x; }
 
@@ -36,7 +36,7 @@ public:
     void setThumb(Ref<DisplayObject> thumb);
 
     /// The size of the container itself, whatever its content.
-    Rect measure(const Matrix& space) const override { return space.around({0, 0, _size.x, _size.y}); }
+    Rect measure(const Matrix& space) const override { return space.boundsOf({0, 0, _size.x, _size.y}); }
     DisplayObject* hitTest(Point local) override;
 
 private:
@@ -46,10 +46,10 @@ private:
     Ref<DisplayObject> _thumb;
     double _scroll = 0;
     bool _isDragging = false;
-    double _pressedAt = 0;
+    double _pressPosition = 0;
     Tween _glide;
 
-    double along(Point point) const { return _direction == Direction::DOWN ? point.y : point.x; }
+    double inDirection(Point point) const { return _direction == Direction::DOWN ? point.y : point.x; }
     void onTouch(const TouchEvent& event);
     void drag(const Touch& touch);
     void release(const Touch& touch);

@@ -10,18 +10,18 @@ struct Touch {
 
     int id = 0;
     Phase phase = Phase::BEGAN;
-    Point place;     // on the display stage
-    Point before;    // the position at the previous event
-    Point speed;     // stage units in a sixtieth of a second; 0 while the finger rests
-    double time = 0; // when this event happened, in seconds
+    Point position;         // on the display stage
+    Point previousPosition; // the position at the previous event
+    Point speed;            // stage units in a sixtieth of a second; 0 while the finger rests
+    double time = 0;        // when this event happened, in seconds
     /// The touched object, then its parents up to the display stage, as they were at the press.
     std::vector<Ref<DisplayObject>> path;
 
     DisplayObject* target() const { return path.empty() ? nullptr : path.front().get(); }
     bool isOn(const DisplayObject& object) const;
-    Point placeIn(const DisplayObject& space) const { return space.fromGlobal(place); }
-    Point beforeIn(const DisplayObject& space) const { return space.fromGlobal(before); }
-    Point speedIn(const DisplayObject& space) const { return placeIn(space) - space.fromGlobal(place - speed); }
+    Point positionIn(const DisplayObject& space) const { return space.fromGlobal(position); }
+    Point previousPositionIn(const DisplayObject& space) const { return space.fromGlobal(previousPosition); }
+    Point speedIn(const DisplayObject& space) const { return positionIn(space) - space.fromGlobal(position - speed); }
 };
 
 /// Sent to the touched object and all its parents. Lists all touches on the screen; unchanged ones have the phase

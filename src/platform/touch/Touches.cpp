@@ -6,11 +6,11 @@
 
 namespace {
 
-constexpr double MOMENT = 0.02; // seconds; moves of one finger within this time become one event
-constexpr double REST = 0.1;    // seconds without a move after which a finger has no speed any more
+constexpr double MERGE_TIME = 0.02; // seconds; moves of one finger within this time become one event
+constexpr double REST_TIME = 0.1;   // seconds without a move after which a finger has no speed any more
 
 /// The new speed after a move. Devices may report moves more than sixty times a second, so shorter steps are averaged.
-Point speedAfter(Point speed, Point way, double seconds)
+Point updatedSpeed(Point speed, Point way, double seconds)
 {
     const double steps = 60 * seconds;
     return steps < 1 ? way + speed * (1 - steps) : way * (1 / steps);
@@ -22,32 +22,32 @@ Touches::Touches(Stage& stage) : _stage(stage) {}
 
 void Touches::begin(int id, Point place, double time)
 {
-    _reports.push_back({Kind::BEGIN, id, place, time});
+    _inputs.push_back({Kind::BEGIN, id, place, time});
 }
 void Touches::move(int id, Point place, double time)
 {
-    _reports.push_back({Kind::MOVE, id, place, time});
+    _inputs.push_back({Kind::MOVE, id, place, time});
 }
 void Touches::end(int id, Point place, double time)
 {
-    _reports.push_back({Kind::END, id, place, time});
+    _inputs.push_back({Kind::END, id, place, time});
 }
 void Touches::cancel(int id)
 {
-    _reports.push_back({Kind::CANCEL, id, {}});
+    _inputs.push_back({Kind::CANCEL, id, {}});
 }
 void Touches::hover(Point place)
 {
-    _reports.push_back({Kind::HOVER, POINTER, place});
+    _inputs.push_back({Kind::HOVER, POINTER, place});
 }
-void Touches::leave()
+void Touches::pointerLeft()
 {
     cancel(POINTER);
 }
 
 void Touches::cancelAll()
 {
-    _reports.clear();
+    _inputs.clear();
     for (const Touch& touch : _touches)
         cancel(touch.id);
 }
@@ -56,14 +56,14 @@ void Touches::cancelAll()
 /// one; any other second input of the same finger starts a new event.
 void Touches::update()
 {
-    const std::vector<Report> reports = std::exchange(_reports, {});
+    const std::vector<Input> reports = std::exchange(_inputs, {});
     for (size_t next = 0; next < reports.size();) {
         std::vector<Ref<DisplayObject>> told;
-        std::vector<Report> step;
-        const double end = reports[next].time + MOMENT;
+        std::vector<Input> step;
+        const double end = reports[next].time + MERGE_TIME;
         for (; next < reports.size(); ++next) {
-            const Report& report = reports[next];
-            const auto same = std::ranges::find(step, report.id, &Report::id);
+            const Input& report = reports[next];
+            const auto same = std::ranges::find(step, report.id, &Input::id);
             if (same == step.end())
                 step.push_back(report);
             else if (same->kind == report.kind && report.time < end &&
@@ -73,18 +73,18 @@ void Touches::update()
                 break;
         }
         for (Touch& touch : _touches) {
-            touch.before = touch.place;
+            touch.previousPosition = touch.position;
             if (touch.phase != Touch::Phase::HOVER)
                 touch.phase = Touch::Phase::RESTING;
         }
-        for (const Report& report : step)
-            take(report, told);
-        tell(told);
+        for (const Input& report : step)
+            applyInput(report, told);
+        notify(told);
         std::erase_if(_touches, [](const Touch& touch) { return touch.phase == Touch::Phase::ENDED; });
     }
 }
 
-void Touches::take(const Report& report, std::vector<Ref<DisplayObject>>& told)
+void Touches::applyInput(const Input& report, std::vector<Ref<DisplayObject>>& told)
 {
     auto touch = find(report.id);
     const bool isNew = touch == _touches.end();
@@ -98,18 +98,20 @@ void Touches::take(const Report& report, std::vector<Ref<DisplayObject>>& told)
         if (!isNew) // the device never reported the end of the last touch with this id
             _touches.erase(touch);
         _touches.push_back({.id = report.id,
-                            .place = report.place,
-                            .before = report.place,
+                            .position = report.place,
+                            .previousPosition = report.place,
                             .time = report.time,
                             .path = pathAt(report.place)});
         return tellAll(_touches.back().path);
     case Kind::HOVER:
         if (isNew)
-            touch = _touches.insert(
-                touch, {.id = report.id, .phase = Touch::Phase::HOVER, .place = report.place, .before = report.place});
+            touch = _touches.insert(touch, {.id = report.id,
+                                            .phase = Touch::Phase::HOVER,
+                                            .position = report.place,
+                                            .previousPosition = report.place});
         tellAll(touch->path); // the objects that the pointer leaves
         touch->path = pathAt(report.place);
-        touch->place = report.place;
+        touch->position = report.place;
         return tellAll(touch->path);
     case Kind::MOVE:
     case Kind::END:
@@ -117,10 +119,10 @@ void Touches::take(const Report& report, std::vector<Ref<DisplayObject>>& told)
             return;
         touch->phase = report.kind == Kind::MOVE ? Touch::Phase::MOVED : Touch::Phase::ENDED;
         if (report.kind == Kind::MOVE)
-            touch->speed = speedAfter(touch->speed, report.place - touch->place, report.time - touch->time);
-        else if (report.time - touch->time > REST)
+            touch->speed = updatedSpeed(touch->speed, report.place - touch->position, report.time - touch->time);
+        else if (report.time - touch->time > REST_TIME)
             touch->speed = {};
-        touch->place = report.place;
+        touch->position = report.place;
         touch->time = report.time;
         return tellAll(touch->path);
     case Kind::CANCEL:
@@ -132,7 +134,7 @@ void Touches::take(const Report& report, std::vector<Ref<DisplayObject>>& told)
     }
 }
 
-void Touches::tell(const std::vector<Ref<DisplayObject>>& told)
+void Touches::notify(const std::vector<Ref<DisplayObject>>& told)
 {
     const std::vector<Touch> touches = _touches; // a copy, because a listener may cancel touches
     for (const auto& object : told)
@@ -146,10 +148,10 @@ void Touches::claim(int id, DisplayObject& object)
         return;
     const auto claimant = std::ranges::find(touch->path, &object, &Ref<DisplayObject>::get);
     if (claimant != touch->path.end())
-        takeOff(*touch, claimant);
+        removeFromPath(*touch, claimant);
 }
 
-void Touches::letGo(const DisplayObject& object)
+void Touches::release(const DisplayObject& object)
 {
     for (const Touch& each : std::vector(_touches)) {
         const auto touch = find(each.id); // a listener may have ended the touch
@@ -157,16 +159,16 @@ void Touches::letGo(const DisplayObject& object)
             continue;
         const auto own = std::ranges::find(touch->path, &object, &Ref<DisplayObject>::get);
         if (own != touch->path.end())
-            takeOff(*touch, std::next(own));
+            removeFromPath(*touch, std::next(own));
     }
 }
 
 /// Removes the touch from the target and its parents up to `end`, which keeps it.
-void Touches::takeOff(Touch& touch, std::vector<Ref<DisplayObject>>::iterator end)
+void Touches::removeFromPath(Touch& touch, std::vector<Ref<DisplayObject>>::iterator end)
 {
     const std::vector<Ref<DisplayObject>> left(touch.path.begin(), end);
     touch.path.erase(touch.path.begin(), end);
-    tell(left);
+    notify(left);
 }
 
 std::vector<Touch>::iterator Touches::find(int id)

@@ -20,7 +20,7 @@ public:
     void cancelAll();
     /// The mouse has moved without a pressed button.
     void hover(Point place);
-    void leave();
+    void pointerLeft();
 
     /// Sends the events for all input since the last call.
     void update();
@@ -30,13 +30,13 @@ public:
     void claim(int id, DisplayObject& object);
     /// Takes all touches away from the object and its children, which get an event without them. The object's parents
     /// keep the touches.
-    void letGo(const DisplayObject& object);
+    void release(const DisplayObject& object);
 
-    const std::vector<Touch>& present() const { return _touches; }
+    const std::vector<Touch>& touches() const { return _touches; }
 
 private:
     enum class Kind { BEGIN, MOVE, END, CANCEL, HOVER };
-    struct Report {
+    struct Input {
         Kind kind;
         int id;
         Point place;
@@ -45,12 +45,12 @@ private:
     static constexpr int POINTER = -1;
 
     Stage& _stage;
-    std::vector<Report> _reports;
+    std::vector<Input> _inputs;
     std::vector<Touch> _touches;
 
     std::vector<Touch>::iterator find(int id);
     std::vector<Ref<DisplayObject>> pathAt(Point place) const;
-    void take(const Report& report, std::vector<Ref<DisplayObject>>& told);
-    void tell(const std::vector<Ref<DisplayObject>>& told);
-    void takeOff(Touch& touch, std::vector<Ref<DisplayObject>>::iterator end);
+    void applyInput(const Input& report, std::vector<Ref<DisplayObject>>& told);
+    void notify(const std::vector<Ref<DisplayObject>>& told);
+    void removeFromPath(Touch& touch, std::vector<Ref<DisplayObject>>::iterator end);
 };

@@ -42,7 +42,7 @@ double bounce(double t, double)
 }
 
 template <Curve IN>
-double turned(double t, double overshoot)
+double reversed(double t, double overshoot)
 {
     return 1 - IN(1 - t, overshoot);
 }
@@ -53,21 +53,21 @@ double inOut(double t, double overshoot)
     return t < 0.5 ? IN(2 * t, overshoot) / 2 : 1 - IN(2 - 2 * t, overshoot) / 2;
 }
 
-constexpr double BACK = 1.70158; // overshoots by a tenth of the distance
+constexpr double BACK_OVERSHOOT = 1.70158; // overshoots by a tenth of the distance
 
 } // namespace
 
 constinit const Ease Ease::linear{::linear};
 constinit const Ease Ease::quadIn{quad};
-constinit const Ease Ease::quadOut{turned<quad>};
+constinit const Ease Ease::quadOut{reversed<quad>};
 constinit const Ease Ease::quadInOut{inOut<quad>};
 constinit const Ease Ease::cubicIn{cubic};
-constinit const Ease Ease::cubicOut{turned<cubic>};
+constinit const Ease Ease::cubicOut{reversed<cubic>};
 constinit const Ease Ease::cubicInOut{inOut<cubic>};
 constinit const Ease Ease::circIn{circ};
-constinit const Ease Ease::circOut{turned<circ>};
+constinit const Ease Ease::circOut{reversed<circ>};
 constinit const Ease Ease::circInOut{inOut<circ>};
-constinit const Ease Ease::backIn{back, BACK};
-constinit const Ease Ease::backOut{turned<back>, BACK};
+constinit const Ease Ease::backIn{back, BACK_OVERSHOOT};
+constinit const Ease Ease::backOut{reversed<back>, BACK_OVERSHOOT};
 constinit const Ease Ease::bounceOut{bounce};
-constinit const Ease Ease::bounceInOut{inOut<turned<bounce>>};
+constinit const Ease Ease::bounceInOut{inOut<reversed<bounce>>};

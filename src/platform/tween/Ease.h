@@ -7,7 +7,7 @@ struct Ease {
 
     double operator()(double progress) const { return curve(progress, overshoot); }
     /// `Ease::backOut.by(3)` overshoots more than `Ease::backOut`.
-    constexpr Ease by(double farther) const { return {curve, farther}; }
+    constexpr Ease withOvershoot(double farther) const { return {curve, farther}; }
 
     static const Ease linear;
     static const Ease quadIn, quadOut, quadInOut;

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr size_t MARKS = 24; // sample points on each part of the curve
+constexpr size_t SAMPLES_PER_CURVE = 24; // sample points on each part of the curve
 
 /// Returns a point of a Bezier curve of any degree, by de Casteljau's algorithm.
 Point bezier(const Point* points, size_t count, double t)
@@ -50,7 +50,7 @@ Path Path::through(std::vector<Point> points)
     return path;
 }
 
-Path Path::bent(std::vector<Point> controls)
+Path Path::bezier(std::vector<Point> controls)
 {
     Path path;
     path._points = std::move(controls);
@@ -59,22 +59,22 @@ Path Path::bent(std::vector<Point> controls)
     return path;
 }
 
-void Path::setOut(Point start)
+void Path::setStart(Point start)
 {
     std::vector<Point> points{start};
     points.insert(points.end(), _points.begin(), _points.end());
     _curve = _isThrough ? smooth(points) : points;
-    const size_t marks = MARKS * (_isThrough ? _points.size() : 2);
+    const size_t marks = SAMPLES_PER_CURVE * (_isThrough ? _points.size() : 2);
     _lengths.assign(1, 0);
     Point last = start;
     for (size_t i = 1; i <= marks; ++i) {
-        const Point next = on(static_cast<double>(i) / static_cast<double>(marks));
+        const Point next = pointAt(static_cast<double>(i) / static_cast<double>(marks));
         _lengths.push_back(_lengths.back() + (next - last).length());
         last = next;
     }
 }
 
-Point Path::on(double parameter) const
+Point Path::pointAt(double parameter) const
 {
     if (!_isThrough)
         return bezier(_curve.data(), _curve.size(), parameter);
@@ -84,12 +84,12 @@ Point Path::on(double parameter) const
     return bezier(&_curve[piece * 3], 4, along - static_cast<double>(piece));
 }
 
-Point Path::at(double progress) const
+Point Path::positionAt(double progress) const
 {
     const double whole = _lengths.back();
     if (progress <= 0 || progress >= 1 || whole == 0) {
         const Point edge = progress <= 0 ? _curve.front() : _curve.back();
-        const Point next = progress <= 0 ? on(0.01) : on(0.99);
+        const Point next = progress <= 0 ? pointAt(0.01) : pointAt(0.99);
         const double beyond = (progress <= 0 ? -progress : progress - 1) * whole, lean = (edge - next).length();
         return lean > 0 ? edge + (edge - next) * (beyond / lean) : edge;
     }
@@ -97,5 +97,5 @@ Point Path::at(double progress) const
     const auto mark = std::upper_bound(_lengths.begin(), _lengths.end() - 1, length);
     const double before = *(mark - 1), step = *mark - before;
     const double part = static_cast<double>(mark - 1 - _lengths.begin()) + (step > 0 ? (length - before) / step : 0);
-    return on(part / static_cast<double>(_lengths.size() - 1));
+    return pointAt(part / static_cast<double>(_lengths.size() - 1));
 }

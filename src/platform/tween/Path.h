@@ -12,15 +12,15 @@ public:
     /// A curve through all points, in order. It ends at the last one.
     static Path through(std::vector<Point> points);
     /// A Bezier curve with these control points. It ends at the last one.
-    static Path bent(std::vector<Point> controls);
+    static Path bezier(std::vector<Point> controls);
 
     bool isEmpty() const { return _points.empty(); }
     Point end() const { return _points.back(); }
 
     /// Sets the start of the curve. Call it once before `at`.
-    void setOut(Point start);
+    void setStart(Point start);
     /// The position at a progress from 0 to 1. Outside that range the curve continues in a straight line.
-    Point at(double progress) const;
+    Point positionAt(double progress) const;
 
 private:
     std::vector<Point> _points;
@@ -28,5 +28,5 @@ private:
     std::vector<Point> _curve; // control points with the start: of joined cubic curves, or of one curve of any degree
     std::vector<double> _lengths; // the curve's length from the start to each of the sample points
 
-    Point on(double parameter) const;
+    Point pointAt(double parameter) const;
 };

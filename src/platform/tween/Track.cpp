@@ -17,20 +17,20 @@ int64_t Track::total() const
     return std::min(ENDLESS, duration + repeats * (duration + gap));
 }
 
-void Track::wait(int64_t time)
+void Track::delay(int64_t time)
 {
     if (_hasBegun)
         rewind();
     isInstant = false;
-    _at = -time;
-    Tweens::current().enter(*this);
+    _time = -time;
+    Tweens::current().schedule(*this);
 }
 
 void Track::play()
 {
     _isPaused = false;
     if (isPending())
-        Tweens::current().enter(*this);
+        Tweens::current().schedule(*this);
 }
 
 void Track::restart()
@@ -56,41 +56,41 @@ void Track::stop()
 void Track::rewind()
 {
     _hasBegun = false;
-    _pass = 0;
-    _at = 0;
+    _repetition = 0;
+    _time = 0;
 }
 
 void Track::moveTo(int64_t time)
 {
     const Ref<Track> kept = this; // a callback may destroy the last handle of this track
-    _at = std::clamp<int64_t>(time, 0, total());
+    _time = std::clamp<int64_t>(time, 0, total());
     if (!_hasBegun) {
         _hasBegun = true;
         begin();
-        takeOver();
+        onStarted();
         call(atStart);
-        if (isGone())
+        if (hasEnded())
             return;
     }
-    showPass();
-    if (atStep && !isGone())
+    applyTime();
+    if (atStep && !hasEnded())
         call(atStep);
-    if (!isPending() && !isGone())
+    if (!isPending() && !hasEnded())
         call(atEnd);
 }
 
-void Track::showPass()
+void Track::applyTime()
 {
     int64_t pass = 0;
     if (repeats != 0 && duration + gap > 0)
-        pass = repeats < 0 ? _at / (duration + gap) : std::min<int64_t>(_at / (duration + gap), repeats);
-    const int64_t time = std::min(_at - pass * (duration + gap), duration);
-    if (pass > std::exchange(_pass, pass)) {
-        nextPass();
-        if (isGone())
+        pass = repeats < 0 ? _time / (duration + gap) : std::min<int64_t>(_time / (duration + gap), repeats);
+    const int64_t time = std::min(_time - pass * (duration + gap), duration);
+    if (pass > std::exchange(_repetition, pass)) {
+        onRepeat();
+        if (hasEnded())
             return;
     }
-    show(isReturning && pass % 2 == 1 ? duration - time : time);
+    apply(isReturning && pass % 2 == 1 ? duration - time : time);
 }
 
 /// Calls a callback. The callback may stop the track or replace itself.
@@ -110,42 +110,42 @@ void CallTrack::stop()
     _run = nullptr;
 }
 
-void LineTrack::add(Ref<Track> track, int64_t offset)
+void TimelineTrack::add(Ref<Track> track, int64_t offset)
 {
     if (track->_hasBegun) // a tween without a duration has ended already
         track->rewind();
-    offset = std::max<int64_t>(0, offset - track->_at);
-    track->_at = 0;
-    track->_isInLine = true;
+    offset = std::max<int64_t>(0, offset - track->_time);
+    track->_time = 0;
+    track->_isInTimeline = true;
     duration = std::min(ENDLESS, std::max(duration, offset + track->total()));
     const auto after = std::ranges::upper_bound(_items, offset, {}, &Item::offset);
     _items.insert(after, {offset, std::move(track)});
 }
 
-void LineTrack::show(int64_t time)
+void TimelineTrack::apply(int64_t time)
 {
-    for (size_t i = 0; i < _items.size() && _items[i].offset <= time && !isGone(); ++i) {
+    for (size_t i = 0; i < _items.size() && _items[i].offset <= time && !hasEnded(); ++i) {
         const Ref<Track> track = _items[i].track;
         if (track->isPending() && !track->isPaused())
             track->moveTo(time - _items[i].offset);
     }
 }
 
-void LineTrack::nextPass()
+void TimelineTrack::onRepeat()
 {
-    show(duration);
+    apply(duration);
     for (size_t i = _items.size(); i-- > 0;)
         _items[i].track->rewind();
 }
 
-void LineTrack::rewind()
+void TimelineTrack::rewind()
 {
     for (size_t i = _items.size(); i-- > 0;)
         _items[i].track->rewind();
     Track::rewind();
 }
 
-void LineTrack::stop()
+void TimelineTrack::stop()
 {
     Track::stop();
     for (size_t i = 0; i < _items.size(); ++i)

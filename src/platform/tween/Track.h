@@ -26,17 +26,17 @@ public:
     bool isInstant = false; // the duration is 0, so it has ended before its callbacks could be set
 
     int64_t total() const;
-    int64_t at() const { return _at; } // negative during the delay before the start
+    int64_t time() const { return _time; } // negative during the delay before the start
     bool hasBegun() const { return _hasBegun; }
     bool isPaused() const { return _isPaused; }
     /// The track was stopped, or its owner or target no longer exists.
-    virtual bool isGone() const { return _isStopped || _ownerLife.isOver(); }
+    virtual bool hasEnded() const { return _isStopped || _ownerLife.hasEnded(); }
     /// The track has not ended yet.
-    bool isPending() const { return !isGone() && (!_hasBegun || _at < total()); }
-    bool isUnderWay() const { return _hasBegun && !_isPaused && isPending(); }
-    bool isInLine() const { return _isInLine; } // a timeline advances this track
+    bool isPending() const { return !hasEnded() && (!_hasBegun || _time < total()); }
+    bool isRunning() const { return _hasBegun && !_isPaused && isPending(); }
+    bool isInTimeline() const { return _isInTimeline; } // a timeline advances this track
 
-    void wait(int64_t time);
+    void delay(int64_t time);
     void pause() { _isPaused = true; }
     void play();
     void restart();
@@ -50,27 +50,27 @@ public:
 
 protected:
     virtual void begin() {}
-    virtual void show(int64_t time) = 0; // from 0 to `duration`
-    virtual void nextPass() {}
+    virtual void apply(int64_t time) = 0; // from 0 to `duration`
+    virtual void onRepeat() {}
     /// Called at the start: other tracks must no longer change the same numbers.
-    virtual void takeOver() {}
+    virtual void onStarted() {}
     void call(std::function<void()>& function);
 
 private:
     friend class Tweens;
-    friend class LineTrack;
+    friend class TimelineTrack;
 
     const Lifetime _ownerLife;
-    int64_t _at = 0;
-    int64_t _pass = 0;
-    int64_t _entered = 0; // the clock's time when the track was started, resumed or delayed
+    int64_t _time = 0;
+    int64_t _repetition = 0;
+    int64_t _lastStart = 0; // the clock's time when the track was started, resumed or delayed
     bool _hasBegun = false;
     bool _isPaused = false;
     bool _isStopped = false;
     bool _isListed = false; // in the list of `Tweens`
-    bool _isInLine = false;
+    bool _isInTimeline = false;
 
-    void showPass();
+    void applyTime();
 };
 
 /// Calls a function once.
@@ -82,14 +82,14 @@ public:
     void stop() override;
 
 protected:
-    void show(int64_t) override { call(_run); }
+    void apply(int64_t) override { call(_run); }
 
 private:
     std::function<void()> _run;
 };
 
 /// Plays other tracks, each at its own offset.
-class LineTrack : public Track {
+class TimelineTrack : public Track {
 public:
     using Track::Track;
 
@@ -98,8 +98,8 @@ public:
     void stop() override;
 
 protected:
-    void show(int64_t time) override;
-    void nextPass() override;
+    void apply(int64_t time) override;
+    void onRepeat() override;
 
 private:
     struct Item {

@@ -18,7 +18,7 @@ void Tween::play()
 
 void Tween::finish()
 {
-    tell(&Track::finish);
+    callTrack(&Track::finish);
 }
 
 double Tween::progress() const
@@ -26,12 +26,12 @@ double Tween::progress() const
     if (!_track || !_track->hasBegun())
         return 0;
     const int64_t total = _track->total();
-    return total > 0 ? static_cast<double>(_track->at()) / static_cast<double>(total) : 1;
+    return total > 0 ? static_cast<double>(_track->time()) / static_cast<double>(total) : 1;
 }
 
 void Tween::setProgress(double progress)
 {
-    if (!_track || _track->isGone() || _track->total() >= Track::ENDLESS || std::isnan(progress))
+    if (!_track || _track->hasEnded() || _track->total() >= Track::ENDLESS || std::isnan(progress))
         return;
     const Ref<Track> track = _track;
     track->moveTo(std::llround(std::clamp(progress, 0.0, 1.0) * static_cast<double>(track->total())));
@@ -47,13 +47,14 @@ Timeline& Timeline::add(Tween tween)
 Timeline& Timeline::add(Tween tween, double offset)
 {
     if (_track && tween._track)
-        static_cast<LineTrack&>(*_track).add(tween._track, Track::microseconds(offset));
+        static_cast<TimelineTrack&>(*_track).add(tween._track, Track::microseconds(offset));
     return *this;
 }
 
 Timeline& Timeline::addCall(double offset, Call call)
 {
-    static_cast<LineTrack&>(*_track).add(make<CallTrack>(_track->owner, std::move(call)), Track::microseconds(offset));
+    static_cast<TimelineTrack&>(*_track).add(make<CallTrack>(_track->owner, std::move(call)),
+                                             Track::microseconds(offset));
     return *this;
 }
 

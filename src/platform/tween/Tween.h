@@ -21,7 +21,7 @@ public:
     Self& after(double seconds)
     {
         if (_track)
-            _track->wait(Track::microseconds(seconds));
+            _track->delay(Track::microseconds(seconds));
         return self();
     }
     /// Repeats it so many times, each time after a pause.
@@ -53,12 +53,12 @@ public:
         return set(&Track::atStep, std::move(what), std::move(arguments)...);
     }
 
-    void pause() { tell(&Track::pause); }
-    void resume() { tell(&Track::play); }
+    void pause() { callTrack(&Track::pause); }
+    void resume() { callTrack(&Track::play); }
     /// Plays it from the beginning, also if it has ended.
-    void restart() { tell(&Track::restart); }
+    void restart() { callTrack(&Track::restart); }
     /// Ends it with the current values, without calling the `then` callback. It can't be restarted.
-    void stop() { tell(&Track::stop); }
+    void stop() { callTrack(&Track::stop); }
     /// Returns true until it has ended or was stopped; also during the delay and while it is paused.
     bool isPending() const { return _track && _track->isPending(); }
 
@@ -66,7 +66,7 @@ protected:
     Ref<Track> _track;
 
     Self& self() { return static_cast<Self&>(*this); }
-    void tell(void (Track::*what)())
+    void callTrack(void (Track::*what)())
     {
         if (const Ref<Track> track = _track)
             (track.get()->*what)();
@@ -165,5 +165,5 @@ Tween Owner::tween(void (C::*method)(double), double seconds, double from, doubl
 template <class F, class... Arguments>
 DelayedCall Owner::later(double seconds, F what, Arguments... arguments)
 {
-    return callLater(seconds, Call(*this, std::move(what), std::move(arguments)...));
+    return scheduleCall(seconds, Call(*this, std::move(what), std::move(arguments)...));
 }

@@ -61,13 +61,13 @@ TweenTrack::TweenTrack(Owner& owner, const Target& target, double seconds, const
       _ease(ease)
 {
     duration = microseconds(seconds);
-    Tweens::current().know(*this);
+    Tweens::current().registerTrack(*this);
 }
 
 TweenTrack::~TweenTrack()
 {
     if (Tweens::exists())
-        Tweens::current().forget(*this);
+        Tweens::current().unregisterTrack(*this);
 }
 
 void TweenTrack::add(const Property& property, double to, size_t index)
@@ -98,8 +98,8 @@ void TweenTrack::setValuesFrom(const DisplayValues& values)
 {
     if (!values.path.isEmpty()) {
         _path = std::make_unique<Path>(values.path);
-        _path->setOut({X->read(_object, 0), Y->read(_object, 0)});
-        _isPathFrom = true;
+        _path->setStart({X->read(_object, 0), Y->read(_object, 0)});
+        _isPathReversed = true;
     }
     each(values, [this](const Property& property, double from) { addFrom(property, from, property.read(_object, 0)); });
     for (const Channel& channel : _channels)
@@ -109,13 +109,13 @@ void TweenTrack::setValuesFrom(const DisplayValues& values)
 void TweenTrack::begin()
 {
     for (Channel& channel : _channels)
-        if (!channel.isFromGiven)
+        if (!channel.hasStartValue)
             channel.from = channel.property->read(_object, channel.index);
-    if (_path && !_isPathFrom)
-        _path->setOut({_channels[0].from, _channels[1].from});
+    if (_path && !_isPathReversed)
+        _path->setStart({_channels[0].from, _channels[1].from});
 }
 
-void TweenTrack::show(int64_t time)
+void TweenTrack::apply(int64_t time)
 {
     const double part = time >= duration ? 1 : static_cast<double>(time) / static_cast<double>(duration);
     const double eased = part == 0 || part == 1 ? part : _ease(part);
@@ -123,14 +123,14 @@ void TweenTrack::show(int64_t time)
         return eased == 1 ? channel.to : channel.from + (channel.to - channel.from) * eased;
     };
     if (_function) {
-        if (!_channels[0].isTaken)
+        if (!_channels[0].isReplaced)
             _function(between(_channels[0]));
         return;
     }
-    const Point place = _path ? _path->at(_isPathFrom ? 1 - eased : eased) : Point{};
-    for (size_t i = 0; i < _channels.size() && !isGone(); ++i) {
+    const Point place = _path ? _path->positionAt(_isPathReversed ? 1 - eased : eased) : Point{};
+    for (size_t i = 0; i < _channels.size() && !hasEnded(); ++i) {
         const Channel& channel = _channels[i];
-        if (!channel.isTaken)
+        if (!channel.isReplaced)
             channel.property->write(_object, channel.index,
                                     _path && i < 2 ? (i == 0 ? place.x : place.y) : between(channel));
     }
@@ -138,9 +138,9 @@ void TweenTrack::show(int64_t time)
 
 void TweenTrack::rewind()
 {
-    if (hasBegun() && !isGone())
+    if (hasBegun() && !hasEnded())
         for (Channel& channel : _channels) {
-            channel.isTaken = false;
+            channel.isReplaced = false;
             if (!_function)
                 channel.property->write(_object, channel.index, channel.from);
         }
@@ -148,12 +148,12 @@ void TweenTrack::rewind()
     Track::rewind();
 }
 
-bool TweenTrack::isSame(const Channel& mine, const TweenTrack& other, const Channel& its) const
+bool TweenTrack::isSameNumber(const Channel& mine, const TweenTrack& other, const Channel& its) const
 {
     return mine.property == its.property && mine.index == its.index && (!_function || _method == other._method);
 }
 
-void TweenTrack::takeOver()
+void TweenTrack::onStarted()
 {
     if (!isInstant)
         replaceOthers();
@@ -162,15 +162,15 @@ void TweenTrack::takeOver()
 void TweenTrack::replaceOthers()
 {
     for (const Ref<TweenTrack>& other : Tweens::current().tweensOf(_key))
-        if (other != this && other->isUnderWay() && other->giveUp(*this) && !other->isInLine())
+        if (other != this && other->isRunning() && other->releaseTo(*this) && !other->isInTimeline())
             other->stop();
 }
 
 /// Stops changing the numbers that the newer tween changes, too. Returns true if none is left.
-bool TweenTrack::giveUp(const TweenTrack& newer)
+bool TweenTrack::releaseTo(const TweenTrack& newer)
 {
     for (Channel& mine : _channels)
         for (const Channel& its : newer._channels)
-            mine.isTaken |= isSame(mine, newer, its);
-    return std::ranges::all_of(_channels, &Channel::isTaken);
+            mine.isReplaced |= isSameNumber(mine, newer, its);
+    return std::ranges::all_of(_channels, &Channel::isReplaced);
 }

@@ -28,7 +28,7 @@ public:
     void setValuesFrom(const DisplayValues& values);
 
     const void* key() const { return _key; }
-    bool isGone() const override { return Track::isGone() || _targetLife.isOver(); }
+    bool hasEnded() const override { return Track::hasEnded() || _targetLife.hasEnded(); }
     /// Restores the target's values from before the start.
     void rewind() override;
     /// Stops other tweens from changing the same numbers.
@@ -36,16 +36,16 @@ public:
 
 protected:
     void begin() override;
-    void show(int64_t time) override;
-    void takeOver() override;
+    void apply(int64_t time) override;
+    void onStarted() override;
 
 private:
     struct Channel {
         const Property* property;
         size_t index;
         double from, to;
-        bool isFromGiven;
-        bool isTaken; // a newer tween changes this number
+        bool hasStartValue;
+        bool isReplaced; // a newer tween changes this number
     };
 
     const void* const _key;
@@ -56,8 +56,8 @@ private:
     std::vector<Channel> _channels;
     std::function<void(double)> _function;
     std::unique_ptr<Path> _path; // if set, the first two channels are x and y on this path
-    bool _isPathFrom = false;
+    bool _isPathReversed = false;
 
-    bool isSame(const Channel& mine, const TweenTrack& other, const Channel& its) const;
-    bool giveUp(const TweenTrack& newer);
+    bool isSameNumber(const Channel& mine, const TweenTrack& other, const Channel& its) const;
+    bool releaseTo(const TweenTrack& newer);
 };

@@ -6,57 +6,58 @@
 
 #include <algorithm>
 
-Tweens::Tweens() : _last(Clock::current().microseconds()) {}
+Tweens::Tweens() : _lastUpdate(Clock::current().microseconds()) {}
 Tweens::~Tweens() = default;
 
 void Tweens::update()
 {
     const int64_t now = Clock::current().microseconds();
-    const int64_t elapsed = now - std::exchange(_last, now);
+    const int64_t elapsed = now - std::exchange(_lastUpdate, now);
     if (_isPaused)
         return;
     const size_t count = _tracks.size(); // tracks that callbacks add now wait for the next frame
     for (size_t i = 0; i < count; ++i) {
-        settleInstant();
+        finishInstantTweens();
         const Ref<Track> track = _tracks[i];
-        const int64_t step = std::min(elapsed, now - track->_entered);
-        if (step <= 0 || track->isPaused() || track->isInLine() || !track->isPending())
+        const int64_t step = std::min(elapsed, now - track->_lastStart);
+        if (step <= 0 || track->isPaused() || track->isInTimeline() || !track->isPending())
             continue;
         if (track->_hasBegun)
-            track->moveTo(track->_at + step);
-        else if ((track->_at += step) >= 0)
-            _due.push_back({track->_at, i, track});
+            track->moveTo(track->_time + step);
+        else if ((track->_time += step) >= 0)
+            _due.push_back({track->_time, i, track});
     }
-    std::ranges::sort(_due,
-                      [](const Due& a, const Due& b) { return a.late != b.late ? a.late > b.late : a.age < b.age; });
+    std::ranges::sort(_due, [](const Due& a, const Due& b) {
+        return a.overdue != b.overdue ? a.overdue > b.overdue : a.age < b.age;
+    });
     for (size_t i = 0; i < _due.size(); ++i) {
-        settleInstant();
-        if (Track& track = *_due[i].track; !track.isPaused() && !track.isInLine() && track.isPending())
-            track.moveTo(track._at);
+        finishInstantTweens();
+        if (Track& track = *_due[i].track; !track.isPaused() && !track.isInTimeline() && track.isPending())
+            track.moveTo(track._time);
     }
     _due.clear();
-    tidy();
+    removeEnded();
 }
 
 /// A tween without a duration sets its values when it is made. It stops older tweens of the same numbers only here,
 /// because `after` may have delayed it in the meantime.
-void Tweens::settleInstant()
+void Tweens::finishInstantTweens()
 {
     if (_instant.empty())
         return;
     for (const auto& track : std::exchange(_instant, {}))
-        if (track->hasBegun() && !track->isInLine())
+        if (track->hasBegun() && !track->isInTimeline())
             track->replaceOthers();
 }
 
 /// Removes tracks that have ended. Their callbacks are destroyed last, since that may start and stop other tracks.
-void Tweens::tidy()
+void Tweens::removeEnded()
 {
     std::vector<Ref<Track>> gone;
     size_t kept = 0;
     for (size_t i = 0; i < _tracks.size(); ++i) {
         Ref<Track>& track = _tracks[i];
-        if (track->isPending() && !track->isInLine()) {
+        if (track->isPending() && !track->isInTimeline()) {
             if (kept != i)
                 std::swap(_tracks[kept], track);
             ++kept;
@@ -67,7 +68,7 @@ void Tweens::tidy()
     }
     _tracks.resize(kept);
     for (const auto& track : gone)
-        if (track->isGone())
+        if (track->hasEnded())
             track->stop();
 }
 
@@ -80,15 +81,15 @@ void Tweens::resume()
 {
     if (!std::exchange(_isPaused, false))
         return;
-    _last = Clock::current().microseconds();
+    _lastUpdate = Clock::current().microseconds();
 }
 
-void Tweens::enter(Track& track)
+void Tweens::schedule(Track& track)
 {
-    track._entered = Clock::current().microseconds();
+    track._lastStart = Clock::current().microseconds();
     if (track._hasBegun)
-        track.takeOver();
-    if (track._isListed || track._isInLine)
+        track.onStarted();
+    if (track._isListed || track._isInTimeline)
         return;
     track._isListed = true;
     _tracks.push_back(&track);
@@ -97,8 +98,8 @@ void Tweens::enter(Track& track)
 Tween Tweens::start(Ref<TweenTrack> track)
 {
     if (track->duration > 0) {
-        enter(*track);
-    } else if (!track->isGone()) {
+        schedule(*track);
+    } else if (!track->hasEnded()) {
         track->isInstant = true;
         track->moveTo(0);
         _instant.push_back(track);
@@ -175,15 +176,15 @@ Tween Tweens::tweenProperty(Owner& owner, const Owner& target, void* object, con
 
 Timeline Tweens::timeline(Owner& owner)
 {
-    const Ref<Track> track = make<LineTrack>(owner);
-    enter(*track);
+    const Ref<Track> track = make<TimelineTrack>(owner);
+    schedule(*track);
     return Timeline(track);
 }
 
 DelayedCall Tweens::later(Owner& owner, double seconds, Call call)
 {
     const Ref<Track> track = make<CallTrack>(owner, std::move(call));
-    track->wait(Track::microseconds(seconds));
+    track->delay(Track::microseconds(seconds));
     return DelayedCall(track);
 }
 
@@ -215,12 +216,12 @@ void Tweens::stop(const Owner& target)
         track->stop();
 }
 
-void Tweens::know(TweenTrack& track)
+void Tweens::registerTrack(TweenTrack& track)
 {
     _byTarget.emplace(track.key(), &track);
 }
 
-void Tweens::forget(TweenTrack& track)
+void Tweens::unregisterTrack(TweenTrack& track)
 {
     const auto [first, last] = _byTarget.equal_range(track.key());
     const auto found = std::find_if(first, last, [&](const auto& entry) { return entry.second == &track; });
@@ -270,7 +271,7 @@ Tween Owner::tweenMethod(Method method, std::function<void(double)> function, do
 {
     return Tweens::current().tweenMethod(*this, method, std::move(function), seconds, from, to, ease);
 }
-DelayedCall Owner::callLater(double seconds, Call call)
+DelayedCall Owner::scheduleCall(double seconds, Call call)
 {
     return Tweens::current().later(*this, seconds, std::move(call));
 }

@@ -52,20 +52,20 @@ private:
     std::vector<Ref<TweenTrack>> _instant; // tweens without a duration that were made since the last `settleInstant`
     std::unordered_multimap<const void*, TweenTrack*> _byTarget;
     struct Due {
-        int64_t late; // microseconds since the time at which the track was due
+        int64_t overdue; // microseconds since the time at which the track was due
         size_t age;
         Ref<Track> track;
     };
     std::vector<Due> _due;
-    int64_t _last;
+    int64_t _lastUpdate;
     bool _isPaused = false;
 
-    void enter(Track& track);
+    void schedule(Track& track);
     Tween start(Ref<TweenTrack> track);
-    void settleInstant();
-    void tidy();
-    void know(TweenTrack& track);
-    void forget(TweenTrack& track);
+    void finishInstantTweens();
+    void removeEnded();
+    void registerTrack(TweenTrack& track);
+    void unregisterTrack(TweenTrack& track);
     std::vector<Ref<TweenTrack>> tweensOf(const void* target) const;
     Tween tweenMethod(Owner& owner, Method method, std::function<void(double)> function, double seconds, double from,
                       double to, const Ease& ease);

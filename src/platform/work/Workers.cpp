@@ -3,7 +3,7 @@
 Workers::Workers(int threads)
 {
     for (int i = 0; i < threads; ++i)
-        _threads.emplace_back(&Workers::workUntilTheEnd, this);
+        _threads.emplace_back(&Workers::runJobs, this);
 }
 
 Workers::~Workers()
@@ -12,21 +12,21 @@ Workers::~Workers()
         const std::lock_guard lock(_mutex);
         _isEnding = true;
     }
-    _wake.notify_all();
+    _jobAdded.notify_all();
     for (std::thread& thread : _threads)
         thread.join();
 }
 
 void Workers::add(std::unique_ptr<Job> job)
 {
-    if (job->owner.isOver())
+    if (job->owner.hasEnded())
         return;
     {
         const std::lock_guard lock(_mutex);
         _waiting.push_back(job.get());
     }
     _jobs.push_back(std::move(job));
-    _wake.notify_one();
+    _jobAdded.notify_one();
 }
 
 void Workers::update()
@@ -35,16 +35,16 @@ void Workers::update()
     for (size_t left = _jobs.size(); left > 0 && _jobs.front()->isDone; --left) {
         const std::unique_ptr<Job> job = std::move(_jobs.front());
         _jobs.pop_front();
-        if (!job->owner.isOver())
+        if (!job->owner.hasEnded())
             job->end();
     }
 }
 
-void Workers::workUntilTheEnd()
+void Workers::runJobs()
 {
     std::unique_lock lock(_mutex);
     while (true) {
-        _wake.wait(lock, [this] { return _isEnding || !_waiting.empty(); });
+        _jobAdded.wait(lock, [this] { return _isEnding || !_waiting.empty(); });
         if (_isEnding)
             return;
         Job* job = _waiting.front();

@@ -29,7 +29,7 @@ public:
     template <class Work, class End>
     void run(const Owner& owner, Work work, End end)
     {
-        add(std::make_unique<JobOf<Work, End>>(owner.lifetime(), std::move(work), std::move(end)));
+        add(std::make_unique<TypedJob<Work, End>>(owner.lifetime(), std::move(work), std::move(end)));
     }
 
     /// Passes on finished results. The main loop calls it once in each frame.
@@ -48,11 +48,11 @@ private:
     };
 
     template <class Work, class End>
-    struct JobOf : Job {
+    struct TypedJob : Job {
         using Result = std::invoke_result_t<Work&>;
         static constexpr bool HAS_RESULT = !std::is_void_v<Result>;
 
-        JobOf(const Lifetime& owner, Work&& work, End&& end)
+        TypedJob(const Lifetime& owner, Work&& work, End&& end)
             : Job(owner), doWork(std::move(work)), doEnd(std::move(end))
         {
         }
@@ -77,7 +77,7 @@ private:
     };
 
     void add(std::unique_ptr<Job> job);
-    void workUntilTheEnd();
+    void runJobs();
 
     std::deque<std::unique_ptr<Job>> _jobs; // only used by the main thread, which also destroys the jobs
 
@@ -85,6 +85,6 @@ private:
     std::deque<Job*> _waiting;
     bool _isEnding = false;
 
-    std::condition_variable _wake;
+    std::condition_variable _jobAdded;
     std::vector<std::thread> _threads;
 };

@@ -22,10 +22,10 @@ struct ScoreEvent {
         bool isFinish = false;
     };
     static constexpr EventType<Tasks> TASKS_UPDATE{"tasksUpdate"};
-    struct Undone {
+    struct UndoneTask {
         std::string taskType = {};
     };
-    static constexpr EventType<Undone> TASKS_UNDO{"tasksUndo"};
+    static constexpr EventType<UndoneTask> TASKS_UNDO{"tasksUndo"};
 
     static constexpr EventType<ScoreEvent> STARS_UPDATE{"starsUpdate"};
     static constexpr EventType<ScoreEvent> MAKE_TASK_DONE{"makeTaskDone"};

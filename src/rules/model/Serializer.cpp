@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr int MOST_TILES = BoardConfig::MAX_LAYERS * BoardConfig::BOARD_WIDTH * BoardConfig::BOARD_HEIGHT;
-constexpr int64_t MOST_ITEMS = 1'000'000; // small enough that the sum over all levels fits an int
+constexpr int MAX_TILES = BoardConfig::MAX_LAYERS * BoardConfig::BOARD_WIDTH * BoardConfig::BOARD_HEIGHT;
+constexpr int64_t MAX_REQUIRED_ITEMS = 1'000'000; // small enough that the sum over all levels fits an int
 
 std::vector<std::string_view> split(std::string_view text, char separator)
 {
@@ -38,7 +38,7 @@ bool isEmpty(std::string_view text)
 }
 
 /// Returns -1 if the text is not a whole number from 0 on.
-int readWhole(std::string_view text)
+int readWholeNumber(std::string_view text)
 {
     int number = -1;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
@@ -52,7 +52,7 @@ bool isInGrid(const TilePlace& place)
            fits(place.layer, BoardConfig::MAX_LAYERS);
 }
 
-void reportPlace(std::string_view text)
+void logBadPosition(std::string_view text)
 {
     LogUtil::log("No place on the board: " + std::string(text));
 }
@@ -72,10 +72,10 @@ std::vector<LevelVO::Layer> Serializer::deserializeLayout(std::string_view text)
         for (std::string_view items = group; !items.empty();) {
             const std::string_view item = takePart(items, ',');
             std::string_view fields = item;
-            const int x = readWhole(takePart(fields, '.')), y = readWhole(takePart(fields, '.'));
+            const int x = readWholeNumber(takePart(fields, '.')), y = readWholeNumber(takePart(fields, '.'));
             const TilePlace place{no, x, y};
             if (!isInGrid(place))
-                reportPlace(item);
+                logBadPosition(item);
             else if (auto isTaken = taken[static_cast<size_t>(y * BoardConfig::COLUMNS + x)]; !isTaken) {
                 isTaken = true;
                 layer.push_back(place);
@@ -101,7 +101,7 @@ std::optional<TilePlace> Serializer::readPlace(std::string_view text)
     const auto fields = split(text, '.');
     if (fields.size() != 3)
         return {};
-    const TilePlace place{readWhole(fields[0]), readWhole(fields[1]), readWhole(fields[2])};
+    const TilePlace place{readWholeNumber(fields[0]), readWholeNumber(fields[1]), readWholeNumber(fields[2])};
     return isInGrid(place) ? std::optional(place) : std::nullopt;
 }
 
@@ -118,7 +118,7 @@ std::vector<FixedTiles> Serializer::deserializePairs(std::string_view text)
             if (const auto place = readPlace(part))
                 tiles.places.push_back(*place);
         if (tiles.isPair && tiles.places.size() != 2)
-            reportPlace(entry);
+            logBadPosition(entry);
         else
             all.push_back(std::move(tiles));
     }
@@ -160,20 +160,20 @@ Point Serializer::deserializePoint(std::string_view text)
 LevelVO Serializer::deserializeLevel(const Value& row)
 {
     const Value params = row[3];
-    const auto whole = [&params](const char* name) { return static_cast<int>(params[name].whole()); };
+    const auto whole = [&params](const char* name) { return static_cast<int>(params[name].integer()); };
     const auto numbers = [&params](const char* name) {
         const Value given = params[name];
         std::vector<int> list;
         list.reserve(given.items().size());
         for (const Value& number : given.items())
-            list.push_back(static_cast<int>(std::clamp<int64_t>(number.whole(), 0, MOST_TILES)));
+            list.push_back(static_cast<int>(std::clamp<int64_t>(number.integer(), 0, MAX_TILES)));
         return list;
     };
 
     LevelVO level;
-    level.number = static_cast<int>(row[0].whole());
+    level.number = static_cast<int>(row[0].integer());
     level.mode = row[1].text();
-    level.map = static_cast<int>(row[8].whole());
+    level.map = static_cast<int>(row[8].integer());
     level.pos = deserializePoint(row[7].view());
     level.level = whole("level");
     level.zone = level.mode == LevelVO::NORMAL ? WorldPlan::zoneOf(level.number)
@@ -215,7 +215,7 @@ LevelVO Serializer::deserializeLevel(const Value& row)
     level.timeMultiplier = std::isfinite(multiplier) ? multiplier : 0;
     for (const Value& item : params["requiredItems"].items())
         level.requiredItems.push_back(
-            {item[0].text(), static_cast<int>(std::clamp<int64_t>(item[1].whole(), 0, MOST_ITEMS))});
+            {item[0].text(), static_cast<int>(std::clamp<int64_t>(item[1].integer(), 0, MAX_REQUIRED_ITEMS))});
 
     level.chrOffsetX = whole("chrOffsetX");
     level.chrOffsetY = whole("chrOffsetY");

@@ -11,14 +11,14 @@ inline constexpr int WORLDS[] = {
 
 /// Which levels, zones and story pages belong to each of the worlds.
 struct WorldPlan {
-    struct Lines { // how many lines the world's guide has for each occasion
+    struct LineCounts { // how many lines the world's guide has for each occasion
         int start, pass, fail, helper;
     };
     struct World {
         int lastLevel;
         int zoneSize; // levels in each zone
         int lastPage; // the last page of the world's story; pages are numbered through all worlds
-        Lines lines;
+        LineCounts lineCounts;
     };
     static constexpr auto ALL = [] {
         constexpr size_t COLUMNS = 7;

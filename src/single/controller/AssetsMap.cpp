@@ -6,7 +6,7 @@
 
 namespace {
 
-AssetsMap::Paths join(std::initializer_list<AssetsMap::Paths> lists)
+AssetsMap::Paths concatenate(std::initializer_list<AssetsMap::Paths> lists)
 {
     AssetsMap::Paths all;
     for (const AssetsMap::Paths& list : lists)
@@ -16,7 +16,7 @@ AssetsMap::Paths join(std::initializer_list<AssetsMap::Paths> lists)
 
 } // namespace
 
-AssetsMap::Paths AssetsMap::inFolder(Paths paths)
+AssetsMap::Paths AssetsMap::addFolder(Paths paths)
 {
     for (std::string& path : paths)
         path = "/assets/graphics/mobile" + path;
@@ -25,96 +25,98 @@ AssetsMap::Paths AssetsMap::inFolder(Paths paths)
 
 AssetsMap::Paths AssetsMap::getStartAssets()
 {
-    return join({getStartBackground(), inFolder(join({atlas("/startup"), {"/animations/LoadingAnim.zip"}}))});
+    return concatenate(
+        {getStartBackground(), addFolder(concatenate({atlasFiles("/startup"), {"/animations/LoadingAnim.zip"}}))});
 }
 
 AssetsMap::Paths AssetsMap::getStartBackground()
 {
-    return inFolder(Paths{"/backgrounds/startBackground.jpg", "/backgrounds/startKel.png"});
+    return addFolder(Paths{"/backgrounds/startBackground.jpg", "/backgrounds/startKel.png"});
 }
 
 AssetsMap::Paths AssetsMap::getTip(int no)
 {
-    return inFolder(Paths{"/tips/tip" + std::to_string(no) + ".png"});
+    return addFolder(Paths{"/tips/tip" + std::to_string(no) + ".png"});
 }
 
 AssetsMap::Paths AssetsMap::getStandardCommon()
 {
-    return inFolder(join({atlas("/bars"),
-                          atlas("/common-0"),
-                          atlas("/common-1"),
-                          atlas("/common-2"),
-                          atlas("/common-3"),
-                          {"/animations/Common.zip"}}));
+    return addFolder(concatenate({atlasFiles("/bars"),
+                                  atlasFiles("/common-0"),
+                                  atlasFiles("/common-1"),
+                                  atlasFiles("/common-2"),
+                                  atlasFiles("/common-3"),
+                                  {"/animations/Common.zip"}}));
 }
 
 AssetsMap::Paths AssetsMap::getCommonAssets()
 {
     if (UserModel::current().maxCompletedLevel() < 1)
         return getStandardCommon();
-    return join({getStandardCommon(), getRewardAssets()});
+    return concatenate({getStandardCommon(), getRewardAssets()});
 }
 
 /// Needed from the first victory on, when the player sees chests and sales.
 AssetsMap::Paths AssetsMap::getRewardAssets()
 {
-    return inFolder(join({{"/backgrounds/chestPanelBg.png", "/backgrounds/mapChestPanelBg.png"},
-                          atlas("/sale"),
-                          {"/animations/Rewards.zip"}}));
+    return addFolder(concatenate({{"/backgrounds/chestPanelBg.png", "/backgrounds/mapChestPanelBg.png"},
+                                  atlasFiles("/sale"),
+                                  {"/animations/Rewards.zip"}}));
 }
 
 AssetsMap::Paths AssetsMap::getPanelAssets()
 {
-    return join({getRewardAssets(), inFolder(join({atlas("/zone1"), atlas("/mapLevels")})), getLiveOpMapAtlases(true),
-                 getLiveOpBaseAtlases("festival1", {"1", "2", "3"}), getLiveOpBaseAtlases("training", {"1", "2", "3"}),
-                 getEglAssets(), getMerchantAssets()});
+    return concatenate({getRewardAssets(), addFolder(concatenate({atlasFiles("/zone1"), atlasFiles("/mapLevels")})),
+                        getLiveOpMapAtlases(true), getLiveOpBaseAtlases("festival1", {"1", "2", "3"}),
+                        getLiveOpBaseAtlases("training", {"1", "2", "3"}), getEglAssets(), getMerchantAssets()});
 }
 
 AssetsMap::Paths AssetsMap::getFirstRunPoiAssets()
 {
-    return inFolder(Paths{"/animations/PoiAnimations.zip", "/backgrounds/backPoi.jpg"});
+    return addFolder(Paths{"/animations/PoiAnimations.zip", "/backgrounds/backPoi.jpg"});
 }
 
 AssetsMap::Paths AssetsMap::getEglAssets()
 {
-    return inFolder(join({{"/animations/EndGameLoop.zip"}, atlas("/egl")}));
+    return addFolder(concatenate({{"/animations/EndGameLoop.zip"}, atlasFiles("/egl")}));
 }
 
 AssetsMap::Paths AssetsMap::getMerchantAssets()
 {
-    return inFolder(join({atlas("/merchant"), atlas("/merchantRays"), {"/animations/Merchant.zip"}}));
+    return addFolder(concatenate({atlasFiles("/merchant"), atlasFiles("/merchantRays"), {"/animations/Merchant.zip"}}));
 }
 
 AssetsMap::Paths AssetsMap::getWorldsAssets()
 {
-    return inFolder(join({{"/backgrounds/backWorlds.jpg"}, atlas("/worlds")}));
+    return addFolder(concatenate({{"/backgrounds/backWorlds.jpg"}, atlasFiles("/worlds")}));
 }
 
 AssetsMap::Paths AssetsMap::getMinimalMapAtlases(int map)
 {
     const std::string no = std::to_string(map);
-    return inFolder(join({{"/map" + no + ".jpg", "/map" + no + ".xml"},
-                          atlas("/zone" + no),
-                          {"/animations/Zone" + no + ".zip"},
-                          atlas("/mapLevels")}));
+    return addFolder(concatenate({{"/map" + no + ".jpg", "/map" + no + ".xml"},
+                                  atlasFiles("/zone" + no),
+                                  {"/animations/Zone" + no + ".zip"},
+                                  atlasFiles("/mapLevels")}));
 }
 
 AssetsMap::Paths AssetsMap::getHelperClips()
 {
-    return inFolder(Paths{"/animations/GameAll.zip"});
+    return addFolder(Paths{"/animations/GameAll.zip"});
 }
 
 AssetsMap::Paths AssetsMap::getGameAssets(int map, const std::string& background, bool isPoi)
 {
-    Paths paths = join({atlas("/game"),
-                        {"/animations/GameBase.zip", "/animations/LevelComplete" + std::to_string(map) + ".zip",
-                         "/animations/GameAll.zip", "/backgrounds/pauseDisabler.jpg", "/backgrounds/pauseIsland.png",
-                         "/backgrounds/mascotSleep" + std::to_string(map) + ".png", "/backgrounds/outOfSupport.png"}});
+    Paths paths =
+        concatenate({atlasFiles("/game"),
+                     {"/animations/GameBase.zip", "/animations/LevelComplete" + std::to_string(map) + ".zip",
+                      "/animations/GameAll.zip", "/backgrounds/pauseDisabler.jpg", "/backgrounds/pauseIsland.png",
+                      "/backgrounds/mascotSleep" + std::to_string(map) + ".png", "/backgrounds/outOfSupport.png"}});
     if (isPoi) // if (isPoi) // the gate key that the house gives is drawn in the world's atlas
-        paths = join({paths, atlas("/zone" + std::to_string(map)), {"/animations/PoiAnimations.zip"}});
+        paths = concatenate({paths, atlasFiles("/zone" + std::to_string(map)), {"/animations/PoiAnimations.zip"}});
     if (!background.empty())
         paths.push_back("/backgrounds/" + background + ".jpg");
-    return inFolder(paths);
+    return addFolder(paths);
 }
 
 AssetsMap::Paths AssetsMap::getStoryAssets(int first, int last)
@@ -122,30 +124,30 @@ AssetsMap::Paths AssetsMap::getStoryAssets(int first, int last)
     Paths paths;
     for (int story = first; story <= last; ++story)
         paths.push_back("/stories/story" + std::to_string(story) + ".jpg");
-    return inFolder(paths);
+    return addFolder(paths);
 }
 
 AssetsMap::Paths AssetsMap::getGameBackground(const std::string& name)
 {
-    return inFolder(Paths{"/backgrounds/" + name + ".jpg"});
+    return addFolder(Paths{"/backgrounds/" + name + ".jpg"});
 }
 
 AssetsMap::Paths AssetsMap::getLiveOpMapAtlases(bool needChest)
 {
-    Paths paths = atlas("/liveOps");
+    Paths paths = atlasFiles("/liveOps");
     if (needChest)
         paths.push_back("/animations/LiveOps.zip");
-    return inFolder(paths);
+    return addFolder(paths);
 }
 
 AssetsMap::Paths AssetsMap::getGuideAssets(int map)
 {
-    return inFolder(join({{"/animations/Zone" + std::to_string(map) + ".zip"}, atlas("/mapLevels")}));
+    return addFolder(concatenate({{"/animations/Zone" + std::to_string(map) + ".zip"}, atlasFiles("/mapLevels")}));
 }
 
 AssetsMap::Paths AssetsMap::getAllGuides()
 {
-    return inFolder(atlas("/guides"));
+    return addFolder(atlasFiles("/guides"));
 }
 
 AssetsMap::Paths AssetsMap::getLiveOpBaseAtlases(const std::string& artName, const std::array<std::string, 3>& panelArt)
@@ -156,10 +158,10 @@ AssetsMap::Paths AssetsMap::getLiveOpBaseAtlases(const std::string& artName, con
             std::ranges::find(paths, path) == paths.end())
             paths.push_back(path);
     paths.push_back("/liveopsEx/" + artName + "Button.png");
-    return inFolder(paths);
+    return addFolder(paths);
 }
 
-std::string AssetsMap::getLiveOpGround(const LiveOpArt& event, int stageNo)
+std::string AssetsMap::getLiveOpBackgroundName(const LiveOpArt& event, int stageNo)
 {
     const auto stage = static_cast<size_t>(stageNo - 1);
     return event.artName + "Bg" + (stage < event.bgArt.size() ? std::to_string(event.bgArt[stage]) : "");
@@ -167,7 +169,7 @@ std::string AssetsMap::getLiveOpGround(const LiveOpArt& event, int stageNo)
 
 AssetsMap::Paths AssetsMap::getLiveOpMapExternal(const LiveOpArt& event, int stageNo)
 {
-    Paths names{getLiveOpGround(event, stageNo) + ".jpg"};
+    Paths names{getLiveOpBackgroundName(event, stageNo) + ".jpg"};
     if (event.isCart)
         names.insert(names.end(),
                      {event.category + "LevelButtonCurrentCart.png", event.category + "LevelButtonPassedCart.png"});
@@ -179,5 +181,5 @@ AssetsMap::Paths AssetsMap::getLiveOpMapExternal(const LiveOpArt& event, int sta
         names.push_back(event.category + "Platform" + std::to_string(no) + ".png");
     for (std::string& name : names)
         name = "/liveopsEx/" + name;
-    return inFolder(names);
+    return addFolder(names);
 }

@@ -55,14 +55,14 @@ struct AssetsMap {
     /// The event's button on the world map, and its panels' pictures. `panelArt` lists their numbers; an empty one
     /// stands for a picture without a number.
     static Paths getLiveOpBaseAtlases(const std::string& artName, const std::array<std::string, 3>& panelArt);
-    static Paths getLiveOpBundle(const std::string& bundle) { return inFolder({"/liveopsEx/" + bundle + ".zip"}); }
+    static Paths getLiveOpBundle(const std::string& bundle) { return addFolder({"/liveopsEx/" + bundle + ".zip"}); }
     /// The name of the event map's background, without its file ending.
-    static std::string getLiveOpGround(const LiveOpArt& event, int stageNo);
+    static std::string getLiveOpBackgroundName(const LiveOpArt& event, int stageNo);
     static Paths getLiveOpMapExternal(const LiveOpArt& event, int stageNo);
 
 private:
     static Paths getRewardAssets();
-    static Paths inFolder(Paths paths);
+    static Paths addFolder(Paths paths);
     /// An atlas consists of a picture and the description of its parts.
-    static Paths atlas(const std::string& name) { return {name + ".png", name + ".xml"}; }
+    static Paths atlasFiles(const std::string& name) { return {name + ".png", name + ".xml"}; }
 };

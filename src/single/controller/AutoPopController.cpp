@@ -40,24 +40,24 @@
 #include <algorithm>
 #include <ctime>
 
-static const Wiring::Player player{
-    Wiring::OFFERS, [](const Value& answer) { AutoPopController::current().setRules(answer["autoPop"]); }};
+static const DataReaders::Player player{
+    DataReaders::OFFERS, [](const Value& answer) { AutoPopController::current().setRules(answer["autoPop"]); }};
 
 namespace {
 
 /// A guest is asked to sign in after this many won levels.
-constexpr int FIRST_WELCOME = 3;
+constexpr int WELCOME_MIN_LEVEL = 3;
 /// Friends appear after this many won levels.
-constexpr int FIRST_FRIENDS = 3;
+constexpr int FRIENDS_MIN_LEVEL = 3;
 /// The number of a house's stage. Steps of the funnel are sent only for the stages before it, which belong to the first
 /// two houses.
-constexpr int FIRST_UNREPORTED_POI = 30007;
+constexpr int FIRST_UNREPORTED_STAGE = 30007;
 /// These rules ignore the levels that the server sets for them.
-constexpr std::string_view OF_NO_LEVEL[] = {"coinsPanel", "dailyBonus", "crossPromotion"};
+constexpr std::string_view RULES_WITHOUT_LEVELS[] = {"coinsPanel", "dailyBonus", "crossPromotion"};
 /// In the player record: the highest level that was won, and the rules that were checked since.
 constexpr const char* LAST_VICTORY = "lastVictory";
 
-bool isNewcomer()
+bool hasWonNoLevel()
 {
     return UserModel::current().maxCompletedLevel() == 0;
 }
@@ -68,14 +68,14 @@ bool isWon(const GameEndVO& game)
 }
 
 /// The player has won a parcel from the merchant, who is still on the map, and has not opened it.
-bool isParcelWaiting()
+bool hasUnopenedParcel()
 {
     const MapMerchantModel& merchant = MapMerchantModel::current();
     return merchant.isLevelHasReward(merchant.unopenedLevel()) > 0;
 }
 
 /// The chest of a live event's level that the player has won and not opened; none while its pictures are not loaded.
-std::optional<LiveOpRewardInit> waitingChest()
+std::optional<LiveOpRewardInit> unopenedChest()
 {
     const auto chest = LiveOpsModel::unopenedChest();
     return chest && AssetsManager::current().hasBundleAnimation(chest->clip, chest->bundle) ? chest : std::nullopt;
@@ -102,14 +102,14 @@ bool isSameDay(int64_t unixTime, int64_t other)
 
 AutoPopController::AutoPopController(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, ScreenEvent::ON_HIDE, &AutoPopController::dropLast);
+    listen(dispatcher, ScreenEvent::ON_HIDE, &AutoPopController::clearIdleQueue);
 }
 
 void AutoPopController::setRules(const Value& rules)
 {
     _rules.clear();
     for (const auto [name, rule] : rules.members()) {
-        const auto whole = [&rule = rule](const char* key) { return static_cast<int>(rule[key].whole()); };
+        const auto whole = [&rule = rule](const char* key) { return static_cast<int>(rule[key].integer()); };
         _rules[std::string(name)] = {.showAtLaunch = static_cast<bool>(rule["showAtLaunch"]),
                                      .showAfterGames = whole("showAfterGames"),
                                      .showFirstAfter = whole("showFirstAfter"),
@@ -123,127 +123,127 @@ void AutoPopController::setRules(const Value& rules)
 
 void AutoPopController::registerGameEndData(const GameEndVO& game)
 {
-    _game = game;
-    if (!isWon(game) || game.mode != GameModel::NORMAL_MODE || GameModel::current().lastEnd.wasLevelPassed)
+    _gameEnd = game;
+    if (!isWon(game) || game.mode != GameModel::NORMAL_MODE || GameModel::current().lastResult.wasLevelPassed)
         return;
     StorageManager& storage = StorageManager::current();
     storage.getUserData().set(LAST_VICTORY, Value::record({{"levelNo", game.levelNo}}));
     storage.flushData();
     if (!FriendsModel::current().getLevelFriends(game.levelNo).empty())
-        _dispatcher.send(UserEvent::OUT_OF_DATE); // the friends at this level may have moved on since
+        _dispatcher.send(UserEvent::RECORD_OUTDATED); // the friends at this level may have moved on since
 }
 
 // ---- queue
 
-AutoPopController::Turn AutoPopController::takeTurn()
+AutoPopController::QueuePause AutoPopController::pauseQueue()
 {
-    Turn pause = _turn.lock();
+    QueuePause pause = _queuePause.lock();
     if (!pause)
-        _turn = pause = std::make_shared<bool>();
-    _step.stop();
-    _step = timer(std::chrono::milliseconds(STEP), &AutoPopController::step);
+        _queuePause = pause = std::make_shared<bool>();
+    _queueTimer.stop();
+    _queueTimer = timer(std::chrono::milliseconds(CHECK_INTERVAL_MS), &AutoPopController::runQueue);
     _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
     return pause;
 }
 
-void AutoPopController::holdLast(double seconds)
+void AutoPopController::delayIdleQueue(double seconds)
 {
-    _heldUntil = std::max(_heldUntil, Clock::current().seconds() + seconds);
+    _idleQueueStart = std::max(_idleQueueStart, Clock::current().seconds() + seconds);
 }
 
 /// Shows all due entries within one frame, until one of them opens a panel, changes the screen or pauses the queue. So
 /// the next panel opens as soon as the last one closes, and the modal background stays visible between them.
-void AutoPopController::step()
+void AutoPopController::runQueue()
 {
-    _step.stop();
+    _queueTimer.stop();
     if (hasEvents()) {
-        while (!_events.empty() && !isTurnTaken() && PopUpManager::current().panelsNo() == 0 &&
+        while (!_queue.empty() && !isQueuePaused() && PopUpManager::current().panelsNo() == 0 &&
                !ScreensManager::current().isChanging()) {
-            const Entry next = std::move(_events.front());
-            _events.pop_front();
+            const Entry next = std::move(_queue.front());
+            _queue.pop_front();
             if (next.isDue())
                 next.show();
         }
-        _step.stop();
-        _step = timer(std::chrono::milliseconds(STEP), &AutoPopController::step);
+        _queueTimer.stop();
+        _queueTimer = timer(std::chrono::milliseconds(CHECK_INTERVAL_MS), &AutoPopController::runQueue);
     }
     _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
 }
 
-void AutoPopController::showAfter(double seconds, std::function<void()> show)
+void AutoPopController::showFirstAfterDelay(double seconds, std::function<void()> show)
 {
-    _events.push_front({[] { return true; }, std::move(show)});
-    later(seconds, [pause = takeTurn()] {});
+    _queue.push_front({[] { return true; }, std::move(show)});
+    later(seconds, [pause = pauseQueue()] {});
 }
 
-void AutoPopController::showLast(std::function<void()> show)
+void AutoPopController::showWhenIdle(std::function<void()> show)
 {
-    addLast({{}, std::move(show)});
+    addToIdleQueue({{}, std::move(show)});
 }
 
-void AutoPopController::showPanelLast(std::function<bool()> isDue, std::function<void()> show)
+void AutoPopController::showPanelWhenIdle(std::function<bool()> isDue, std::function<void()> show)
 {
-    addLast({std::move(isDue), std::move(show)});
+    addToIdleQueue({std::move(isDue), std::move(show)});
 }
 
-void AutoPopController::addLast(Entry entry)
+void AutoPopController::addToIdleQueue(Entry entry)
 {
-    _last.push_back(std::move(entry));
-    if (!_lastStep.isRunning())
-        _lastStep = timer(std::chrono::milliseconds(STEP), &AutoPopController::stepLast);
+    _idleQueue.push_back(std::move(entry));
+    if (!_idleQueueTimer.isRunning())
+        _idleQueueTimer = timer(std::chrono::milliseconds(CHECK_INTERVAL_MS), &AutoPopController::runIdleQueue);
 }
 
-void AutoPopController::stepLast()
+void AutoPopController::runIdleQueue()
 {
-    if (!_last.empty() && isQuiet())
-        showNextOfLast();
-    _lastStep.stop(); // the entry that was just shown may have started this timer again
-    if (!_last.empty())
-        _lastStep = timer(std::chrono::milliseconds(STEP), &AutoPopController::stepLast);
+    if (!_idleQueue.empty() && isIdle())
+        showNextIdleEntry();
+    _idleQueueTimer.stop(); // the entry that was just shown may have started this timer again
+    if (!_idleQueue.empty())
+        _idleQueueTimer = timer(std::chrono::milliseconds(CHECK_INTERVAL_MS), &AutoPopController::runIdleQueue);
 }
 
 /// Waits while a panel is still closing, since it may open another panel or start a level.
-void AutoPopController::showNextOfLast()
+void AutoPopController::showNextIdleEntry()
 {
-    const Entry next = _last.front();
+    const Entry next = _idleQueue.front();
     const bool isPanel{next.isDue}, isDue = !isPanel || next.isDue();
-    if (isDue && PopUpManager::current().isAnyPanelSeen()) {
+    if (isDue && PopUpManager::current().isAnyPanelVisible()) {
         if (isPanel)
-            PopUpManager::current().keepBackgroundScreen();
+            PopUpManager::current().prolongBackgroundScreen();
         return;
     }
-    _last.pop_front();
+    _idleQueue.pop_front();
     if (isDue)
         next.show();
 }
 
 /// Nothing opens while the player touches the screen, for instance to drag the map.
-bool AutoPopController::isQuiet() const
+bool AutoPopController::isIdle() const
 {
     const auto isFinger = [](const Touch& touch) { return touch.phase != Touch::Phase::HOVER; };
-    return !hasEvents() && Clock::current().seconds() >= _heldUntil &&
-           std::ranges::none_of(Touches::current().present(), isFinger) && PopUpManager::current().panelsNo() == 0 &&
+    return !hasEvents() && Clock::current().seconds() >= _idleQueueStart &&
+           std::ranges::none_of(Touches::current().touches(), isFinger) && PopUpManager::current().panelsNo() == 0 &&
            !ScreensManager::current().isChanging() && !TutorialsModel::isTutorialDisplayed() &&
-           !LoadController::current().isNewsDue();
+           !LoadController::current().isWaitingForServer();
 }
 
-void AutoPopController::greet()
+void AutoPopController::repeatLaunchOffers()
 {
-    showLast([this] {
+    showWhenIdle([this] {
         clearGameEndData();
-        _isLaunch = true;
-        _launched.clear();
+        _isAfterLaunch = true;
+        _rulesCheckedAtLaunch.clear();
         addOffers();
-        addIf([] { return !TreasuresModel::current().waitingZones().empty(); }, MapEvent::CHECK_AWARD_CHEST);
-        step();
+        addIf([] { return !TreasuresModel::current().zonesWithFullTreasure().empty(); }, MapEvent::CHECK_AWARD_CHEST);
+        runQueue();
     });
 }
 
 void AutoPopController::clearPendingEvents(bool checkMapAvailable)
 {
-    _events.clear();
-    _turn.reset();
-    _step.stop();
+    _queue.clear();
+    _queuePause.reset();
+    _queueTimer.stop();
     if (checkMapAvailable)
         _dispatcher.send(MapEvent::CHECK_MAP_AVAILABLE);
 }
@@ -252,56 +252,56 @@ void AutoPopController::clearPendingEvents(bool checkMapAvailable)
 
 void AutoPopController::showAutoPopElementsForce()
 {
-    if (!_game && !isParcelWaiting() && !waitingChest())
+    if (!_gameEnd && !hasUnopenedParcel() && !unopenedChest())
         // the game was closed before the player's time with unlimited lives had flown to the bar of lives
-        LivesModel::current().openTime();
-    if (_game && !LevelsModel::isPoi(_game->levelNo) && _game->levelNo == LevelsModel::current().maxLevel())
-        _dispatcher.send(MapEvent::CHECK_NEW_STORY, {_game->levelNo});
+        LivesModel::current().startEarnedTime();
+    if (_gameEnd && !LevelsModel::isPoi(_gameEnd->levelNo) && _gameEnd->levelNo == LevelsModel::current().maxLevel())
+        _dispatcher.send(MapEvent::CHECK_NEW_STORY, {_gameEnd->levelNo});
 }
 
 void AutoPopController::showAutoPopElements()
 {
-    _events.clear();
+    _queue.clear();
     const bool isEventsMap = ScreensManager::current().currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN;
     // the live event has ended in the meantime
-    if (_game && (_game->mode == GameModel::LIVE_OP_MODE) != isEventsMap) {
+    if (_gameEnd && (_gameEnd->mode == GameModel::LIVE_OP_MODE) != isEventsMap) {
         clearGameEndData();
         Awards::landAll();
     }
-    const std::optional<GameEndVO> game = _game;
+    const std::optional<GameEndVO> game = _gameEnd;
     if (isFirstVictory()) {
-        addFirstLevel();
+        addFirstVictory();
     } else if (isEventsMap) {
         if (game)
-            addLiveOpLevel(*game);
+            addLiveOpLevelEnd(*game);
     } else if (game && game->mode == GameModel::EGL_MODE) {
-        addSetLevel(*game);
+        addEndlessLevelEnd(*game);
     } else {
         if (game)
-            addGameEnd(*game);
-        addUntold();
+            addLevelEnd(*game);
+        addUnseenRewards();
         addOffers();
         if (game)
-            addFlight(*game);
+            addGuideFlight(*game);
         else
-            addMissedLessons();
-        if (!game && GameModel::current().lastEnd.gateUnlockedNo == -1)
+            addMissedTutorials();
+        if (!game && GameModel::current().lastResult.gateUnlockedNo == -1)
             add(DialogueEvent::CHARGE, {.dialogue = "DIALOGUE_IDLE_LEVEL"});
         add(MapEvent::CHECK_AWARD_CHEST);
     }
     // otherwise the map needs the data until the items have flown
     if (game && !game->showFlyingItemsPanel)
         clearGameEndData();
-    step();
+    runQueue();
 }
 
 bool AutoPopController::isFirstVictory() const
 {
-    return _game && _game->levelNo == 1 && _game->mode == GameModel::NORMAL_MODE && isWon(*_game) &&
-           !GameModel::current().lastEnd.wasLevelPassed;
+    return _gameEnd && _gameEnd->levelNo == 1 && _gameEnd->mode == GameModel::NORMAL_MODE && isWon(*_gameEnd) &&
+           !GameModel::current().lastResult.wasLevelPassed;
 }
 
-void AutoPopController::addFirstLevel()
+void AutoPopController::addFirstVictory()
 {
     StorageManager::current().clearOpenedChests();
     FunnelController::funnelLevelNo = 1;
@@ -312,7 +312,7 @@ void AutoPopController::addFirstLevel()
 
 /// After an endless level, the guide moves on and the next level starts by itself. The last level of a set and a lost
 /// one leave the player on the map.
-void AutoPopController::addSetLevel(const GameEndVO& game)
+void AutoPopController::addEndlessLevelEnd(const GameEndVO& game)
 {
     const int levelNo = UserModel::current().maxCompletedLevel();
     const bool staysHere = !game.completed || game.isLastLevel;
@@ -321,11 +321,11 @@ void AutoPopController::addSetLevel(const GameEndVO& game)
     add(MapEvent::MAP_CHARACTER,
         {levelNo, game.completed, staysHere ? MapCharacterInit::EMOTION : MapCharacterInit::EGL,
          MapCharacterInit::AT_ONCE});
-    addNews();
+    addDailyPanels();
     add(MapEvent::MAP_STABLE, {.levelNo = levelNo, .isCompleted = game.completed});
 }
 
-void AutoPopController::addLiveOpLevel(const GameEndVO& game)
+void AutoPopController::addLiveOpLevelEnd(const GameEndVO& game)
 {
     add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isLiveOps = true, .isCompleted = game.completed});
     add(MapEvent::LIVE_OPS_MAP_CHARACTER,
@@ -333,7 +333,7 @@ void AutoPopController::addLiveOpLevel(const GameEndVO& game)
     add(MapEvent::LIVE_OPS_MAP_STABLE, {.isCompleted = game.completed});
 }
 
-void AutoPopController::addGameEnd(const GameEndVO& game)
+void AutoPopController::addLevelEnd(const GameEndVO& game)
 {
     const LevelsModel& levels = LevelsModel::current();
     const std::string mode = levels.getMode(game.levelNo);
@@ -343,14 +343,14 @@ void AutoPopController::addGameEnd(const GameEndVO& game)
         {DialoguesModel::current().currentLevel, isWon(game), MapCharacterInit::STOP, MapCharacterInit::AT_ONCE});
     if (game.showChestPanel)
         add(isNormal ? OpenPanelEvent::CHESTS_PANEL : OpenPanelEvent::CHESTS_POI_PANEL, {.initObj = game});
-    else if (isNormal && UserModel::current().maxCompletedLevel() > config["NO_END_LEVEL_PANEL_UP_TO_LEVEL"].whole())
+    else if (isNormal && UserModel::current().maxCompletedLevel() > config["NO_END_LEVEL_PANEL_UP_TO_LEVEL"].integer())
         add(OpenPanelEvent::LEVEL_END_PANEL, {.initObj = game});
     else if (!isNormal && !config["NO_SUCCES_POI_PANEL"])
         _dispatcher.send(OpenPanelEvent::POI_END_PANEL, {.initObj = game}); // opens at once, outside the queue
     FunnelController::funnelLevelNo = isWon(game) && isNormal ? game.levelNo : 0;
     FunnelController::funnelPoiNo =
-        isWon(game) && !isNormal && game.levelNo < FIRST_UNREPORTED_POI ? levels.getPoiLevel(game.levelNo) : 0;
-    if (!isWon(game) || GameModel::current().lastEnd.wasLevelPassed)
+        isWon(game) && !isNormal && game.levelNo < FIRST_UNREPORTED_STAGE ? levels.getPoiLevel(game.levelNo) : 0;
+    if (!isWon(game) || GameModel::current().lastResult.wasLevelPassed)
         add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = !isNormal, .isCompleted = isWon(game)});
     add(MapEvent::MAP_CHARACTER, {game.levelNo, isWon(game), MapCharacterInit::EMOTION, MapCharacterInit::AT_ONCE});
     if (game.showFlyingItemsPanel)
@@ -358,24 +358,25 @@ void AutoPopController::addGameEnd(const GameEndVO& game)
 }
 
 /// Tutorials that are shown after a level, if the game was closed before the player saw them.
-void AutoPopController::addMissedLessons()
+void AutoPopController::addMissedTutorials()
 {
     const int levelNo = UserModel::current().maxCompletedLevel();
     add(MapEvent::CHECK_TUTORIAL, {.levelNo = levelNo, .isCompleted = true});
     constexpr const char* HOUSE = "flewToPoi";
     constexpr int FIRST_LEVEL = 2; // the first level after which a house can be opened
-    _events.push_back({[levelNo] { return levelNo == FIRST_LEVEL && TutorialsModel::lessonAt(HOUSE); },
-                       [this] { TutorialsModel::teachAt({.trigger = HOUSE, .callBack = [pause = takeTurn()] {}}); }});
+    _queue.push_back(
+        {[levelNo] { return levelNo == FIRST_LEVEL && TutorialsModel::findTutorialFor(HOUSE); },
+         [this] { TutorialsModel::showTutorialFor({.trigger = HOUSE, .callBack = [pause = pauseQueue()] {}}); }});
 }
 
 /// Opens the merchant's last unopened parcel and the story pages that the player has not seen yet, also if they were
 /// won before the game was restarted.
-void AutoPopController::addUntold()
+void AutoPopController::addUnseenRewards()
 {
-    _events.push_back({isParcelWaiting, [this] {
-                           _dispatcher.send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
-                                            {.initObj = {MapMerchantModel::unopenedLevel()}});
-                       }});
+    _queue.push_back({hasUnopenedParcel, [this] {
+                          _dispatcher.send(OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
+                                           {.initObj = {MapMerchantModel::unopenedLevel()}});
+                      }});
     add(MapEvent::CHECK_NEW_STORY);
 }
 
@@ -385,77 +386,77 @@ void AutoPopController::addOffers()
     const UserModel& user = UserModel::current();
     addIf(
         [this, &user] {
-            return Context::isRegisteredGuest() && user.maxCompletedLevel() >= FIRST_WELCOME &&
-                   isTimeFor("welcomePanel");
+            return Context::isRegisteredGuest() && user.maxCompletedLevel() >= WELCOME_MIN_LEVEL &&
+                   canShowOffer("welcomePanel");
         },
         OpenPanelEvent::WELCOME_PANEL);
     for (const char* rule : {"specialOffer", "subscription"})
-        addIf([this, rule, game = _game] { return isTimeForSubscription(rule, game); },
+        addIf([this, rule, game = _gameEnd] { return canOfferSubscription(rule, game); },
               OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL);
     addIf(
         [this] {
-            return !isNewcomer() && isTimeFor("coinsPanel") &&
+            return !hasWonNoLevel() && canShowOffer("coinsPanel") &&
                    ProductsModel::current().hasActiveProducts(ProductsModel::COINS_PANEL_TYPE);
         },
         OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = UserModel::COINS_CURRENCY}});
     addIf(
-        [this, &user, hasPlayed = _game && _game->levelNo > 1] {
+        [this, &user, hasPlayed = _gameEnd && _gameEnd->levelNo > 1] {
             const int won = user.maxCompletedLevel();
             // the level may have been won before a restart
             const bool isForLevel = _rules["rateGame"].isForLevel(won);
-            return won > 1 && (hasPlayed || isForLevel) && !user.hasRated() && isTimeFor("rateGame");
+            return won > 1 && (hasPlayed || isForLevel) && !user.hasRated() && canShowOffer("rateGame");
         },
         OpenPanelEvent::RATE_PANEL);
-    if (_game)
-        addPassedFriend(*_game);
+    if (_gameEnd)
+        addPassedFriend(*_gameEnd);
     addIf(
         [this, &user] {
-            return user.maxCompletedLevel() >= FIRST_FRIENDS && FriendsModel::current().areFriendsForLives() &&
-                   isTimeFor("sendLives", true);
+            return user.maxCompletedLevel() >= FRIENDS_MIN_LEVEL && FriendsModel::current().areFriendsForLives() &&
+                   canShowOffer("sendLives", true);
         },
         OpenPanelEvent::SEND_LIVES_PANEL);
-    addIf([this] { return isLaunchOf("progressiveSale") && !isNewcomer() && Context::isOnline(); },
+    addIf([this] { return isFirstCheckAtLaunch("progressiveSale") && !hasWonNoLevel() && Context::isOnline(); },
           ProductEvent::PROGRESSIVE_SALE_ENABLE);
-    addNews();
+    addDailyPanels();
 }
 
 /// Panels that depend on the date: the subscription's daily gift, the daily bonus, the merchant's farewell and live
 /// events.
-void AutoPopController::addNews()
+void AutoPopController::addDailyPanels()
 {
     addIf([] { return SubscriptionModel::current().showAwarding; }, MapEvent::CHECK_SUBSCRIPTION_AWARD);
     addIf(
         [this] {
-            return !isNewcomer() && !Context::isUnidentified() && DailyBonusModel::current().freeSpin() &&
-                   !TutorialsModel::isTutorialDisplayed() && isTimeFor("dailyBonus");
+            return !hasWonNoLevel() && !Context::isUnidentified() && DailyBonusModel::current().freeSpin() &&
+                   !TutorialsModel::isTutorialDisplayed() && canShowOffer("dailyBonus");
         },
         OpenPanelEvent::DAILY_BONUS_PANEL);
-    addIf([] { return !isNewcomer() && MapMerchantModel::current().isMerchantFinishedButNotRemoved(); },
+    addIf([] { return !hasWonNoLevel() && MapMerchantModel::current().isMerchantFinishedButNotRemoved(); },
           // not due if the merchant's last parcel has already led to this panel
           OpenPanelEvent::MAP_MERCHANT_WIN);
-    _events.push_back({[] { return !isNewcomer(); }, [this] { addLiveOps(); }});
+    _queue.push_back({[] { return !hasWonNoLevel(); }, [this] { addLiveOps(); }});
 }
 
 /// Adds unopened chests and starting live events at the front of the queue.
 void AutoPopController::addLiveOps()
 {
     std::deque<Entry> events;
-    const auto chest = waitingChest();
+    const auto chest = unopenedChest();
     if (chest)
         events.push_back(
             {[] { return true; },
              [this, chest] { _dispatcher.send(OpenPanelEvent::LIVE_OPS_REWARD_PANEL, {.initObj = *chest}); }});
     for (const auto& open : LiveOpsModel::current().getStartEvents(chest.has_value()))
         events.push_back({[] { return true; }, open});
-    _events.insert(_events.begin(), events.begin(), events.end());
+    _queue.insert(_queue.begin(), events.begin(), events.end());
 }
 
 /// `canShowOffer` is asked first because it has to record the check even if the subscription is not offered.
-bool AutoPopController::isTimeForSubscription(const std::string& rule, const std::optional<GameEndVO>& game)
+bool AutoPopController::canOfferSubscription(const std::string& rule, const std::optional<GameEndVO>& game)
 {
     ProductsModel& products = ProductsModel::current();
     const bool isRunning = SubscriptionModel::current().isActive();
-    return (!isNewcomer() && isTimeFor(rule) && !isRunning &&
+    return (!hasWonNoLevel() && canShowOffer(rule) && !isRunning &&
             products.hasActiveProducts(ProductsModel::SUBSCRIPTION_TYPE)) ||
            (!isRunning && products.shouldShowSubscription(game));
 }
@@ -466,16 +467,16 @@ void AutoPopController::addCrossPromotion()
     if (!CrossPromotionModel::ENABLE_CROSS_PROMOTION)
         return;
     const auto isWaiting = [] {
-        return !isNewcomer() && LivesModel::current().fullLives() == 0 &&
+        return !hasWonNoLevel() && LivesModel::current().fullLives() == 0 &&
                CrossPromotionModel::current().hasPromoGames(CrossPromotionModel::OUT_OF_LIVES_SLOT);
     };
     addIf(isWaiting, OpenPanelEvent::CROSS_PROMOTION_PANEL,
           {.initObj = {.slot = CrossPromotionModel::OUT_OF_LIVES_SLOT}});
     addIf(
         [this, isWaiting] {
-            return !isNewcomer() && !isWaiting() &&
+            return !hasWonNoLevel() && !isWaiting() &&
                    CrossPromotionModel::current().hasPromoGames(CrossPromotionModel::MORE_GAMES_SLOT) &&
-                   isTimeFor("crossPromotion");
+                   canShowOffer("crossPromotion");
         },
         OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = CrossPromotionModel::MORE_GAMES_SLOT}});
 }
@@ -485,30 +486,30 @@ void AutoPopController::addCrossPromotion()
 void AutoPopController::addPassedFriend(const GameEndVO& game)
 {
     const int levelNo = game.levelNo;
-    if (!isWon(game) || GameModel::current().lastEnd.wasLevelPassed || levelNo < FIRST_FRIENDS ||
+    if (!isWon(game) || GameModel::current().lastResult.wasLevelPassed || levelNo < FRIENDS_MIN_LEVEL ||
         levelNo >= LevelsModel::current().maxLevel() || levelNo != UserModel::current().maxCompletedLevel() ||
         !Context::isOnline() || !Context::config()["FRIEND_SURPASS_PANEL_ENABLED"])
         return;
     const auto passed = [levelNo] { return FriendsModel::current().getLevelFriends(levelNo); };
-    _events.push_back({[passed] { return LoadController::IS_ENDPOINT_INITED && !passed().empty(); },
-                       [this, passed, levelNo] {
-                           const FriendVO& first = *passed().front();
-                           _dispatcher.send(OpenPanelEvent::PASSED_FRIEND_PANEL,
-                                            {.initObj = {.friendName = first.username,
-                                                         .friendId = first.userId,
-                                                         .level = levelNo,
-                                                         .myPicturePath = UserModel::current().photoPath(),
-                                                         .opponentPicturePath = first.photoPath}});
-                       }});
+    _queue.push_back({[passed] { return LoadController::IS_ENDPOINT_INITED && !passed().empty(); },
+                      [this, passed, levelNo] {
+                          const FriendVO& first = *passed().front();
+                          _dispatcher.send(OpenPanelEvent::PASSED_FRIEND_PANEL,
+                                           {.initObj = {.friendName = first.username,
+                                                        .friendId = first.userId,
+                                                        .level = levelNo,
+                                                        .myPicturePath = UserModel::current().photoPath(),
+                                                        .opponentPicturePath = first.photoPath}});
+                      }});
 }
 
-void AutoPopController::addFlight(const GameEndVO& game)
+void AutoPopController::addGuideFlight(const GameEndVO& game)
 {
     addCrossPromotion();
     const GameModel& model = GameModel::current();
-    if (!isNewcomer() && model.gameSessionsCounter > 0)
+    if (!hasWonNoLevel() && model.gameSessionsCounter > 0)
         add(AdEvent::TRIGGER_AD, {.trigger = "LevelAttempt", .param = model.gameSessionsCounter});
-    if (isWon(game) && !model.lastEnd.wasLevelPassed) {
+    if (isWon(game) && !model.lastResult.wasLevelPassed) {
         const bool isPoi = LevelsModel::current().getMode(game.levelNo) == LevelVO::POI;
         add(DialogueEvent::CHARGE, {.levelNo = game.levelNo, .isPoi = isPoi, .isCompleted = true});
         add(MapEvent::MAP_CHARACTER, {game.levelNo, true, MapCharacterInit::FLY, MapCharacterInit::AT_ONCE});
@@ -527,12 +528,12 @@ bool AutoPopController::Rule::isForLevel(int levelNo) const
     return !showAtLaunch && levelNo > 0 && showEveryLevels != 0 && levelNo % showEveryLevels == 0;
 }
 
-bool AutoPopController::isLaunchOf(const std::string& name)
+bool AutoPopController::isFirstCheckAtLaunch(const std::string& name)
 {
-    return _isLaunch && _launched.insert(name).second;
+    return _isAfterLaunch && _rulesCheckedAtLaunch.insert(name).second;
 }
 
-bool AutoPopController::isTimeFor(const std::string& name, bool needsLogin)
+bool AutoPopController::canShowOffer(const std::string& name, bool needsLogin)
 {
     const auto rule = _rules.find(name);
     if (rule == _rules.end() || !Context::isOnline() || (needsLogin && !Context::isFBConnected()))
@@ -545,9 +546,9 @@ bool AutoPopController::isDue(const std::string& name, const Rule& rule)
     const int completed = UserModel::current().maxCompletedLevel(), games = GameModel::current().gameSessionsCounter;
     const auto isLucky = [&rule] { return Random::current().next() <= rule.showChance; };
     const bool isNewLevel =
-        !std::ranges::count(OF_NO_LEVEL, name) && rule.isForLevel(completed) && isFirstSinceVictory(name);
+        !std::ranges::count(RULES_WITHOUT_LEVELS, name) && rule.isForLevel(completed) && isFirstSinceVictory(name);
     if (rule.showAtLaunch) {
-        const bool isLaunch = isLaunchOf(name) && isLucky();
+        const bool isLaunch = isFirstCheckAtLaunch(name) && isLucky();
         return isNewLevel ? isLucky() : isLaunch;
     }
     if (rule.showAfterGames != 0)
@@ -563,7 +564,7 @@ bool AutoPopController::isFirstSinceVictory(const std::string& name)
 {
     StorageManager& storage = StorageManager::current();
     const Value victory = storage.getUserData()[LAST_VICTORY];
-    if (victory["levelNo"].whole() != UserModel::current().maxCompletedLevel() || victory[name])
+    if (victory["levelNo"].integer() != UserModel::current().maxCompletedLevel() || victory[name])
         return false;
     victory.set(name, true);
     storage.flushData();
@@ -578,7 +579,7 @@ bool AutoPopController::isFirstToday(const std::string& name)
         record.set("autoPopTimeStamps", Value::record());
     const Value stamps = record["autoPopTimeStamps"];
     const int64_t now = Clock::current().unixTime();
-    if (isSameDay(now, stamps[name].whole()))
+    if (isSameDay(now, stamps[name].integer()))
         return false;
     stamps.set(name, now);
     storage.flushData();

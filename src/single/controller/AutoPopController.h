@@ -27,8 +27,8 @@ public:
     void setRules(const Value& rules);
 
     void registerGameEndData(const GameEndVO& game);
-    void clearGameEndData() { _game.reset(); }
-    const std::optional<GameEndVO>& gameEndData() const { return _game; }
+    void clearGameEndData() { _gameEnd.reset(); }
+    const std::optional<GameEndVO>& gameEndData() const { return _gameEnd; }
     /// The last attempt has won level 1 for the first time.
     bool isFirstVictory() const;
 
@@ -38,31 +38,31 @@ public:
     void showAutoPopElementsForce();
     /// Calls `show` when the queue is empty and nothing is open. Does nothing if the player leaves the screen before:
     /// the next screen has to show such news itself.
-    void showLast(std::function<void()> show);
+    void showWhenIdle(std::function<void()> show);
     /// Does the same for a panel, which takes over the modal background of the panel before it.
-    void showPanelLast(std::function<bool()> isDue, std::function<void()> show);
+    void showPanelWhenIdle(std::function<bool()> isDue, std::function<void()> show);
     /// Delays the entries of `showWhenIdle` and `showPanelWhenIdle` so that they do not cover an animation that takes
     /// this long.
-    void holdLast(double seconds);
+    void delayIdleQueue(double seconds);
     /// Calls `show` before all other entries, but only after so many seconds, so that it does not cover an animation.
-    void showAfter(double seconds, std::function<void()> show);
+    void showFirstAfterDelay(double seconds, std::function<void()> show);
     /// Shows the offers of a start of the game again. Called when the player returns after a long absence.
-    void greet();
+    void repeatLaunchOffers();
     void clearPendingEvents(bool checkMapAvailable = true);
     /// True also while the queue is paused.
-    bool hasEvents() const { return !_events.empty() || isTurnTaken(); }
+    bool hasEvents() const { return !_queue.empty() || isQueuePaused(); }
     /// Called when the player leaves the map for the first time.
-    void clearJustLaunched() { _isLaunch = false; }
+    void clearJustLaunched() { _isAfterLaunch = false; }
 
     /// Pauses the queue and blocks touches on the map as long as a copy of the returned pointer exists. Animations on
     /// the map hold one, so that the queue goes on when their view is deleted.
-    using Turn = std::shared_ptr<const void>;
-    Turn takeTurn();
-    bool isTurnTaken() const { return !_turn.expired(); }
+    using QueuePause = std::shared_ptr<const void>;
+    QueuePause pauseQueue();
+    bool isQueuePaused() const { return !_queuePause.expired(); }
 
     /// Whether the offer may be shown now. Each call counts, since some rules allow the offer only once: ask only if it
     /// will be shown.
-    bool isTimeFor(const std::string& rule, bool needsLogin = false);
+    bool canShowOffer(const std::string& rule, bool needsLogin = false);
 
 private:
     struct Rule {
@@ -82,19 +82,19 @@ private:
         std::function<void()> show;
     };
     /// Time between two checks of the queue, in milliseconds.
-    static constexpr int STEP = 60;
+    static constexpr int CHECK_INTERVAL_MS = 60;
 
     EventSender& _dispatcher;
     std::map<std::string, Rule> _rules;
-    std::optional<GameEndVO> _game;
-    std::deque<Entry> _events;
-    std::deque<Entry> _last;
-    std::weak_ptr<const void> _turn;
-    double _heldUntil = 0; // in seconds of `Clock`
-    Timer _step, _lastStep;
-    bool _isLaunch = true;
+    std::optional<GameEndVO> _gameEnd;
+    std::deque<Entry> _queue;
+    std::deque<Entry> _idleQueue;
+    std::weak_ptr<const void> _queuePause;
+    double _idleQueueStart = 0; // in seconds of `Clock`
+    Timer _queueTimer, _idleQueueTimer;
+    bool _isAfterLaunch = true;
     /// The rules with `showAtLaunch` that were checked since the game was started.
-    std::set<std::string> _launched;
+    std::set<std::string> _rulesCheckedAtLaunch;
 
     template <class E>
     void add(EventType<E> type, E event = {})
@@ -104,28 +104,28 @@ private:
     template <class E>
     void addIf(std::function<bool()> isDue, EventType<E> type, E event = {})
     {
-        _events.push_back({std::move(isDue), [this, type, event] { _dispatcher.send(type, event); }});
+        _queue.push_back({std::move(isDue), [this, type, event] { _dispatcher.send(type, event); }});
     }
-    void step();
-    void addLast(Entry entry);
-    void stepLast();
-    void showNextOfLast();
-    bool isQuiet() const;
-    void dropLast() { _last.clear(); }
-    void addFirstLevel();
-    void addSetLevel(const GameEndVO& game);
-    void addLiveOpLevel(const GameEndVO& game);
-    void addGameEnd(const GameEndVO& game);
-    void addMissedLessons();
-    void addUntold();
+    void runQueue();
+    void addToIdleQueue(Entry entry);
+    void runIdleQueue();
+    void showNextIdleEntry();
+    bool isIdle() const;
+    void clearIdleQueue() { _idleQueue.clear(); }
+    void addFirstVictory();
+    void addEndlessLevelEnd(const GameEndVO& game);
+    void addLiveOpLevelEnd(const GameEndVO& game);
+    void addLevelEnd(const GameEndVO& game);
+    void addMissedTutorials();
+    void addUnseenRewards();
     void addOffers();
-    void addNews();
+    void addDailyPanels();
     void addLiveOps();
     void addPassedFriend(const GameEndVO& game);
-    void addFlight(const GameEndVO& game);
+    void addGuideFlight(const GameEndVO& game);
     void addCrossPromotion();
-    bool isTimeForSubscription(const std::string& rule, const std::optional<GameEndVO>& game);
-    bool isLaunchOf(const std::string& name);
+    bool canOfferSubscription(const std::string& rule, const std::optional<GameEndVO>& game);
+    bool isFirstCheckAtLaunch(const std::string& name);
     bool isDue(const std::string& name, const Rule& rule);
     static bool isFirstSinceVictory(const std::string& name);
     static bool isFirstToday(const std::string& name);

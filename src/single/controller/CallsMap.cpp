@@ -16,7 +16,7 @@ std::string CallsMap::platformId()
 }
 
 /// The server accepts both the plain name and this hash of it.
-std::string CallsMap::aliasOf(const std::string& endpoint)
+std::string CallsMap::endpointAlias(const std::string& endpoint)
 {
     constexpr size_t LENGTH = 8;
     return USE_ENDPOINT_ALIASES ? Hash::hex(Hash::md5(endpoint)).substr(0, LENGTH) : endpoint;
@@ -24,7 +24,7 @@ std::string CallsMap::aliasOf(const std::string& endpoint)
 
 // ---- sending
 
-Value CallsMap::bodyWith(Params params)
+Value CallsMap::createBody(Params params)
 {
     const Value body = Value::record({{"platform", platformId()}});
     for (const auto& [name, value] : params)
@@ -32,19 +32,19 @@ Value CallsMap::bodyWith(Params params)
     return body;
 }
 
-void CallsMap::report(const char* endpoint, Params params, bool postpone)
+void CallsMap::queueCall(const char* endpoint, Params params, bool postpone)
 {
-    ServiceCaller::current().postAPI(endpoint, bodyWith(params), postpone);
+    ServiceCaller::current().postAPI(endpoint, createBody(params), postpone);
 }
 
-void CallsMap::reportPlain(const char* endpoint, const Value& body)
+void CallsMap::queueBody(const char* endpoint, const Value& body)
 {
     ServiceCaller::current().postAPI(endpoint, body);
 }
 
-void CallsMap::reportEvent(const char* endpoint, Params params, bool postpone)
+void CallsMap::queueVersionedCall(const char* endpoint, Params params, bool postpone)
 {
-    const Value body = bodyWith(params);
+    const Value body = createBody(params);
     body.set("ver", SetupMap::VERSION);
     ServiceCaller::current().postAPI(endpoint, body, postpone);
 }
@@ -56,10 +56,10 @@ void CallsMap::ask(const Owner& owner, const std::string& endpoint, const Value&
 {
     ServiceCaller& caller = ServiceCaller::current();
     if (!onError)
-        return caller.askUntilAnswered(owner, aliasOf(endpoint), body, std::move(onAnswer));
+        return caller.askUntilAnswered(owner, endpointAlias(endpoint), body, std::move(onAnswer));
     const auto send = [&caller, &owner, endpoint, body, onAnswer, onError, player = UserModel::userId()] {
         if (player == UserModel::userId())
-            caller.callAPI(owner, aliasOf(endpoint), body, onAnswer, onError);
+            caller.callAPI(owner, endpointAlias(endpoint), body, onAnswer, onError);
         else
             onError();
     };
@@ -75,51 +75,52 @@ void CallsMap::initGame(const Owner& owner, OnAnswer onAnswer, OnError onError)
 {
     const std::string user = UserModel::userId(), token = UserModel::current().token();
     const auto ask = [&owner, user](const std::string& login, std::function<void(const ServiceCaller::Answer&)> onEnd) {
-        ServiceCaller::current().ask(owner, user, aliasOf("single/initGame"), aboutDevice(login), std::move(onEnd));
+        ServiceCaller::current().ask(owner, user, endpointAlias("single/initGame"), deviceParams(login),
+                                     std::move(onEnd));
     };
     ask(token, [this, ask, token, onAnswer, onError](const ServiceCaller::Answer& answer) {
-        if (answer.isGood())
+        if (answer.isSuccess())
             onAnswer(answer.value);
-        else if (token.empty() || !answer.isOfStranger())
+        else if (token.empty() || !answer.isOfUnknownPlayer())
             onError();
         else
             ask("", [this, token, onAnswer, onError](const ServiceCaller::Answer& other) {
-                if (!other.isGood())
+                if (!other.isSuccess())
                     return onError();
-                endLogin(token);
+                discardLogin(token);
                 onAnswer(other.value);
             });
     });
 }
 
-Value CallsMap::aboutDevice(const std::string& token)
+Value CallsMap::deviceParams(const std::string& token)
 {
     const DeviceUtil::PlatformInfo device = DeviceUtil::getPlatformInfo();
-    return bodyWith({{"token", token},
-                     {"ver", SetupMap::VERSION},
-                     {"os", device.os},
-                     {"manufacturer", device.manufacturer},
-                     {"model", device.model}});
+    return createBody({{"token", token},
+                       {"ver", SetupMap::VERSION},
+                       {"os", device.os},
+                       {"manufacturer", device.manufacturer},
+                       {"model", device.model}});
 }
 
 void CallsMap::rateGame(const std::string& platform)
 {
     if (AppRating::current().isSupported())
         AppRating::current().ask();
-    report("rateGame", {{"platform", platform}});
+    queueCall("rateGame", {{"platform", platform}});
 }
 
 void CallsMap::saveUserData(const LevelResult& result)
 {
-    report("single/saveUserData", {{"levelNo", result.levelNo},
-                                   {"score", result.score},
-                                   {"stars", result.stars},
-                                   {"fails", result.isFails},
-                                   {"fuuu", result.isFuuu},
-                                   {"boosters_used", result.boosters_used},
-                                   {"difficulty", result.difficulty},
-                                   {"rig_mode", result.rigMode},
-                                   {"ttf", result.ttf}});
+    queueCall("single/saveUserData", {{"levelNo", result.levelNo},
+                                      {"score", result.score},
+                                      {"stars", result.stars},
+                                      {"fails", result.isFails},
+                                      {"fuuu", result.isFuuu},
+                                      {"boosters_used", result.boosters_used},
+                                      {"difficulty", result.difficulty},
+                                      {"rig_mode", result.rigMode},
+                                      {"ttf", result.ttf}});
 }
 
 void CallsMap::awardActiveTimeBonus(const Owner& owner, OnAnswer onAnswer, OnError onError)
@@ -129,13 +130,13 @@ void CallsMap::awardActiveTimeBonus(const Owner& owner, OnAnswer onAnswer, OnErr
 
 void CallsMap::getLives(const Owner& owner, OnAnswer onAnswer)
 {
-    ask(owner, "single/getLives", bodyWith({}), std::move(onAnswer));
+    ask(owner, "single/getLives", createBody({}), std::move(onAnswer));
 }
 
 void CallsMap::buyLives(const Owner& owner, const std::string& packageId, int price, const std::string& order,
                         OnAnswer onAnswer, OnError onError)
 {
-    ask(owner, "single/buyLives", bodyWith({{"package_id", packageId}, {"price", price}, {"order", order}}),
+    ask(owner, "single/buyLives", createBody({{"package_id", packageId}, {"price", price}, {"order", order}}),
         std::move(onAnswer), std::move(onError));
 }
 
@@ -143,8 +144,8 @@ void CallsMap::buyLives(const Owner& owner, const std::string& packageId, int pr
 
 void CallsMap::acceptGift(const std::string& helper, const std::string& requestId)
 {
-    report("addHelper", {{"helper", helper}}, true);
-    report("deleteMessages", {{"requests", Value::list({requestId})}});
+    queueCall("addHelper", {{"helper", helper}}, true);
+    queueCall("deleteMessages", {{"requests", Value::list({requestId})}});
 }
 
 void CallsMap::removeItem(const std::vector<std::string>& items)
@@ -152,39 +153,42 @@ void CallsMap::removeItem(const std::vector<std::string>& items)
     const Value names = Value::list();
     for (const std::string& item : items)
         names.add(item);
-    report("removeItem", {{"item_list", names}});
+    queueCall("removeItem", {{"item_list", names}});
 }
 
 // ---- live events and endless sets
 
 void CallsMap::liveOpsStartEvent(const Owner& owner, int eventId, OnAnswer onAnswer)
 {
-    ask(owner, "liveOpsStartEvent", bodyWith({{"eventId", eventId}, {"ver", SetupMap::VERSION}}), std::move(onAnswer));
+    ask(owner, "liveOpsStartEvent", createBody({{"eventId", eventId}, {"ver", SetupMap::VERSION}}),
+        std::move(onAnswer));
 }
 
 void CallsMap::liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFuuu)
 {
-    reportEvent("LiveOpsSaveData",
-                {{"eventId", eventId}, {"eventStep", eventStep}, {"success", isWon}, {"fuuu", isFuuu ? 1 : 0}});
+    queueVersionedCall("LiveOpsSaveData",
+                       {{"eventId", eventId}, {"eventStep", eventStep}, {"success", isWon}, {"fuuu", isFuuu ? 1 : 0}});
 }
 
 void CallsMap::getLiveOps(const Owner& owner, OnAnswer onAnswer)
 {
-    ServiceCaller::current().postAPI(owner, "GetLiveOps", bodyWith({{"ver", SetupMap::VERSION}}), std::move(onAnswer));
+    ServiceCaller::current().postAPI(owner, "GetLiveOps", createBody({{"ver", SetupMap::VERSION}}),
+                                     std::move(onAnswer));
 }
 
 void CallsMap::liveOpsAddLife(int eventId, int amount, int unlimitedFor, bool isExtra)
 {
     if (unlimitedFor > 0)
-        reportEvent("LiveOpsAddLife",
-                    {{"eventId", eventId}, {"unlimitedFor", unlimitedFor}, {"extra_lives_award", isExtra}});
+        queueVersionedCall("LiveOpsAddLife",
+                           {{"eventId", eventId}, {"unlimitedFor", unlimitedFor}, {"extra_lives_award", isExtra}});
     else
-        reportEvent("LiveOpsAddLife", {{"eventId", eventId}, {"amount", amount}, {"extra_lives_award", isExtra}});
+        queueVersionedCall("LiveOpsAddLife",
+                           {{"eventId", eventId}, {"amount", amount}, {"extra_lives_award", isExtra}});
 }
 
 void CallsMap::completeEndGame(int seed, int level, const Value& awards, bool isSetComplete)
 {
-    reportPlain(
+    queueBody(
         "single/completeEndGame",
         Value::record(
             {{"seed", seed}, {"end_game_level", level}, {"awards_data", awards}, {"set_complete", isSetComplete}}));
@@ -216,7 +220,7 @@ void CallsMap::verifyPayment(const Owner& owner, const Payment& payment, OnAnswe
 void CallsMap::getProgressiveSaleConfig(const Owner& owner, OnAnswer onAnswer)
 {
     const UserModel& user = UserModel::current();
-    ask(owner, "getProgressiveSaleConfig", bodyWith({{"userId", user.userId()}, {"token", user.token()}}),
+    ask(owner, "getProgressiveSaleConfig", createBody({{"userId", user.userId()}, {"token", user.token()}}),
         std::move(onAnswer));
 }
 
@@ -224,20 +228,20 @@ void CallsMap::notifyProgressiveSaleShow(const Owner& owner, const std::string& 
 {
     const UserModel& user = UserModel::current();
     ask(owner, "showProgressiveSale",
-        bodyWith({{"saleId", saleId}, {"userId", user.userId()}, {"token", user.token()}}), std::move(onAnswer));
+        createBody({{"saleId", saleId}, {"userId", user.userId()}, {"token", user.token()}}), std::move(onAnswer));
 }
 
 void CallsMap::disableProgressiveSale(const std::string& saleId)
 {
     const UserModel& user = UserModel::current();
-    report("disableProgressiveSale",
-           {{"saleId", Value(saleId).whole()}, {"userId", user.userId()}, {"token", user.token()}});
+    queueCall("disableProgressiveSale",
+              {{"saleId", Value(saleId).integer()}, {"userId", user.userId()}, {"token", user.token()}});
 }
 
 void CallsMap::spinSlots(const Owner& owner, bool isPaid, const Value& dayReward, OnAnswer onAnswer, OnError onError)
 {
     ask(owner, "single/sequentialDailyBonus",
-        bodyWith({{"paid", isPaid}, {"awards", dayReward}, {"token", UserModel::current().token()}}),
+        createBody({{"paid", isPaid}, {"awards", dayReward}, {"token", UserModel::current().token()}}),
         std::move(onAnswer), std::move(onError));
 }
 
@@ -245,14 +249,14 @@ void CallsMap::spinSlots(const Owner& owner, bool isPaid, const Value& dayReward
 
 void CallsMap::sendGift(const Value& friends, const std::string& gift)
 {
-    reportPlain("sendGift", Value::record({{"src_user_id", UserModel::current().userId()},
-                                           {"dst_users", Json::write(friends)},
-                                           {"payload", Json::write(Value::record({{"gift", gift}, {"qty", 1}}))}}));
+    queueBody("sendGift", Value::record({{"src_user_id", UserModel::current().userId()},
+                                         {"dst_users", Json::write(friends)},
+                                         {"payload", Json::write(Value::record({{"gift", gift}, {"qty", 1}}))}}));
 }
 
 void CallsMap::sendLives(const Value& friends)
 {
-    report("single/sendLives", {{"sendFriends", friends}, {"token", UserModel::current().token()}});
+    queueCall("single/sendLives", {{"sendFriends", friends}, {"token", UserModel::current().token()}});
 }
 
 // ---- links

@@ -27,38 +27,38 @@ public:
 
     /// "iOS", "Android" or, on Amazon's devices, "aws".
     static std::string platformId();
-    static std::string aliasOf(const std::string& endpoint);
+    static std::string endpointAlias(const std::string& endpoint);
 
     // ---- start-up, account and profile
 
     void initGame(const Owner& owner, OnAnswer onAnswer, OnError onError);
     /// The parameters of "single/initGame", which describe the device.
-    static Value aboutDevice(const std::string& token);
-    void changeLocale(const std::string& locale) { report("changeLocale", {{"locale", locale}}); }
-    void setTutorialStep(const std::string& id) { report("setTutorialStep", {{"tutorialStep", id}}); }
-    void setStoryNo(int storyNo) { report("setStoryNo", {{"storyNo", storyNo}}); }
-    void awardTrophy(int trophyId) { report("awardTrophy", {{"trophyId", trophyId}}); }
+    static Value deviceParams(const std::string& token);
+    void changeLocale(const std::string& locale) { queueCall("changeLocale", {{"locale", locale}}); }
+    void setTutorialStep(const std::string& id) { queueCall("setTutorialStep", {{"tutorialStep", id}}); }
+    void setStoryNo(int storyNo) { queueCall("setStoryNo", {{"storyNo", storyNo}}); }
+    void awardTrophy(int trophyId) { queueCall("awardTrophy", {{"trophyId", trophyId}}); }
     /// Also opens the system's own rating dialog.
     void rateGame(const std::string& platform);
-    void customData(const Value& data) { report("customData", {{"data", data}}); }
-    void storePoiData(const Value& data) { report("storePoiData", {{"data", data}}); }
+    void customData(const Value& data) { queueCall("customData", {{"data", data}}); }
+    void storePoiData(const Value& data) { queueCall("storePoiData", {{"data", data}}); }
 
     // ---- levels, balances and lives
 
     void saveUserData(const LevelResult& result);
-    void addCoins(int coins) { report("addCoins", {{"amount", coins}}); }
-    void removeCoins(int coins) { report("removeCoins", {{"amount", coins}}); }
-    void removeCash(int cash) { report("removeCash", {{"amount", cash}}); }
+    void addCoins(int coins) { queueCall("addCoins", {{"amount", coins}}); }
+    void removeCoins(int coins) { queueCall("removeCoins", {{"amount", coins}}); }
+    void removeCash(int cash) { queueCall("removeCash", {{"amount", cash}}); }
     void awardActiveTimeBonus(const Owner& owner, OnAnswer onAnswer, OnError onError);
     void removeLife(int level, bool isEasyModeCandidate, int difficulty, int rigMode)
     {
-        report(
+        queueCall(
             "single/removeLife",
             {{"level", level}, {"em", isEasyModeCandidate ? 1 : 0}, {"difficulty", difficulty}, {"rig_mode", rigMode}});
     }
-    void addLife() { report("single/addLife"); }
+    void addLife() { queueCall("single/addLife"); }
     /// Has to be called once for each slot to refill all lives; the server ignores surplus lives.
-    void refillLife() { report("single/addLife", {{"isRefill", true}}); }
+    void refillLife() { queueCall("single/addLife", {{"isRefill", true}}); }
     /// The answer is the player's record of lives.
     void getLives(const Owner& owner, OnAnswer onAnswer);
     /// If the lives cost coins, the server takes them, once for each `order`.
@@ -67,24 +67,24 @@ public:
 
     // ---- boosters and items
 
-    void useHelper(const std::string& helper) { report("removeHelper", {{"helper", helper}}); }
+    void useHelper(const std::string& helper) { queueCall("removeHelper", {{"helper", helper}}); }
     void addHelpers(const std::string& helper, int amount = 1)
     {
-        report("addHelper", {{"helper", helper}, {"amount", amount}});
+        queueCall("addHelper", {{"helper", helper}, {"amount", amount}});
     }
-    void addPermanentHelper(const std::string& helper) { report("addHelper", {{"helper", helper}}); }
+    void addPermanentHelper(const std::string& helper) { queueCall("addHelper", {{"helper", helper}}); }
     /// Adds the booster to the player's and marks the friend's message as answered.
     void acceptGift(const std::string& helper, const std::string& requestId);
     /// `info` lists all levels in which the player has found this item.
     void addItem(const std::string& item, int amount, const std::string& info)
     {
-        report("addItem", {{"item", item}, {"amount", amount}, {"info", info}});
+        queueCall("addItem", {{"item", item}, {"amount", amount}, {"info", info}});
     }
     /// Each entry contains the total amount of an item, not a change.
-    void addItemList(const Value& items) { report("addItem", {{"item_list", items}}); }
+    void addItemList(const Value& items) { queueCall("addItem", {{"item_list", items}}); }
     void removeItem(const std::vector<std::string>& items);
-    void awardKey() { report("single/awardKey"); }
-    void awardMapPrize(const Value& prize) { reportPlain("single/awardMapPrize", prize); }
+    void awardKey() { queueCall("single/awardKey"); }
+    void awardMapPrize(const Value& prize) { queueBody("single/awardMapPrize", prize); }
 
     // ---- live events; `eventStep` is the number of a level within the event, from 1
 
@@ -92,14 +92,14 @@ public:
     void liveOpsStartEvent(const Owner& owner, int eventId, OnAnswer onAnswer);
     void liveOpsStartLevel(int eventId, int eventStep)
     {
-        reportEvent("LiveOpsStartLevel", {{"eventId", eventId}, {"eventStep", eventStep}});
+        queueVersionedCall("LiveOpsStartLevel", {{"eventId", eventId}, {"eventStep", eventStep}});
     }
     void liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFuuu);
     /// Tells the server that the player knows of the event's end. With `postpone`, the call is sent with the next
     /// batch.
     void liveOpsAckEvent(int eventId, bool postpone = false)
     {
-        reportEvent("LiveOpsAckEvent", {{"eventId", eventId}}, postpone);
+        queueVersionedCall("LiveOpsAckEvent", {{"eventId", eventId}}, postpone);
     }
     void getLiveOps(const Owner& owner, OnAnswer onAnswer);
     /// Adds energy for the event: an amount or, if `unlimitedFor` is set, unlimited energy for so many seconds.
@@ -109,20 +109,20 @@ public:
 
     void startEndGame(int seed, int levels)
     {
-        reportPlain("single/startEndGame", Value::record({{"seed", seed}, {"level_count", levels}}));
+        queueBody("single/startEndGame", Value::record({{"seed", seed}, {"level_count", levels}}));
     }
     void completeEndGame(int seed, int level, const Value& awards, bool isSetComplete);
     void failEndGame(int seed, int level, bool isClose)
     {
-        reportPlain("single/failEndGame",
-                    Value::record({{"seed", seed}, {"end_game_level", level}, {"is_close", isClose}}));
+        queueBody("single/failEndGame",
+                  Value::record({{"seed", seed}, {"end_game_level", level}, {"is_close", isClose}}));
     }
     /// The answer is the time at which the set expires, in seconds of the server's clock.
     void setEndGameExpire(const Owner& owner, int levelsLeft, OnAnswer onAnswer);
-    void removeEndGameExpire() { reportPlain("single/removeEndGameExpire", Value::record()); }
+    void removeEndGameExpire() { queueBody("single/removeEndGameExpire", Value::record()); }
     void setEndGameActive(bool isActive)
     {
-        reportPlain("single/setEndGameActive", Value::record({{"active", isActive}}));
+        queueBody("single/setEndGameActive", Value::record({{"active", isActive}}));
     }
 
     // ---- store, sales, rewards and daily bonus
@@ -137,34 +137,34 @@ public:
     };
     /// The answer contains `transactionStatus`, `packageId` and `orderId`.
     void verifyPayment(const Owner& owner, const Payment& payment, OnAnswer onAnswer);
-    void enableSpecialSale(const std::string& id) { report("enableSpecialSale", {{"saleId", Value(id).whole()}}); }
-    void disableSpecialSale(const std::string& id) { report("disableSpecialSale", {{"saleId", Value(id).whole()}}); }
+    void enableSpecialSale(const std::string& id) { queueCall("enableSpecialSale", {{"saleId", Value(id).integer()}}); }
+    void disableSpecialSale(const std::string& id)
+    {
+        queueCall("disableSpecialSale", {{"saleId", Value(id).integer()}});
+    }
     void getProgressiveSaleConfig(const Owner& owner, OnAnswer onAnswer);
     /// The answer is the duration of the sale in seconds.
     void notifyProgressiveSaleShow(const Owner& owner, const std::string& saleId, OnAnswer onAnswer);
     void disableProgressiveSale(const std::string& saleId);
     /// Reports rewards that the device has already given the player.
-    void universalAward(const Value& awards)
-    {
-        reportPlain("universalAward", Value::record({{"awards_data", awards}}));
-    }
+    void universalAward(const Value& awards) { queueBody("universalAward", Value::record({{"awards_data", awards}})); }
     /// Reports the rewards of a zone's treasure, which the server gives only once.
     void openTreasure(const std::string& treasure, const Value& awards)
     {
-        reportPlain("universalAward", Value::record({{"awards_data", awards}, {"treasure", treasure}}));
+        queueBody("universalAward", Value::record({{"awards_data", awards}, {"treasure", treasure}}));
     }
     void subscriptionAward(const Value& awards)
     {
-        reportPlain("subscriptionAward", Value::record({{"awards", Value::list({awards})}}));
+        queueBody("subscriptionAward", Value::record({{"awards", Value::list({awards})}}));
     }
     /// Tells a server that has lost the player's subscription when it ends and when the next daily gift is due, both in
     /// seconds from now.
     void restoreSubscription(int64_t left, int64_t wait)
     {
-        reportPlain("restoreSubscription", Value::record({{"left", left}, {"wait", wait}}));
+        queueBody("restoreSubscription", Value::record({{"left", left}, {"wait", wait}}));
     }
     /// Reports that the player has watched a rewarded ad to its end.
-    void setPlacement(const std::string& name) { reportEvent("setPlacement", {{"name", name}}); }
+    void setPlacement(const std::string& name) { queueVersionedCall("setPlacement", {{"name", name}}); }
     /// The answer contains the reward that was won (`id`) and the seconds until the next free spin (`cooldown`).
     void spinSlots(const Owner& owner, bool isPaid, const Value& dayReward, OnAnswer onAnswer, OnError onError);
 
@@ -183,10 +183,10 @@ public:
 private:
     using Params = std::initializer_list<std::pair<std::string_view, Value>>;
 
-    static Value bodyWith(Params params);
-    static void report(const char* endpoint, Params params = {}, bool postpone = false);
-    static void reportPlain(const char* endpoint, const Value& body);
-    static void reportEvent(const char* endpoint, Params params, bool postpone = false);
+    static Value createBody(Params params);
+    static void queueCall(const char* endpoint, Params params = {}, bool postpone = false);
+    static void queueBody(const char* endpoint, const Value& body);
+    static void queueVersionedCall(const char* endpoint, Params params, bool postpone = false);
     static void ask(const Owner& owner, const std::string& endpoint, const Value& body, OnAnswer onAnswer,
                     OnError onError = {});
 };

@@ -18,20 +18,20 @@ constexpr int REPORTED_SCORE = 5'000, POI_TIME = 300;
 
 } // namespace
 
-bool CheatController::isMarked(int levelNo)
+bool CheatController::hasTestScore(int levelNo)
 {
     const LevelVO* level = LevelsModel::current().getLevel(levelNo);
     const auto isGot = [levelNo](const std::vector<Value>& item) {
         return !item.empty() && ItemsModel::current().hasGotForLevel(item[0].text(), levelNo);
     };
     return SetupMap::DEBUG && level && std::ranges::none_of(level->items, isGot) &&
-           UserModel::current().getBestScore(levelNo) == MARK;
+           UserModel::current().getBestScore(levelNo) == TEST_SCORE;
 }
 
 bool CheatController::checkCompletedLevels()
 {
     const int highest = UserModel::current().maxCompletedLevel();
-    if (!isMarked(highest))
+    if (!hasTestScore(highest))
         return false;
     _items.clear();
     _levels.clear();
@@ -39,24 +39,24 @@ bool CheatController::checkCompletedLevels()
     CustomDataModel::current().clearPoiTime();
     for (int levelNo = highest; levelNo >= 0; --levelNo)
         if (const LevelVO* level = LevelsModel::current().getLevel(levelNo))
-            catchUp(*level, levelNo == highest);
+            completeLevel(*level, levelNo == highest);
     report();
     return true;
 }
 
-void CheatController::catchUp(const LevelVO& level, bool isHighest)
+void CheatController::completeLevel(const LevelVO& level, bool isHighest)
 {
     if (!isHighest && level.mode != LevelVO::POI && LevelsModel::isFirstLevelOnMap(level.number))
-        raiseStory(level.map, 1);
+        raiseStoryPage(level.map, 1);
     for (const std::vector<Value>& item : level.items)
         if (!item.empty() && !ItemsModel::current().hasGotForLevel(item[0].text(), level.number))
             addItem(item[0].text(), level.number);
     for (const LevelVO* poi : LevelsModel::current().pois())
         if (poi->order == 1 && poi->maxLevel > 0 && level.number == poi->maxLevel + 1)
-            passPoi(*poi);
+            completePoi(*poi);
 }
 
-void CheatController::passPoi(const LevelVO& poi)
+void CheatController::completePoi(const LevelVO& poi)
 {
     UserModel& user = UserModel::current();
     if (user.isLevelFinished(poi.number))
@@ -68,30 +68,30 @@ void CheatController::passPoi(const LevelVO& poi)
         addItem(ItemsModel::KEY, poi.level);
         CustomDataModel::current().updatePoiTime(time);
     }
-    user.user()->levels[poi.number] = {.highScore = MARK, .stars = 3, .wins = 1, .isPlayed = true};
+    user.user()->levels[poi.number] = {.highScore = TEST_SCORE, .stars = 3, .wins = 1, .hasResult = true};
     Context::dispatcher().send(UserEvent::USER_DATA_CHANGE, {user.user()});
     _levels.push_back({.levelNo = poi.number, .score = REPORTED_SCORE, .stars = 3});
 
     const int keys = ItemsModel::current().getAmount(ItemsModel::KEY);
     for (const auto& [number, lock] : LevelsModel::current().locks())
         if (lock.keys == keys)
-            return raiseStory(poi.map, lock.order + 1);
+            return raiseStoryPage(poi.map, lock.order + 1);
 }
 
 void CheatController::addItem(const std::string& name, int info)
 {
-    if (const ItemVO* item = ItemsModel::current().countItem(name, 1, std::to_string(info)))
+    if (const ItemVO* item = ItemsModel::current().addWithoutStoring(name, 1, std::to_string(info)))
         _items[name] = Value::record({{"item", name}, {"amount", item->amount}, {"info", item->info}});
 }
 
-void CheatController::raiseStory(int map, int page)
+void CheatController::raiseStoryPage(int map, int page)
 {
     _storyNo = std::max(_storyNo, LevelsModel::current().getStoryNo(map, page));
 }
 
 void CheatController::report()
 {
-    ItemsModel::current().storeAndTell();
+    ItemsModel::current().storeAndNotify();
     ProfileModel::current().setStory(_storyNo);
     Value items = Value::list();
     for (const auto& [name, item] : _items)

@@ -19,7 +19,7 @@ class CheatController : public Owner, public Current<CheatController> {
 public:
     using Owner::timer;
 
-    static constexpr int MARK = 50'000;
+    static constexpr int TEST_SCORE = 50'000;
 
     /// Returns false if the player record is not marked.
     bool checkCompletedLevels();
@@ -29,10 +29,10 @@ private:
     std::vector<LevelResult> _levels;
     int _storyNo = 0;
 
-    static bool isMarked(int levelNo);
-    void catchUp(const LevelVO& level, bool isHighest);
-    void passPoi(const LevelVO& poi);
+    static bool hasTestScore(int levelNo);
+    void completeLevel(const LevelVO& level, bool isHighest);
+    void completePoi(const LevelVO& poi);
     void addItem(const std::string& name, int info);
-    void raiseStory(int map, int page);
+    void raiseStoryPage(int map, int page);
     void report();
 };

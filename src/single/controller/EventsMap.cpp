@@ -19,15 +19,15 @@ EventsMap::EventsMap(EventSender& dispatcher) : _dispatcher(dispatcher)
         entry.listen(dispatcher, *this);
 }
 
-void EventsMap::show(std::string_view name, const PanelWay& way, PanelOptions options)
+void EventsMap::show(std::string_view name, const PanelPresentation& way, PanelOptions options)
 {
     options.transition = way.transition();
-    if (way.isAboveAll)
+    if (way.isAboveCurtain)
         options.holder = &Context::stage();
     PopUpManager::current().createPanel(makePanel(name), options);
 }
 
-std::vector<std::string_view> EventsMap::names()
+std::vector<std::string_view> EventsMap::panelNames()
 {
     std::vector<std::string_view> all;
     for (const auto& [name, entry] : entries())
@@ -35,10 +35,10 @@ std::vector<std::string_view> EventsMap::names()
     return all;
 }
 
-std::vector<EventsMap::State> EventsMap::examples(std::string_view name)
+std::vector<EventsMap::ExampleInfo> EventsMap::examples(std::string_view name)
 {
-    std::vector<State> all;
-    for (const Entry::Shown& example : entries().at(name).examples)
+    std::vector<ExampleInfo> all;
+    for (const Entry::OpenableExample& example : entries().at(name).examples)
         all.push_back(example.state);
     return all;
 }
@@ -48,7 +48,9 @@ bool EventsMap::open(std::string_view name, std::string_view example)
     const auto entry = entries().find(name);
     if (entry == entries().end())
         return false;
-    const auto isWanted = [example](const Entry::Shown& each) { return example.empty() || each.state.name == example; };
+    const auto isWanted = [example](const Entry::OpenableExample& each) {
+        return example.empty() || each.state.name == example;
+    };
     const auto shown = std::ranges::find_if(entry->second.examples, isWanted);
     if (shown == entry->second.examples.end())
         return false;

@@ -11,9 +11,9 @@
 #include <vector>
 
 /// The opening animation and layer of a panel that differs from the default.
-struct PanelWay {
+struct PanelPresentation {
     PanelTransition (*transition)() = PopUpManager::panelSlideBottom;
-    bool isAboveAll = false; // covers even the loading curtain
+    bool isAboveCurtain = false; // covers even the loading curtain
 };
 
 /// Opens panels and alerts by name, so that callers do not need to include their classes. Each panel is registered
@@ -27,13 +27,13 @@ class EventsMap : public Owner, public Current<EventsMap> {
 public:
     explicit EventsMap(EventSender& dispatcher);
 
-    static std::vector<std::string_view> names();
-    struct State {
+    static std::vector<std::string_view> panelNames();
+    struct ExampleInfo {
         std::string name;
-        double seconds; // until opening animations have ended and a screenshot can be taken
+        double screenshotDelay; // until opening animations have ended and a screenshot can be taken
     };
     /// The examples of a panel. A panel without special examples has one with an empty name.
-    static std::vector<State> examples(std::string_view name);
+    static std::vector<ExampleInfo> examples(std::string_view name);
     /// Opens an example of a panel or an alert, by default its first one. Returns false if it does not exist.
     bool open(std::string_view name, std::string_view example = "");
 
@@ -47,9 +47,9 @@ public:
     struct Example {
         std::string name;
         Init initObj = {};
-        std::function<void()> prepare = {}; // called before opening, to set up the game's state
-        std::function<void()> goOn = {};    // called after opening
-        double seconds = 1.5;               // until a screenshot can be taken
+        std::function<void()> beforeOpen = {}; // called before opening, to set up the game's state
+        std::function<void()> afterOpen = {};  // called after opening
+        double screenshotDelay = 1.5;          // until a screenshot can be taken
     };
 
     template <class P>
@@ -57,7 +57,8 @@ public:
         using Init = typename P::Init;
 
         template <template <class> class Open>
-        explicit Route(EventType<Open<Init>> type, std::vector<Example<Init>> examples = {{""}}, PanelWay way = {})
+        explicit Route(EventType<Open<Init>> type, std::vector<Example<Init>> examples = {{""}},
+                       PanelPresentation way = {})
         {
             Entry& entry = entries()[type.name];
             entry.make = [] { return Ref<Panel>(make<P>()); };
@@ -66,31 +67,32 @@ public:
                     type, owner, [type, way](const Open<Init>& event) { show(type.name, way, optionsOf(event)); });
             };
             for (const Example<Init>& example : examples)
-                entry.examples.push_back({{example.name, example.seconds}, [type, example](EventSender& dispatcher) {
-                                              if (example.prepare)
-                                                  example.prepare();
-                                              dispatcher.send(type, {.initObj = example.initObj});
-                                              if (example.goOn)
-                                                  example.goOn();
-                                          }});
+                entry.examples.push_back(
+                    {{example.name, example.screenshotDelay}, [type, example](EventSender& dispatcher) {
+                         if (example.beforeOpen)
+                             example.beforeOpen();
+                         dispatcher.send(type, {.initObj = example.initObj});
+                         if (example.afterOpen)
+                             example.afterOpen();
+                     }});
         }
     };
 
 private:
     struct Entry {
-        struct Shown {
-            State state;
+        struct OpenableExample {
+            ExampleInfo state;
             std::function<void(EventSender&)> open;
         };
         std::function<Ref<Panel>()> make;
         std::function<void(EventSender&, const Owner&)> listen;
-        std::vector<Shown> examples;
+        std::vector<OpenableExample> examples;
     };
 
     EventSender& _dispatcher;
 
     static std::map<std::string_view, Entry>& entries();
-    static void show(std::string_view name, const PanelWay& way, PanelOptions options);
+    static void show(std::string_view name, const PanelPresentation& way, PanelOptions options);
 
     template <class Event>
     static PanelOptions optionsOf(const Event& event)

@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr const char* PACKED = "packed"; // the member of the stored copy that contains the server's compressed file
+constexpr const char* COMPRESSED_FILE =
+    "packed"; // the member of the stored copy that contains the server's compressed file
 
 /// Checks the tables without which the game can't start.
 bool isGameData(const Value& data)
@@ -28,7 +29,7 @@ struct GameData {
 
 GameData readGameData(const std::string& file)
 {
-    const auto bytes = Zlib::unpack(file);
+    const auto bytes = Zlib::decompress(file);
     const auto data = bytes ? Amf3::read(*bytes) : std::nullopt;
     return data && isGameData(*data) ? GameData{*data, DesignedLevels((*data)["LEVELS"])} : GameData();
 }
@@ -38,24 +39,24 @@ GameData readGameData(const std::string& file)
 void GameDataSource::find(bool hasServer, bool isAwaited)
 {
     _isMissing = false;
-    const bool isNeeded = hasServer && mustDownload();
-    if (isNeeded && std::exchange(_askedRevision, *AssetsManager::DATA_REV) != AssetsManager::DATA_REV)
+    const bool isNeeded = hasServer && needsDownload();
+    if (isNeeded && std::exchange(_requestedRevision, *AssetsManager::DATA_REV) != AssetsManager::DATA_REV)
         download();
     if (isNeeded ? isAwaited : _revision != StorageManager::current().gameDataRev())
-        forget();
+        invalidate();
     if (isFound())
         return _onEnd();
     FunnelController::funnel(FunnelController::FUNNEL_BIN_DL_START);
     if (!isNeeded || !isAwaited)
-        readKept();
+        readStored();
 }
 
-bool GameDataSource::isNewest() const
+bool GameDataSource::isUpToDate() const
 {
     return _revision == AssetsManager::DATA_REV;
 }
 
-bool GameDataSource::mustDownload()
+bool GameDataSource::needsDownload()
 {
     const StorageManager& storage = StorageManager::current();
     return storage.gameDataRev() < AssetsManager::DATA_REV || // new data, another experiment or another build
@@ -67,9 +68,9 @@ void GameDataSource::download()
 {
     const int revision = AssetsManager::DATA_REV;
     const auto useCache = [this] {
-        _askedRevision = 0;
+        _requestedRevision = 0;
         if (!isFound())
-            readKept();
+            readStored();
     };
     const Value about = Value::record({{"graphicsRev", *AssetsManager::GRAPHICS_REV},
                                        {"experimentRev", *AssetsManager::EXPERIMENT_DATA_REV},
@@ -80,14 +81,15 @@ void GameDataSource::download()
         *this,
         AssetsManager::completePath(AssetsMap::DATA_FILE_PATH, SetupMap::REMOTE_BASE_PATH, AssetsManager::DATA_REV),
         [this, useCache, revision, about](std::string file) {
-            const Value kept = Value::record({{PACKED, Value::bytes(file)}, {"experimentRev", about["experimentRev"]}});
+            const Value kept =
+                Value::record({{COMPRESSED_FILE, Value::bytes(file)}, {"experimentRev", about["experimentRev"]}});
             decode(
                 std::move(file),
                 [this, revision, about, kept](const Value& data) {
                     StorageManager::current().cacheGameData(kept, revision, SetupMap::VERSION, about);
                     // otherwise the server has announced newer data, which is being loaded
                     if (revision == AssetsManager::DATA_REV)
-                        take(data);
+                        useData(data);
                 },
                 useCache);
         },
@@ -109,17 +111,17 @@ void GameDataSource::decode(std::string file, std::function<void(const Value&)> 
 }
 
 /// Reads the device's copy. Earlier versions of the game stored it decompressed, which is still accepted.
-void GameDataSource::readKept()
+void GameDataSource::readStored()
 {
     const StorageManager& storage = StorageManager::current();
     const Value kept = storage.gameData();
     if (storage.gameDataVersion() != SetupMap::VERSION)
         readPackaged();
     else if (isGameData(kept))
-        take(kept);
+        useData(kept);
     else
         decode(
-            kept[PACKED].text(), [this](const Value& data) { take(data); }, [this] { readPackaged(); });
+            kept[COMPRESSED_FILE].text(), [this](const Value& data) { useData(data); }, [this] { readPackaged(); });
 }
 
 void GameDataSource::readPackaged()
@@ -132,13 +134,13 @@ void GameDataSource::readPackaged()
         *this, std::string(".") + AssetsMap::DATA_FILE_PATH,
         [this, giveUp](std::string file) {
             decode(
-                std::move(file), [this](const Value& data) { take(data); }, giveUp);
+                std::move(file), [this](const Value& data) { useData(data); }, giveUp);
         },
         giveUp);
 }
 
 /// Only the first data that arrives is used: the download and the device's copy can both end here.
-void GameDataSource::take(const Value& data)
+void GameDataSource::useData(const Value& data)
 {
     if (isFound())
         return;

@@ -16,27 +16,27 @@ public:
     /// Otherwise it is downloaded for the next start of the game.
     void find(bool hasServer, bool isAwaited);
     /// Reads the copy on the device or in the package, without the server.
-    void readKept();
+    void readStored();
     /// Makes the next `find` search again. `data` keeps the old data until then.
-    void forget() { _isFound = false; }
+    void invalidate() { _isFound = false; }
 
     const Value& data() const { return _data; }
     bool isFound() const { return _isFound; }
     /// The data could neither be downloaded nor read from the device.
     bool isMissing() const { return _isMissing; }
     /// True if the server has not announced newer data.
-    bool isNewest() const;
+    bool isUpToDate() const;
 
 private:
     const std::function<void()> _onEnd;
     Value _data;
-    int _revision = 0;      // of `_data`; 0 if it came with the package
-    int _askedRevision = 0; // the last revision whose download was started
+    int _revision = 0;          // of `_data`; 0 if it came with the package
+    int _requestedRevision = 0; // the last revision whose download was started
     bool _isFound = false, _isMissing = false;
 
-    static bool mustDownload();
+    static bool needsDownload();
     void download();
     void readPackaged();
     void decode(std::string file, std::function<void(const Value&)> onData, std::function<void()> onError);
-    void take(const Value& data);
+    void useData(const Value& data);
 };

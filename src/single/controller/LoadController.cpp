@@ -39,23 +39,23 @@
 
 namespace {
 
-constexpr auto PATIENCE = 4s;         // how long a start waits for the server if the player is known on the device
-constexpr auto BACKUP_PATIENCE = 12s; // the same if the device was restored from a backup, whose data may be old
-constexpr auto SEEN_TRY = 900ms;      // how long a retry at least shows that it is running
-constexpr auto CATCH_UP_PAUSE = 15s;  // time between two attempts to reach the server while the game is played
+constexpr auto SERVER_TIMEOUT = 4s; // how long a start waits for the server if the player is known on the device
+constexpr auto BACKUP_SERVER_TIMEOUT = 12s; // the same if the device was restored from a backup, whose data may be old
+constexpr auto MIN_RETRY_TIME = 900ms;      // how long a retry at least shows that it is running
+constexpr auto SYNC_RETRY_DELAY = 15s;      // time between two attempts to reach the server while the game is played
 /// Milliseconds. After a shorter absence, the player record is not loaded again, since the player will not have played
 /// on another device.
-constexpr int64_t GLANCE = 30'000;
+constexpr int64_t SHORT_ABSENCE_MS = 30'000;
 /// How far the progress bar gets with the assets alone, while the server's answer or the game data is missing.
-constexpr double PICTURES_PART = 0.9;
+constexpr double ASSETS_PROGRESS = 0.9;
 
-int whole(const Value& value)
+int toInt(const Value& value)
 {
-    return static_cast<int>(value.whole());
+    return static_cast<int>(value.integer());
 }
 
 /// `record` is the player record of the server or the device.
-bool isNewcomer(const Value& record)
+bool hasNoScore(const Value& record)
 {
     return !UserVO::hasScore(record["userData"]);
 }
@@ -75,37 +75,37 @@ struct Progress {
 LoadController::LoadController(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, ScreenEvent::NETWORK_ASSETS_ERROR, &LoadController::onErrorAssetsLoading);
-    listen(StorageManager::current(), StorageManager::Player::BEGINS, &LoadController::onPlayer);
-    listen(dispatcher, UserEvent::ASK_PLAYER, &LoadController::onAskPlayer);
-    listen(dispatcher, UserEvent::CATCH_UP, &LoadController::catchUp);
-    listen(dispatcher, UserEvent::OUT_OF_DATE, &LoadController::onOutOfDate);
-    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LoadController::catchUp);
+    listen(StorageManager::current(), StorageManager::PlayerEvent::ACTIVATED, &LoadController::onPlayerActivated);
+    listen(dispatcher, UserEvent::REQUEST_RECORD, &LoadController::onRecordRequested);
+    listen(dispatcher, UserEvent::SYNCHRONIZE, &LoadController::synchronize);
+    listen(dispatcher, UserEvent::RECORD_OUTDATED, &LoadController::onRecordOutdated);
+    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LoadController::synchronize);
     // the server may have signed the player in even though its answer was lost
-    listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::catchUpLater);
-    listen(dispatcher, UserEvent::LOGIN_LEFT, &LoadController::onLoginLeft);
+    listen(dispatcher, UserEvent::USER_LOGIN_FAILED, &LoadController::synchronizeLater);
+    listen(dispatcher, UserEvent::LOGIN_ABANDONED, &LoadController::onLoginAbandoned);
     listen(dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &LoadController::onCallsSent);
     listen(dispatcher, ScreenEvent::ON_SHOW, &LoadController::onScreenShown);
-    listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LoadController::onLeave);
-    listen(dispatcher, GameEvent::GAME_ACTIVATED, &LoadController::onReturn);
+    listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LoadController::onDeactivated);
+    listen(dispatcher, GameEvent::GAME_ACTIVATED, &LoadController::onActivated);
 }
 
 void LoadController::startLoadingChain()
 {
     CallsMap::current().startFacebookAPI();
     FunnelController::funnel(FunnelController::FUNNEL_INIT);
-    beginToWait();
+    startServerTimeout();
     timer(0ms, &LoadController::showStartScreen);
-    if (Context::isUnidentified() || (Context::isRegisteredGuest() && !CallsMap::isMergeOpen()))
+    if (Context::isUnidentified() || (Context::isRegisteredGuest() && !CallsMap::isMergePending()))
         loadInitEndpoint();
     else // the social network may need a moment to restore its login
         timer(CallsMap::isFacebookAuthenticated() ? 0ms : 1500ms, &LoadController::checkAuthentication);
 }
 
-void LoadController::beginToWait()
+void LoadController::startServerTimeout()
 {
-    _patience.stop();
-    _patience =
-        timer(StorageManager::current().isFromBackup() ? BACKUP_PATIENCE : PATIENCE, &LoadController::onPatienceOver);
+    _serverTimeout.stop();
+    _serverTimeout = timer(StorageManager::current().isFromBackup() ? BACKUP_SERVER_TIMEOUT : SERVER_TIMEOUT,
+                           &LoadController::onServerTimeout);
 }
 
 void LoadController::checkAuthentication()
@@ -118,134 +118,135 @@ void LoadController::checkAuthentication()
 
 /// The server has not answered in time. A player who is known on this device plays on with the stored record. A new
 /// player has to wait for the server, because he needs an account, but can begin with older game data.
-void LoadController::onPatienceOver()
+void LoadController::onServerTimeout()
 {
     if (_state == State::LOADING && !_gameData.isFound())
-        return _gameData.readKept();
+        return _gameData.readStored();
     const bool isKnown = !Context::isUnidentified() && StorageManager::current().getUserData().has("userData");
-    if (_state != State::ASKING || !_question.isAwaited || !isKnown)
+    if (_state != State::REQUESTING || !_recordRequest.isPlayerWaiting || !isKnown)
         return;
-    if (!Context::isRegisteredGuest() && _question.number == 0)
-        _dispatcher.send(UserEvent::LOGIN_LEFT); // the login is of a player who is not known on this device
-    ++_question.number;
+    if (!Context::isRegisteredGuest() && _recordRequest.number == 0)
+        _dispatcher.send(UserEvent::LOGIN_ABANDONED); // the login is of a player who is not known on this device
+    ++_recordRequest.number;
     onInitEndpointDisk();
 }
 
-void LoadController::onAskPlayer(const UserEvent::Ask& event)
+void LoadController::onRecordRequested(const UserEvent::RecordRequest& event)
 {
     if (event.answer.isNone()) {
-        if (!event.isFirst || _state != State::DONE)
+        if (!event.onlyIfMissing || _state != State::DONE)
             loadInitEndpoint(event.clearsGameData);
         return;
     }
     if (event.clearsGameData)
-        _gameData.forget();
+        _gameData.invalidate();
     const ServiceCaller& calls = ServiceCaller::current();
-    _question = {_question.number + 1, true, "", !calls.hasCallsInQueue(), calls.requests()};
+    _recordRequest = {_recordRequest.number + 1, true, "", !calls.hasCallsInQueue(), calls.requestCount()};
     onInitEndpoint(event.answer);
 }
 
-void LoadController::catchUp()
+void LoadController::synchronize()
 {
-    _nextTry.stop();
+    _syncTimer.stop();
     if (_state != State::DONE || Context::isUnidentified() || !Context::isOnline() ||
         ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN)
         return;
-    if (CallsMap::isMergeOpen())
+    if (CallsMap::isMergePending())
         return CallsMap::current().forcedLogin();
     if (IS_ENDPOINT_INITED) {
-        greetLate();
+        showPendingOffers();
         return ServiceCaller::current().executePostCalls();
     }
-    _question.isAwaited = false;
-    askServer();
+    _recordRequest.isPlayerWaiting = false;
+    requestRecord();
 }
 
 void LoadController::onCallsSent(const ServiceErrorEvent& event)
 {
     if (!event.callBack)
         return;
-    if (event.isStranger)
+    if (event.isUnknownPlayer)
         IS_ENDPOINT_INITED = false; // the server's next answer tells who the player is now
-    catchUpLater();
+    synchronizeLater();
 }
 
 /// The server may have merged the guest into an account before the player cancelled.
-void LoadController::onLoginLeft()
+void LoadController::onLoginAbandoned()
 {
     if (Context::isRegisteredGuest())
-        onOutOfDate();
+        onRecordOutdated();
 }
 
-void LoadController::onOutOfDate()
+void LoadController::onRecordOutdated()
 {
     IS_ENDPOINT_INITED = false;
     if (_state == State::LOADING && _initData.isRecord()) // the answer that waits for game data is outdated, too
-        return askServer();
-    timer(0ms, &LoadController::catchUp);
+        return requestRecord();
+    timer(0ms, &LoadController::synchronize);
 }
 
-void LoadController::onLeave()
+void LoadController::onDeactivated()
 {
-    _leftAt = Clock::current().now();
+    _deactivationTime = Clock::current().now();
 }
 
 /// The player may have played on another device during a long absence, so the player record is loaded again. After
 /// `MAX_APP_SUSPENDED_TIME`, the game behaves as after a new start: it loads new game data and shows its offers.
-void LoadController::onReturn()
+void LoadController::onActivated()
 {
-    const int64_t away = Clock::current().now() - _leftAt;
-    if (away < GLANCE)
+    const int64_t away = Clock::current().now() - _deactivationTime;
+    if (away < SHORT_ABSENCE_MS)
         return;
-    onOutOfDate();
-    if (_state == State::ASKING)
-        askServer(); // the running request would bring an outdated record
+    onRecordOutdated();
+    if (_state == State::REQUESTING)
+        requestRecord(); // the running request would bring an outdated record
     if (away < SetupMap::MAX_APP_SUSPENDED_TIME * int64_t{1000})
         return;
     // A new phone may have been set up from a backup of this one in the meantime. It sends the same batch of calls,
     // which the server counts only once. Calls that were added to this batch now would be lost.
     ServiceCaller::current().closeBatch();
-    _isGreetingDue = true;
-    StatsController::current().forgetLogin();
+    _areLaunchOffersPending = true;
+    StatsController::current().clearReportedPlayer();
     if (UserModel::current().maxCompletedLevel() > 0)
         // a player who has never left the game since his first start can join live events now
-        LiveOpsModel::current().onPlayerHere();
+        LiveOpsModel::current().onMapReached();
     if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
         return;
     if (Context::isOnline())
-        beginToWait();
-    AutoPopController::current().greet();
+        startServerTimeout();
+    AutoPopController::current().repeatLaunchOffers();
 }
 
 /// The map shows offers once the server has answered, because they depend on it.
-void LoadController::greetLate()
+void LoadController::showPendingOffers()
 {
-    if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN && std::exchange(_isGreetingDue, false))
-        AutoPopController::current().greet();
+    if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN &&
+        std::exchange(_areLaunchOffersPending, false))
+        AutoPopController::current().repeatLaunchOffers();
 }
 
 /// During a level nothing is sent; `synchronize` runs again when the map is shown.
-void LoadController::catchUpLater()
+void LoadController::synchronizeLater()
 {
-    _nextTry.stop();
-    _nextTry = timer(CATCH_UP_PAUSE, &LoadController::catchUp);
+    _syncTimer.stop();
+    _syncTimer = timer(SYNC_RETRY_DELAY, &LoadController::synchronize);
 }
 
 void LoadController::loadInitEndpoint(bool clearGameData)
 {
     if (clearGameData)
-        _gameData.forget();
-    _question.isAwaited = !isPlaying();
-    askServer();
+        _gameData.invalidate();
+    _recordRequest.isPlayerWaiting = !isPlaying();
+    requestRecord();
 }
 
-void LoadController::askServer()
+void LoadController::requestRecord()
 {
-    if (_question.isAwaited && !_patience.isRunning())
-        beginToWait();
-    const int question = ++_question.number;
+    if (_recordRequest.isPlayerWaiting && !_serverTimeout.isRunning())
+        startServerTimeout();
+    const int question = ++_recordRequest.number;
     _initData = {};
-    _state = State::ASKING;
+    _state = State::REQUESTING;
     FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_START);
     if (Context::isUnidentified())
         return requestInit(question);
@@ -255,51 +256,51 @@ void LoadController::askServer()
 
 void LoadController::requestInit(int question)
 {
-    if (question != _question.number)
+    if (question != _recordRequest.number)
         return;
     const ServiceCaller& calls = ServiceCaller::current();
     // the answers to both requests could contain the same reward, which would then be counted twice
-    if (calls.isAskedBesides(*this)) {
+    if (calls.hasOtherRequests(*this)) {
         timer(100ms, &LoadController::requestInit, question);
         return;
     }
-    _question.isComplete = !calls.hasCallsInQueue(); // otherwise the device knows more than the server
-    const std::string user = _question.player = UserModel::current().userId();
+    _recordRequest.wasCallQueueEmpty = !calls.hasCallsInQueue(); // otherwise the device knows more than the server
+    const std::string user = _recordRequest.player = UserModel::current().userId();
     CallsMap::current().initGame(
         *this,
         [this, question, user, secret = calls.secretOf(user)](const Value& answer) {
             const std::string named = answer["userData"]["userId"].text();
             const bool isOther = !user.empty() && answer["wasGuest"] == user;
             if (isOther) // the guest was merged into an account on another device
-                CallsMap::takeOver(user, named);
+                CallsMap::movePlayerData(user, named);
             const bool hasNewSecret = secret != ServiceCaller::current().secretOf(user);
             const bool isAnew = answer["isDeleted"] && (hasNewSecret || named != user);
             if (isAnew)
-                CallsMap::beginAnew(user);
-            _beginsAnew = _beginsAnew || isAnew;
-            if (question != _question.number)
+                CallsMap::deletePlayerData(user);
+            _wasPlayerDeleted = _wasPlayerDeleted || isAnew;
+            if (question != _recordRequest.number)
                 return;
-            _question.isComplete |= isAnew; // `deletePlayerData` has deleted the call queue
-            if (_question.isComplete)
+            _recordRequest.wasCallQueueEmpty |= isAnew; // `deletePlayerData` has deleted the call queue
+            if (_recordRequest.wasCallQueueEmpty)
                 onInitEndpoint(answer);
             else if (isOther || hasNewSecret)
-                askServer(); // now the server accepts the calls that are still queued
-            else if (!isOwn(answer))
+                requestRecord(); // now the server accepts the calls that are still queued
+            else if (!isOfCurrentPlayer(answer))
                 onInitEndpoint(answer);
             else
                 onInitEndpointDisk();
         },
         [this, question, asked = Clock::current().now()] {
-            if (question == _question.number && _leftAt > asked)
-                askServer(); // the game was in the background, where requests can fail
-            else if (question == _question.number)
+            if (question == _recordRequest.number && _deactivationTime > asked)
+                requestRecord(); // the game was in the background, where requests can fail
+            else if (question == _recordRequest.number)
                 onInitEndpointDisk();
         });
-    _question.requestsUntilThen = calls.requests() + 1; // this request itself counts as well
+    _recordRequest.expectedRequestCount = calls.requestCount() + 1; // this request itself counts as well
 }
 
 /// Whether the answer is about the player on this device and not about a new account.
-bool LoadController::isOwn(const Value& answer)
+bool LoadController::isOfCurrentPlayer(const Value& answer)
 {
     return answer["userData"]["userId"] == UserModel::current().userId();
 }
@@ -309,11 +310,11 @@ void LoadController::onInitEndpoint(const Value& answer)
     const Value revisions = answer["revisions"], config = answer["config"];
     if (answer["userData"]["userId"].text().empty() || !revisions.isRecord() || !config.isRecord())
         return onInitEndpointDisk();
-    const int experiment = whole(revisions["dataRevExperiment"]);
-    AssetsManager::DATA_REV = experiment != 0 ? experiment : whole(revisions["dataRev"]);
+    const int experiment = toInt(revisions["dataRevExperiment"]);
+    AssetsManager::DATA_REV = experiment != 0 ? experiment : toInt(revisions["dataRev"]);
     AssetsManager::EXPERIMENT_DATA_REV = experiment;
-    AssetsManager::GRAPHICS_REV = whole(revisions["graphicsRev"]);
-    SoundsManager::SOUNDS_REV = whole(revisions["soundsRev"]);
+    AssetsManager::GRAPHICS_REV = toInt(revisions["graphicsRev"]);
+    SoundsManager::SOUNDS_REV = toInt(revisions["soundsRev"]);
     CallsMap::THIRD_PARTY_LOGIN = config["third_party_login"];
     SetupMap::EXPERIMENT_ID = answer["experimentId"].text();
 
@@ -324,12 +325,12 @@ void LoadController::onInitEndpoint(const Value& answer)
     AssetsManager::EXTERNAL_PATH = *SetupMap::REMOTE_BASE_PATH;
     LogUtil::REMOTE_LOGGING_ENDPOINT = config["loggingEndpoint"].text();
     SetupMap::DEBUG = static_cast<bool>(answer["debug"]);
-    SetupMap::FIRST_RUN = isNewcomer(answer);
+    SetupMap::FIRST_RUN = hasNoScore(answer);
     LogUtil::isFirstRun = *SetupMap::FIRST_RUN;
 
     _initData = answer;
     _state = State::LOADING;
-    _gameData.find(true, _patience.isRunning());
+    _gameData.find(true, _serverTimeout.isRunning());
     FunnelController::funnel(FunnelController::FUNNEL_INIT_GAME_RECEIVED);
     FunnelController::funnel(FunnelController::FUNNEL_INIT_SERVICE_COMPLETE);
     FunnelController::funnel(FunnelController::FUNNEL_LOADING_START);
@@ -337,9 +338,9 @@ void LoadController::onInitEndpoint(const Value& answer)
 
 void LoadController::onInitEndpointDisk()
 {
-    catchUpLater();
-    if (!_question.isAwaited) {
-        _patience.stop();
+    synchronizeLater();
+    if (!_recordRequest.isPlayerWaiting) {
+        _serverTimeout.stop();
         _state = State::DONE;
         return;
     }
@@ -354,7 +355,7 @@ void LoadController::onInitEndpointDisk()
         AssetsManager::EXTERNAL_PATH = storage.externalPath();
         SetupMap::EXPERIMENT_ID = storage.experimentId();
     }
-    _gameData.find(false, _patience.isRunning());
+    _gameData.find(false, _serverTimeout.isRunning());
 }
 
 // ---- first assets
@@ -364,17 +365,17 @@ void LoadController::onInitEndpointDisk()
 void LoadController::showStartScreen()
 {
     if (!_initData.isRecord())
-        SetupMap::FIRST_RUN = isNewcomer(StorageManager::current().getUserData());
+        SetupMap::FIRST_RUN = hasNoScore(StorageManager::current().getUserData());
     ScreensMap::createScreens();
     for (const AssetsMap::Paths& soon : {AssetsMap::getStartAssets(), AssetsMap::getCommonAssets()})
         AssetsManager::current().loadAssets(*this, soon); // begins now, before the start screen itself is loaded
-    listen(_dispatcher, ScreenEvent::ON_SHOW, &LoadController::onFirstShow);
+    listen(_dispatcher, ScreenEvent::ON_SHOW, &LoadController::onStartScreenShown);
     _dispatcher.send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::START_SCREEN});
 }
 
-void LoadController::onFirstShow()
+void LoadController::onStartScreenShown()
 {
-    unlisten(_dispatcher, ScreenEvent::ON_SHOW, &LoadController::onFirstShow);
+    unlisten(_dispatcher, ScreenEvent::ON_SHOW, &LoadController::onStartScreenShown);
     Window::current().send(NativeStageEvent::START_APP);
     AssetsMap::Paths paths = AssetsMap::getCommonAssets();
     if (SetupMap::FIRST_RUN)
@@ -389,9 +390,9 @@ void LoadController::onFirstShow()
         [this](double part) {
             if (part > 0.5)
                 FunnelController::funnel(FunnelController::FUNNEL_LOADING_HALF);
-            const bool isServerDue =
-                _state == State::ASKING || !_gameData.isFound() || (_initData.isNone() && Context::isUnidentified());
-            _wayIn->updateProgress(isServerDue ? part * PICTURES_PART : part);
+            const bool isServerDue = _state == State::REQUESTING || !_gameData.isFound() ||
+                                     (_initData.isNone() && Context::isUnidentified());
+            _startView->updateProgress(isServerDue ? part * ASSETS_PROGRESS : part);
         });
 }
 
@@ -401,7 +402,7 @@ void LoadController::onFirstShow()
 void LoadController::prepareLevels()
 {
     const Value record = _initData["userData"];
-    UserVO::shorten(record);
+    UserVO::packLevels(record);
     Workers::current().run(
         *this, [packed = std::string(UserVO::packedLevels(record))] { return UserVO::readLevels(packed); },
         [this, record](UserVO::Levels&& levels) {
@@ -419,54 +420,55 @@ void LoadController::finishLoading()
     // While the game data was loading, the player has changed something that the answer does not contain. Usually the
     // server is asked again. But a player who has just signed in sees the progress of his account at once, and the
     // record is updated afterwards. If the server has deleted the player, nothing is kept.
-    const bool isLate = !_beginsAnew && isOwn(_initData) &&
-                        (!_question.isComplete || _question.requestsUntilThen != ServiceCaller::current().requests());
-    if (isLate && !_question.player.empty())
-        return askServer();
+    const bool isLate = !_wasPlayerDeleted && isOfCurrentPlayer(_initData) &&
+                        (!_recordRequest.wasCallQueueEmpty ||
+                         _recordRequest.expectedRequestCount != ServiceCaller::current().requestCount());
+    if (isLate && !_recordRequest.player.empty())
+        return requestRecord();
     const UserVO::Levels* told = UserModel::current().preparedLevels(_initData["userData"]);
     if (!told && _initData.isRecord())
         return prepareLevels();
-    if (!_hasRestoredServer && !_gameData.isMissing() && told && _question.player == UserModel::current().userId() &&
-        Restoration::isDue(_initData, *told)) {
+    if (!_hasRestoredServer && !_gameData.isMissing() && told &&
+        _recordRequest.player == UserModel::current().userId() && Restoration::isNeeded(_initData, *told)) {
         _hasRestoredServer = true;
-        Restoration::begin(_initData, _gameData.data());
-        return askServer();
+        Restoration::restoreServer(_initData, _gameData.data());
+        return requestRecord();
     }
     _state = State::DONE; // later results are ignored
     if (_gameData.isMissing())
-        return giveUp();
+        return onLoadingFailed();
     FunnelController::funnel(FunnelController::FUNNEL_LOADING_COMPLETE);
     if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB))
         FunnelController::funnel(FunnelController::FUNNEL_LOADED_FB_USER_DATA);
     FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_START);
     const Progress before;
     const std::string player = UserModel::userId();
-    takeRecord();
+    activatePlayer();
     FunnelController::funnel(FunnelController::FUNNEL_BIN_PROCESSING_END);
     if (Context::isUnidentified())
-        return giveUp();
+        return onLoadingFailed();
 
-    _wayIn->updateProgress(1);
+    _startView->updateProgress(1);
     AppleSignInManager::current().startAppleAPI();
     SoundsMap::current().loadSounds();
     SoundsMap::current().initMusic(UserModel::current().maxMap());
-    leadOn(std::exchange(_beginsAnew, false) || UserModel::userId() != player, Progress() != before);
+    continueGame(std::exchange(_wasPlayerDeleted, false) || UserModel::userId() != player, Progress() != before);
     if (isLate)
-        onOutOfDate();
+        onRecordOutdated();
 }
 
 /// Activates the player in the storage, which makes all models read the new record before this method returns.
-void LoadController::takeRecord()
+void LoadController::activatePlayer()
 {
     const std::string player = UserModel::userId(), named = _initData["userData"]["userId"].text();
     // the server has given the same person a new guest account
-    if (_question.player == player && _initData.isRecord() && named != player)
-        UncheckedPurchases::move(player, named);
+    if (_recordRequest.player == player && _initData.isRecord() && named != player)
+        UncheckedPurchases::reassign(player, named);
     if (_initData.isRecord())
-        StorageManager::current().makeDeviceId();
+        StorageManager::current().ensureDeviceId();
     const std::string next = named.empty() ? player : named;
-    if (_beginsAnew || next != player)
-        Awards::leaveNone();
+    if (_wasPlayerDeleted || next != player)
+        Awards::clearForNextPlayer();
     StorageManager::current().setActiveUser(next, _initData);
 }
 
@@ -478,77 +480,77 @@ bool LoadController::isPlaying()
 
 /// Continues the game with the new record. At the start or with a different player, the screen is changed. A player who
 /// is in the middle of the game stays where he is and is taken to a new map only when nothing else is open.
-void LoadController::leadOn(bool isOther, bool isMapOld)
+void LoadController::continueGame(bool isOther, bool isMapOld)
 {
     const ScreensManager& screens = ScreensManager::current();
-    if (!isPlaying() || isOther || _patience.isRunning()) // the map is about to show its offers
-        _isGreetingDue = _initData.isNone();
-    _patience.stop();
-    _isNoticeDue = true;
-    tellNotice();
+    if (!isPlaying() || isOther || _serverTimeout.isRunning()) // the map is about to show its offers
+        _areLaunchOffersPending = _initData.isNone();
+    _serverTimeout.stop();
+    _areNoticesPending = true;
+    showNoticesWhenIdle();
     if (!isPlaying()) {
         if (Context::isOnline() && !Context::isFBConnected())
-            _wayIn->showButtons();
-        else if (_question.isAwaited)
-            _wayIn->setCurrentScreen();
+            _startView->showButtons();
+        else if (_recordRequest.isPlayerWaiting)
+            _startView->setCurrentScreen();
     } else if (isOther) {
         PopUpManager::current().closeAllPanels(); // they may show levels that the new player does not have
         AutoPopController::current().clearGameEndData();
-        _wayIn->setCurrentScreen();
+        _startView->setCurrentScreen();
     } else if (isMapOld && screens.currentScreenName() == ScreensMap::MAP_SCREEN && screens.currentScreen()->isShow()) {
-        showWayOn();
+        replaceMapWhenIdle();
     } else {
-        _isWayOnDue = _isWayOnDue || (isMapOld && screens.currentScreenName() != ScreensMap::WORLDS_SCREEN);
-        greetLate();
+        _isMapOutdated = _isMapOutdated || (isMapOld && screens.currentScreenName() != ScreensMap::WORLDS_SCREEN);
+        showPendingOffers();
     }
 }
 
 /// Makes the models read the record of the player whom the storage has activated. Before the first record has been
 /// loaded this is left to `finishLoading`. If the player's progress differs, the screen is changed, so that nobody goes
 /// on in a level or on a map of another player.
-void LoadController::onPlayer(const StorageManager::Player& player)
+void LoadController::onPlayerActivated(const StorageManager::PlayerEvent& player)
 {
     if (_state != State::DONE && !SetupMap::DATA_LOADED)
         return;
     const Progress before;
-    IS_ENDPOINT_INITED = player.answer.isRecord();
-    SetupMap::loadData(_gameData.data(), player.answer);
-    if (player.answer.isNone() && Progress() != before &&
+    IS_ENDPOINT_INITED = player.serverRecord.isRecord();
+    SetupMap::loadData(_gameData.data(), player.serverRecord);
+    if (player.serverRecord.isNone() && Progress() != before &&
         ScreensManager::current().currentScreenName() != ScreensMap::START_SCREEN)
-        _wayIn->setCurrentScreen();
+        _startView->setCurrentScreen();
 }
 
 /// Takes the player from an outdated map to the right one when nothing else is open. If he leaves the map before, it
 /// happens when he returns.
-void LoadController::showWayOn()
+void LoadController::replaceMapWhenIdle()
 {
-    _isWayOnDue = true;
-    AutoPopController::current().showLast([this] {
-        if (std::exchange(_isWayOnDue, false))
-            _wayIn->setCurrentScreen();
+    _isMapOutdated = true;
+    AutoPopController::current().showWhenIdle([this] {
+        if (std::exchange(_isMapOutdated, false))
+            _startView->setCurrentScreen();
     });
 }
 
 /// Shows messages of the server at the start or, later, on the map when nothing else is open.
-void LoadController::tellNotice()
+void LoadController::showNoticesWhenIdle()
 {
     const auto tell = [this] {
-        if (std::exchange(_isNoticeDue, false))
+        if (std::exchange(_areNoticesPending, false))
             openNotices();
     };
     if (!isPlaying() && PopUpManager::current().panelsNo() == 0)
         tell();
-    else if (_isNoticeDue && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        AutoPopController::current().showLast(tell);
+    else if (_areNoticesPending && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
+        AutoPopController::current().showWhenIdle(tell);
 }
 
 /// The message that the server is under maintenance is shown only with current data from the server, since stored game
 /// data may still contain an old message.
 void LoadController::openNotices()
 {
-    const bool isNewest = _initData.isRecord() && _gameData.isNewest();
+    const bool isNewest = _initData.isRecord() && _gameData.isUpToDate();
     if (isNewest && Context::isOnline() && Context::config()["INFO_PANEL_SHOW"] &&
-        !(SetupMap::FIRST_RUN && Context::isFBConnected()) && _toldNotices.insert("info").second)
+        !(SetupMap::FIRST_RUN && Context::isFBConnected()) && _shownNotices.insert("info").second)
         _dispatcher.send(OpenAlertEvent::INFO_ALERT);
     openVersionAlert();
 }
@@ -569,24 +571,24 @@ void LoadController::openVersionAlert()
         init = {UpdateAppInit::NOTIFICATION_TYPE, std::exchange(SetupMap::NOTIFICATION.change(), Value())};
     else
         return;
-    const bool isNew = _toldNotices.insert(init.type + Json::write(init.notification)).second;
+    const bool isNew = _shownNotices.insert(init.type + Json::write(init.notification)).second;
     if (isNew || init.type == UpdateAppInit::FORCED_UPDATE_TYPE)
         _dispatcher.send(OpenAlertEvent::UPDATE_APP_ALERT, {.initObj = init});
 }
 
 /// Shows an error; when the player closes it, the loading starts again.
-void LoadController::giveUp()
+void LoadController::onLoadingFailed()
 {
-    _wayIn->updateProgress(0);
+    _startView->updateProgress(0);
     onError([this] { reloadInitEndpoint(); });
 }
 
 void LoadController::reloadInitEndpoint()
 {
-    _patience.stop();
+    _serverTimeout.stop();
     timer(300ms, [this] {
-        _wayIn->updateProgress(PICTURES_PART);
-        timer(SEEN_TRY, [this] { loadInitEndpoint(); });
+        _startView->updateProgress(ASSETS_PROGRESS);
+        timer(MIN_RETRY_TIME, [this] { loadInitEndpoint(); });
     });
 }
 
@@ -612,14 +614,14 @@ void LoadController::onError(std::function<void()> callback, std::string key)
 void LoadController::onScreenShown()
 {
     _missingScreen.clear();
-    tellNotice();
+    showNoticesWhenIdle();
     const std::string& screen = ScreensManager::current().currentScreenName();
     if (screen == ScreensMap::WORLDS_SCREEN)
-        _isWayOnDue = false; // here the player chooses the map
+        _isMapOutdated = false; // here the player chooses the map
     if (screen != ScreensMap::MAP_SCREEN)
         return;
-    if (std::exchange(_isWayOnDue, false) && LevelsModel::SELECTED_MAP != UserModel::current().maxMap())
-        showWayOn();
+    if (std::exchange(_isMapOutdated, false) && LevelsModel::SELECTED_MAP != UserModel::current().maxMap())
+        replaceMapWhenIdle();
 }
 
 /// Shows the log on the screen, for testers who have no console.

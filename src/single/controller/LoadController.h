@@ -26,22 +26,22 @@ class LoadController : public Owner, public Current<LoadController> {
 public:
     /// The current step of the loading.
     enum class State {
-        ASKING,  // waiting for the player record from the server
-        LOADING, // waiting for the game data and the first assets
-        DONE     // the player can play or has been shown an error
+        REQUESTING, // waiting for the player record from the server
+        LOADING,    // waiting for the game data and the first assets
+        DONE        // the player can play or has been shown an error
     };
     State state() const { return _state; }
 
     /// The start screen, which shows the progress and opens the map or the level.
-    struct WayIn {
+    struct StartView {
         virtual void updateProgress(double part) = 0; // from 0 to 1; back to 0 after an error
         virtual void showButtons() = 0;               // for signing in and playing as a guest
         virtual void setCurrentScreen() = 0;          // opens the screen on which the player continues
 
     protected:
-        ~WayIn() = default;
+        ~StartView() = default;
     };
-    void setWayIn(WayIn& screen) { _wayIn = &screen; }
+    void setStartView(StartView& screen) { _startView = &screen; }
 
     /// The current player record came from the server, not only from the device.
     inline static Static<bool> IS_ENDPOINT_INITED{false};
@@ -54,71 +54,71 @@ public:
     void startLoadingChain();
     void loadInitEndpoint(bool clearGameData = false);
     /// The player is still waiting for the server's answer, which may change what is shown.
-    bool isNewsDue() const { return _patience.isRunning(); }
+    bool isWaitingForServer() const { return _serverTimeout.isRunning(); }
     /// The game data that is in use.
     const Value& gameData() const { return _gameData.data(); }
 
 private:
     EventSender& _dispatcher;
     /// The last request for the player record. Answers to earlier requests are ignored.
-    struct Question {
+    struct RecordRequest {
         int number = 0;
-        bool isAwaited = true;   // the player waits for the answer; false if the game goes on in the meantime
-        std::string player;      // the user id; empty if the answer came with a sign-in
-        bool isComplete = false; // the call queue was empty, so the answer contains all of the player's progress
+        bool isPlayerWaiting = true;    // the player waits for the answer; false if the game goes on in the meantime
+        std::string player;             // the user id; empty if the answer came with a sign-in
+        bool wasCallQueueEmpty = false; // the call queue was empty, so the answer contains all of the player's progress
         /// `ServiceCaller::requestCount` as it is if nothing else is sent before the answer. If it is higher then, the
         /// answer may be outdated.
-        int requestsUntilThen = 0;
+        int expectedRequestCount = 0;
     };
-    Question _question;
-    Timer _patience;             // ends the waiting for the server
-    Timer _nextTry;              // for the next attempt to reach the server while the game is played
-    bool _beginsAnew = false;    // the server has deleted the player, who starts again from the first level
-    bool _isGreetingDue = false; // the map still has to show the offers that need the server's answer
-    Value _initData;             // the server's answer; none if the stored record is used
+    RecordRequest _recordRequest;
+    Timer _serverTimeout;                 // ends the waiting for the server
+    Timer _syncTimer;                     // for the next attempt to reach the server while the game is played
+    bool _wasPlayerDeleted = false;       // the server has deleted the player, who starts again from the first level
+    bool _areLaunchOffersPending = false; // the map still has to show the offers that need the server's answer
+    Value _initData;                      // the server's answer; none if the stored record is used
     bool _hasRestoredServer = false;
     GameDataSource _gameData{[this] { finishLoading(); }};
-    State _state = State::ASKING;
-    WayIn* _wayIn = nullptr;    // null until the screens are created
-    bool _isNoticeDue = false;  // a message of the server may have to be shown
-    bool _isWayOnDue = false;   // the player's progress has changed, and the map still shows the old one
-    int64_t _leftAt = 0;        // when the game was last deactivated, in milliseconds of `Clock`
-    std::string _missingScreen; // the screen whose assets could not be loaded
-    std::set<std::string> _toldNotices;
+    State _state = State::REQUESTING;
+    StartView* _startView = nullptr; // null until the screens are created
+    bool _areNoticesPending = false; // a message of the server may have to be shown
+    bool _isMapOutdated = false;     // the player's progress has changed, and the map still shows the old one
+    int64_t _deactivationTime = 0;   // when the game was last deactivated, in milliseconds of `Clock`
+    std::string _missingScreen;      // the screen whose assets could not be loaded
+    std::set<std::string> _shownNotices;
 
-    void beginToWait();
+    void startServerTimeout();
     void checkAuthentication();
-    void onPatienceOver();
-    void askServer();
+    void onServerTimeout();
+    void requestRecord();
     void requestInit(int question);
-    static bool isOwn(const Value& answer);
+    static bool isOfCurrentPlayer(const Value& answer);
     void onInitEndpoint(const Value& answer);
     void onInitEndpointDisk();
 
     void showStartScreen();
-    void onFirstShow();
+    void onStartScreenShown();
 
-    void catchUp();
+    void synchronize();
     void onCallsSent(const ServiceErrorEvent& event);
-    void onLoginLeft();
-    void onOutOfDate();
-    void catchUpLater();
-    void greetLate();
-    void onLeave();
-    void onReturn();
+    void onLoginAbandoned();
+    void onRecordOutdated();
+    void synchronizeLater();
+    void showPendingOffers();
+    void onDeactivated();
+    void onActivated();
     void prepareLevels();
     void finishLoading();
-    void takeRecord();
+    void activatePlayer();
     static bool isPlaying();
-    void leadOn(bool isOther, bool isMapOld);
-    void showWayOn();
-    void tellNotice();
+    void continueGame(bool isOther, bool isMapOld);
+    void replaceMapWhenIdle();
+    void showNoticesWhenIdle();
     void openNotices();
     void openVersionAlert();
-    void giveUp();
+    void onLoadingFailed();
     void reloadInitEndpoint();
-    void onAskPlayer(const UserEvent::Ask& event);
-    void onPlayer(const StorageManager::Player& player);
+    void onRecordRequested(const UserEvent::RecordRequest& event);
+    void onPlayerActivated(const StorageManager::PlayerEvent& player);
     void onError(std::function<void()> callback = {}, std::string key = "");
     void showLog(const NetworkAssetsError& report);
     void onErrorAssetsLoading(const ScreenEvent& event);

@@ -11,11 +11,11 @@ struct PlayState {
         std::string type; // "endgame" (endless levels), "merchant" or the category of a live event
         std::string id;   // empty if there is no such event
         int step = 0;
-        bool isPlayed = false;              // the current level counts for this event
-        std::string tasks = {};             // replace the tasks of the level; empty if the event has none
-        int attempts = 0;                   // replace the attempts of the level; 0 if the event does not count them
-        int64_t secondsLeft = 0;            // until the event ends
-        std::optional<int64_t> expiry = {}; // the time at which the event ends, in the event's own format
+        bool isPlayed = false;               // the current level counts for this event
+        std::string tasks = {};              // replace the tasks of the level; empty if the event has none
+        int attempts = 0;                    // replace the attempts of the level; 0 if the event does not count them
+        int64_t secondsLeft = 0;             // until the event ends
+        std::optional<int64_t> endTime = {}; // the time at which the event ends, in the event's own format
         int levels = 0;
         int levelsLeft = 0;
         int setNo = 0; // the number of the set of endless levels, or the event's tier
@@ -34,15 +34,15 @@ struct PlayState {
     double coinsMultiplier = 1; // given by the subscription
     int sequentialDay = 0;      // the day of the daily bonus in a row, from 0
 
-    Event endGame = {};
+    Event endlessLevels = {};
     Event liveOp = {};
     Event merchant = {};
 
     /// The event to which reports about the current level belong; null for none.
     const Event* event() const
     {
-        if (endGame.isPlayed)
-            return &endGame;
+        if (endlessLevels.isPlayed)
+            return &endlessLevels;
         if (!liveOp.id.empty())
             return &liveOp;
         return merchant.isPlayed ? &merchant : nullptr;

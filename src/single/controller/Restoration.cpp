@@ -19,11 +19,11 @@ int starsOf(const UserVO::Levels& levels, int levelNo)
     return level == levels.end() ? 0 : level->second.stars;
 }
 
-int64_t amountIn(const Value& list, const Value& name)
+int64_t amountOf(const Value& list, const Value& name)
 {
     for (const Value& entry : list.items())
         if (entry["name"] == name)
-            return entry["amount"].whole();
+            return entry["amount"].integer();
     return 0;
 }
 
@@ -35,8 +35,8 @@ void reportLevels(const UserVO& user, const UserVO& known, const Value& prizes)
     for (const auto& [number, level] : user.levels) {
         const int stars = level.stars - starsOf(known.levels, number);
         if (stars > 0)
-            coins += static_cast<int>(prizes[static_cast<size_t>(stars - 1)].whole());
-        if (stars > 0 || (level.isPlayed && !known.level(number)))
+            coins += static_cast<int>(prizes[static_cast<size_t>(stars - 1)].integer());
+        if (stars > 0 || (level.hasResult && !known.level(number)))
             calls.saveUserData(
                 {.levelNo = number, .score = level.highScore, .stars = level.stars, .isFails = level.stars == 0});
     }
@@ -46,15 +46,15 @@ void reportLevels(const UserVO& user, const UserVO& known, const Value& prizes)
         calls.removeCoins(coins - user.coins);
 }
 
-void reportBelongings(const Value& stored, const Value& known)
+void reportHelpersAndItems(const Value& stored, const Value& known)
 {
     CallsMap& calls = CallsMap::current();
     for (const Value& helper : stored["helpers"].items())
-        if (const int64_t more = helper["amount"].whole() - amountIn(known["helpers"], helper["name"]); more > 0)
+        if (const int64_t more = helper["amount"].integer() - amountOf(known["helpers"], helper["name"]); more > 0)
             calls.addHelpers(helper["name"].text(), static_cast<int>(more));
     const Value items = Value::list();
     for (const Value& item : stored["items"].items())
-        if (item["amount"].whole() > 0)
+        if (item["amount"].integer() > 0)
             items.add(Value::record({{"item", item["name"]}, {"amount", item["amount"]}, {"info", item["info"]}}));
     calls.addItemList(items);
 }
@@ -64,27 +64,27 @@ void reportBelongings(const Value& stored, const Value& known)
 void reportPurchases(const Value& stored, const Value& known)
 {
     const Value lives = stored["lives"];
-    const int64_t passed = ServerClock::current().now() - lives["time"].whole(),
-                  seconds = lives["freeLives"].whole() - passed - known["lives"]["freeLives"].whole(),
-                  cash = stored["userData"]["cash"].whole() - known["userData"]["cash"].whole();
+    const int64_t passed = ServerClock::current().now() - lives["time"].integer(),
+                  seconds = lives["freeLives"].integer() - passed - known["lives"]["freeLives"].integer(),
+                  cash = stored["userData"]["cash"].integer() - known["userData"]["cash"].integer();
     if (cash > 0 || seconds > 0)
         CallsMap::current().universalAward(
             Value::record({{"cash", std::max<int64_t>(0, cash)}, {"lives", std::max<int64_t>(0, seconds)}}));
     const auto secondsTo = [&stored](const char* moment) {
-        return ServerClock::current().secondsTo(stored[moment].whole());
+        return ServerClock::current().secondsUntil(stored[moment].integer());
     };
-    if (const int64_t left = secondsTo(SubscriptionModel::END); left > 0)
-        CallsMap::current().restoreSubscription(left, secondsTo(SubscriptionModel::NEXT_GIFT));
+    if (const int64_t left = secondsTo(SubscriptionModel::END_KEY); left > 0)
+        CallsMap::current().restoreSubscription(left, secondsTo(SubscriptionModel::NEXT_GIFT_KEY));
 }
 
-void reportWay(const Value& stored)
+void reportProgress(const Value& stored)
 {
     CallsMap& calls = CallsMap::current();
     const Value profile = stored["profile"], times = stored["customData"];
     calls.changeLocale(stored["userData"]["locale"].text());
-    calls.setStoryNo(static_cast<int>(profile["storyNo"].whole()));
+    calls.setStoryNo(static_cast<int>(profile["storyNo"].integer()));
     for (const Value& trophy : profile["trophies"].items())
-        calls.awardTrophy(static_cast<int>(trophy.whole()));
+        calls.awardTrophy(static_cast<int>(trophy.integer()));
     for (const auto [step, isSeen] : stored["tutorials"].members())
         calls.setTutorialStep(std::string(step));
     for (const Value& time : times["poiTime"].items())
@@ -94,28 +94,28 @@ void reportWay(const Value& stored)
 }
 
 /// Reports each finished set of endless levels, then each level that was won in the current set.
-void reportLoop(const Value& loop, const Value& known)
+void reportEndlessLevels(const Value& loop, const Value& known)
 {
     constexpr int64_t MAX_CALLS = 1000;
     CallsMap& calls = CallsMap::current();
     if (!loop["seed"] || known["seed"] == loop["seed"])
         return;
-    for (int64_t sets = loop["complete_sets"].whole() - known["complete_sets"].whole(), i = 0;
+    for (int64_t sets = loop["complete_sets"].integer() - known["complete_sets"].integer(), i = 0;
          i < std::min(sets, MAX_CALLS); ++i) {
         calls.startEndGame(1, 1);
         calls.completeEndGame(1, 1, {}, true);
     }
     if (!loop["active"])
         return;
-    const auto seed = static_cast<int>(loop["seed"].whole());
+    const auto seed = static_cast<int>(loop["seed"].integer());
     calls.startEndGame(seed, static_cast<int>(loop["history"].size()));
-    for (int level = 1; level < std::min(loop["current_level"].whole(), MAX_CALLS); ++level)
+    for (int level = 1; level < std::min(loop["current_level"].integer(), MAX_CALLS); ++level)
         calls.completeEndGame(seed, level, {}, false);
 }
 
 } // namespace
 
-bool Restoration::isDue(const Value& answer, const UserVO::Levels& known)
+bool Restoration::isNeeded(const Value& answer, const UserVO::Levels& known)
 {
     if (!answer["userData"].isRecord() || answer["isDeleted"] || Context::isUnidentified())
         return false;
@@ -127,19 +127,19 @@ bool Restoration::isDue(const Value& answer, const UserVO::Levels& known)
 }
 
 /// Queued calls are deleted because the stored record, which is reported as a whole, already contains their changes.
-void Restoration::begin(const Value& answer, const Value& gameData)
+void Restoration::restoreServer(const Value& answer, const Value& gameData)
 {
     const std::string user = UserModel::current().userId(), account = answer["userData"]["userId"].text();
     ServiceCaller& caller = ServiceCaller::current();
-    caller.hold(true);
-    caller.forgetCalls(user);
+    caller.setQueuePaused(true);
+    caller.deleteCalls(user);
     if (account != user)
-        CallsMap::takeOver(user, account);
+        CallsMap::movePlayerData(user, account);
     const Value stored = StorageManager::current().getUserData();
     reportLevels(UserVO(stored["userData"]), UserVO(answer["userData"]), gameData["CONFIG"]["STARS_PRIZE"]);
-    reportBelongings(stored, answer);
+    reportHelpersAndItems(stored, answer);
     reportPurchases(stored, answer);
-    reportWay(stored);
-    reportLoop(stored["egl"], answer["endGame"]);
-    caller.hold(false);
+    reportProgress(stored);
+    reportEndlessLevels(stored["egl"], answer["endGame"]);
+    caller.setQueuePaused(false);
 }

@@ -20,7 +20,7 @@ public:
     struct Route {
         explicit Route(const char* name)
         {
-            makers()[name] = [] { return Ref<Screen>(make<S>()); };
+            factories()[name] = [] { return Ref<Screen>(make<S>()); };
         }
     };
 
@@ -28,5 +28,5 @@ public:
     static void createScreens();
 
 private:
-    static std::map<std::string, std::function<Ref<Screen>()>>& makers();
+    static std::map<std::string, std::function<Ref<Screen>()>>& factories();
 };

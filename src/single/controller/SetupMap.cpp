@@ -32,7 +32,7 @@
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
 
-constexpr const char* BUYER = "isBuyer"; // in the player record
+constexpr const char* BUYER_FIELD = "isBuyer"; // in the player record
 
 std::string SetupMap::setting(const std::string& name)
 {
@@ -49,11 +49,11 @@ void SetupMap::basicSetup()
     ServiceCaller::USE_SIGNATURE = !ServiceCaller::KEY->empty();
     ServiceCaller::USE_MESSAGE_ID = true;
     ServiceCaller::USE_CIPHER = !ServiceCaller::CIPHER_KEY->empty();
-    ServiceCaller::SHORTEN = [](const Value& answer) {
-        UserVO::shorten(answer["userData"]);
+    ServiceCaller::CONVERT_ANSWER = [](const Value& answer) {
+        UserVO::packLevels(answer["userData"]);
         const Value friends = answer["fbData"]["appFriends"];
         for (const Value& one : friends.items())
-            FriendVO::shorten(one);
+            FriendVO::packScores(one);
     };
 }
 
@@ -84,12 +84,12 @@ void SetupMap::loadData(const Value& gameData, const Value& initData)
 {
     const std::string language = LangManager::current().locale();
     const Value data = FeaturesProfileModel::current().loadData(gameData, initData);
-    setTuning(data);
-    Wiring::readTuning(data);
+    applyGameData(data);
+    DataReaders::readTuning(data);
     Context::registerConfig(data["CONFIG"]);
     LangManager::current().loadLangObjects(data["LOCALES"]);
     AnimationsManager::current().registerSkeletonAnimations(data["ANIMATIONS"]);
-    Wiring::readTables(data);
+    DataReaders::readTables(data);
     if (initData.isRecord())
         loadPlayer(initData);
     else
@@ -111,7 +111,7 @@ void SetupMap::showStats()
     renderer.showStatistics(!renderer.showsStatistics(), SCALE);
 }
 
-void SetupMap::setTuning(const Value& data)
+void SetupMap::applyGameData(const Value& data)
 {
     const Value config = data["CONFIG"];
     DATA_VERSION = data["DATA_VERSION"].text();
@@ -121,14 +121,14 @@ void SetupMap::setTuning(const Value& data)
     LayoutManager::LAYOUT_DATA = data["LAYOUT"];
     LogUtil::REMOTE_ERRORS_FILTER = fromValue<std::vector<std::string>>(data["REMOTE_ERRORS_FILTER"]);
     ToolTip::DEFAULT_STYLE = LayoutManager::askStyle("ToolTip.txtTip");
-    ServiceCaller::INTERNET_CONNECTION_TIMEOUT = static_cast<int>(data["INTERNET_CONNECTION_TIMEOUT"].whole());
+    ServiceCaller::INTERNET_CONNECTION_TIMEOUT = static_cast<int>(data["INTERNET_CONNECTION_TIMEOUT"].integer());
 }
 
 void SetupMap::loadStoredPlayer()
 {
     StorageManager& storage = StorageManager::current();
-    IS_BUYER = static_cast<bool>(storage.getUserData()[BUYER]);
-    Wiring::readStoredPlayer(storage.getUserData());
+    IS_BUYER = static_cast<bool>(storage.getUserData()[BUYER_FIELD]);
+    DataReaders::readStoredPlayer(storage.getUserData());
     FIRST_RUN = UserModel::current().maxCompletedLevel() == 0;
     AssetsManager::DATA_REV = storage.gameDataRev();
     AssetsManager::GRAPHICS_REV = storage.graphicsRev();
@@ -138,7 +138,7 @@ void SetupMap::loadStoredPlayer()
 void SetupMap::loadPlayer(const Value& answer)
 {
     setBuyer(static_cast<bool>(answer["isBuyer"]));
-    Wiring::readPlayer(answer);
+    DataReaders::readPlayer(answer);
     MIN_REQUIRED_VERSION = answer["revisions"]["minRequiredVersion"].text();
     RECOMMENDED_VERSION = answer["revisions"]["recommendedVersion"].text();
     NOTIFICATION = answer["notification"];
@@ -158,7 +158,7 @@ void SetupMap::loadPlayer(const Value& answer)
 void SetupMap::setBuyer(bool isBuyer)
 {
     IS_BUYER = isBuyer;
-    StorageManager::current().getUserData().set(BUYER, isBuyer);
+    StorageManager::current().getUserData().set(BUYER_FIELD, isBuyer);
 }
 
 void SetupMap::setGenericAlert()
@@ -166,19 +166,19 @@ void SetupMap::setGenericAlert()
     const AssetsManager& assets = AssetsManager::current();
     const LangManager& texts = LangManager::current();
     GenericAlert::GENERIC_ALERT =
-        GenericAlert::Look{.supportTexture = assets.getTexture("panels/panelBack"),
-                           .supportGrid = LayoutManager::askRectangle("GenericAlert.support.grid"),
-                           .supportLayout = "GenericAlert.support",
-                           .titleStyle = LayoutManager::askStyle("GenericAlert.titleStyle"),
-                           .messageStyle = LayoutManager::askStyle("GenericAlert.messageStyle"),
-                           .buttonLabelStyle = LayoutManager::askStyle("GenericAlert.genericButton.label"),
-                           .buttonTexture = assets.getTexture("panels/okButton"),
-                           .okButton = texts.getLang("button_ok"),
-                           .cancelButton = texts.getLang("button_cancel"),
-                           .yesButton = texts.getLang("button_yes"),
-                           .noButton = texts.getLang("button_no"),
-                           .buttonsGap = LayoutManager::ask("GenericAlert.buttonsGap").number(),
-                           .buttonsOffset = LayoutManager::askPoint("GenericAlert.buttonsOffset")};
+        GenericAlert::Appearance{.supportTexture = assets.getTexture("panels/panelBack"),
+                                 .supportGrid = LayoutManager::askRectangle("GenericAlert.support.grid"),
+                                 .supportLayout = "GenericAlert.support",
+                                 .titleStyle = LayoutManager::askStyle("GenericAlert.titleStyle"),
+                                 .messageStyle = LayoutManager::askStyle("GenericAlert.messageStyle"),
+                                 .buttonLabelStyle = LayoutManager::askStyle("GenericAlert.genericButton.label"),
+                                 .buttonTexture = assets.getTexture("panels/okButton"),
+                                 .okButton = texts.getLang("button_ok"),
+                                 .cancelButton = texts.getLang("button_cancel"),
+                                 .yesButton = texts.getLang("button_yes"),
+                                 .noButton = texts.getLang("button_no"),
+                                 .buttonsGap = LayoutManager::ask("GenericAlert.buttonsGap").number(),
+                                 .buttonsOffset = LayoutManager::askPoint("GenericAlert.buttonsOffset")};
 }
 
 void SetupMap::finishDataLoad()

@@ -56,7 +56,7 @@ struct SetupMap {
     static void showStats(); // switches the display of frames per second on or off
 
 private:
-    static void setTuning(const Value& data);
+    static void applyGameData(const Value& data);
     static void loadStoredPlayer();
     static void loadPlayer(const Value& answer);
     static void setGenericAlert();

@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr const char* INVITATION = "invitation";           // uses the same request dialog as gifts
-constexpr const char* PERMISSION = "hasPublishPermission"; // in the player record
+constexpr const char* INVITATION = "invitation";                 // uses the same request dialog as gifts
+constexpr const char* PERMISSION_FIELD = "hasPublishPermission"; // in the player record
 constexpr const char* PERMISSIONS_PATH = "/me/permissions";
 
 std::string getShareLink(const std::string& type)
@@ -36,9 +36,9 @@ Sharing::Sharing(EventSender& dispatcher) : SignIn(dispatcher)
     listen(dispatcher, UserEvent::USER_LOADED, &Sharing::getGrantedPermissions);
     SocialLogin& network = SocialLogin::current();
     listen(network, SocialLogin::Event::REQUEST_SENT, &Sharing::onGiftSent);
-    listen(network, SocialLogin::Event::REQUEST_CANCELLED, &Sharing::onGiftKept);
-    listen(network, SocialLogin::Event::REQUEST_FAILED, &Sharing::onGiftKept);
-    listen(network, SocialLogin::Event::GRAPH_ANSWER, &Sharing::onGraphAnswer);
+    listen(network, SocialLogin::Event::REQUEST_CANCELLED, &Sharing::onGiftCancelled);
+    listen(network, SocialLogin::Event::REQUEST_FAILED, &Sharing::onGiftCancelled);
+    listen(network, SocialLogin::Event::GRAPH_RESPONSE, &Sharing::onGraphAnswer);
     listen(network, SocialLogin::Event::GRAPH_FAILED, &Sharing::onGraphAnswer);
 }
 
@@ -50,7 +50,7 @@ void Sharing::sendGifts(const std::string& gift, std::vector<std::string> friend
     friends.resize(std::min(friends.size(), MAX_FRIENDS));
     _gifts.push_back({gift, std::move(friends), std::move(onEnd)});
     if (_gifts.size() == 1)
-        askAboutGift();
+        showGiftRequest();
 }
 
 void Sharing::inviteFriends(std::vector<std::string> friends)
@@ -59,7 +59,7 @@ void Sharing::inviteFriends(std::vector<std::string> friends)
 }
 
 /// Friends who have received a life from elsewhere while this gift was in the queue are left out.
-void Sharing::askAboutGift()
+void Sharing::showGiftRequest()
 {
     if (_gifts.empty())
         return;
@@ -67,7 +67,7 @@ void Sharing::askAboutGift()
     if (gift.name == HelpersModel::LIFE_GIFT)
         std::erase_if(gift.friends, [](const std::string& id) { return !FriendsModel::current().canSendLife(id); });
     if (gift.friends.empty() || !SocialLogin::current().isSupported())
-        return endGift(false);
+        return finishGift(false);
     SocialLogin& network = SocialLogin::current();
     const LangManager& texts = LangManager::current();
     if (gift.name == INVITATION)
@@ -85,11 +85,11 @@ void Sharing::askAboutGift()
 void Sharing::onGiftSent(const SocialLogin::Event& event)
 {
     if (_gifts.empty() || event.requestId.empty())
-        return endGift(false);
+        return finishGift(false);
     const Gift& gift = _gifts.front();
     if (gift.name == INVITATION) {
         FriendsModel::current().markInvited(gift.friends);
-        return endGift(true);
+        return finishGift(true);
     }
     const Value friends = toValue(gift.friends);
     CallsMap& calls = CallsMap::current();
@@ -97,20 +97,20 @@ void Sharing::onGiftSent(const SocialLogin::Event& event)
     if (gift.name == HelpersModel::LIFE_GIFT)
         calls.sendLives(friends);
     FriendsModel::current().sendLifeCooldown(gift.friends);
-    endGift(true);
+    finishGift(true);
 }
 
 /// `FRIENDS_LIVES_SENT` also follows a cancelled gift, so that views offer the gift again.
-void Sharing::endGift(bool wasSent)
+void Sharing::finishGift(bool wasSent)
 {
     if (_gifts.empty())
         return;
-    const auto then = std::move(_gifts.front().then);
+    const auto then = std::move(_gifts.front().onEnd);
     _gifts.pop_front();
     if (then)
         then(wasSent);
     _dispatcher.send(UserEvent::FRIENDS_LIVES_SENT);
-    askAboutGift();
+    showGiftRequest();
 }
 
 // ---- posts
@@ -132,15 +132,15 @@ void Sharing::post(const std::string& type, const Value& body)
 {
     if (!Context::isFBConnected())
         return _dispatcher.send(OpenAlertEvent::CONNECT_ALERT);
-    _post = Post{getShareLink(type), body};
+    _pendingPost = Post{getShareLink(type), body};
     executePendingPost();
 }
 
 void Sharing::executePendingPost()
 {
-    if (!_isPublishAllowed || !_post)
+    if (!_isPublishAllowed || !_pendingPost)
         return;
-    const Post post = *std::exchange(_post, std::nullopt);
+    const Post post = *std::exchange(_pendingPost, std::nullopt);
     ServiceCaller::current().callAPI(*this, post.endpoint, post.body);
 }
 
@@ -154,14 +154,14 @@ void Sharing::getGrantedPermissions()
 
 bool Sharing::hasPublishPermission() const
 {
-    const Value stored = StorageManager::current().getUserData()[PERMISSION];
+    const Value stored = StorageManager::current().getUserData()[PERMISSION_FIELD];
     return stored.isNone() ? _isPublishAllowed : static_cast<bool>(stored);
 }
 
 void Sharing::setPublishPermission(bool isGranted)
 {
     _isPublishAllowed = isGranted;
-    StorageManager::current().getUserData().set(PERMISSION, isGranted);
+    StorageManager::current().getUserData().set(PERMISSION_FIELD, isGranted);
     StorageManager::current().flushData();
 }
 

@@ -49,22 +49,22 @@ private:
     struct Gift {
         std::string name;
         std::vector<std::string> friends;
-        std::function<void(bool wasSent)> then;
+        std::function<void(bool wasSent)> onEnd;
     };
     struct Post {
         std::string endpoint;
         Value body;
     };
 
-    std::deque<Gift> _gifts;   // the player is being asked about the first one
-    std::optional<Post> _post; // waits for the permission to publish
+    std::deque<Gift> _gifts;          // the player is being asked about the first one
+    std::optional<Post> _pendingPost; // waits for the permission to publish
     bool _isPublishAllowed = false;
     bool _hasLiked = false;
 
-    void askAboutGift();
+    void showGiftRequest();
     void onGiftSent(const SocialLogin::Event& event);
-    void onGiftKept() { endGift(false); }
-    void endGift(bool wasSent);
+    void onGiftCancelled() { finishGift(false); }
+    void finishGift(bool wasSent);
 
     void share(const std::string& type, std::initializer_list<std::pair<std::string_view, Value>> about);
     void shareAction(const std::string& action, std::string_view what, int value);

@@ -24,15 +24,15 @@
 
 SignIn::SignIn(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(StorageManager::current(), StorageManager::Player::BEGINS, &SignIn::onPlayer);
+    listen(StorageManager::current(), StorageManager::PlayerEvent::ACTIVATED, &SignIn::onPlayerActivated);
 }
 
 /// Called when another player is activated: he must not use the token or receive the bonus of the player before.
-void SignIn::onPlayer()
+void SignIn::onPlayerActivated()
 {
     const std::string player = UserModel::userId();
     UserModel::current().setToken(_login.userId == player ? _login.token : "");
-    if (_bonusOwner != player)
+    if (_bonusPlayerId != player)
         _bonus = 0;
 }
 
@@ -44,12 +44,12 @@ void SignIn::startFacebookAPI()
     network.start();
     if (const auto token = network.accessToken())
         _login = {token->userId, token->text};
-    onPlayer();
+    onPlayerActivated();
     listen(network, SocialLogin::Event::LOGIN, &SignIn::onLogin);
     listen(network, SocialLogin::Event::LOGIN_CANCELLED, &SignIn::onCancelled);
     listen(network, SocialLogin::Event::LOGIN_FAILED, &SignIn::onLoggedFailed);
     listen(network, SocialLogin::Event::PROFILE_CHANGED, &SignIn::onProfileChanged);
-    listen(_dispatcher, UserEvent::LOGIN_LEFT, &SignIn::onLoginLeft);
+    listen(_dispatcher, UserEvent::LOGIN_ABANDONED, &SignIn::onLoginAbandoned);
     listen(_dispatcher, UserEvent::USER_LOADED, &SignIn::showBonus);
     listen(_dispatcher, ScreenEvent::LOADING_HIDED, &SignIn::showBonus);
 }
@@ -72,7 +72,7 @@ void SignIn::loginUser()
         return;
     if (isFacebookAuthenticated())
         return onLoggedIn();
-    _isAwaited = true;
+    _isDialogOpen = true;
     network.logIn(SetupMap::FACEBOOK_PERMISSIONS_FB);
 }
 
@@ -85,17 +85,17 @@ void SignIn::logoutUser()
 
 void SignIn::forcedLogin()
 {
-    if (isFacebookAuthenticated() && (!Context::isRegisteredGuest() || isMergeOpen()))
+    if (isFacebookAuthenticated() && (!Context::isRegisteredGuest() || isMergePending()))
         return onLoggedIn();
-    forgetMerge(); // without a login there is no account into which the guest could be merged
-    _dispatcher.send(UserEvent::ASK_PLAYER);
+    clearPendingMerge(); // without a login there is no account into which the guest could be merged
+    _dispatcher.send(UserEvent::REQUEST_RECORD);
 }
 
 /// The login can arrive after the player has cancelled it and has started a level. Then it is undone. If the player has
 /// signed in again since, both dialogs of the social network report the same login, which stays.
 void SignIn::onLogin()
 {
-    if (std::exchange(_isAwaited, false))
+    if (std::exchange(_isDialogOpen, false))
         onLoggedIn();
     else if (SocialLogin::current().profile().id != _login.userId)
         logoutUser();
@@ -117,29 +117,29 @@ void SignIn::doLogin(const Login& login)
     _login = login;
     if (Context::isRegisteredGuest())
         return mergeGuestToFB(UserModel::userId(), login);
-    if (!isKnown(login.userId))
-        return meet(login);
+    if (!isStoredOnDevice(login.userId))
+        return loadNewPlayer(login);
     if (login.userId != UserModel::userId())
-        Awards::leaveNone();
+        Awards::clearForNextPlayer();
     StorageManager::current().setActiveUser(login.userId);
     finalizeLogin();
 }
 
 /// The player has played on this device before, so his stored record can be used until the server answers.
-bool SignIn::isKnown(const std::string& userId)
+bool SignIn::isStoredOnDevice(const std::string& userId)
 {
     return StorageManager::current().data()["users"][userId].has("userData");
 }
 
 /// Signs in a player who is new on this device. The previous player stays active until the server has sent the new
 /// record.
-void SignIn::meet(const Login& login)
+void SignIn::loadNewPlayer(const Login& login)
 {
-    if (_wait)
+    if (_requestOwner)
         return;
-    _wait = std::make_unique<Owner>();
-    askRecord(login, [this](const Value& record) {
-        const auto ended = std::move(_wait);
+    _requestOwner = std::make_unique<Owner>();
+    requestRecord(login, [this](const Value& record) {
+        const auto ended = std::move(_requestOwner);
         if (record.isNone())
             return onLoggedFailed();
         finalizeLogin(false, record);
@@ -147,25 +147,25 @@ void SignIn::meet(const Login& login)
 }
 
 /// `then` receives an empty value if the server does not answer.
-void SignIn::askRecord(const Login& login, std::function<void(const Value& record)> then)
+void SignIn::requestRecord(const Login& login, std::function<void(const Value& record)> then)
 {
-    ServiceCaller::current().ask(*_wait, login.userId, CallsMap::aliasOf("single/initGame"),
-                                 CallsMap::aboutDevice(login.token),
+    ServiceCaller::current().ask(*_requestOwner, login.userId, CallsMap::endpointAlias("single/initGame"),
+                                 CallsMap::deviceParams(login.token),
                                  [login, then = std::move(then)](const ServiceCaller::Answer& answer) {
                                      const bool isOwn = answer.value["userData"]["userId"] == login.userId;
-                                     then(answer.isGood() && isOwn ? answer.value : Value());
+                                     then(answer.isSuccess() && isOwn ? answer.value : Value());
                                  });
 }
 
 /// The player has cancelled the sign-in. Signs out of the social network, because otherwise the next start of the game
 /// would use the login. A guest stays a guest, even if the server has merged him into an account already.
-void SignIn::onLoginLeft()
+void SignIn::onLoginAbandoned()
 {
-    _isAwaited = false;
-    if (!std::exchange(_wait, nullptr))
+    _isDialogOpen = false;
+    if (!std::exchange(_requestOwner, nullptr))
         return;
-    forgetMerge();
-    ServiceCaller::current().hold(false);
+    clearPendingMerge();
+    ServiceCaller::current().setQueuePaused(false);
     logoutUser();
 }
 
@@ -173,12 +173,12 @@ void SignIn::onLoginLeft()
 
 constexpr const char* MERGING_WITH = "mergingWith"; // in the player record of the guest
 
-bool SignIn::isMergeOpen()
+bool SignIn::isMergePending()
 {
     return static_cast<bool>(StorageManager::current().getUserData()[MERGING_WITH]);
 }
 
-void SignIn::forgetMerge()
+void SignIn::clearPendingMerge()
 {
     StorageManager::current().getUserData().remove(MERGING_WITH);
     StorageManager::current().flushData();
@@ -188,58 +188,58 @@ void SignIn::forgetMerge()
 /// the account or, if the merge failed, by the guest.
 void SignIn::mergeGuestToFB(const std::string& guestId, const Login& login)
 {
-    if (_wait)
+    if (_requestOwner)
         return;
-    _wait = std::make_unique<Owner>();
-    const bool isNew = !isMergeOpen();
+    _requestOwner = std::make_unique<Owner>();
+    const bool isNew = !isMergePending();
     StorageManager::current().getUserData().set(MERGING_WITH, login.userId);
     StorageManager::current().flushData();
     const auto ask = [this, guestId, login, isNew] {
         if (isNew && !Context::isOnline())
-            forgetMerge(); // the request can't reach the server, so it does not have to be repeated
+            clearPendingMerge(); // the request can't reach the server, so it does not have to be repeated
         ServiceCaller& caller = ServiceCaller::current();
-        caller.hold(true);
+        caller.setQueuePaused(true);
         const Value request =
             Value::record({{"guestId", guestId}, {"token", login.token}, {"platform", CallsMap::platformId()}});
         if (const std::string secret = caller.secretOf(guestId); !secret.empty())
             request.set("guestSecret", secret);
-        caller.ask(*_wait, login.userId, "single/mergeGuestToFb", request,
+        caller.ask(*_requestOwner, login.userId, "single/mergeGuestToFb", request,
                    [this, guestId, login](const ServiceCaller::Answer& answer) { onMergeEnd(guestId, login, answer); });
     };
     ServiceCaller::current().executePostsFromDisk(
-        *_wait, [ask](const Value&) { ask(); }, ask);
+        *_requestOwner, [ask](const Value&) { ask(); }, ask);
 }
 
 /// If the account is new on this device, its record is loaded before the player is changed.
 void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer)
 {
     if (answer.isRefused() || answer.value == Value(false))
-        forgetMerge(); // otherwise the request may have been processed, and is repeated later
-    if (!answer.isGood())
+        clearPendingMerge(); // otherwise the request may have been processed, and is repeated later
+    if (!answer.isSuccess())
         return onMergeFailed();
-    const auto bonus = static_cast<int>(answer.value["bonus"].whole());
-    if (isKnown(login.userId))
-        return moveIn(guestId, login, bonus);
-    askRecord(login, [this, guestId, login, bonus](const Value& record) {
+    const auto bonus = static_cast<int>(answer.value["bonus"].integer());
+    if (isStoredOnDevice(login.userId))
+        return finishMerge(guestId, login, bonus);
+    requestRecord(login, [this, guestId, login, bonus](const Value& record) {
         if (record.isNone())
             return onMergeFailed();
-        moveIn(guestId, login, bonus, record);
+        finishMerge(guestId, login, bonus, record);
     });
 }
 
-void SignIn::moveIn(const std::string& guestId, const Login& login, int bonus, const Value& record)
+void SignIn::finishMerge(const std::string& guestId, const Login& login, int bonus, const Value& record)
 {
-    const auto ended = std::move(_wait);
+    const auto ended = std::move(_requestOwner);
     // the server has given the guest a new id in the meantime
     if (UserModel::userId() != guestId)
         return mergeGuestToFB(UserModel::userId(), login);
-    forgetMerge();
-    takeOver(guestId, login.userId);
+    clearPendingMerge();
+    movePlayerData(guestId, login.userId);
     if (!record.isNone()) // otherwise the next start would show the guest's record, if the game ended now
         StorageManager::current().getUserData().set("userData", record["userData"]);
     _bonus = bonus;
-    _bonusOwner = login.userId;
-    ServiceCaller::current().hold(false);
+    _bonusPlayerId = login.userId;
+    ServiceCaller::current().setQueuePaused(false);
     StatsController::current().mobileMergeStat(guestId);
     if (SetupMap::FIRST_RUN)
         FunnelController::funnel(FunnelController::FUNNEL_MERGED_GUEST_TO_FB);
@@ -248,10 +248,10 @@ void SignIn::moveIn(const std::string& guestId, const Login& login, int bonus, c
 
 /// The account keeps its own record if there is one on the device. Otherwise it starts with a copy of the guest's
 /// record, until the server sends the account's.
-void SignIn::takeOver(const std::string& guestId, const std::string& userId)
+void SignIn::movePlayerData(const std::string& guestId, const std::string& userId)
 {
     ServiceCaller::current().moveCalls(guestId, userId);
-    UncheckedPurchases::move(guestId, userId);
+    UncheckedPurchases::reassign(guestId, userId);
     StorageManager& storage = StorageManager::current();
     const Value guest = storage.getUserData(guestId), account = storage.getUserData(userId);
     if (!account.has("userData"))
@@ -261,12 +261,12 @@ void SignIn::takeOver(const std::string& guestId, const std::string& userId)
     storage.setActiveUser(userId);
 }
 
-void SignIn::beginAnew(const std::string& userId)
+void SignIn::deletePlayerData(const std::string& userId)
 {
     constexpr const char* NOBODY = StorageManager::UNIDENTIFIED_ACCOUNT;
-    UncheckedPurchases::move(userId, NOBODY); // keeps them while the player record is deleted
-    ServiceCaller::current().forgetPlayer(userId);
-    UncheckedPurchases::move(NOBODY, userId);
+    UncheckedPurchases::reassign(userId, NOBODY); // keeps them while the player record is deleted
+    ServiceCaller::current().deletePlayerData(userId);
+    UncheckedPurchases::reassign(NOBODY, userId);
 }
 
 /// Shows the bonus for signing in on the map, when the player record with these coins has been loaded and nothing else
@@ -276,20 +276,20 @@ void SignIn::showBonus()
     UserModel& user = UserModel::current();
     if (_bonus <= 0 || (!LoadController::IS_ENDPOINT_INITED && user.untoldCoins(UserModel::WELCOME) == 0))
         return;
-    user.holdBackUntilTold(UserModel::WELCOME, _bonus);
+    user.hideUntilTold(UserModel::WELCOME, _bonus);
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        AutoPopController::current().showPanelLast(
+        AutoPopController::current().showPanelWhenIdle(
             [this] { return _bonus > 0; },
             [this] {
-                UserModel::current().tellOfCoins(UserModel::WELCOME);
+                UserModel::current().releaseCoins(UserModel::WELCOME);
                 _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = std::exchange(_bonus, 0)}});
             });
 }
 
 void SignIn::onMergeFailed()
 {
-    const auto ended = std::move(_wait);
-    ServiceCaller::current().hold(false);
+    const auto ended = std::move(_requestOwner);
+    ServiceCaller::current().setQueuePaused(false);
     const Value report = Value::record({{"type", "Merge Error"}});
     LogUtil::logRemotely(report);
     StatsController::current().debugTrace(report);
@@ -300,7 +300,7 @@ void SignIn::finalizeLogin(bool reloadData, const Value& answer)
 {
     _explicitLogin = false;
     _dispatcher.send(UserEvent::USER_LOGIN);
-    _dispatcher.send(UserEvent::ASK_PLAYER, {.clearsGameData = reloadData, .answer = answer});
+    _dispatcher.send(UserEvent::REQUEST_RECORD, {.clearsGameData = reloadData, .answer = answer});
 }
 
 /// A cancelled login shows no error message.
@@ -317,18 +317,18 @@ void SignIn::onLoggedFailed()
     if (FunnelController::hasSentFunnel(FunnelController::FUNNEL_FB_LOGIN_CLICK))
         FunnelController::funnel(FunnelController::FUNNEL_FB_LOGIN_FAILURE_CLICK);
     _dispatcher.send(UserEvent::USER_LOGIN_FAILED);
-    if (isFacebookAuthenticated() && !isMergeOpen())
+    if (isFacebookAuthenticated() && !isMergePending())
         SocialLogin::current().logOut();
     else
         onLoggedOut();
 }
 
-void SignIn::endLogin(const std::string& token)
+void SignIn::discardLogin(const std::string& token)
 {
-    if (_isAwaited || token != UserModel::current().token())
+    if (_isDialogOpen || token != UserModel::current().token())
         return;
     _login = {};
-    onPlayer();
+    onPlayerActivated();
     SocialLogin::current().logOut();
 }
 
@@ -343,11 +343,11 @@ void SignIn::onProfileChanged(const SocialLogin::Event& event)
 void SignIn::onLoggedOut()
 {
     _login = {};
-    onPlayer();
+    onPlayerActivated();
     FriendsModel::current().clearAllFriends();
     HelpersModel::current().clearMessages();
     if (std::exchange(_explicitLogin, false))
         _dispatcher.send(UserEvent::USER_LOGOUT);
     else
-        _dispatcher.send(UserEvent::ASK_PLAYER, {.isFirst = Context::isRegisteredGuest()});
+        _dispatcher.send(UserEvent::REQUEST_RECORD, {.onlyIfMissing = Context::isRegisteredGuest()});
 }

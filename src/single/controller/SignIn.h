@@ -23,18 +23,18 @@ public:
     void forcedLogin();
     /// The server was asked to merge the guest into an account but its answer was lost. The guest may no longer exist
     /// there, so the request has to be repeated with `forcedLogin`.
-    static bool isMergeOpen();
+    static bool isMergePending();
     /// Moves everything that the device stores of a guest to another user id, and activates that player.
-    static void takeOver(const std::string& guestId, const std::string& userId);
+    static void movePlayerData(const std::string& guestId, const std::string& userId);
     /// The server has deleted the player. Deletes the record on the device, too, except purchases that have not been
     /// delivered yet.
-    static void beginAnew(const std::string& userId);
+    static void deletePlayerData(const std::string& userId);
 
 protected:
     explicit SignIn(EventSender& dispatcher);
     /// The social network no longer accepts the token, for instance because the player has changed the password. Does
     /// nothing if the player has signed in again since and has a newer token.
-    void endLogin(const std::string& token);
+    void discardLogin(const std::string& token);
 
     EventSender& _dispatcher;
 
@@ -44,25 +44,26 @@ private:
         std::string token;
     };
 
-    Login _login;                 // the last login that the social network has reported
-    int _bonus = 0;               // coins for signing in that the player has not been shown yet
-    std::string _bonusOwner;      // the user id of the player who gets the bonus
-    bool _explicitLogin = false;  // the player has started signing in or out, and it has not finished
-    bool _isAwaited = false;      // the player is in the social network's login dialog
-    std::unique_ptr<Owner> _wait; // owns the request to the server during a sign-in; deleting it cancels the request
+    Login _login;                // the last login that the social network has reported
+    int _bonus = 0;              // coins for signing in that the player has not been shown yet
+    std::string _bonusPlayerId;  // the user id of the player who gets the bonus
+    bool _explicitLogin = false; // the player has started signing in or out, and it has not finished
+    bool _isDialogOpen = false;  // the player is in the social network's login dialog
+    std::unique_ptr<Owner>
+        _requestOwner; // owns the request to the server during a sign-in; deleting it cancels the request
 
-    void onPlayer();
+    void onPlayerActivated();
     void onLogin();
     void onLoggedIn();
     void doLogin(const Login& login);
-    static bool isKnown(const std::string& userId);
-    void meet(const Login& login);
-    void askRecord(const Login& login, std::function<void(const Value& record)> then);
-    void onLoginLeft();
-    static void forgetMerge();
+    static bool isStoredOnDevice(const std::string& userId);
+    void loadNewPlayer(const Login& login);
+    void requestRecord(const Login& login, std::function<void(const Value& record)> then);
+    void onLoginAbandoned();
+    static void clearPendingMerge();
     void mergeGuestToFB(const std::string& guestId, const Login& login);
     void onMergeEnd(const std::string& guestId, const Login& login, const ServiceCaller::Answer& answer);
-    void moveIn(const std::string& guestId, const Login& login, int bonus, const Value& record = {});
+    void finishMerge(const std::string& guestId, const Login& login, int bonus, const Value& record = {});
     void onMergeFailed();
     void showBonus();
     void finalizeLogin(bool reloadData = false, const Value& answer = {});

@@ -13,7 +13,7 @@
 
 #include <algorithm>
 
-static const Wiring::Tuning tuning{[](const Value& data) { SoundsMap::SOUNDS_CATALOG = data["SOUNDS"]; }};
+static const DataReaders::Tuning tuning{[](const Value& data) { SoundsMap::SOUNDS_CATALOG = data["SOUNDS"]; }};
 
 namespace {
 
@@ -24,27 +24,27 @@ struct WorldMusic {
 constexpr WorldMusic WORLDS_MUSIC[] = {{1, 1}, {2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 4}, {8, 1},
                                        {3, 3}, {2, 2}, {3, 3}, {1, 1}, {5, 5}, {1, 1}, {5, 5}};
 constexpr double MAP_VOLUMES[] = {0.5, 0.2, 0.3, 0.4, 0.5, 0.5, 0.5, 0.5}; // for each number of a tune
-constexpr int TUNES = static_cast<int>(std::size(MAP_VOLUMES));
-constexpr int LEVELS_A_TUNE = 3;
+constexpr int TUNE_COUNT = static_cast<int>(std::size(MAP_VOLUMES));
+constexpr int LEVELS_PER_TUNE = 3;
 constexpr const char* POI_MUSIC = "poiMusic";
 /// Seconds after a change of music. By then the previous music has faded out and can be unloaded.
-constexpr double OTHERS_ARE_SILENT = 4;
+constexpr double UNLOAD_DELAY = 4;
 
-const WorldMusic& musicOf(int world)
+const WorldMusic& worldMusic(int world)
 {
     return WORLDS_MUSIC[std::clamp(world, 1, static_cast<int>(std::size(WORLDS_MUSIC))) - 1];
 }
 
 std::string storyMusic(int world)
 {
-    return "storyMusic" + std::to_string(musicOf(world).story);
+    return "storyMusic" + std::to_string(worldMusic(world).story);
 }
 
 /// Each world begins with its own tune; the next tune follows every few levels.
 std::string levelMusic(int level)
 {
     const int world = WorldPlan::worldOf(level), before = std::max(0, level - 1 - WorldPlan::levelsBefore(world));
-    return "gameMusic" + std::to_string((musicOf(world).tune - 1 + before / LEVELS_A_TUNE) % TUNES + 1);
+    return "gameMusic" + std::to_string((worldMusic(world).tune - 1 + before / LEVELS_PER_TUNE) % TUNE_COUNT + 1);
 }
 
 std::string nextLevelMusic()
@@ -56,7 +56,7 @@ std::string nextLevelMusic()
 
 SoundsMap::SoundsMap(EventSender& dispatcher)
 {
-    listen(dispatcher, UserEvent::USER_LOADED, &SoundsMap::applySwitches);
+    listen(dispatcher, UserEvent::USER_LOADED, &SoundsMap::applyPlayerSettings);
     listen(dispatcher, SoundEvent::UPDATE_SCREEN, &SoundsMap::onScreenUpdate);
     listen(dispatcher, SoundEvent::TOGGLE_MUSIC, &SoundsMap::toggleMusic);
     listen(dispatcher, SoundEvent::TOGGLE_SOUNDS, &SoundsMap::toggleSounds);
@@ -88,14 +88,14 @@ void SoundsMap::loadSounds()
         return;
     const auto onLoaded = [this] {
         _areSoundsLoaded = true;
-        applySwitches();
+        applyPlayerSettings();
     };
     SoundsManager::current().loadSoundsPackage(*this, "/assets/sounds/SoundsM", onLoaded, SOUNDS_CATALOG);
 }
 
 /// Called when another player is activated, since each player has his own settings. Does nothing while an ad is shown;
 /// `unPauseSounds` follows.
-void SoundsMap::applySwitches()
+void SoundsMap::applyPlayerSettings()
 {
     if (_isPaused)
         return;
@@ -131,7 +131,7 @@ void SoundsMap::loadStoryMusic(int map)
 /// to the current screen.
 void SoundsMap::loadMusic(const Music& music, bool synch)
 {
-    if (!musicActive() || !_requested.insert(music.id).second)
+    if (!musicActive() || !_requestedMusic.insert(music.id).second)
         return;
     SoundsManager& sounds = SoundsManager::current();
     sounds.loadSound(*this, music.id, "/assets/sounds/music/" + music.id + ".mp3", music.volume, synch,
@@ -144,13 +144,13 @@ void SoundsMap::loadMusic(const Music& music, bool synch)
 
 void SoundsMap::playUnlessSilent()
 {
-    if (!_isSilent)
+    if (!_isFadedOut)
         playCurrentMusic();
 }
 
 SoundsMap::Music SoundsMap::mapMusic(int map)
 {
-    const int tune = musicOf(map).tune;
+    const int tune = worldMusic(map).tune;
     return {"mapMusic" + std::to_string(tune), MAP_VOLUMES[tune - 1]};
 }
 
@@ -166,41 +166,41 @@ SoundsMap::Music SoundsMap::currentMusic()
     return {};
 }
 
-void SoundsMap::keepPlaces(const std::string& except)
+void SoundsMap::storePositions(const std::string& except)
 {
     const SoundsManager& sounds = SoundsManager::current();
-    for (const std::string& id : _requested)
+    for (const std::string& id : _requestedMusic)
         if (id != except && sounds.isPlaying(id) && !sounds.isFading(id))
-            _places[id] = sounds.getPosition(id);
+            _positions[id] = sounds.getPosition(id);
 }
 
 void SoundsMap::fadeMusic()
 {
     constexpr double FADE_MS = 400;
-    keepPlaces();
-    _isSilent = true;
+    storePositions();
+    _isFadedOut = true;
     SoundsManager::current().fadeSound(SoundsManager::MUSIC_CATEGORY, 0, FADE_MS);
 }
 
 void SoundsMap::onScreenUpdate()
 {
     const Music music = currentMusic();
-    keepPlaces(music.id);
+    storePositions(music.id);
     SoundsManager::current().fadeAllSoundExcept(music.id);
     SoundsManager::current().stopAllMusicExcept(music.id);
     playCurrentMusic();
-    cancelLater(&SoundsMap::dropOtherMusic);
-    later(OTHERS_ARE_SILENT, &SoundsMap::dropOtherMusic);
+    cancelLater(&SoundsMap::unloadUnusedMusic);
+    later(UNLOAD_DELAY, &SoundsMap::unloadUnusedMusic);
 }
 
 /// Keeps only the music of the current map and of the next one.
-void SoundsMap::dropOtherMusic()
+void SoundsMap::unloadUnusedMusic()
 {
     const int world = LevelsModel::SELECTED_MAP;
     const std::set<std::string> own{mapMusic(world).id, nextLevelMusic(),      storyMusic(world),   POI_MUSIC,
                                     currentMusic().id,  mapMusic(_nextMap).id, storyMusic(_nextMap)};
     SoundsManager& sounds = SoundsManager::current();
-    std::erase_if(_requested, [&](const std::string& id) {
+    std::erase_if(_requestedMusic, [&](const std::string& id) {
         return !own.contains(id) && !sounds.isPlaying(id) && sounds.unloadSound(id);
     });
 }
@@ -210,34 +210,34 @@ void SoundsMap::playCurrentMusic()
 {
     const Music music = currentMusic();
     SoundsManager& sounds = SoundsManager::current();
-    _isSilent = false;
+    _isFadedOut = false;
     if (music.id.empty())
         return;
     loadMusic(music);
     if (_isPaused || !sounds.hasSound(music.id) || sounds.isMute(music.id))
         return;
     if (sounds.isFading(music.id))
-        return sounds.swellSound(music.id);
+        return sounds.fadeInSound(music.id);
     if (sounds.isPlaying(music.id))
         return;
-    const double place = _places[music.id];
+    const double place = _positions[music.id];
     const Ref<SoundChannel> channel = sounds.playSound(music.id, music.volume, place, 0);
     if (!channel || place == 0)
         return;
     channel->setVolume(0);
-    sounds.swellSound(music.id);
+    sounds.fadeInSound(music.id);
 }
 
 void SoundsMap::toggleMusic()
 {
     setActive("music", !musicActive());
-    applySwitches();
+    applyPlayerSettings();
 }
 
 void SoundsMap::toggleSounds()
 {
     setActive("sounds", !soundsActive());
-    applySwitches();
+    applyPlayerSettings();
 }
 
 /// Called when an ad starts. Only needed on iOS; other systems silence the game by themselves.

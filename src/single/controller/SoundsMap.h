@@ -35,11 +35,11 @@ private:
         std::string id;
         double volume = 1;
     };
-    std::set<std::string> _requested;
-    int _nextMap = 1;                      // the map whose music was requested last, possibly before the map is shown
-    std::map<std::string, double> _places; // the time at which each tune continues, in milliseconds
-    bool _isSilent = false;                // from `fadeMusic` until the next screen
-    bool _isPaused = false;                // while an ad is shown on iOS
+    std::set<std::string> _requestedMusic;
+    int _nextMap = 1; // the map whose music was requested last, possibly before the map is shown
+    std::map<std::string, double> _positions; // the time at which each tune continues, in milliseconds
+    bool _isFadedOut = false;                 // from `fadeMusic` until the next screen
+    bool _isPaused = false;                   // while an ad is shown on iOS
     bool _areSoundsLoaded = false;
 
     static bool isActive(const char* key);
@@ -49,9 +49,9 @@ private:
 
     void loadMusic(const Music& music, bool synch = true);
     void playUnlessSilent();
-    void applySwitches();
-    void dropOtherMusic();
-    void keepPlaces(const std::string& except = "");
+    void applyPlayerSettings();
+    void unloadUnusedMusic();
+    void storePositions(const std::string& except = "");
     void onScreenUpdate();
     void playCurrentMusic();
     void toggleMusic();

@@ -19,21 +19,21 @@
 #include <ranges>
 #include <span>
 
-static const Wiring::Player player{Wiring::OFFERS, [](const Value& answer) {
-                                       const Value config = answer["config"];
-                                       Context::xPromoStatsController().initStats(
-                                           config["awsXpromoInitEndpoint"].text(),
-                                           config["awsXpromoRelayEndpoint"].text());
-                                   }};
+static const DataReaders::Player player{DataReaders::OFFERS, [](const Value& answer) {
+                                            const Value config = answer["config"];
+                                            Context::xPromoStatsController().initStats(
+                                                config["awsXpromoInitEndpoint"].text(),
+                                                config["awsXpromoRelayEndpoint"].text());
+                                        }};
 
 namespace {
 
 /// The fields that a kind of report has in common with others. The method that creates the report adds its own fields.
-struct Kind {
+struct ReportKind {
     std::string_view name;
     std::string_view sharedFields;
 };
-constexpr Kind KINDS[] = {
+constexpr ReportKind REPORT_KINDS[] = {
     {"funnel", "gameId app_version unique_device_id"},
     {"debug_trace", "gameId"},
     {"mobile_merge", "gameId platform app_version unique_device_id"},
@@ -53,7 +53,7 @@ constexpr Kind KINDS[] = {
 };
 
 /// How many reports the device stores while it is offline. After that, the oldest ones are deleted.
-constexpr size_t MOST_WAITING = 2000;
+constexpr size_t MAX_STORED_REPORTS = 2000;
 
 std::string md5(const std::string& text)
 {
@@ -83,7 +83,7 @@ constexpr std::string_view LIVE_OP_CURRENCIES[] = {"lives", "unlimitedLives"};
 constexpr std::string_view SUBSCRIPTION_CURRENCIES[] = {"lives", "unlimitedLives", "doubleCoins"};
 
 /// "hard" for coins and cash, "booster" for everything that is not in the list of currencies.
-std::string classOf(const std::string& currency, std::span<const std::string_view> currencies)
+std::string currencyType(const std::string& currency, std::span<const std::string_view> currencies)
 {
     if (currency == UserModel::COINS_CURRENCY || currency == UserModel::CASH_CURRENCY)
         return "hard";
@@ -93,8 +93,9 @@ std::string classOf(const std::string& currency, std::span<const std::string_vie
 /// Additional data of the report that is sent when an attempt begins.
 Value attemptInfo(const PlayState& play)
 {
-    if (play.endGame.isPlayed)
-        return play.endGame.secondsLeft > 0 ? Value::record({{"expire_time_out", play.endGame.secondsLeft}}) : Value();
+    if (play.endlessLevels.isPlayed)
+        return play.endlessLevels.secondsLeft > 0 ? Value::record({{"expire_time_out", play.endlessLevels.secondsLeft}})
+                                                  : Value();
     const Value info =
         Value::record({{"zone_items_completed", play.areZoneItemsCollected}, {"has_needed_item", play.hasNeededItem}});
     if (play.merchant.isPlayed || play.liveOp.isPlayed)
@@ -119,14 +120,14 @@ void StatsController::initStats(const std::string& initEndpoint, const std::stri
     _relayEndpoint = relayEndpoint;
 }
 
-bool StatsController::isOn() const
+bool StatsController::isEnabled() const
 {
     return SetupMap::SEND_STATS && !_initEndpoint.empty();
 }
 
 void StatsController::addStatsEvent(const std::string& type, const Value& data, bool sendNow)
 {
-    if (!isOn())
+    if (!isEnabled())
         return;
     data.set("uid", UserModel::current().userId());
     data.set("type", type);
@@ -140,7 +141,7 @@ void StatsController::addStatsEvent(const std::string& type, const Value& data, 
     if (!record["awsStats"].isList())
         record.set("awsStats", Value::list());
     record["awsStats"].add(data);
-    if (record["awsStats"].size() > MOST_WAITING)
+    if (record["awsStats"].size() > MAX_STORED_REPORTS)
         record["awsStats"].remove(size_t{0});
     if (sendNow)
         sendStatsEvents();
@@ -150,7 +151,7 @@ void StatsController::addStatsEvent(const std::string& type, const Value& data, 
 
 void StatsController::sendStatsEvents()
 {
-    if (!isOn())
+    if (!isEnabled())
         return;
     StorageManager& storage = StorageManager::current();
     const Value record = storage.getUserData(), waiting = record["awsStats"];
@@ -170,15 +171,15 @@ void StatsController::sendStatsEvents()
 
 Value StatsController::getStatsData(const std::string& key, const Value& otherwise) const
 {
-    return _notes[key].isNone() ? otherwise : _notes[key];
+    return _statsData[key].isNone() ? otherwise : _statsData[key];
 }
 
 void StatsController::clearStatsData(const std::vector<std::string>& preserveKeys)
 {
-    const Value notes = std::exchange(_notes, Value::record());
+    const Value notes = std::exchange(_statsData, Value::record());
     for (const std::string& key : preserveKeys)
         if (notes.has(key))
-            _notes.set(key, notes[key]);
+            _statsData.set(key, notes[key]);
 }
 
 void StatsController::setRoundHash()
@@ -195,25 +196,26 @@ std::string StatsController::gameID()
 
 void StatsController::startOnlinePinging()
 {
-    const int64_t seconds = Context::config()["ONLINE_USER_PING"].whole();
+    const int64_t seconds = Context::config()["ONLINE_USER_PING"].integer();
     if (seconds <= 0)
         return;
     const UserModel& user = UserModel::current();
     // contains no token, because tokens are renewed during a session
     const std::string login = (user.token().empty() ? "" : "signed in ") + user.userId();
-    if (std::exchange(_login, login) != login)
+    if (std::exchange(_reportedPlayer, login) != login)
         logOnlineUsersStat(true);
     if (!Context::isOnline())
         return;
-    _ping.stop();
-    _ping = repeat(std::chrono::seconds(seconds), [this] { logOnlineUsersStat(); });
+    _pingTimer.stop();
+    _pingTimer = repeat(std::chrono::seconds(seconds), [this] { logOnlineUsersStat(); });
 }
 
 void StatsController::report(std::string_view kind, const Value& record, bool sendNow)
 {
-    if (!isOn())
+    if (!isEnabled())
         return;
-    for (const auto part : std::views::split(std::ranges::find(KINDS, kind, &Kind::name)->sharedFields, ' ')) {
+    for (const auto part :
+         std::views::split(std::ranges::find(REPORT_KINDS, kind, &ReportKind::name)->sharedFields, ' ')) {
         const std::string_view field(part.begin(), part.end());
         if (!record.has(field))
             record.set(field, sharedField(field));
@@ -230,8 +232,8 @@ Value StatsController::sharedField(std::string_view name) const
         {"app_version", [](const StatsController&) -> Value { return SetupMap::VERSION; }},
         {"unique_device_id", [](const StatsController&) -> Value { return StorageManager::current().deviceId(); }},
         {"round_hash", [](const StatsController& s) { return s._roundHash.empty() ? Value() : Value(s._roundHash); }},
-        {"mode_task", [](const StatsController& s) -> Value { return s.play().tasks; }},
-        {"time_left", [](const StatsController& s) -> Value { return timeLeft(s.play()); }},
+        {"mode_task", [](const StatsController& s) -> Value { return s.currentPlayState().tasks; }},
+        {"time_left", [](const StatsController& s) -> Value { return timeLeft(s.currentPlayState()); }},
         {"movesAdded", [](const StatsController& s) { return s.getStatsData("movesAdded", 0); }},
         {"afterPurchase", [](const StatsController& s) { return s.getStatsData("buyAfterCoinsPurchase", true); }},
     };
@@ -239,9 +241,9 @@ Value StatsController::sharedField(std::string_view name) const
 }
 
 /// Adds the event for which the current level counts, if there is one.
-Value StatsController::addAdditionalInfo(const Value& record) const
+Value StatsController::addEventInfo(const Value& record) const
 {
-    const PlayState state = play();
+    const PlayState state = currentPlayState();
     const PlayState::Event* event = state.event();
     if (!event)
         return record;
@@ -285,42 +287,42 @@ void StatsController::ratingStat(bool hasRated)
 
 void StatsController::levelStartStat(int levelNo, int seconds)
 {
-    const PlayState state = play();
-    report("attempts", addAdditionalInfo(Value::record({{"attempt_number", state.attempts},
-                                                        {"level_id", levelNo},
-                                                        {"r", state.isRigged},
-                                                        {"em", state.isEasy},
-                                                        {"poi_time", seconds},
-                                                        {"additional_data", attemptInfo(state)}})));
+    const PlayState state = currentPlayState();
+    report("attempts", addEventInfo(Value::record({{"attempt_number", state.attempts},
+                                                   {"level_id", levelNo},
+                                                   {"r", state.isRigged},
+                                                   {"em", state.isEasy},
+                                                   {"poi_time", seconds},
+                                                   {"additional_data", attemptInfo(state)}})));
 }
 
 void StatsController::levelFailedStat(const LevelFailure& failure)
 {
-    const PlayState state = play();
+    const PlayState state = currentPlayState();
     const std::string mode = LevelsModel::current().getMode(GameModel::current().levelNo());
-    report("fail_reason", addAdditionalInfo(Value::record({{"attempt_number", state.attempts + 1},
-                                                           {"fail_id", failure.ending},
-                                                           {"is_fuuu", failure.isClose},
-                                                           {"level_id", failure.levelNo},
-                                                           {"num_bubbles", failure.tilesLeft},
-                                                           {"mode", mode},
-                                                           {"r", state.isRigged},
-                                                           {"em", state.isEasy}})));
+    report("fail_reason", addEventInfo(Value::record({{"attempt_number", state.attempts + 1},
+                                                      {"fail_id", failure.ending},
+                                                      {"is_fuuu", failure.isClose},
+                                                      {"level_id", failure.levelNo},
+                                                      {"num_bubbles", failure.tilesLeft},
+                                                      {"mode", mode},
+                                                      {"r", state.isRigged},
+                                                      {"em", state.isEasy}})));
 }
 
 void StatsController::levelCompleteStat(const LevelVictory& victory)
 {
-    const PlayState state = play();
-    report("moves_left", addAdditionalInfo(Value::record({{"attempt_number", state.attempts + 1},
-                                                          {"is_buyer", state.hasBoughtHelpers},
-                                                          {"level_id", victory.levelNo},
-                                                          {"score", victory.score},
-                                                          {"stars_ach", victory.stars},
-                                                          {"r", state.isRigged},
-                                                          {"em", state.isEasy},
-                                                          {"num_bubbles", victory.tilesLeft},
-                                                          {"movesAdded", 0},
-                                                          {"poi_time_elapsed", victory.poiTime}})));
+    const PlayState state = currentPlayState();
+    report("moves_left", addEventInfo(Value::record({{"attempt_number", state.attempts + 1},
+                                                     {"is_buyer", state.hasBoughtHelpers},
+                                                     {"level_id", victory.levelNo},
+                                                     {"score", victory.score},
+                                                     {"stars_ach", victory.stars},
+                                                     {"r", state.isRigged},
+                                                     {"em", state.isEasy},
+                                                     {"num_bubbles", victory.tilesLeft},
+                                                     {"movesAdded", 0},
+                                                     {"poi_time_elapsed", victory.poiTime}})));
 }
 
 void StatsController::clickStat(int levelNo, const std::string& clickType, int count)
@@ -336,32 +338,32 @@ void StatsController::clickStat(int levelNo, const std::string& clickType, int c
 
 void StatsController::helperStat(const HelperUse& use)
 {
-    const PlayState state = play();
+    const PlayState state = currentPlayState();
     const Value info = Value::record();
     if (use.helper != "infinityTime" && use.helper.find("extra_chest") == std::string::npos) {
-        info.set("tiles_left", use.isForLives ? 0 : state.tilesLeft);
-        info.set("time_left", use.isForLives ? 0 : timeLeft(state));
+        info.set("tiles_left", use.isLivesPurchase ? 0 : state.tilesLeft);
+        info.set("time_left", use.isLivesPurchase ? 0 : timeLeft(state));
         if (use.hasMatched)
             info.set("matched", *use.hasMatched);
     }
-    report("helper", addAdditionalInfo(Value::record({{"helper_id", use.helper},
-                                                      {"currencyCost", use.cost},
-                                                      {"currencyType", UserModel::COINS_CURRENCY},
-                                                      {"quantity", std::max(use.amount, 1)},
-                                                      {"level_id", getStatsData("levelNo", maxLevel())},
-                                                      {"attempt_number", use.isForLives ? 0 : state.attempts},
-                                                      {"additional_data", info},
-                                                      {"r", use.tellsDeal && state.isRigged},
-                                                      {"em", use.tellsDeal && state.isEasy},
-                                                      {"oom", use.isOutOfMoves},
-                                                      {"movesAdded", 0}})));
+    report("helper", addEventInfo(Value::record({{"helper_id", use.helper},
+                                                 {"currencyCost", use.cost},
+                                                 {"currencyType", UserModel::COINS_CURRENCY},
+                                                 {"quantity", std::max(use.amount, 1)},
+                                                 {"level_id", getStatsData("levelNo", maxLevel())},
+                                                 {"attempt_number", use.isLivesPurchase ? 0 : state.attempts},
+                                                 {"additional_data", info},
+                                                 {"r", use.includesDeal && state.isRigged},
+                                                 {"em", use.includesDeal && state.isEasy},
+                                                 {"oom", use.isOutOfMoves},
+                                                 {"movesAdded", 0}})));
 }
 
 void StatsController::itemTransactionStat(const std::string& itemId, int cost, int amount)
 {
-    const PlayState state = play();
+    const PlayState state = currentPlayState();
     const int quantity = std::max(amount, 1);
-    report("helper", addAdditionalInfo(Value::record(
+    report("helper", addEventInfo(Value::record(
                          {{"helper_id", "POI_buy_item"},
                           {"currencyCost", cost},
                           {"currencyType", UserModel::COINS_CURRENCY},
@@ -412,13 +414,13 @@ void StatsController::reportAward(const std::string& currency, int value, const 
         return;
     const std::string name = currency == "life" ? "lives" : currency;
     report("award",
-           addAdditionalInfo(Value::record({{"currency_type", classOf(name, CURRENCIES)},
-                                            {"currency_name", name},
-                                            {"currency_val", value},
-                                            {"level_id", level == -1 ? maxLevel() : level},
-                                            {"award_type", type},
-                                            {"event_id", ""},
-                                            {"event_type", ""}})),
+           addEventInfo(Value::record({{"currency_type", currencyType(name, CURRENCIES)},
+                                       {"currency_name", name},
+                                       {"currency_val", value},
+                                       {"level_id", level == -1 ? maxLevel() : level},
+                                       {"award_type", type},
+                                       {"event_id", ""},
+                                       {"event_type", ""}})),
            sendNow);
 }
 
@@ -426,9 +428,9 @@ void StatsController::awardLiveOpStat(const Value& data, int level)
 {
     if (data.isNone())
         return;
-    const PlayState::Event event = play().liveOp;
+    const PlayState::Event event = currentPlayState().liveOp;
     const bool isUnlimited = !data["unlimitedFor"].isNone();
-    std::string name = data["name"].text(), type = classOf(name, LIVE_OP_CURRENCIES);
+    std::string name = data["name"].text(), type = currencyType(name, LIVE_OP_CURRENCIES);
     if (name == "life")
         name = type = isUnlimited ? "unlimitedLives" : "lives";
     else if (name == "liveops_life")
@@ -449,8 +451,8 @@ void StatsController::awardMerchantStat(const std::string& currency, int value)
 {
     if (value == 0 || currency.empty())
         return;
-    const PlayState::Event merchant = play().merchant;
-    report("award", Value::record({{"currency_type", classOf(currency, CURRENCIES)},
+    const PlayState::Event merchant = currentPlayState().merchant;
+    report("award", Value::record({{"currency_type", currencyType(currency, CURRENCIES)},
                                    {"currency_name", currency},
                                    {"currency_val", value},
                                    {"level_id", maxLevel()},
@@ -468,15 +470,15 @@ void StatsController::awardAdsStat(const Value& currentAds)
 
 void StatsController::awardStatLevelWon(int value, int level)
 {
-    const Value info = Value::record({{"doubleCoins_subscription", play().coinsMultiplier}});
-    report("award", addAdditionalInfo(Value::record({{"currency_type", "hard"},
-                                                     {"currency_name", UserModel::COINS_CURRENCY},
-                                                     {"currency_val", value},
-                                                     {"level_id", level},
-                                                     {"award_type", "level_won"},
-                                                     {"event_id", ""},
-                                                     {"event_type", ""},
-                                                     {"additional_data", info}})));
+    const Value info = Value::record({{"doubleCoins_subscription", currentPlayState().coinsMultiplier}});
+    report("award", addEventInfo(Value::record({{"currency_type", "hard"},
+                                                {"currency_name", UserModel::COINS_CURRENCY},
+                                                {"currency_val", value},
+                                                {"level_id", level},
+                                                {"award_type", "level_won"},
+                                                {"event_id", ""},
+                                                {"event_type", ""},
+                                                {"additional_data", info}})));
 }
 
 void StatsController::reportBonus(const std::string& currency, int value, const std::string& type,
@@ -484,7 +486,7 @@ void StatsController::reportBonus(const std::string& currency, int value, const 
 {
     if (value == 0 || currency.empty())
         return;
-    report("award", Value::record({{"currency_type", classOf(currency, BONUS_CURRENCIES)},
+    report("award", Value::record({{"currency_type", currencyType(currency, BONUS_CURRENCIES)},
                                    {"currency_name", currency},
                                    {"currency_val", value},
                                    {"level_id", maxLevel()},
@@ -505,7 +507,7 @@ void StatsController::awardSubscriptionStat(const std::string& helper, const std
     if (helper.empty())
         return;
     report("award", Value::record({{"currency_type", "subscribe"},
-                                   {"currency_name", classOf(currency, SUBSCRIPTION_CURRENCIES)},
+                                   {"currency_name", currencyType(currency, SUBSCRIPTION_CURRENCIES)},
                                    {"currency_val", value},
                                    {"level_id", maxLevel()},
                                    {"award_type", helper},
@@ -516,12 +518,12 @@ void StatsController::awardSubscriptionStat(const std::string& helper, const std
 
 void StatsController::sequentialRewardStat(const std::string& currency, int value)
 {
-    reportBonus(currency, value, "consecutive_daily_bonus", "", "", play().sequentialDay);
+    reportBonus(currency, value, "consecutive_daily_bonus", "", "", currentPlayState().sequentialDay);
 }
 
 void StatsController::specialEventsStat(const std::string& action, const Value& completed)
 {
-    reportSpecialEvent(action, completed, play().endGame);
+    reportSpecialEvent(action, completed, currentPlayState().endlessLevels);
 }
 
 void StatsController::liveOpsSpecialEventsStat(const std::string& action, const Value& completed,
@@ -533,7 +535,7 @@ void StatsController::liveOpsSpecialEventsStat(const std::string& action, const 
 
 void StatsController::merchantSpecialEventsStat(const std::string& action, const Value& completed)
 {
-    reportSpecialEvent(action, completed, play().merchant);
+    reportSpecialEvent(action, completed, currentPlayState().merchant);
 }
 
 void StatsController::reportSpecialEvent(const std::string& action, const Value& completed,
@@ -545,7 +547,7 @@ void StatsController::reportSpecialEvent(const std::string& action, const Value&
                                             {"event_type", event.type},
                                             {"event_id", event.id},
                                             {"completed", completed},
-                                            {"expiry_timestamp", event.expiry ? Value(*event.expiry) : Value()},
+                                            {"expiry_timestamp", event.endTime ? Value(*event.endTime) : Value()},
                                             {"total_levels", event.levels},
                                             {"num_levels_left", event.levelsLeft},
                                             {"set_num", event.setNo}}));

@@ -27,7 +27,7 @@ public:
     void sendStatsEvents();
 
     /// Stores a value for later reports: "levelNo", "movesAdded" or "buyAfterCoinsPurchase".
-    void setStatsData(const std::string& key, const Value& value) { _notes.set(key, value); }
+    void setStatsData(const std::string& key, const Value& value) { _statsData.set(key, value); }
     Value getStatsData(const std::string& key, const Value& otherwise = {}) const;
     void clearStatsData(const std::vector<std::string>& preserveKeys = {});
 
@@ -41,7 +41,7 @@ public:
     /// the interval.
     void startOnlinePinging();
     /// After a long absence, the player is reported as newly arrived.
-    void forgetLogin() { _login.clear(); }
+    void clearReportedPlayer() { _reportedPlayer.clear(); }
 
     // ---- start and device
 
@@ -80,8 +80,8 @@ public:
         int cost = 0;
         int amount = 1;
         bool isOutOfMoves = false;
-        bool tellsDeal = false;  // the report says how the board was dealt
-        bool isForLives = false; // lives were bought, which belong to no attempt
+        bool includesDeal = false;    // the report says how the board was dealt
+        bool isLivesPurchase = false; // lives were bought, which belong to no attempt
         std::optional<bool> hasMatched = {};
     };
     void helperStat(const HelperUse& use);
@@ -128,20 +128,20 @@ private:
     const std::function<PlayState()> _playState;
     std::string _initEndpoint;
     std::string _relayEndpoint;
-    Value _notes = Value::record();
+    Value _statsData = Value::record();
     std::string _roundHash;
-    std::string _login; // the player whose arrival was reported
-    Timer _ping;
+    std::string _reportedPlayer; // the player whose arrival was reported
+    Timer _pingTimer;
 
-    bool isOn() const;
+    bool isEnabled() const;
     std::string sessionId() const { return getStatsData("session_hash").text(); }
-    PlayState play() const { return _playState ? _playState() : PlayState(); }
+    PlayState currentPlayState() const { return _playState ? _playState() : PlayState(); }
 
     void report(std::string_view kind, const Value& record, bool sendNow = true);
     void reportBonus(const std::string& currency, int value, const std::string& type, const std::string& eventId,
                      const std::string& eventType, int step);
     Value sharedField(std::string_view name) const;
-    Value addAdditionalInfo(const Value& record) const;
+    Value addEventInfo(const Value& record) const;
     void reportAward(const std::string& currency, int value, const std::string& type, int level, bool sendNow);
     void reportSpecialEvent(const std::string& action, const Value& completed, const PlayState::Event& event);
 };

@@ -6,12 +6,12 @@
 namespace {
 
 struct PlayerReaders {
-    Wiring::Reader fromServer, fromDevice;
+    DataReaders::Reader fromServer, fromDevice;
 };
 
 struct Readers {
-    std::vector<Wiring::Reader> tuning, tables;
-    std::map<Wiring::Step, std::vector<PlayerReaders>> player;
+    std::vector<DataReaders::Reader> tuning, tables;
+    std::map<DataReaders::Step, std::vector<PlayerReaders>> player;
 };
 
 Readers& readers()
@@ -22,41 +22,41 @@ Readers& readers()
 
 } // namespace
 
-Wiring::Tuning::Tuning(Reader read)
+DataReaders::Tuning::Tuning(Reader read)
 {
     readers().tuning.push_back(read);
 }
 
-Wiring::Tables::Tables(Reader read)
+DataReaders::Tables::Tables(Reader read)
 {
     readers().tables.push_back(read);
 }
 
-Wiring::Player::Player(Step step, Reader fromServer, Reader fromDevice)
+DataReaders::Player::Player(Step step, Reader fromServer, Reader fromDevice)
 {
     readers().player[step].push_back({fromServer, fromDevice});
 }
 
-void Wiring::readTuning(const Value& data)
+void DataReaders::readTuning(const Value& data)
 {
     for (const Reader read : readers().tuning)
         read(data);
 }
 
-void Wiring::readTables(const Value& data)
+void DataReaders::readTables(const Value& data)
 {
     for (const Reader read : readers().tables)
         read(data);
 }
 
-void Wiring::readPlayer(const Value& answer)
+void DataReaders::readPlayer(const Value& answer)
 {
     for (const auto& [step, all] : readers().player)
         for (const PlayerReaders& each : all)
             each.fromServer(answer);
 }
 
-void Wiring::readStoredPlayer(const Value& record)
+void DataReaders::readStoredPlayer(const Value& record)
 {
     for (const auto& [step, all] : readers().player)
         for (const PlayerReaders& each : all)

@@ -13,7 +13,7 @@
 ///
 /// `Tuning` is read first, then `Tables`, then the player record in the order of `Step`. Readers of the same step must
 /// not depend on each other.
-struct Wiring {
+struct DataReaders {
     using Reader = void (*)(const Value& source);
 
     /// For constants and rules of a class. Called even if the game data does not contain them.
@@ -25,7 +25,7 @@ struct Wiring {
         explicit Tables(Reader read);
     };
 
-    enum Step { ACCOUNT, BELONGINGS, GOODS, EVENTS, VISITORS, OFFERS };
+    enum Step { ACCOUNT, POSSESSIONS, PRODUCTS, EVENTS, MERCHANT, OFFERS };
     struct Player {
         /// `fromServer` reads the server's answer, `fromDevice` the stored record if the server can't be reached.
         Player(Step step, Reader fromServer, Reader fromDevice = nullptr);

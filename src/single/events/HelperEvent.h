@@ -11,7 +11,7 @@ struct HelperEvent {
     static constexpr EventType<HelperEvent> MESSAGES_CHANGE{"messagesChange"};
     static constexpr EventType<HelperEvent> ACTIVATE_HELPER{"activateHelper"}; // sets `helper`
     static constexpr EventType<HelperEvent> USE_HELPER{"useHelper"};
-    static constexpr EventType<HelperEvent> HELPER_BEGINS{"helperBegins"}; // sets `helper`; the board applies it now
+    static constexpr EventType<HelperEvent> HELPER_STARTED{"helperBegins"}; // sets `helper`; the board applies it now
     /// Sets `helper`. The booster would have no effect on the board now.
     static constexpr EventType<HelperEvent> HELPER_REFUSED{"helperRefused"};
     static constexpr EventType<HelperEvent> HELPER_USED{"helperUsed"};        // sets `helper`

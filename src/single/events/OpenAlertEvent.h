@@ -37,12 +37,12 @@ struct LevelGoalInit {
 };
 
 struct NoCurrencyInit {
-    std::string currency = {}; // "coins" or "cash"
-    Ref<PlayerWish> wish = {}; // the purchase that needs the currency
+    std::string currency = {};             // "coins" or "cash"
+    Ref<PendingAction> pendingAction = {}; // the purchase that needs the currency
 };
 
 struct NoLifeInit {
-    Ref<PlayerWish> wish = {}; // the level that the player wanted to start
+    Ref<PendingAction> pendingAction = {}; // the level that the player wanted to start
 };
 
 /// Offers to continue a level that would otherwise be lost.
@@ -74,9 +74,9 @@ struct ServerErrorInit {
     std::string title = "alert_serverError_title"; // a text key
     std::string error = {};                        // a text key or the text itself
     std::vector<std::string> errorParams = {};
-    std::function<void()> callback = {};      // called once, when the alert closes
-    std::function<void()> smartCallback = {}; // sends the failed server calls again
-    std::function<bool()> isOver = {};        // when true, the alert closes by itself
+    std::function<void()> callback = {};       // called once, when the alert closes
+    std::function<void()> smartCallback = {};  // sends the failed server calls again
+    std::function<bool()> closeCondition = {}; // when true, the alert closes by itself
 };
 
 /// The alerts and their parameters. New alerts declare their event in the header of their own class, so that other

@@ -39,8 +39,8 @@ struct ConfirmBuyInit {
     std::string name = {}; // of the booster or the item
     int cost = 0;
     std::string currency = {};
-    std::function<bool()> callback = {}; // makes the purchase; the panel closes if it returns true
-    Ref<PlayerWish> wish = {};           // what the player wants to do with the purchase
+    std::function<bool()> callback = {};   // makes the purchase; the panel closes if it returns true
+    Ref<PendingAction> pendingAction = {}; // what the player wants to do with the purchase
 };
 
 struct CrossPromotionInit {
@@ -48,11 +48,11 @@ struct CrossPromotionInit {
 };
 
 /// Offers a rewarded ad.
-struct FilmInit {
+struct RewardedAdInit {
     std::string placement = {};
     /// Called at the end of the ad, to give rewards that its placement does not contain.
     std::function<void()> onEarned = {};
-    std::function<void()> onSeen = {}; // called when the player has closed the ad and can see the reward
+    std::function<void()> onClosed = {}; // called when the player has closed the ad and can see the reward
 };
 
 /// An item that a house needs.
@@ -115,8 +115,8 @@ struct PermissionsInit {
 };
 
 struct PurchaseInit {
-    std::string tab = {};      // "coins", "cash" or "lives"
-    Ref<PlayerWish> wish = {}; // what the player wants to buy with them
+    std::string tab = {};                  // "coins", "cash" or "lives"
+    Ref<PendingAction> pendingAction = {}; // what the player wants to buy with them
 };
 
 /// A post for friends. The titles are text keys, `subtitleParam` and `footerParam` are inserted into them, and
@@ -147,7 +147,7 @@ struct TreasureInit {
 
 struct TutorialInit {
     TutorialVO step = {};
-    std::function<void()> onGone = {}; // called once, when the tutorial ends
+    std::function<void()> onEnd = {}; // called once, when the tutorial ends
     bool isSilent = false;
 };
 
@@ -160,7 +160,7 @@ struct TutorialInit {
 namespace OpenPanelEvent {
 
 inline constexpr EventType<OpenPanel<PurchaseInit>> PURCHASE_PANEL{"purchasePanel"};
-inline constexpr EventType<OpenPanel<FilmInit>> FILM_PANEL{"filmPanel"};
+inline constexpr EventType<OpenPanel<RewardedAdInit>> REWARDED_AD_PANEL{"filmPanel"};
 inline constexpr EventType<OpenPanel<NoInit>> SALE_PANEL{"salePanel"};
 inline constexpr EventType<OpenPanel<NoInit>> DEAL_SUBSCRIPTION_PANEL{"dealSubscriptionPanel"};
 inline constexpr EventType<OpenPanel<NoInit>> DEAL_SUBSCRIPTION_INFO_PANEL{"dealSubscriptionInfoPanel"};

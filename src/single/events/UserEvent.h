@@ -13,7 +13,7 @@ struct UserEvent {
     static constexpr EventType<UserEvent> USER_LOGIN_FAILED{"userLoginFailed"};
     /// The player has cancelled the social network's dialog.
     static constexpr EventType<UserEvent> LOGIN_CANCELLED{"loginCancelled"};
-    static constexpr EventType<UserEvent> LOGIN_LEFT{"loginLeft"}; // the player no longer waits for the sign-in
+    static constexpr EventType<UserEvent> LOGIN_ABANDONED{"loginLeft"}; // the player no longer waits for the sign-in
     static constexpr EventType<UserEvent> USER_LOGOUT{"userLogout"};
     static constexpr EventType<UserEvent> USER_LOCK_REMOVED{"userLockRemoved"};
     static constexpr EventType<UserEvent> LOCALE_CHANGE{"localeChange"};
@@ -26,17 +26,17 @@ struct UserEvent {
 
     /// Sent when a view needs what the server sends at the start. If the record is already loaded, only the call queue
     /// is sent; otherwise the server is asked while the game goes on.
-    static constexpr EventType<UserEvent> CATCH_UP{"catchUp"};
+    static constexpr EventType<UserEvent> SYNCHRONIZE{"catchUp"};
 
     /// Sent when the player record may differ from the server's, for instance because an answer was lost. The record is
     /// loaded again as soon as possible.
-    static constexpr EventType<UserEvent> OUT_OF_DATE{"outOfDate"};
+    static constexpr EventType<UserEvent> RECORD_OUTDATED{"outOfDate"};
 
     /// Requests the player record from the server.
-    struct Ask {
+    struct RecordRequest {
         bool clearsGameData = false;
-        bool isFirst = false; // does nothing if a record has been loaded already
-        Value answer = {};    // the server's answer, if it has been received already
+        bool onlyIfMissing = false; // does nothing if a record has been loaded already
+        Value answer = {};          // the server's answer, if it has been received already
     };
-    static constexpr EventType<Ask> ASK_PLAYER{"askPlayer"};
+    static constexpr EventType<RecordRequest> REQUEST_RECORD{"askPlayer"};
 };

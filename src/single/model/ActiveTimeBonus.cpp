@@ -43,7 +43,7 @@ void ActiveTimeBonus::restart()
 void ActiveTimeBonus::stopActiveTimer()
 {
     _timer.stop();
-    tellMap();
+    notifyMap();
 }
 
 void ActiveTimeBonus::onTouch()
@@ -62,13 +62,13 @@ void ActiveTimeBonus::tick()
     const bool isIdle = duration * (_progress - _lastTouch) >= Context::config()["ACTIVE_TIME_IDLE"].number();
     if (_progress == 1 || isIdle || !canCount())
         _timer.stop();
-    tellMap();
+    notifyMap();
     if (_progress == 1)
         CallsMap::current().awardActiveTimeBonus(
             *this, [this](const Value&) { onAward(); },
             [this] {
                 // The server may have given the bonus although its answer was lost.
-                _dispatcher.send(UserEvent::OUT_OF_DATE);
+                _dispatcher.send(UserEvent::RECORD_OUTDATED);
                 restart();
             });
 }
@@ -76,10 +76,10 @@ void ActiveTimeBonus::tick()
 void ActiveTimeBonus::onAward()
 {
     const Value config = Context::config();
-    const auto amount = static_cast<int>(config["ACTIVE_TIME_AWARD"].whole());
+    const auto amount = static_cast<int>(config["ACTIVE_TIME_AWARD"].integer());
     UserModel& user = UserModel::current();
     _dispatcher.send(UserEvent::ACTIVE_TIME_AWARD);
-    if (user.nextLevel() <= config["AWARD_COIN_ALERT_LEVEL"].whole())
+    if (user.nextLevel() <= config["AWARD_COIN_ALERT_LEVEL"].integer())
         _dispatcher.send(OpenAlertEvent::AWARD_COIN_ALERT, {.initObj = {.amount = amount}});
     user.credit(MoneyVO::of(amount, ACTIVE_TIME_CURRENCY), true);
     StatsController::current().awardStat(ACTIVE_TIME_CURRENCY, amount, "free_coin_award");
@@ -87,7 +87,7 @@ void ActiveTimeBonus::onAward()
 }
 
 /// The map shows the progress towards the bonus.
-void ActiveTimeBonus::tellMap() const
+void ActiveTimeBonus::notifyMap() const
 {
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
         _dispatcher.send(UserEvent::ACTIVE_TIME_TICK);

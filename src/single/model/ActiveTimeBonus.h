@@ -33,5 +33,5 @@ private:
     void onTouch();
     void tick();
     void onAward();
-    void tellMap() const;
+    void notifyMap() const;
 };

@@ -24,28 +24,28 @@
 
 #include <algorithm>
 
-static const Wiring::Player player{Wiring::OFFERS,
-                                   [](const Value& answer) { AdMediationModel::current().load(answer); }};
+static const DataReaders::Player player{DataReaders::OFFERS,
+                                        [](const Value& answer) { AdMediationModel::current().load(answer); }};
 
 namespace {
 
-constexpr int MOST_TRIES = 31;   // one each second until an ad is loaded
-constexpr double NEXT_LOAD = 30; // seconds after a failure
-constexpr auto NEXT_QUESTION = 30s;
+constexpr int MAX_SHOW_TRIES = 31;        // one each second until an ad is loaded
+constexpr double LOAD_RETRY_SECONDS = 30; // seconds after a failure
+constexpr auto CONSENT_RETRY_DELAY = 30s;
 
 } // namespace
 
 AdMediationModel::AdMediationModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     Ads& ads = Ads::current();
-    listen(ads, Ads::Event::READY, &AdMediationModel::onFilmReady);
-    listen(ads, Ads::Event::FAILED, &AdMediationModel::onFilmFailed);
-    listen(ads, Ads::Event::SHOWN, &AdMediationModel::onShown);
+    listen(ads, Ads::Event::READY, &AdMediationModel::onAdReady);
+    listen(ads, Ads::Event::FAILED, &AdMediationModel::onAdFailed);
+    listen(ads, Ads::Event::SHOWN, &AdMediationModel::onAdShown);
     listen(ads, Ads::Event::COMPLETED, &AdMediationModel::onCompleted);
     listen(ads, Ads::Event::DISMISSED, &AdMediationModel::onDismissed);
-    listen(Application::current(), ApplicationEvent::ACTIVATE, &AdMediationModel::onReturn);
+    listen(Application::current(), ApplicationEvent::ACTIVATE, &AdMediationModel::onActivated);
     listen(dispatcher, ClockEvent::SECOND, &AdMediationModel::tick);
-    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &AdMediationModel::tellChanges);
+    listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &AdMediationModel::notifyChanges);
 }
 
 // ---- offered placements
@@ -53,30 +53,30 @@ AdMediationModel::AdMediationModel(EventSender& dispatcher) : _dispatcher(dispat
 void AdMediationModel::load(const Value& initData)
 {
     _placements = fromValue<std::vector<AdPlacementVO>>(initData["userData"]["ads_profile"]["placements"]);
-    _waits.clear();
+    _cooldowns.clear();
     for (const AdPlacementVO& placement : _placements)
-        _waits[placement.name] = Wait(placement.cooldown);
-    later(0, &AdMediationModel::tellChanges); // when the other models have read their parts of the answer
+        _cooldowns[placement.name] = Countdown(placement.cooldown);
+    later(0, &AdMediationModel::notifyChanges); // when the other models have read their parts of the answer
     listen(_dispatcher, GameEvent::ADS, &AdMediationModel::onLevelEnd);
-    listen(_dispatcher, UserEvent::USER_DATA_CHANGE, &AdMediationModel::tellChanges);
+    listen(_dispatcher, UserEvent::USER_DATA_CHANGE, &AdMediationModel::notifyChanges);
 }
 
 void AdMediationModel::tick()
 {
-    for (auto& [name, wait] : _waits)
-        wait.ends();
-    tellChanges();
+    for (auto& [name, wait] : _cooldowns)
+        wait.hasJustEnded();
+    notifyChanges();
 }
 
 /// Notifies views if other placements are ready than before: that depends on the player's coins and levels, on time, on
 /// the network and on loaded ads.
-void AdMediationModel::tellChanges()
+void AdMediationModel::notifyChanges()
 {
     std::set<std::string> ready;
     for (const AdPlacementVO& placement : _placements)
         if (isReady(placement.name))
             ready.insert(placement.name);
-    if (std::exchange(_told, ready) == ready)
+    if (std::exchange(_notifiedReady, ready) == ready)
         return;
     _dispatcher.send(AdsEvent::UPDATE_HELPERS);
     _dispatcher.send(AdsEvent::UPDATE_ADS_READY);
@@ -85,7 +85,7 @@ void AdMediationModel::tellChanges()
 const AdPlacementVO* AdMediationModel::getItem(const std::string& name) const
 {
     const auto placement = std::ranges::find(_placements, name, &AdPlacementVO::name);
-    if (placement == _placements.end() || _waits.at(name).isOn())
+    if (placement == _placements.end() || _cooldowns.at(name).isRunning())
         return nullptr;
     const UserModel& user = UserModel::current();
     const bool isFor = user.maxCompletedLevel() >= placement->minLevel &&
@@ -95,57 +95,57 @@ const AdPlacementVO* AdMediationModel::getItem(const std::string& name) const
 
 bool AdMediationModel::isReady(const std::string& name) const
 {
-    if (!getItem(name) || !Context::isOnline() || _kit == Kit::REFUSED || _kit == Kit::FAILED)
+    if (!getItem(name) || !Context::isOnline() || _sdkState == SdkState::REFUSED || _sdkState == SdkState::FAILED)
         return false;
-    if (_kit != Kit::STARTED && Context::config()["ADS_FLOW_GDPR_ON"])
+    if (_sdkState != SdkState::STARTED && Context::config()["ADS_FLOW_GDPR_ON"])
         return true; // a tap on the offer asks for consent first
     if (name == AD_INTERESTIAL)
         return Ads::current().isReady(Ads::Kind::INTERSTITIAL);
-    return !_rewarded.isMissing || Ads::current().isReady(Ads::Kind::REWARDED);
+    return !_rewarded.isUnavailable || Ads::current().isReady(Ads::Kind::REWARDED);
 }
 
 // ---- ad SDK
 
 void AdMediationModel::init()
 {
-    if ((_kit != Kit::NOT_STARTED && _kit != Kit::FAILED) || _placements.empty())
+    if ((_sdkState != SdkState::NOT_STARTED && _sdkState != SdkState::FAILED) || _placements.empty())
         return;
-    _kit = Kit::STARTING;
-    _consent.start([this](ConsentFlow::End end) { onConsent(end); });
+    _sdkState = SdkState::STARTING;
+    _consentFlow.start([this](ConsentFlow::Result end) { onConsent(end); });
 }
 
-void AdMediationModel::onConsent(ConsentFlow::End end)
+void AdMediationModel::onConsent(ConsentFlow::Result end)
 {
-    if (end == ConsentFlow::End::ALLOWED)
-        return startKit();
-    if (end == ConsentFlow::End::REFUSED)
-        _kit = Kit::REFUSED;
+    if (end == ConsentFlow::Result::ALLOWED)
+        return startSdk();
+    if (end == ConsentFlow::Result::REFUSED)
+        _sdkState = SdkState::REFUSED;
     else
-        askAgainLater();
+        retryConsentLater();
     for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL})
-        if (filmOf(kind).isWanted && _kit == Kit::FAILED)
-            fail(kind);
-        else if (filmOf(kind).isWanted)
-            close(kind);
+        if (adState(kind).isRequested && _sdkState == SdkState::FAILED)
+            failAd(kind);
+        else if (adState(kind).isRequested)
+            closeAd(kind);
 }
 
-void AdMediationModel::askAgainLater()
+void AdMediationModel::retryConsentLater()
 {
-    _nextQuestion.stop();
-    _kit = Kit::FAILED; // until then views show prices instead of ads
-    _nextQuestion = timer(NEXT_QUESTION, [this] {
-        if (_kit != Kit::FAILED)
+    _consentRetry.stop();
+    _sdkState = SdkState::FAILED; // until then views show prices instead of ads
+    _consentRetry = timer(CONSENT_RETRY_DELAY, [this] {
+        if (_sdkState != SdkState::FAILED)
             return;
-        _kit = Kit::NOT_STARTED;
-        tellChanges();
+        _sdkState = SdkState::NOT_STARTED;
+        notifyChanges();
     });
 }
 
-void AdMediationModel::startKit()
+void AdMediationModel::startSdk()
 {
-    _kit = Kit::STARTED;
-    const auto ids = KIT_IDS->find(DeviceUtil::getPlatform());
-    const KitIds own = ids == KIT_IDS->end() ? KitIds() : ids->second;
+    _sdkState = SdkState::STARTED;
+    const auto ids = AD_UNIT_IDS->find(DeviceUtil::getPlatform());
+    const AdUnitIds own = ids == AD_UNIT_IDS->end() ? AdUnitIds() : ids->second;
     Ads& ads = Ads::current();
     ads.start(Value::record({{"applicationId", own.application},
                              {"interstitialId", own.interstitial},
@@ -154,103 +154,104 @@ void AdMediationModel::startKit()
                              {"subjectToGDPR", "1"},
                              {"canRequestAds", Consent::current().canRequestAds() ? "1" : "0"}}));
     for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL})
-        loadFilm(kind);
+        loadAd(kind);
 }
 
-void AdMediationModel::loadFilm(Ads::Kind kind)
+void AdMediationModel::loadAd(Ads::Kind kind)
 {
-    filmOf(kind).nextLoad.cancel();
+    adState(kind).loadRetry.cancel();
     Ads::current().load(kind);
 }
 
-void AdMediationModel::show(Ads::Kind kind)
+void AdMediationModel::showAd(Ads::Kind kind)
 {
-    Film& film = filmOf(kind);
-    film.isWanted = _kit != Kit::STARTED && _kit != Kit::REFUSED;
-    if (film.isWanted)
+    AdState& film = adState(kind);
+    film.isRequested = _sdkState != SdkState::STARTED && _sdkState != SdkState::REFUSED;
+    if (film.isRequested)
         return init();
-    if (_kit != Kit::STARTED || !Context::isOnline())
-        return fail(kind);
+    if (_sdkState != SdkState::STARTED || !Context::isOnline())
+        return failAd(kind);
     if (!Ads::current().isReady(kind)) {
-        if (++film.tries >= MOST_TRIES)
-            return fail(kind);
-        film.nextTry = timer(1000ms, &AdMediationModel::show, kind);
+        if (++film.showTries >= MAX_SHOW_TRIES)
+            return failAd(kind);
+        film.showRetry = timer(1000ms, &AdMediationModel::showAd, kind);
         return;
     }
-    begin(kind);
+    beginAd(kind);
     Ads::current().show(kind);
 }
 
-void AdMediationModel::begin(Ads::Kind kind)
+void AdMediationModel::beginAd(Ads::Kind kind)
 {
-    end(kind);
-    filmOf(kind).isShowing = true;
-    filmOf(kind).since = Clock::current().seconds();
+    endAd(kind);
+    adState(kind).isShowing = true;
+    adState(kind).showTime = Clock::current().seconds();
     _dispatcher.send(SoundEvent::PAUSE_SOUNDS);
     listen(*Renderer::current().root(), TouchEvent::TOUCH, &AdMediationModel::onTouch);
 }
 
-void AdMediationModel::end(Ads::Kind kind)
+void AdMediationModel::endAd(Ads::Kind kind)
 {
-    Film& film = filmOf(kind);
-    film.nextTry.stop();
-    film.nextLoad.cancel();
+    AdState& film = adState(kind);
+    film.showRetry.stop();
+    film.loadRetry.cancel();
     film = {};
-    if (isFilmRunning())
+    if (isAdOpen())
         return;
     unlisten(*Renderer::current().root(), TouchEvent::TOUCH, &AdMediationModel::onTouch);
     if (Application::current().isActive())
         Tweens::current().resume();
 }
 
-void AdMediationModel::leaveFilm()
+void AdMediationModel::stopWaiting()
 {
     if (!_adsShowing || _running->isClosed)
         return;
-    if (_kit == Kit::STARTING) // the consent service does not answer
-        askAgainLater();
+    if (_sdkState == SdkState::STARTING) // the consent service does not answer
+        retryConsentLater();
     if (_rewarded.isShowing) // the ad itself goes on
-        return endWait();
-    close(Ads::Kind::REWARDED);
-    _rewarded.isMissing = true; // views show prices instead of ads, so that the player need not wait again
+        return closePlacement();
+    closeAd(Ads::Kind::REWARDED);
+    _rewarded.isUnavailable = true; // views show prices instead of ads, so that the player need not wait again
 }
 
-bool AdMediationModel::isFilmComing() const
+bool AdMediationModel::isAdAppearing() const
 {
     constexpr double APPEAR_TIMEOUT = 10; // seconds
-    return _rewarded.isShowing && !_rewarded.isSeen && Clock::current().seconds() - _rewarded.since < APPEAR_TIMEOUT;
+    return _rewarded.isShowing && !_rewarded.hasAppeared &&
+           Clock::current().seconds() - _rewarded.showTime < APPEAR_TIMEOUT;
 }
 
-void AdMediationModel::onFilmReady(const Ads::Event& event)
+void AdMediationModel::onAdReady(const Ads::Event& event)
 {
-    filmOf(event.kind).isMissing = false;
-    tellChanges();
-    if (std::exchange(filmOf(event.kind).isWanted, false))
-        filmOf(event.kind).nextTry = timer(1000ms, &AdMediationModel::show, event.kind);
+    adState(event.kind).isUnavailable = false;
+    notifyChanges();
+    if (std::exchange(adState(event.kind).isRequested, false))
+        adState(event.kind).showRetry = timer(1000ms, &AdMediationModel::showAd, event.kind);
 }
 
-void AdMediationModel::onFilmFailed(const Ads::Event& event)
+void AdMediationModel::onAdFailed(const Ads::Event& event)
 {
-    Film& film = filmOf(event.kind);
-    if (film.isWanted || film.isShowing)
-        return fail(event.kind); // loads the next ad
-    film.isMissing = true;
-    film.nextLoad = later(NEXT_LOAD, &AdMediationModel::loadFilm, event.kind);
+    AdState& film = adState(event.kind);
+    if (film.isRequested || film.isShowing)
+        return failAd(event.kind); // loads the next ad
+    film.isUnavailable = true;
+    film.loadRetry = later(LOAD_RETRY_SECONDS, &AdMediationModel::loadAd, event.kind);
 }
 
 /// Pauses all animations and countdowns behind the ad. The ad may appear late, when the player has stopped waiting for
 /// it and plays on.
-void AdMediationModel::onShown(const Ads::Event& event)
+void AdMediationModel::onAdShown(const Ads::Event& event)
 {
-    begin(event.kind);
-    filmOf(event.kind).isSeen = true;
+    beginAd(event.kind);
+    adState(event.kind).hasAppeared = true;
     Tweens::current().pause();
 }
 
 /// The player returns to the game, for example after a phone call. If an ad is still open, the game stays paused.
-void AdMediationModel::onReturn()
+void AdMediationModel::onActivated()
 {
-    if (isFilmRunning())
+    if (isAdOpen())
         Tweens::current().pause();
 }
 
@@ -258,7 +259,7 @@ void AdMediationModel::onCompleted(const Ads::Event&)
 {
     if (!_running || _running->isCompleted || (!_rewarded.isShowing && !_running->isClosed)) // from an earlier ad
         return;
-    book();
+    giveReward();
     _dispatcher.send(AdsEvent::UN_PAUSE);
     checkRewardAfterComplete();
 }
@@ -269,43 +270,43 @@ void AdMediationModel::onTouch()
 {
     constexpr double APPEAR_SECONDS = 1; // until then a touch can come before the ad has appeared
     for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL}) {
-        const Film& film = filmOf(kind);
-        const bool isAwaited = kind == Ads::Kind::REWARDED && _adsShowing && !film.isSeen;
-        if (!isAwaited && Clock::current().seconds() - film.since >= APPEAR_SECONDS)
+        const AdState& film = adState(kind);
+        const bool isAwaited = kind == Ads::Kind::REWARDED && _adsShowing && !film.hasAppeared;
+        if (!isAwaited && Clock::current().seconds() - film.showTime >= APPEAR_SECONDS)
             onDismissed({kind});
     }
 }
 
 void AdMediationModel::onDismissed(const Ads::Event& event)
 {
-    if (filmOf(event.kind).isShowing)
-        close(event.kind);
+    if (adState(event.kind).isShowing)
+        closeAd(event.kind);
 }
 
 /// There was no ad, or it was interrupted. The next one may fail as well, so views that can show a price instead of the
 /// ad do so for a while.
-void AdMediationModel::fail(Ads::Kind kind)
+void AdMediationModel::failAd(Ads::Kind kind)
 {
     constexpr int PRICE_SECONDS = 30;
     if (kind == Ads::Kind::REWARDED && _running && !_running->isCompleted) {
         _running->hasFailed = true;
         if (_running->placement.maxCoins)
-            _waits[_running->placement.name] = Wait(PRICE_SECONDS);
+            _cooldowns[_running->placement.name] = Countdown(PRICE_SECONDS);
     }
-    close(kind);
+    closeAd(kind);
 }
 
-void AdMediationModel::close(Ads::Kind kind)
+void AdMediationModel::closeAd(Ads::Kind kind)
 {
-    end(kind);
+    endAd(kind);
     _dispatcher.send(SoundEvent::UN_PAUSE_SOUNDS);
-    if (_kit == Kit::STARTED)
-        loadFilm(kind);
+    if (_sdkState == SdkState::STARTED)
+        loadAd(kind);
     if (kind == Ads::Kind::REWARDED && _running && !_running->isClosed)
-        endWait();
+        closePlacement();
 }
 
-void AdMediationModel::endWait()
+void AdMediationModel::closePlacement()
 {
     _running->isClosed = true;
     _dispatcher.send(AdsEvent::UN_PAUSE);
@@ -329,14 +330,14 @@ void AdMediationModel::showAdsAndGetAward(const std::string& name, std::function
     _running = {*placement, std::move(callBack), std::move(callDismiss), std::move(earn)};
     _adsShowing = true;
     if (!placement->adshow)
-        return giveAtOnce();
+        return rewardWithoutAd();
     _dispatcher.send(SoundEvent::PAUSE_SOUNDS);
-    show(Ads::Kind::REWARDED);
+    showAd(Ads::Kind::REWARDED);
 }
 
-void AdMediationModel::giveAtOnce()
+void AdMediationModel::rewardWithoutAd()
 {
-    book();
+    giveReward();
     _running->isClosed = true;
     endPlacement();
 }
@@ -346,18 +347,18 @@ void AdMediationModel::endPlacement()
     checkRewardAfterComplete();
     if (const auto callDismiss = std::exchange(_running->callDismiss, {}))
         callDismiss();
-    tellChanges();
+    notifyChanges();
     _adsShowing = false;
 }
 
 /// Gives the reward. The server gives the same when it is told of the placement, so both must happen in the same frame:
 /// otherwise the game could be closed in between.
-void AdMediationModel::book()
+void AdMediationModel::giveReward()
 {
     const AdPlacementVO& placement = _running->placement;
     _running->isCompleted = true;
     CallsMap::current().setPlacement(placement.name);
-    _waits[placement.name] = Wait(placement.duration);
+    _cooldowns[placement.name] = Countdown(placement.duration);
     StatsController::current().awardAdsStat(
         Value::record({{"name", placement.name}, {"duration", placement.duration}}));
     std::ranges::for_each(placement.awards, addLocalReward);
@@ -368,7 +369,7 @@ void AdMediationModel::book()
 /// Shows the reward once the ad was watched to its end and closed.
 void AdMediationModel::checkRewardAfterComplete()
 {
-    if (!_running->isCompleted || !_running->isClosed || std::exchange(_running->isPaid, true))
+    if (!_running->isCompleted || !_running->isClosed || std::exchange(_running->isRewardShown, true))
         return;
     _dispatcher.send(AdsEvent::UN_PAUSE);
     for (const AdPlacementVO::Award& award : _running->placement.awards)
@@ -392,9 +393,10 @@ void AdMediationModel::addLocalReward(const AdPlacementVO::Award& award)
 void AdMediationModel::onLevelEnd()
 {
     const AdPlacementVO* placement = getItem(AD_INTERESTIAL);
-    if (!placement || placement->showPercentage < 99.9 * Random::current().next() || _interstitials >= placement->cap)
+    if (!placement || placement->showPercentage < 99.9 * Random::current().next() ||
+        _interstitialCount >= placement->cap)
         return;
-    ++_interstitials;
+    ++_interstitialCount;
     if (isReady(AD_INTERESTIAL))
-        show(Ads::Kind::INTERSTITIAL);
+        showAd(Ads::Kind::INTERSTITIAL);
 }

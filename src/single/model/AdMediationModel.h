@@ -32,10 +32,10 @@ public:
     static constexpr const char* AD_INTERESTIAL = "interstitial";
 
     /// The ids of this game and its ad units at the ad SDK, by platform.
-    struct KitIds {
+    struct AdUnitIds {
         std::string application, interstitial, rewarded;
     };
-    inline static Static<std::map<std::string, KitIds>> KIT_IDS;
+    inline static Static<std::map<std::string, AdUnitIds>> AD_UNIT_IDS;
 
     explicit AdMediationModel(EventSender& dispatcher);
 
@@ -65,75 +65,75 @@ public:
     bool adsShowing() const { return _adsShowing; }
     /// Stops waiting for an ad that does not appear, or whose end is not reported. If the end is reported later, the
     /// player still gets the reward.
-    void leaveFilm();
+    void stopWaiting();
     /// The ad SDK was told a moment ago to show an ad. It will do so even if the player stops waiting.
-    bool isFilmComing() const;
+    bool isAdAppearing() const;
     /// The last placement got no ad, or the ad was interrupted.
-    bool hasFilmFailed() const { return _running && _running->hasFailed; }
+    bool hasAdFailed() const { return _running && _running->hasFailed; }
     /// True from the moment the ad SDK is told to show an ad until the ad has ended. The game is paused meanwhile.
-    bool isFilmRunning() const { return _rewarded.isShowing || _interstitial.isShowing; }
+    bool isAdOpen() const { return _rewarded.isShowing || _interstitial.isShowing; }
 
 private:
-    enum class Kit {
+    enum class SdkState {
         NOT_STARTED,
         STARTING, // the player is asked for consent
         STARTED,
         REFUSED, // without consent there are no ads until the game is closed
         FAILED   // the question failed; it can be repeated after `CONSENT_RETRY_DELAY`
     };
-    struct Running {
+    struct RunningPlacement {
         AdPlacementVO placement;
         std::function<void()> callBack, callDismiss, earn;
-        bool isCompleted = false, isClosed = false, isPaid = false, hasFailed = false;
+        bool isCompleted = false, isClosed = false, isRewardShown = false, hasFailed = false;
     };
-    struct Film {              // the state of the rewarded or the interstitial ad
-        bool isWanted = false; // show an ad as soon as the ad SDK has started and has loaded one
+    struct AdState {              // the state of the rewarded or the interstitial ad
+        bool isRequested = false; // show an ad as soon as the ad SDK has started and has loaded one
         bool isShowing = false;
-        bool isSeen = false;    // the ad has appeared on the screen
-        bool isMissing = false; // loading has failed; otherwise an ad is loaded or loading
-        double since = 0;       // when the ad SDK was told to show the ad, in seconds
-        int tries = 0;
-        Timer nextTry;        // tries to show the ad again
-        DelayedCall nextLoad; // loads again after a failure
+        bool hasAppeared = false;   // the ad has appeared on the screen
+        bool isUnavailable = false; // loading has failed; otherwise an ad is loaded or loading
+        double showTime = 0;        // when the ad SDK was told to show the ad, in seconds
+        int showTries = 0;
+        Timer showRetry;       // tries to show the ad again
+        DelayedCall loadRetry; // loads again after a failure
     };
 
     EventSender& _dispatcher;
     std::vector<AdPlacementVO> _placements;
-    std::map<std::string, Wait> _waits; // until each placement is offered again
-    std::set<std::string> _told;        // placements that were ready when views were last notified
-    ConsentFlow _consent;
-    Kit _kit = Kit::NOT_STARTED;
-    Timer _nextQuestion;             // until the player can be asked for consent again
-    std::optional<Running> _running; // stays after its end until the next placement begins
+    std::map<std::string, Countdown> _cooldowns; // until each placement is offered again
+    std::set<std::string> _notifiedReady;        // placements that were ready when views were last notified
+    ConsentFlow _consentFlow;
+    SdkState _sdkState = SdkState::NOT_STARTED;
+    Timer _consentRetry;                      // until the player can be asked for consent again
+    std::optional<RunningPlacement> _running; // stays after its end until the next placement begins
     bool _adsShowing = false;
-    Film _rewarded, _interstitial;
-    int _interstitials = 0; // interstitial ads since the game was started
+    AdState _rewarded, _interstitial;
+    int _interstitialCount = 0; // interstitial ads since the game was started
 
     void tick();
-    void tellChanges();
-    void onConsent(ConsentFlow::End end);
-    void askAgainLater();
-    void startKit();
-    Film& filmOf(Ads::Kind kind) { return kind == Ads::Kind::REWARDED ? _rewarded : _interstitial; }
-    void loadFilm(Ads::Kind kind);
-    void show(Ads::Kind kind);
-    void begin(Ads::Kind kind);
-    void end(Ads::Kind kind);
-    void fail(Ads::Kind kind);
-    void close(Ads::Kind kind);
-    void endWait();
+    void notifyChanges();
+    void onConsent(ConsentFlow::Result end);
+    void retryConsentLater();
+    void startSdk();
+    AdState& adState(Ads::Kind kind) { return kind == Ads::Kind::REWARDED ? _rewarded : _interstitial; }
+    void loadAd(Ads::Kind kind);
+    void showAd(Ads::Kind kind);
+    void beginAd(Ads::Kind kind);
+    void endAd(Ads::Kind kind);
+    void failAd(Ads::Kind kind);
+    void closeAd(Ads::Kind kind);
+    void closePlacement();
 
-    void onFilmReady(const Ads::Event& event);
-    void onFilmFailed(const Ads::Event& event);
-    void onShown(const Ads::Event& event);
-    void onReturn();
+    void onAdReady(const Ads::Event& event);
+    void onAdFailed(const Ads::Event& event);
+    void onAdShown(const Ads::Event& event);
+    void onActivated();
     void onCompleted(const Ads::Event& event);
     void onDismissed(const Ads::Event& event);
     void onTouch();
     void onLevelEnd();
 
-    void giveAtOnce();
-    void book();
+    void rewardWithoutAd();
+    void giveReward();
     void endPlacement();
     void checkRewardAfterComplete();
     static void addLocalReward(const AdPlacementVO::Award& award);

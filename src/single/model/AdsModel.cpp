@@ -7,8 +7,8 @@
 #include "utils/LogUtil.h"
 #include "utils/MathUtil.h"
 
-static const Wiring::Player player{Wiring::OFFERS,
-                                   [](const Value& answer) { AdsModel::current().loadAdsConfig(answer["ads"]); }};
+static const DataReaders::Player player{DataReaders::OFFERS,
+                                        [](const Value& answer) { AdsModel::current().loadAdsConfig(answer["ads"]); }};
 
 void AdsModel::loadAdsConfig(const Value& config)
 {
@@ -20,7 +20,7 @@ void AdsModel::loadAdsConfig(const Value& config)
     listen(_dispatcher, AdEvent::TRIGGER_AD, &AdsModel::onTriggerAd);
 }
 
-const TriggerVO* AdsModel::find(const std::string& name, const Value& param) const
+const TriggerVO* AdsModel::findTrigger(const std::string& name, const Value& param) const
 {
     const auto trigger = std::ranges::find_if(_triggers, [&](const TriggerVO& each) {
         const auto params = each.params.items();
@@ -36,7 +36,7 @@ std::vector<std::string> AdsModel::networksOf(const TriggerVO& trigger) const
 
 std::vector<std::string> AdsModel::networksFor(const AdEvent& occasion) const
 {
-    const TriggerVO* trigger = SHOW_ADS ? find(occasion.trigger, occasion.param) : nullptr;
+    const TriggerVO* trigger = SHOW_ADS ? findTrigger(occasion.trigger, occasion.param) : nullptr;
     const bool isDue = trigger && (!(trigger->probability > 0) || MathUtil::flipCoin(trigger->probability));
     return isDue ? networksOf(*trigger) : std::vector<std::string>();
 }
@@ -55,7 +55,7 @@ void AdsModel::onTriggerAd(const AdEvent& occasion)
 
 void AdsModel::tryAppLaunchTrigger()
 {
-    const TriggerVO* trigger = SHOW_ADS ? find(APP_LAUNCH_TRIGGER) : nullptr;
+    const TriggerVO* trigger = SHOW_ADS ? findTrigger(APP_LAUNCH_TRIGGER) : nullptr;
     if (!trigger)
         return;
     if (canShow(networksOf(*trigger)))

@@ -23,7 +23,7 @@ public:
 
     /// Reads the server's configuration. Later ones are ignored until the game is started again.
     void loadAdsConfig(const Value& config);
-    bool isTriggerActive(const std::string& name) const { return SHOW_ADS && find(name); }
+    bool isTriggerActive(const std::string& name) const { return SHOW_ADS && findTrigger(name); }
     /// The ad networks that may show an ad on this occasion. Often there are none, because `TriggerVO::probability`
     /// decides at random.
     std::vector<std::string> networksFor(const AdEvent& occasion) const;
@@ -36,7 +36,7 @@ private:
     std::vector<std::string> _networks; // active ad networks
     std::vector<TriggerVO> _triggers;
 
-    const TriggerVO* find(const std::string& name, const Value& param = {}) const;
+    const TriggerVO* findTrigger(const std::string& name, const Value& param = {}) const;
     std::vector<std::string> networksOf(const TriggerVO& trigger) const;
     void onTriggerAd(const AdEvent& occasion);
     static bool canShow(const std::vector<std::string>& networks);

@@ -6,7 +6,7 @@
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 
-void Awards::take(const RewardVO& reward)
+void Awards::give(const RewardVO& reward)
 {
     UserModel::current().earnCoins(reward.coins, true);
     if (reward.lives + reward.unlimitedLives > 0)
@@ -21,10 +21,10 @@ void Awards::landAll()
     LivesModel::current().landAllLives();
 }
 
-void Awards::leaveNone()
+void Awards::clearForNextPlayer()
 {
-    for (const UserModel::News news : {UserModel::WELCOME, UserModel::PURCHASE})
-        UserModel::current().tellOfCoins(news);
-    DailyBonusModel::current().settle(); // also lands coins and lives
+    for (const UserModel::CoinNews news : {UserModel::WELCOME, UserModel::PURCHASE})
+        UserModel::current().releaseCoins(news);
+    DailyBonusModel::current().finishSilently(); // also lands coins and lives
     SubscriptionModel::current().showAwarding = false;
 }

@@ -23,10 +23,10 @@
 #include <algorithm>
 #include <cmath>
 
-static const Wiring::Player player{Wiring::ACCOUNT, [](const Value& answer) {
-                                       CrossPromotionModel::current().loadCrossPromoData(
-                                           answer["config"]["crossPromoEndpoint"].text());
-                                   }};
+static const DataReaders::Player player{DataReaders::ACCOUNT, [](const Value& answer) {
+                                            CrossPromotionModel::current().loadCrossPromoData(
+                                                answer["config"]["crossPromoEndpoint"].text());
+                                        }};
 
 /// A promoted game. The fields have the names of the JSON document.
 struct CrossPromotionModel::Game {
@@ -47,7 +47,7 @@ struct CrossPromotionModel::Game {
     }
 
     /// The weight for the random choice.
-    double places() const { return weight > 0 ? std::trunc(std::min(weight, 1e6) * 100) : 0; }
+    double drawWeight() const { return weight > 0 ? std::trunc(std::min(weight, 1e6) * 100) : 0; }
     std::string bestPicture() const;
 };
 
@@ -112,12 +112,12 @@ void CrossPromotionModel::readGames(const std::string& document)
     preloadPromoImages();
     _dispatcher.send(CrossPromoEvent::CROSS_PROMO_DATA_LOADED);
     if (!SetupMap::FIRST_RUN && ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN)
-        AutoPopController::current().showPanelLast([this] { return !_hasGreeted && hasPromoGames(START_GAME_SLOT); },
-                                                   [this] {
-                                                       _hasGreeted = true;
-                                                       _dispatcher.send(OpenPanelEvent::CROSS_PROMOTION_PANEL,
-                                                                        {.initObj = {.slot = START_GAME_SLOT}});
-                                                   });
+        AutoPopController::current().showPanelWhenIdle(
+            [this] { return !_wasShownOnMap && hasPromoGames(START_GAME_SLOT); },
+            [this] {
+                _wasShownOnMap = true;
+                _dispatcher.send(OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = START_GAME_SLOT}});
+            });
 }
 
 void CrossPromotionModel::preloadPromoImages()
@@ -148,7 +148,7 @@ std::string CrossPromotionModel::getPromoGame(const std::string& slot, Image& pi
         return "";
     std::vector<double> places;
     for (const auto& game : games)
-        places.push_back(game->places());
+        places.push_back(game->drawWeight());
     if (MathUtil::sum(places) == 0)
         places.assign(games.size(), 1);
     return show(games[MathUtil::chanceQuantityFrom(places)], picture);

@@ -7,32 +7,32 @@
 
 namespace {
 
-double secondsForOne()
+double secondsPerLife()
 {
-    return LifeCounter::sound(Context::config()["FREE_LIFE_TIME"].number());
+    return LifeCounter::clampAmount(Context::config()["FREE_LIFE_TIME"].number());
 }
 
 } // namespace
 
 LifeCounter CurrentLives::now() const
 {
-    return _then.at(ServerClock::current().now(), secondsForOne());
+    return _lastChange.atTime(ServerClock::current().now(), secondsPerLife());
 }
 
 int CurrentLives::secondsToNext() const
 {
-    return now().secondsToNext(secondsForOne());
+    return now().secondsToNext(secondsPerLife());
 }
 
 bool CurrentLives::hasMaximumSlots() const
 {
-    return _then.slots == Context::config()["MAX_LIVES_SLOTS"].whole();
+    return _lastChange.slots == Context::config()["MAX_LIVES_SLOTS"].integer();
 }
 
 void CurrentLives::set(const LifeCounter& count)
 {
-    _then = count;
-    _then = _shown = now();
+    _lastChange = count;
+    _lastChange = _lastTick = now();
 }
 
 void CurrentLives::add(double lives, int64_t unlimitedSeconds)
@@ -45,10 +45,10 @@ void CurrentLives::add(double lives, int64_t unlimitedSeconds)
 
 std::optional<bool> CurrentLives::tick()
 {
-    if (_then.time > ServerClock::current().now()) // the server's time was corrected
-        _then = now();
-    const LifeCounter before = std::exchange(_shown, now());
+    if (_lastChange.time > ServerClock::current().now()) // the server's time was corrected
+        _lastChange = now();
+    const LifeCounter before = std::exchange(_lastTick, now());
     if (!before.isUnlimited() && !before.isGrowing())
         return {};
-    return _shown.full() > before.full() || _shown.isUnlimited() != before.isUnlimited();
+    return _lastTick.usableLives() > before.usableLives() || _lastTick.isUnlimited() != before.isUnlimited();
 }

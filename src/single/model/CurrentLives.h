@@ -20,5 +20,5 @@ public:
     std::optional<bool> tick();
 
 private:
-    LifeCounter _then, _shown;
+    LifeCounter _lastChange, _lastTick;
 };

@@ -4,8 +4,8 @@
 #include "controller/Wiring.h"
 #include "managers/StorageManager.h"
 
-static const Wiring::Player player{
-    Wiring::GOODS,
+static const DataReaders::Player player{
+    DataReaders::PRODUCTS,
     [](const Value& answer) {
         CustomDataModel::current().setTimestamps(answer["userData"]);
         CustomDataModel::current().setPoiTime(answer["profile"]);
@@ -20,8 +20,8 @@ void CustomDataModel::setData(const Value& customData)
 
 void CustomDataModel::setTimestamps(const Value& source)
 {
-    _finishedZone = source["finishedZoneTimestamp"].whole();
-    _lastOpenedChest = source["lastOpenedChestTimestamp"].whole();
+    _finishedZone = source["finishedZoneTimestamp"].integer();
+    _lastOpenedChest = source["lastOpenedChestTimestamp"].integer();
 }
 
 void CustomDataModel::setPoiTime(const Value& source)

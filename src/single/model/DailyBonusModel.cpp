@@ -15,7 +15,7 @@
 
 #include <algorithm>
 
-static const Wiring::Tuning tuning{[](const Value& data) {
+static const DataReaders::Tuning tuning{[](const Value& data) {
     DailyBonusModel::DAILY_BONUS_REWARDS_BUYERS = data["DAILY_BONUS_REWARDS_BUYERS"];
     DailyBonusModel::DAILY_BONUS_REWARDS_NONBUYERS = data["DAILY_BONUS_REWARDS_NONBUYERS"];
     const auto read = [&data]<class T>(const char* key, Static<T>& setting) {
@@ -28,14 +28,14 @@ static const Wiring::Tuning tuning{[](const Value& data) {
     read("DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS",
          DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY_PER_DAY_NONBUYERS);
 }};
-static const Wiring::Player player{Wiring::EVENTS,
-                                   [](const Value& answer) {
-                                       DailyBonusModel::current().loadDailyBonus(
-                                           answer["dailyBonus"], answer["sequential_daily_bonus"],
-                                           answer["isBuyer"] ? DailyBonusModel::DAILY_BONUS_REWARDS_BUYERS
-                                                             : DailyBonusModel::DAILY_BONUS_REWARDS_NONBUYERS);
-                                   },
-                                   [](const Value&) { DailyBonusModel::current().forget(); }};
+static const DataReaders::Player player{DataReaders::EVENTS,
+                                        [](const Value& answer) {
+                                            DailyBonusModel::current().loadDailyBonus(
+                                                answer["dailyBonus"], answer["sequential_daily_bonus"],
+                                                answer["isBuyer"] ? DailyBonusModel::DAILY_BONUS_REWARDS_BUYERS
+                                                                  : DailyBonusModel::DAILY_BONUS_REWARDS_NONBUYERS);
+                                        },
+                                        [](const Value&) { DailyBonusModel::current().reset(); }};
 
 namespace {
 
@@ -50,7 +50,7 @@ std::vector<Value> buildRewards(const Value& table)
             const Value package = packages[static_cast<size_t>(std::max(0.0, place))];
             rewards.push_back(package.isRecord() ? package.copy() : Value::record());
         } else
-            rewards.push_back(Value::record({{"coins", day.whole()}}));
+            rewards.push_back(Value::record({{"coins", day.integer()}}));
     return rewards;
 }
 
@@ -61,28 +61,28 @@ DailyBonusModel::DailyBonusModel(EventSender& dispatcher) : _dispatcher(dispatch
     listen(dispatcher, ClockEvent::SECOND, &DailyBonusModel::tick);
 }
 
-void DailyBonusModel::forget()
+void DailyBonusModel::reset()
 {
     _loaded = _freeSpin = false;
-    _wait = {};
+    _freeSpinCooldown = {};
 }
 
 void DailyBonusModel::loadDailyBonus(const Value& dailyBonus, const Value& sequentialBonus, const Value& streakTable)
 {
-    forget();
+    reset();
     _loaded = true;
     DailyBonusVO config = fromValue<DailyBonusVO>(dailyBonus["config"]);
     if (dailyBonus.isRecord()) {
         _freeSpin = static_cast<bool>(dailyBonus["freeSpin"]);
-        _wait = Wait(dailyBonus["timeOut"].whole());
+        _freeSpinCooldown = Countdown(dailyBonus["timeOut"].integer());
     }
     if (sequentialBonus.isRecord()) {
         config.payTable = fromValue<std::vector<DailyBonusVO::Row>>(sequentialBonus["paytable"]);
         _freeSpin = static_cast<bool>(sequentialBonus["spin"]);
-        _isDayDue = _isDayDue && !_freeSpin; // a new free spin means that another day has begun
-        if (!_isDayDue) // otherwise the server has already counted the day that the game still has to count
-            _sequentialDay = std::max(0, static_cast<int>(sequentialBonus["sequential_spin"].whole()));
-        _wait = Wait(sequentialBonus["cooldown"].whole());
+        _isDayEarned = _isDayEarned && !_freeSpin; // a new free spin means that another day has begun
+        if (!_isDayEarned) // otherwise the server has already counted the day that the game still has to count
+            _sequentialDay = std::max(0, static_cast<int>(sequentialBonus["sequential_spin"].integer()));
+        _freeSpinCooldown = Countdown(sequentialBonus["cooldown"].integer());
         _consecutiveSpinRewards = buildRewards(streakTable);
     }
     DAILY_BONUS_CONFIG = config;
@@ -98,9 +98,9 @@ bool DailyBonusModel::available()
 
 void DailyBonusModel::tick()
 {
-    if (!_wait.isOn())
+    if (!_freeSpinCooldown.isRunning())
         return;
-    if (_wait.ends())
+    if (_freeSpinCooldown.hasJustEnded())
         resetFreeSpin();
     _dispatcher.send(DailyBonusEvent::CURRENT_TIME_UPDATE);
 }
@@ -114,7 +114,7 @@ void DailyBonusModel::updateConsecutiveDailyBous()
     _wasDaySwitched = false;
 }
 
-Value DailyBonusModel::rewardOf(int day) const
+Value DailyBonusModel::rewardForDay(int day) const
 {
     const auto place = static_cast<size_t>(day);
     return place < _consecutiveSpinRewards.size() ? _consecutiveSpinRewards[place] : Value();
@@ -126,9 +126,9 @@ void DailyBonusModel::switchSequentialDay()
     _sequentialDay = std::max(0, std::min(_sequentialDay + 1, days - 1));
 }
 
-bool DailyBonusModel::tickOffDay()
+bool DailyBonusModel::completeDay()
 {
-    if (!std::exchange(_isDayDue, false))
+    if (!std::exchange(_isDayEarned, false))
         return false;
     _wasDaySwitched = true;
     switchSequentialDay();
@@ -149,27 +149,27 @@ int DailyBonusModel::gatFlyCoinsCount() const
 /// will be the current day when the answer arrives.
 void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap::OnError onError)
 {
-    if (std::exchange(_turn, Turn{owner.lifetime(), std::move(onAnswer), std::move(onError)}))
+    if (std::exchange(_pendingSpin, PendingSpin{owner.lifetime(), std::move(onAnswer), std::move(onError)}))
         return;
     const int lastDay = std::max(0, static_cast<int>(_consecutiveSpinRewards.size()) - 1);
-    const Value reward = _isDayDue ? rewardOf(std::min(_sequentialDay + 1, lastDay)) : getSequentialReward();
+    const Value reward = _isDayEarned ? rewardForDay(std::min(_sequentialDay + 1, lastDay)) : getSequentialReward();
     CallsMap::current().spinSlots(
         *this, !_freeSpin, reward,
         [=, this](const Value& answer) {
-            const Turn turn = *std::exchange(_turn, {});
+            const PendingSpin turn = *std::exchange(_pendingSpin, {});
             const bool isKnown = onSpun(answer, reward);
-            if (turn.owner.isOver())
-                settle();
+            if (turn.owner.hasEnded())
+                finishSilently();
             else if (isKnown)
                 turn.onAnswer(*_award);
             else
                 turn.onError();
         },
         [this] {
-            const Turn turn = *std::exchange(_turn, {});
+            const PendingSpin turn = *std::exchange(_pendingSpin, {});
             // The server may have counted the spin although its answer was lost.
-            _dispatcher.send(UserEvent::OUT_OF_DATE);
-            if (!turn.owner.isOver())
+            _dispatcher.send(UserEvent::RECORD_OUTDATED);
+            if (!turn.owner.hasEnded())
                 turn.onError();
         });
 }
@@ -178,39 +178,40 @@ void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap:
 bool DailyBonusModel::onSpun(const Value& answer, const Value& reward)
 {
     if (!std::exchange(_freeSpin, false))
-        UserModel::current().settle(DAILY_BONUS_CONFIG->spinCost, DAILY_BONUS_CONFIG->spinCostCurrency);
-    _wait = Wait(answer["cooldown"].whole());
-    takeDayReward(reward);
-    _isDayDue = !_wasDaySwitched;
+        UserModel::current().applyServerCharge(DAILY_BONUS_CONFIG->spinCost, DAILY_BONUS_CONFIG->spinCostCurrency);
+    _freeSpinCooldown = Countdown(answer["cooldown"].integer());
+    giveDayReward(reward);
+    _isDayEarned = !_wasDaySwitched;
     const std::vector<DailyBonusVO::Row>& rows = DAILY_BONUS_CONFIG->payTable;
-    const auto row = std::find_if(rows.rbegin(), rows.rend(),
-                                  [id = answer["id"].whole()](const DailyBonusVO::Row& each) { return each.id == id; });
+    const auto row =
+        std::find_if(rows.rbegin(), rows.rend(),
+                     [id = answer["id"].integer()](const DailyBonusVO::Row& each) { return each.id == id; });
     if (row == rows.rend() || row->combination.empty())
         return false;
     _award = *row;
-    takePrize();
+    givePrize();
     return true;
 }
 
-void DailyBonusModel::takePrize() const
+void DailyBonusModel::givePrize() const
 {
     const auto& [coins, cash, helper] = _award->award;
     StatsController::current().awardStat(helper.empty() ? "coins" : helper, helper.empty() ? coins : 1, "daily_bonus");
     if (helper == DailyBonusVO::LIFE)
         LivesModel::current().alterLives(1, true); // the server decides whether the player can have another life
     else if (!helper.empty())
-        Awards::take({.helpers = {{helper, 1}}});
+        Awards::give({.helpers = {{helper, 1}}});
     else
-        Awards::take({.coins = coins});
+        Awards::give({.coins = coins});
 }
 
-void DailyBonusModel::takeDayReward(const Value& content)
+void DailyBonusModel::giveDayReward(const Value& content)
 {
     if (content.isNone())
         return;
     _unseenRewards.push_back(content);
     const RewardVO reward = RewardVO::read(content);
-    Awards::take(reward);
+    Awards::give(reward);
     StatsController& reports = StatsController::current();
     if (reward.coins > 0)
         reports.sequentialRewardStat("coins", reward.coins);
@@ -236,9 +237,9 @@ void DailyBonusModel::reloadLives()
     LivesModel::current().getLives();
 }
 
-void DailyBonusModel::settle()
+void DailyBonusModel::finishSilently()
 {
     _unseenRewards.clear();
-    tickOffDay();
+    completeDay();
     Awards::landAll();
 }

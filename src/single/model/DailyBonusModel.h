@@ -35,7 +35,7 @@ public:
 
     /// Reads the server's answer. Without the server there is no daily bonus.
     void loadDailyBonus(const Value& dailyBonus, const Value& sequentialBonus, const Value& streakTable);
-    void forget();
+    void reset();
 
     bool loaded() const { return _loaded; }
     static bool available();
@@ -43,7 +43,7 @@ public:
     /// Called when the wait for the free spin is over.
     void resetFreeSpin() { _freeSpin = true; }
     /// Seconds until the next free spin.
-    int64_t getTimeToNextDailyBonus() const { return _wait.secondsLeft(); }
+    int64_t getTimeToNextDailyBonus() const { return _freeSpinCooldown.secondsLeft(); }
 
     // ---- consecutive days, counted from 0
 
@@ -52,11 +52,11 @@ public:
     const std::vector<Value>& getConsecutiveRewards() const { return _consecutiveSpinRewards; }
     int getSequentialDay() const { return _sequentialDay; }
     /// The reward of the current day; none after the last one.
-    Value getSequentialReward() const { return rewardOf(_sequentialDay); }
+    Value getSequentialReward() const { return rewardForDay(_sequentialDay); }
     void switchSequentialDay();
     /// Moves on to the next day after a spin. Returns false if that was done already: each time the panel opens, only
     /// the first spin counts.
-    bool tickOffDay();
+    bool completeDay();
     /// How many coin pictures fly for the reward of the current day.
     int gatFlyCoinsCount() const;
 
@@ -72,32 +72,32 @@ public:
     /// sent: the server learns of the reward with the spin.
     Value sendRewardToServer();
     /// Ends the daily bonus without further animations: counts the day, and lands all coins and lives.
-    void settle();
+    void finishSilently();
 
 private:
-    struct Turn {
+    struct PendingSpin {
         Lifetime owner;
         OnAnswer onAnswer;
         CallsMap::OnError onError;
     };
 
     EventSender& _dispatcher;
-    std::optional<Turn> _turn; // the spin that the server has not answered yet
+    std::optional<PendingSpin> _pendingSpin; // the spin that the server has not answered yet
     bool _freeSpin = false;
     bool _loaded = false;
-    Wait _wait; // for the free spin
+    Countdown _freeSpinCooldown; // for the free spin
     int _sequentialDay = 0;
     std::vector<Value> _consecutiveSpinRewards;
     std::optional<DailyBonusVO::Row> _award;
 
     std::deque<Value> _unseenRewards;
-    bool _isDayDue = false;      // a spin has earned the next day, and `completeDay` was not called yet
+    bool _isDayEarned = false;   // a spin has earned the next day, and `completeDay` was not called yet
     bool _wasDaySwitched = true; // since the panel was opened
 
-    Value rewardOf(int day) const;
+    Value rewardForDay(int day) const;
     void tick();
     bool onSpun(const Value& answer, const Value& reward);
-    void takePrize() const;
-    void takeDayReward(const Value& content);
+    void givePrize() const;
+    void giveDayReward(const Value& content);
     void reloadLives();
 };

@@ -9,16 +9,17 @@
 #include "model/ProfileModel.h"
 #include "model/UserModel.h"
 
-static const Wiring::Player player{Wiring::OFFERS, [](const Value&) { DealsModel::current().getProgressiveSale(); },
-                                   [](const Value&) { DealsModel::current().disableProgressiveSale(); }};
+static const DataReaders::Player player{DataReaders::OFFERS,
+                                        [](const Value&) { DealsModel::current().getProgressiveSale(); },
+                                        [](const Value&) { DealsModel::current().disableProgressiveSale(); }};
 
 namespace {
 
 /// Shortens whole hours by a second, so that the countdown begins with 59 minutes.
-int cooldownOf(const Value& seconds)
+int saleDuration(const Value& seconds)
 {
     constexpr int HOUR = 3600;
-    const auto whole = static_cast<int>(seconds.whole());
+    const auto whole = static_cast<int>(seconds.integer());
     return whole % HOUR == 0 ? whole - 1 : whole;
 }
 
@@ -26,7 +27,7 @@ int cooldownOf(const Value& seconds)
 
 DealsModel::DealsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, ProductEvent::PROGRESSIVE_SALE_ENABLE, &DealsModel::start);
+    listen(dispatcher, ProductEvent::PROGRESSIVE_SALE_ENABLE, &DealsModel::startSale);
 }
 
 /// If the server does not know yet that a sale has begun, that is reported first; `notifyProgressiveSaleShow` then
@@ -35,7 +36,7 @@ void DealsModel::getProgressiveSale()
 {
     if (!Context::isOnline())
         return;
-    if (const auto sale = ProfileModel::current().progressiveSale(); sale && sale->isUntold)
+    if (const auto sale = ProfileModel::current().progressiveSale(); sale && sale->isUnreported)
         return notifyProgressiveSaleShow(sale->saleId);
     CallsMap::current().getProgressiveSaleConfig(*this,
                                                  [this](const Value& answer) { loadProgressiveSaleData(answer); });
@@ -50,9 +51,9 @@ void DealsModel::loadProgressiveSaleData(const Value& configuration)
     }
     _configuration = configuration;
     PROGRESSIVE_SALE_ENABLED = true;
-    if (const auto sale = profile.progressiveSale(); !sale || !sale->isUntold)
+    if (const auto sale = profile.progressiveSale(); !sale || !sale->isUnreported)
         profile.setProgressiveSale(
-            SaleVO{progressiveSaleId(), Wait(cooldownOf(configuration["progressiveSaleCooldown"]))});
+            SaleVO{progressiveSaleId(), Countdown(saleDuration(configuration["progressiveSaleCooldown"]))});
 }
 
 void DealsModel::notifyProgressiveSaleShow(const std::string& saleId)
@@ -60,9 +61,9 @@ void DealsModel::notifyProgressiveSaleShow(const std::string& saleId)
     CallsMap::current().notifyProgressiveSaleShow(*this, saleId, [this](const Value& answer) {
         ProfileModel& profile = ProfileModel::current();
         if (std::optional<SaleVO> sale = profile.progressiveSale()) {
-            sale->isUntold = false;
-            if (answer.whole() > 0)
-                sale->cooldown = Wait(cooldownOf(answer));
+            sale->isUnreported = false;
+            if (answer.integer() > 0)
+                sale->cooldown = Countdown(saleDuration(answer));
             profile.setProgressiveSale(sale);
         }
         if (_configuration.isNone())
@@ -79,7 +80,7 @@ void DealsModel::disableProgressiveSale()
 int DealsModel::progressiveSaleInitCooldown() const
 {
     const Value own = _configuration["defaultClientCooldown"];
-    return own ? cooldownOf(own) : static_cast<int>(Context::config()["SPECIAL_SALE_COOLDOWN"].whole());
+    return own ? saleDuration(own) : static_cast<int>(Context::config()["SPECIAL_SALE_COOLDOWN"].integer());
 }
 
 bool DealsModel::areConditionsMet() const
@@ -93,7 +94,7 @@ bool DealsModel::areConditionsMet() const
            (conditions && UserModel::current().coins() <= conditions["currency_balance"].number());
 }
 
-void DealsModel::start()
+void DealsModel::startSale()
 {
     const std::string saleId = progressiveSaleId();
     ProfileModel& profile = ProfileModel::current();

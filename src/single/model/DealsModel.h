@@ -35,5 +35,5 @@ private:
     EventSender& _dispatcher;
     Value _configuration;
 
-    void start();
+    void startSale();
 };

@@ -18,7 +18,7 @@ struct DesignedLevels {
     DesignedLevels(DesignedLevels&&) = default; // no copies: their pointers would point into the original
     DesignedLevels& operator=(DesignedLevels&&) = default;
     /// Returns true if the levels were read from these rows.
-    bool isOf(const Value& rows) const { return rows.isList() && rows == _rows; }
+    bool wasReadFrom(const Value& rows) const { return rows.isList() && rows == _rows; }
 
 private:
     Value _rows;

@@ -10,7 +10,7 @@
 #include "time/Random.h"
 #include "utils/MathUtil.h"
 
-static const Wiring::Tables tables{
+static const DataReaders::Tables tables{
     [](const Value& data) { DialoguesModel::current().loadDialogues(data["DIALOGUES"]); }};
 
 DialoguesModel::DialoguesModel(EventSender& dispatcher)
@@ -21,10 +21,10 @@ DialoguesModel::DialoguesModel(EventSender& dispatcher)
 void DialoguesModel::loadDialogues(const Value& data)
 {
     _charged = nullptr;
-    _lists.clear();
+    _dialoguesByType.clear();
     for (const auto [name, entries] : data.members())
         if (entries.isList() && name != "DIALOGUE_IDLE_RANGE")
-            _lists[std::string(name)] = fromValue<std::vector<DialogueVO>>(entries);
+            _dialoguesByType[std::string(name)] = fromValue<std::vector<DialogueVO>>(entries);
     if (data.has("DIALOGUE_IDLE_RANGE"))
         _idleRange = fromValue<std::vector<double>>(data["DIALOGUE_IDLE_RANGE"]);
     if (data.has("DIALOGUE_DISPLAY_BASE_TIME"))
@@ -35,7 +35,7 @@ void DialoguesModel::loadDialogues(const Value& data)
 
 void DialoguesModel::onCharge(const DialogueEvent& event)
 {
-    const int gate = GameModel::current().lastEnd.gateUnlockedNo;
+    const int gate = GameModel::current().lastResult.gateUnlockedNo;
     if (!event.dialogue.empty())
         chargeDialogue(event.dialogue);
     else if (gate != -1)
@@ -54,14 +54,14 @@ void DialoguesModel::onCharge(const DialogueEvent& event)
 void DialoguesModel::chargeForVictory(int levelNo)
 {
     const GameModel& game = GameModel::current();
-    if (game.lastEnd.wasZonePassed || game.lastEnd.allItemsCollected)
+    if (game.lastResult.wasZonePassed || game.lastResult.allItemsCollected)
         return chargeDialogue("DIALOGUE_PASSING_PAST_ZONE_LEVEL");
-    if (!game.lastEnd.wasLevelPassed)
+    if (!game.lastResult.wasLevelPassed)
         chargeDialogue("DIALOGUE_PASSING_MAX_LEVEL");
     const int zone = LevelsModel::current().getZone(levelNo);
     if (!_charged && !UserModel::current().areZoneLevelsPassed(zone, LevelVO::POI))
-        chargeDialogue(game.lastEnd.gotNeededItem ? "DIALOGUE_FOUND_NEEDED_ITEM_LEVEL"
-                                                  : "DIALOGUE_FOUND_UNNEEDED_ITEM_LEVEL");
+        chargeDialogue(game.lastResult.gotNeededItem ? "DIALOGUE_FOUND_NEEDED_ITEM_LEVEL"
+                                                     : "DIALOGUE_FOUND_UNNEEDED_ITEM_LEVEL");
 }
 
 void DialoguesModel::chargeDialogue(const std::string& type, int number)
@@ -71,8 +71,8 @@ void DialoguesModel::chargeDialogue(const std::string& type, int number)
     if (LevelsModel::isPoi(number) && type.find("POI") != type.npos)
         number = LevelsModel::current().getPoiLevel(number);
     _charged = nullptr;
-    const auto list = _lists.find(type);
-    if (list == _lists.end())
+    const auto list = _dialoguesByType.find(type);
+    if (list == _dialoguesByType.end())
         return;
     for (DialogueVO& entry : list->second)
         if (entry.range.size() == 2 && entry.range[0] <= number && number <= entry.range[1] &&

@@ -33,7 +33,7 @@ public:
     double dialogueTimeout() const; // until an idle guide says something
 
 private:
-    std::map<std::string, std::vector<DialogueVO>, std::less<>> _lists;
+    std::map<std::string, std::vector<DialogueVO>, std::less<>> _dialoguesByType;
     DialogueVO* _charged = nullptr;
     std::vector<double> _idleRange{10, 60};
     double _baseTime = 7, _timePerCharacter = 0.25;

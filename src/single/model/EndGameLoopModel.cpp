@@ -35,10 +35,10 @@
 #include <algorithm>
 #include <cmath>
 
-static const Wiring::Tables tables{[](const Value& data) { EndGameLoopModel::current().loadGameData(data); }};
-static const Wiring::Player player{Wiring::EVENTS,
-                                   [](const Value& answer) { EndGameLoopModel::current().loadData(answer["endGame"]); },
-                                   [](const Value& stored) { EndGameLoopModel::current().loadData(stored["egl"]); }};
+static const DataReaders::Tables tables{[](const Value& data) { EndGameLoopModel::current().loadGameData(data); }};
+static const DataReaders::Player player{
+    DataReaders::EVENTS, [](const Value& answer) { EndGameLoopModel::current().loadData(answer["endGame"]); },
+    [](const Value& stored) { EndGameLoopModel::current().loadData(stored["egl"]); }};
 
 namespace {
 
@@ -54,13 +54,13 @@ const Row* rowFor(const std::vector<Row>& rows, int level)
 }
 
 /// Chooses an index at random by its weight. Returns 0 if all weights are 0.
-size_t draw(const std::vector<double>& chances, Rndm& generator)
+size_t chooseByWeight(const std::vector<double>& chances, Rndm& generator)
 {
     const size_t drawn = MathUtil::chanceQuantityFrom(chances, &generator);
     return drawn < chances.size() ? drawn : 0;
 }
 
-std::string line(const char* name, const std::vector<double>& chances)
+std::string describeWeights(const char* name, const std::vector<double>& chances)
 {
     std::string text;
     for (const double chance : chances)
@@ -72,14 +72,14 @@ std::string line(const char* name, const std::vector<double>& chances)
 
 EndGameLoopModel::EndGameLoopModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, GameEvent::END_GAME_LOOP, &EndGameLoopModel::onEnd);
+    listen(dispatcher, GameEvent::END_GAME_LOOP, &EndGameLoopModel::finishLevel);
     listen(dispatcher, ClockEvent::SECOND, &EndGameLoopModel::tick);
 }
 
 void EndGameLoopModel::loadGameData(const Value& data)
 {
     if (data.has("END_GAME"))
-        _tuning = fromValue<Tuning>(data["END_GAME"]);
+        _settings = fromValue<Settings>(data["END_GAME"]);
     if (data.has("LEVEL_POOL"))
         _pools = LevelPools(data["LEVEL_POOL"]);
 }
@@ -95,11 +95,12 @@ void EndGameLoopModel::loadData(const Value& record)
     if (!_isActive)
         generateNewSet(false);
     else {
-        chooseInfo();
-        if (_currentLevel > _info.numLevels) { // the game was closed after the last victory, before the next set began
-            _info.numLevels = _currentLevel;
-            if (!_info.rewardLevels.empty())
-                _info.rewardLevels.back() = _currentLevel;
+        chooseSetRules();
+        if (_currentLevel >
+            _setRules.numLevels) { // the game was closed after the last victory, before the next set began
+            _setRules.numLevels = _currentLevel;
+            if (!_setRules.rewardLevels.empty())
+                _setRules.rewardLevels.back() = _currentLevel;
         }
     }
     _nextLevel = _nextLevel && _seed == lastSeed; // another seed belongs to another player
@@ -108,7 +109,7 @@ void EndGameLoopModel::loadData(const Value& record)
     else
         StorageManager::current().getUserData().set("egl", Value::record());
     _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
-    requestExpire();
+    requestExpireTime();
     checkToExpireRemove();
 }
 
@@ -116,15 +117,15 @@ void EndGameLoopModel::readRecord(const Value& record)
 {
     constexpr int64_t MAX_LEVELS = 1000; // `generateLevel` draws all levels up to the current one
     constexpr int64_t MAX_SETS = 1'000'000;
-    _currentLevel = static_cast<int>(std::clamp<int64_t>(record["current_level"].whole(), 1, MAX_LEVELS + 1));
-    _completeSets = static_cast<int>(std::clamp<int64_t>(record["complete_sets"].whole(), 0, MAX_SETS));
-    _seed = static_cast<int32_t>(record["seed"].whole());
+    _currentLevel = static_cast<int>(std::clamp<int64_t>(record["current_level"].integer(), 1, MAX_LEVELS + 1));
+    _completeSets = static_cast<int>(std::clamp<int64_t>(record["complete_sets"].integer(), 0, MAX_SETS));
+    _seed = static_cast<int32_t>(record["seed"].integer());
     _isActive = static_cast<bool>(record["active"]);
-    _expireTime = record["expire"] ? record["expire"].whole() : NEVER;
+    _expireTime = record["expire"] ? record["expire"].integer() : NO_EXPIRY;
     _history.clear();
     for (const Value& level : record["history"].items())
         _history.push_back(
-            {static_cast<bool>(level[1]), static_cast<int>(level[2].whole()), static_cast<int>(level[3].whole())});
+            {static_cast<bool>(level[1]), static_cast<int>(level[2].integer()), static_cast<int>(level[3].integer())});
 }
 
 void EndGameLoopModel::store() const
@@ -133,16 +134,17 @@ void EndGameLoopModel::store() const
     for (size_t i = 0; i < _history.size(); ++i)
         history.add(Value::list({i + 1, _history[i].isWon ? 1 : 0, _history[i].fails, _history[i].closeFails}));
     StorageManager& storage = StorageManager::current();
-    storage.getUserData().set("egl", Value::record({{"current_level", _currentLevel},
-                                                    {"complete_sets", _completeSets},
-                                                    {"seed", _seed},
-                                                    {"active", _isActive},
-                                                    {"history", history},
-                                                    {"expire", _expireTime == NEVER ? Value() : Value(_expireTime)}}));
+    storage.getUserData().set("egl",
+                              Value::record({{"current_level", _currentLevel},
+                                             {"complete_sets", _completeSets},
+                                             {"seed", _seed},
+                                             {"active", _isActive},
+                                             {"history", history},
+                                             {"expire", _expireTime == NO_EXPIRY ? Value() : Value(_expireTime)}}));
     storage.flushData();
 }
 
-EndGameLoopModel::Played& EndGameLoopModel::played(int level)
+EndGameLoopModel::LevelHistory& EndGameLoopModel::historyOf(int level)
 {
     const auto place = static_cast<size_t>(level - 1);
     if (_history.size() <= place)
@@ -172,41 +174,41 @@ void EndGameLoopModel::generateNewSet(bool increaseSet)
         _seed = static_cast<int32_t>(std::stoull(digits));
     } while (static_cast<uint32_t>(_seed) % BAD_SEED == 0);
     _history.clear();
-    chooseInfo();
+    chooseSetRules();
 }
 
-void EndGameLoopModel::chooseInfo()
+void EndGameLoopModel::chooseSetRules()
 {
-    const std::vector<EglInfoVO>& rows = _tuning.info;
+    const std::vector<EglInfoVO>& rows = _settings.info;
     const auto found = std::ranges::find_if(
         rows, [this](const EglInfoVO& row) { return MathUtil::inFullRangeArray(currentSet(), row.range); });
-    _info = rows.empty() ? EglInfoVO() : found == rows.end() ? rows.back() : *found;
+    _setRules = rows.empty() ? EglInfoVO() : found == rows.end() ? rows.back() : *found;
 }
 
 /// Draws the current level. Each draw depends on those before it, so all earlier levels of the set are drawn, too.
 int EndGameLoopModel::generateLevel()
 {
     Rndm generator(static_cast<uint32_t>(_seed));
-    Left left;
+    UnusedLevels left;
     int levelNo = 0;
     for (int level = 1; level <= _currentLevel; ++level) {
         const auto place = static_cast<size_t>(level - 1);
-        const bool isPreset = place < _info.exactPreset.size() && _info.exactPreset[place] != 0;
-        levelNo = isPreset ? _info.exactPreset[place] : drawLevel(level, left, generator);
-        const EglInfoVO::Task* task = rowFor(_info.taskProbability, level);
+        const bool isPreset = place < _setRules.exactPreset.size() && _setRules.exactPreset[place] != 0;
+        levelNo = isPreset ? _setRules.exactPreset[place] : drawLevel(level, left, generator);
+        const EglInfoVO::Task* task = rowFor(_setRules.taskProbability, level);
         _taskChances = task ? task->taskChance : std::vector<double>();
-        _task = task ? static_cast<int>(draw(_taskChances, generator)) : 0;
+        _task = task ? static_cast<int>(chooseByWeight(_taskChances, generator)) : 0;
     }
     return levelNo;
 }
 
 /// Draws a level from a random pool. No level comes twice until all levels of its pool were used.
-int EndGameLoopModel::drawLevel(int level, Left& left, Rndm& generator)
+int EndGameLoopModel::drawLevel(int level, UnusedLevels& left, Rndm& generator)
 {
-    const std::vector<EglInfoVO::Difficulty>& rows = _info.difficultyProbability;
+    const std::vector<EglInfoVO::Difficulty>& rows = _setRules.difficultyProbability;
     if (const EglInfoVO::Difficulty* row = rowFor(rows, level); row || !rows.empty())
         _difficultyChances = (row ? *row : rows.back()).difficultyChance;
-    const std::vector<int>& pool = _pools.pool(draw(_difficultyChances, generator));
+    const std::vector<int>& pool = _pools.pool(chooseByWeight(_difficultyChances, generator));
     std::vector<int>& rest = left[&pool];
     if (rest.empty())
         rest = pool;
@@ -217,24 +219,24 @@ int EndGameLoopModel::drawLevel(int level, Left& left, Rndm& generator)
 
 bool EndGameLoopModel::isAvailable() const
 {
-    return !_tuning.info.empty() && !_pools.isEmpty() && (_isActive || UserModel::current().isMaxLevelLatest());
+    return !_settings.info.empty() && !_pools.isEmpty() && (_isActive || UserModel::current().isMaxLevelLatest());
 }
 
 int EndGameLoopModel::winCoinReward() const
 {
-    return static_cast<int>(_info.winCoinReward * SubscriptionModel::coinsMultiplier());
+    return static_cast<int>(_setRules.winCoinReward * SubscriptionModel::coinsMultiplier());
 }
 
 double EndGameLoopModel::scoreRequireMultiplier()
 {
-    return isSetStarted() ? current()._tuning.scoreRequireMultiplier : 1;
+    return isSetStarted() ? current()._settings.scoreRequireMultiplier : 1;
 }
 
 std::string EndGameLoopModel::info() const
 {
     return std::string(23, '-') + "\ncurrSet = " + std::to_string(currentSet()) +
-           "\ncurrLevel = " + std::to_string(_currentLevel) + line("taskProb = ", _taskChances) +
-           line("diffProb = ", _difficultyChances);
+           "\ncurrLevel = " + std::to_string(_currentLevel) + describeWeights("taskProb = ", _taskChances) +
+           describeWeights("diffProb = ", _difficultyChances);
 }
 
 PlayState::Event EndGameLoopModel::playState() const
@@ -245,7 +247,7 @@ PlayState::Event EndGameLoopModel::playState() const
             .isPlayed = isSetStarted(),
             .attempts = attempt().fails + 1,
             .secondsLeft = expireTimeOut(),
-            .expiry = _expireTime == NEVER ? std::nullopt : std::optional(_expireTime),
+            .endTime = _expireTime == NO_EXPIRY ? std::nullopt : std::optional(_expireTime),
             .levels = totalLevels(),
             .levelsLeft = levelsLeft(),
             .setNo = currentSet()};
@@ -322,27 +324,27 @@ void EndGameLoopModel::endGame(int levelNo, const std::string& ending, int score
     });
 }
 
-Value EndGameLoopModel::placeOfLevel()
+Value EndGameLoopModel::levelReference()
 {
     return isSetStarted() ? Value::record({{"seed", current()._seed}, {"level", current()._currentLevel}}) : Value();
 }
 
-void EndGameLoopModel::claimVictory(const Value& place, int score)
+void EndGameLoopModel::recoverVictory(const Value& place, int score)
 {
-    if (place["seed"].whole() != _seed || place["level"].whole() != _currentLevel)
+    if (place["seed"].integer() != _seed || place["level"].integer() != _currentLevel)
         return;
     onWon(score, GameModel::current().levelNo());
-    onEnd();
+    finishLevel();
 }
 
 void EndGameLoopModel::onWon(int score, int boardLevelNo)
 {
     const bool isLastLevel = _currentLevel >= totalLevels();
-    const auto gift = std::ranges::find(_info.rewardLevels, _currentLevel);
-    if (const auto no = static_cast<size_t>(gift - _info.rewardLevels.begin()); no < _info.rewards.size()) {
-        _levelRewards = _info.rewards[no];
-        Awards::take(RewardVO::read(_levelRewards));
-        reportGift(static_cast<int>(no) + 1, boardLevelNo);
+    const auto gift = std::ranges::find(_setRules.rewardLevels, _currentLevel);
+    if (const auto no = static_cast<size_t>(gift - _setRules.rewardLevels.begin()); no < _setRules.rewards.size()) {
+        _levelRewards = _setRules.rewards[no];
+        Awards::give(RewardVO::read(_levelRewards));
+        reportReward(static_cast<int>(no) + 1, boardLevelNo);
     }
     StatsController& reports = StatsController::current();
     if (winCoinReward() > 0) {
@@ -355,12 +357,12 @@ void EndGameLoopModel::onWon(int score, int boardLevelNo)
                                .score = score,
                                .stars = STARS,
                                .tilesLeft = GameModel::current().finishedLevelTiles});
-    played(_currentLevel).isWon = true;
+    historyOf(_currentLevel).isWon = true;
     ++_currentLevel;
     if (isLastLevel) {
-        if (_expireTime != NEVER) {
+        if (_expireTime != NO_EXPIRY) {
             _isActive = false;
-            _expireTime = NEVER;
+            _expireTime = NO_EXPIRY;
             _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
         }
         reports.specialEventsStat("end", true);
@@ -374,7 +376,7 @@ void EndGameLoopModel::onLost(const std::string& ending, int boardLevelNo)
     const bool isLeft = ending == GameModel::END_EXIT;
     const bool isClose = !isLeft && game.tilesLeft() <= RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES;
     if (!isLeft) {
-        Played& level = played(_currentLevel);
+        LevelHistory& level = historyOf(_currentLevel);
         ++level.fails;
         level.closeFails += isClose ? 1 : 0;
         CallsMap::current().failEndGame(_seed, _currentLevel, isClose);
@@ -384,7 +386,7 @@ void EndGameLoopModel::onLost(const std::string& ending, int boardLevelNo)
         {.levelNo = boardLevelNo, .ending = ending, .isClose = isClose, .tilesLeft = game.tilesLeft()});
 }
 
-void EndGameLoopModel::reportGift(int giftNo, int boardLevelNo) const
+void EndGameLoopModel::reportReward(int giftNo, int boardLevelNo) const
 {
     const RewardVO gift = RewardVO::read(_levelRewards);
     const auto report = [type = "endgame_giftbox" + std::to_string(giftNo), boardLevelNo](const std::string& name,
@@ -399,7 +401,7 @@ void EndGameLoopModel::reportGift(int giftNo, int boardLevelNo) const
 
 /// Called after the animations at the end of a level: lands all coins and lives, and begins the next set after the last
 /// level.
-void EndGameLoopModel::onEnd()
+void EndGameLoopModel::finishLevel()
 {
     Awards::landAll();
     if (const RewardVO gift = RewardVO::read(_levelRewards); gift.lives + gift.unlimitedLives > 0)
@@ -412,7 +414,7 @@ void EndGameLoopModel::onEnd()
 
 int EndGameLoopModel::expireTimeOut() const
 {
-    return _expireTime == NEVER ? 0 : static_cast<int>(ServerClock::current().secondsTo(_expireTime));
+    return _expireTime == NO_EXPIRY ? 0 : static_cast<int>(ServerClock::current().secondsUntil(_expireTime));
 }
 
 void EndGameLoopModel::setMapActive(bool isActive)
@@ -428,26 +430,26 @@ void EndGameLoopModel::tick()
 {
     if (!_isMapActive)
         return;
-    if (_isEndUntold && !AutoPopController::current().hasEvents() && PopUpManager::current().panelsNo() == 0) {
-        _isEndUntold = false;
+    if (_isEndAlertPending && !AutoPopController::current().hasEvents() && PopUpManager::current().panelsNo() == 0) {
+        _isEndAlertPending = false;
         _dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT,
                          {.initObj = {.title = "alert_outOfTime_title", .error = "alert_endGameLoop_over"}});
     }
-    if (_expireTime == NEVER)
+    if (_expireTime == NO_EXPIRY)
         return;
     expireIfDue();
     _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
 }
 
-void EndGameLoopModel::requestExpire()
+void EndGameLoopModel::requestExpireTime()
 {
-    if (!_isActive || _expireTime != NEVER || UserModel::current().isMaxLevelLatest())
+    if (!_isActive || _expireTime != NO_EXPIRY || UserModel::current().isMaxLevelLatest())
         return;
     StatsController::current().specialEventsStat("timed", {});
     CallsMap::current().setEndGameExpire(*this, levelsLeft(), [this, seed = _seed](const Value& answer) {
-        if (!answer.isNumber() || answer.whole() <= 0 || seed != _seed)
+        if (!answer.isNumber() || answer.integer() <= 0 || seed != _seed)
             return;
-        _expireTime = answer.whole();
+        _expireTime = answer.integer();
         _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
         store();
     });
@@ -455,9 +457,9 @@ void EndGameLoopModel::requestExpire()
 
 void EndGameLoopModel::checkToExpireRemove()
 {
-    if (!_isActive || _expireTime == NEVER || !UserModel::current().isMaxLevelLatest())
+    if (!_isActive || _expireTime == NO_EXPIRY || !UserModel::current().isMaxLevelLatest())
         return;
-    _expireTime = NEVER;
+    _expireTime = NO_EXPIRY;
     _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
     CallsMap::current().removeEndGameExpire();
     store();
@@ -467,12 +469,12 @@ void EndGameLoopModel::checkToExpireRemove()
 /// set with the same number, and can play it after winning all released levels.
 void EndGameLoopModel::expireIfDue()
 {
-    if (!_isActive || _expireTime == NEVER || expireTimeOut() > 0 || !ServerClock::current().isTold() ||
+    if (!_isActive || _expireTime == NO_EXPIRY || expireTimeOut() > 0 || !ServerClock::current().isSynchronized() ||
         UserModel::current().isMaxLevelLatest())
         return;
     _nextLevel = _isActive = false;
-    _isEndUntold = true;
-    _expireTime = NEVER;
+    _isEndAlertPending = true;
+    _expireTime = NO_EXPIRY;
     _dispatcher.send(GameEvent::END_GAME_LOOP_TIME_UPDATE);
     CallsMap::current().setEndGameActive(false);
     StatsController::current().specialEventsStat("end", false);

@@ -38,9 +38,9 @@ public:
     void startGame(int levelNo);
     void endGame(int levelNo, const std::string& ending, int score);
     /// Identifies the level that is being played, for `recoverVictory`. Returns none if it is not an endless level.
-    static Value placeOfLevel();
+    static Value levelReference();
     /// Records a victory in this level, which was won shortly before the game was closed.
-    void claimVictory(const Value& place, int score);
+    void recoverVictory(const Value& place, int score);
     /// The player's earlier attempts at the current level.
     AttemptVO attempt() const;
 
@@ -50,10 +50,10 @@ public:
     bool isAvailable() const;
     int currentSet() const { return _completeSets + 1; }
     int currentLevel() const { return _currentLevel; }
-    int totalLevels() const { return _info.numLevels; }
+    int totalLevels() const { return _setRules.numLevels; }
     int levelsLeft() const { return totalLevels() - (_currentLevel - 1); }
-    const std::vector<int>& rewardLevels() const { return _info.rewardLevels; }
-    const std::vector<Value>& rewards() const { return _info.rewards; }
+    const std::vector<int>& rewardLevels() const { return _setRules.rewardLevels; }
+    const std::vector<Value>& rewards() const { return _setRules.rewards; }
     /// The reward of the level that ended last, or none.
     const Value& levelRewards() const { return _levelRewards; }
     int winCoinReward() const;
@@ -76,15 +76,18 @@ public:
 
     /// Factor for the points that each star needs.
     static double scoreRequireMultiplier();
-    bool showFlowerTime() const { return _tuning.showFlowerTime; }
-    int autoCloseTime() const { return _tuning.autoCloseTime; } // seconds until a panel with a reward closes by itself
-    int numCoinsDrop() const { return std::max(1, _tuning.numCoinsDrop); }
-    int afterWaterDelay() const { return _tuning.afterWaterDelay; }
-    bool showEndGameTutorial() const { return isAvailable() && currentSet() <= _tuning.showEndGameTutorialForXSets; }
-    bool showEndGameArrow() const { return isAvailable() && currentSet() <= _tuning.showEndGameArrowForXSets; }
+    bool showFlowerTime() const { return _settings.showFlowerTime; }
+    int autoCloseTime() const
+    {
+        return _settings.autoCloseTime;
+    } // seconds until a panel with a reward closes by itself
+    int numCoinsDrop() const { return std::max(1, _settings.numCoinsDrop); }
+    int afterWaterDelay() const { return _settings.afterWaterDelay; }
+    bool showEndGameTutorial() const { return isAvailable() && currentSet() <= _settings.showEndGameTutorialForXSets; }
+    bool showEndGameArrow() const { return isAvailable() && currentSet() <= _settings.showEndGameArrowForXSets; }
 
 private:
-    struct Tuning {
+    struct Settings {
         std::vector<EglInfoVO> info = {};
         double scoreRequireMultiplier = 1;
         bool showFlowerTime = false;
@@ -95,58 +98,58 @@ private:
         int showEndGameArrowForXSets = 0;
         static void fields(auto&& field)
         {
-            field("info", &Tuning::info);
-            field("scoreRequireMultiplier", &Tuning::scoreRequireMultiplier);
-            field("showFlowerTime", &Tuning::showFlowerTime);
-            field("autoCloseTime", &Tuning::autoCloseTime);
-            field("numCoinsDrop", &Tuning::numCoinsDrop);
-            field("afterWaterDelay", &Tuning::afterWaterDelay);
-            field("showEndGameTutorialForXSets", &Tuning::showEndGameTutorialForXSets);
-            field("showEndGameArrowForXSets", &Tuning::showEndGameArrowForXSets);
+            field("info", &Settings::info);
+            field("scoreRequireMultiplier", &Settings::scoreRequireMultiplier);
+            field("showFlowerTime", &Settings::showFlowerTime);
+            field("autoCloseTime", &Settings::autoCloseTime);
+            field("numCoinsDrop", &Settings::numCoinsDrop);
+            field("afterWaterDelay", &Settings::afterWaterDelay);
+            field("showEndGameTutorialForXSets", &Settings::showEndGameTutorialForXSets);
+            field("showEndGameArrowForXSets", &Settings::showEndGameArrowForXSets);
         }
     };
-    struct Played {
+    struct LevelHistory {
         bool isWon = false;
         int fails = 0;
         int closeFails = 0;
     };
-    static constexpr int64_t NEVER = -1;
+    static constexpr int64_t NO_EXPIRY = -1;
 
     EventSender& _dispatcher;
-    Tuning _tuning;
+    Settings _settings;
     LevelPools _pools;
-    EglInfoVO _info; // the rules of the current set
+    EglInfoVO _setRules; // the rules of the current set
 
     int _currentLevel = 1;
     int _completeSets = 0;
     int32_t _seed = 0;
     bool _isActive = false; // the set was started and has not ended
-    std::vector<Played> _history;
-    int64_t _expireTime = NEVER;
+    std::vector<LevelHistory> _history;
+    int64_t _expireTime = NO_EXPIRY;
 
     bool _isNewSet = false; // the server was not told of the set yet
     bool _nextLevel = false;
     int _task = 0; // of the current level: 0 golden pair, 1 gems, 2 all tiles
     Value _levelRewards;
     bool _isMapActive = false;
-    bool _isEndUntold = false; // the set's time has run out, and the player has still to be told on the map
+    bool _isEndAlertPending = false; // the set's time has run out, and the player has still to be told on the map
     std::vector<double> _taskChances, _difficultyChances; // weights of the last random choice, for `info`
 
     void readRecord(const Value& record);
     void generateNewSet(bool increaseSet);
-    void chooseInfo();
-    using Left = std::map<const std::vector<int>*, std::vector<int>>; // unused levels of each pool
+    void chooseSetRules();
+    using UnusedLevels = std::map<const std::vector<int>*, std::vector<int>>; // unused levels of each pool
     int generateLevel();
-    int drawLevel(int level, Left& left, Rndm& generator);
+    int drawLevel(int level, UnusedLevels& left, Rndm& generator);
     void store() const;
-    Played& played(int level);
+    LevelHistory& historyOf(int level);
 
     void onWon(int score, int boardLevelNo);
     void onLost(const std::string& ending, int boardLevelNo);
-    void reportGift(int giftNo, int boardLevelNo) const;
-    void onEnd();
+    void reportReward(int giftNo, int boardLevelNo) const;
+    void finishLevel();
 
     void tick();
-    void requestExpire();
+    void requestExpireTime();
     void expireIfDue();
 };

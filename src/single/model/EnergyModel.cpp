@@ -15,7 +15,7 @@
 
 namespace {
 
-enum Place : size_t { ENERGY, SLOTS, WRITTEN, UNLIMITED };
+enum ListIndex : size_t { ENERGY, SLOTS, CHANGE_TIME, UNLIMITED };
 
 } // namespace
 
@@ -27,16 +27,16 @@ EnergyModel::EnergyModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 
 void EnergyModel::loadEnergy(int eventId, const Value& lives)
 {
-    _count = {};
+    _energy = {};
     _eventId = eventId;
     const auto all = lives.items();
-    _lives = std::ranges::any_of(all, [](const Value& value) { return value.number() != 0; }) ? lives : Value();
+    _eventLives = std::ranges::any_of(all, [](const Value& value) { return value.number() != 0; }) ? lives : Value();
     if (useRegularLives())
         return;
-    _count.set({.lives = LifeCounter::sound(lives[ENERGY].number()),
-                .slots = static_cast<int>(LifeCounter::sound(lives[SLOTS].number())),
-                .unlimitedSeconds = static_cast<int>(LifeCounter::sound(lives[UNLIMITED].number())),
-                .time = lives[WRITTEN] ? lives[WRITTEN].whole() : ServerClock::current().now()});
+    _energy.set({.lives = LifeCounter::clampAmount(lives[ENERGY].number()),
+                 .slots = static_cast<int>(LifeCounter::clampAmount(lives[SLOTS].number())),
+                 .unlimitedSeconds = static_cast<int>(LifeCounter::clampAmount(lives[UNLIMITED].number())),
+                 .time = lives[CHANGE_TIME] ? lives[CHANGE_TIME].integer() : ServerClock::current().now()});
     store();
     _dispatcher.send(LiveOpsEvent::ENERGY_CHANGE);
 }
@@ -45,17 +45,17 @@ void EnergyModel::store() const
 {
     if (useRegularLives())
         return;
-    const LifeCounter count = _count.now();
-    _lives.set(ENERGY, count.lives);
-    _lives.set(SLOTS, count.slots);
-    _lives.set(WRITTEN, count.time);
-    _lives.set(UNLIMITED, count.unlimitedSeconds);
+    const LifeCounter count = _energy.now();
+    _eventLives.set(ENERGY, count.lives);
+    _eventLives.set(SLOTS, count.slots);
+    _eventLives.set(CHANGE_TIME, count.time);
+    _eventLives.set(UNLIMITED, count.unlimitedSeconds);
     LiveOpsModel::current().updateSO();
 }
 
 void EnergyModel::tick()
 {
-    const auto isChanged = useRegularLives() ? std::nullopt : _count.tick();
+    const auto isChanged = useRegularLives() ? std::nullopt : _energy.tick();
     if (isChanged == true)
         _dispatcher.send(LiveOpsEvent::ENERGY_CHANGE);
     if (isChanged)
@@ -66,7 +66,7 @@ void EnergyModel::tick()
 
 void EnergyModel::change(double energy, int unlimitedSeconds)
 {
-    _count.add(energy, unlimitedSeconds);
+    _energy.add(energy, unlimitedSeconds);
     store();
     _dispatcher.send(LiveOpsEvent::ENERGY_CHANGE);
     _dispatcher.send(LiveOpsEvent::ENERGY_TICK);
@@ -74,7 +74,7 @@ void EnergyModel::change(double energy, int unlimitedSeconds)
 
 void EnergyModel::removeEnergy()
 {
-    _isAttemptPaid = !hasUnlimitedEnergy() && _count.now().lives >= 1;
+    _isAttemptPaid = !hasUnlimitedEnergy() && _energy.now().lives >= 1;
     if (_isAttemptPaid)
         change(-1);
     else
@@ -88,7 +88,7 @@ void EnergyModel::addEnergy()
 
 void EnergyModel::refillEnergy()
 {
-    const LifeCounter count = _count.now();
+    const LifeCounter count = _energy.now();
     if (!count.isGrowing())
         return;
     CallsMap::current().liveOpsAddLife(_eventId, count.slots);
@@ -99,7 +99,7 @@ void EnergyModel::awardOfflineEnergy(int energy, int unlimitedSeconds)
 {
     if (unlimitedSeconds > 0)
         refillEnergy();
-    const LifeCounter count = _count.now();
+    const LifeCounter count = _energy.now();
     change(std::clamp<double>(count.slots - count.lives, 0, energy), unlimitedSeconds);
 }
 
@@ -121,5 +121,5 @@ void EnergyModel::openLevel(int levelNo)
     const auto canBegin = [this, event = _eventId] {
         return event == _eventId && fullEnergy() > 0 && !LiveOpsModel::current().checkTimeOut(false);
     };
-    _dispatcher.send(OpenAlertEvent::NO_ENERGY_ALERT, {.initObj = {make<PlayerWish>(canBegin, open)}});
+    _dispatcher.send(OpenAlertEvent::NO_ENERGY_ALERT, {.initObj = {make<PendingAction>(canBegin, open)}});
 }

@@ -20,19 +20,19 @@ public:
     void loadEnergy(int eventId, const Value& lives);
 
     /// The current event costs lives instead of energy.
-    static bool useRegularLives() { return !exists() || current()._lives.isNone(); }
+    static bool useRegularLives() { return !exists() || current()._eventLives.isNone(); }
     /// How many attempts the player can begin.
-    int fullEnergy() const { return _count.now().full(); }
-    int energySlots() const { return _count.now().slots; }
-    int timeToNextEnergy() const { return _count.secondsToNext(); }
-    bool hasUnlimitedEnergy() const { return _count.now().isUnlimited(); }
-    bool hasMaximumEnergy() const { return _count.now().isFull(); }
-    bool hasMaximumSlots() const { return _count.hasMaximumSlots(); }
-    std::string timeLeftForUnlimitedEnergy() const { return LivesModel::getTimeLeft(_count.now().unlimitedSeconds); }
+    int fullEnergy() const { return _energy.now().usableLives(); }
+    int energySlots() const { return _energy.now().slots; }
+    int timeToNextEnergy() const { return _energy.secondsToNext(); }
+    bool hasUnlimitedEnergy() const { return _energy.now().isUnlimited(); }
+    bool hasMaximumEnergy() const { return _energy.now().isFull(); }
+    bool hasMaximumSlots() const { return _energy.hasMaximumSlots(); }
+    std::string timeLeftForUnlimitedEnergy() const { return LivesModel::getTimeLeft(_energy.now().unlimitedSeconds); }
 
     void removeEnergy();
     /// The player loses energy by leaving the current attempt.
-    bool isAtStake() const { return _isAttemptPaid && !hasUnlimitedEnergy(); }
+    bool losesEnergyOnExit() const { return _isAttemptPaid && !hasUnlimitedEnergy(); }
     void addEnergy();
     /// Fills all slots and tells the server.
     void refillEnergy();
@@ -47,8 +47,8 @@ public:
 private:
     EventSender& _dispatcher;
     int _eventId = 0;
-    Value _lives; // the list in the event's record; none if the event costs lives
-    CurrentLives _count;
+    Value _eventLives; // the list in the event's record; none if the event costs lives
+    CurrentLives _energy;
     bool _isAttemptPaid = false; // the current attempt has cost energy
 
     void tick();

@@ -48,7 +48,7 @@ void replaceTutorials(const Value& tutorials, const Value& changes)
                 tutorials.set(i, change);
 }
 
-Value apply(const Value& gameData, const Value& profile)
+Value applyProfile(const Value& gameData, const Value& profile)
 {
     if (!profile.isRecord())
         return gameData;
@@ -77,9 +77,9 @@ Value FeaturesProfileModel::loadData(const Value& gameData, const Value& initDat
 {
     StorageManager& storage = StorageManager::current();
     if (!initData.isRecord())
-        return apply(gameData, storage.getUserData()["featuresProfile"]);
+        return applyProfile(gameData, storage.getUserData()["featuresProfile"]);
     const Value profile = initData["userData"]["features_profile"];
     storage.getUserData(initData["userData"]["userId"].text()).set("featuresProfile", profile);
     storage.flushData();
-    return apply(gameData, profile);
+    return applyProfile(gameData, profile);
 }

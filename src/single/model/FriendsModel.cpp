@@ -12,16 +12,16 @@
 
 #include <algorithm>
 
-static const Wiring::Player player{Wiring::VISITORS,
-                                   [](const Value& answer) {
-                                       const Value friends = answer["fbData"], config = answer["config"];
-                                       FriendsModel::SELECT_ALL_FRIENDS_MODE =
-                                           static_cast<int>(config["selectAllFriends"].whole());
-                                       FriendsModel::current().loadGameFriends(friends["appFriends"]);
-                                       FriendsModel::current().loadInvitableFriends(friends["invitableFriends"]);
-                                       HelpersModel::current().registerMessages(friends["gifts"]);
-                                   },
-                                   [](const Value&) { FriendsModel::current().clearAllFriends(); }};
+static const DataReaders::Player player{DataReaders::MERCHANT,
+                                        [](const Value& answer) {
+                                            const Value friends = answer["fbData"], config = answer["config"];
+                                            FriendsModel::SELECT_ALL_FRIENDS_MODE =
+                                                static_cast<int>(config["selectAllFriends"].integer());
+                                            FriendsModel::current().loadGameFriends(friends["appFriends"]);
+                                            FriendsModel::current().loadInvitableFriends(friends["invitableFriends"]);
+                                            HelpersModel::current().registerMessages(friends["gifts"]);
+                                        },
+                                        [](const Value&) { FriendsModel::current().clearAllFriends(); }};
 
 FriendsModel::FriendsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
@@ -43,26 +43,26 @@ void FriendsModel::loadGameFriends(const Value& entries)
     if (const UserVO* user = UserModel::current().user())
         _myself = FriendVO{
             .userId = user->userId, .username = user->username, .photoPath = user->photoPath, .xpLevel = user->xpLevel};
-    load(_gameFriends, entries);
+    loadFriends(_gameFriends, entries);
 }
 
 void FriendsModel::loadInvitableFriends(const Value& entries)
 {
     if (!_invitableFriends.empty() || entries.size() > 0)
-        load(_invitableFriends, entries);
+        loadFriends(_invitableFriends, entries);
 }
 
-void FriendsModel::load(std::vector<FriendVO>& friends, const Value& entries)
+void FriendsModel::loadFriends(std::vector<FriendVO>& friends, const Value& entries)
 {
     if (!entries.isList())
         return;
     const std::vector<FriendVO> before = std::exchange(friends, {});
     for (const Value& entry : entries.items()) {
-        FriendVO::shorten(entry);
+        FriendVO::packScores(entry);
         auto one = fromValue<FriendVO>(entry);
         if (one.userId.empty())
             continue;
-        one.wait = Wait(entry["sendLifeCooldown"].whole());
+        one.lifeCooldown = Countdown(entry["sendLifeCooldown"].integer());
         const auto known = std::ranges::find(before, one.userId, &FriendVO::userId);
         one.invitationSent |= known != before.end() && known->invitationSent; // the server does not send this
         friends.push_back(std::move(one));
@@ -129,12 +129,12 @@ void FriendsModel::sendLifeCooldown(const std::vector<std::string>& userIds)
     const auto seconds = static_cast<int64_t>(Context::config()["SEND_LIFE_COOLDOWN"].number() * 3600);
     for (FriendVO& one : _gameFriends)
         if (std::ranges::count(userIds, one.userId))
-            one.wait = Wait(seconds);
+            one.lifeCooldown = Countdown(seconds);
 }
 
 bool FriendsModel::canSendLife(const FriendVO& one)
 {
-    return !one.wait.isOn() && HelpersModel::ENABLE_LIFE_GIFT;
+    return !one.lifeCooldown.isRunning() && HelpersModel::ENABLE_LIFE_GIFT;
 }
 
 bool FriendsModel::canSendLife(const std::string& userId) const
@@ -152,7 +152,7 @@ void FriendsModel::tick()
 {
     bool isOver = false;
     for (FriendVO& one : _gameFriends)
-        isOver |= one.wait.ends();
+        isOver |= one.lifeCooldown.hasJustEnded();
     if (isOver)
         _dispatcher.send(UserEvent::FRIENDS_LIVES_SENT);
 }
@@ -165,8 +165,8 @@ int FriendsModel::scoreOf(const FriendVO& one, int levelNo) const
 }
 
 /// Sorts friends by their score in a level, best first. Friends with equal scores keep their order.
-std::vector<const FriendVO*> FriendsModel::rank(const std::vector<const FriendVO*>& friends, int levelNo,
-                                                bool isScoreNeeded) const
+std::vector<const FriendVO*> FriendsModel::sortByScore(const std::vector<const FriendVO*>& friends, int levelNo,
+                                                       bool isScoreNeeded) const
 {
     std::vector<std::pair<int, const FriendVO*>> scores;
     for (const FriendVO* one : friends)
@@ -197,7 +197,7 @@ std::vector<const FriendVO*> FriendsModel::getLevelFriends(int levelNo) const
     for (const FriendVO& one : _gameFriends)
         if (one.highestLevel == levelNo)
             friends.push_back(&one);
-    return rank(friends, levelNo, false);
+    return sortByScore(friends, levelNo, false);
 }
 
 std::vector<const FriendVO*> FriendsModel::getTopScoresProvider(int levelNo, bool isWithMyself) const
@@ -207,5 +207,5 @@ std::vector<const FriendVO*> FriendsModel::getTopScoresProvider(int levelNo, boo
         friends.push_back(&one);
     if (isWithMyself && _myself)
         friends.push_back(myself());
-    return rank(friends, levelNo, true);
+    return sortByScore(friends, levelNo, true);
 }

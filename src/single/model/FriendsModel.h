@@ -61,10 +61,10 @@ private:
     std::vector<FriendVO> _invitableFriends;
     std::optional<FriendVO> _myself;
 
-    void load(std::vector<FriendVO>& friends, const Value& entries);
+    void loadFriends(std::vector<FriendVO>& friends, const Value& entries);
     void onNetworkChanged();
     void tick();
     int scoreOf(const FriendVO& one, int levelNo) const;
-    std::vector<const FriendVO*> rank(const std::vector<const FriendVO*>& friends, int levelNo,
-                                      bool isScoreNeeded) const;
+    std::vector<const FriendVO*> sortByScore(const std::vector<const FriendVO*>& friends, int levelNo,
+                                             bool isScoreNeeded) const;
 };

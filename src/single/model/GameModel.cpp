@@ -40,30 +40,30 @@
 #include "tween/Tween.h"
 #include "utils/MathUtil.h"
 
-static const Wiring::Tuning tuning{CoinAwards::readTuning};
+static const DataReaders::Tuning tuning{CoinAwards::readTuning};
 
 namespace {
 
 void recoverVictory(const Value&)
 {
-    GameModel::current().claimVictory();
+    GameModel::current().recoverVictory();
 }
-const Wiring::Player player{Wiring::OFFERS, recoverVictory, recoverVictory};
+const DataReaders::Player player{DataReaders::OFFERS, recoverVictory, recoverVictory};
 
-constexpr int CHESTS = static_cast<int>(TasksSystem::ORDER_BY_CHESTS.size()); // in each level
+constexpr int CHESTS_PER_LEVEL = static_cast<int>(TasksSystem::ORDER_BY_CHESTS.size()); // in each level
 constexpr int LAST_REPORTED_START = 50;
-constexpr const char* VICTORY = "victory"; // key in the player's store for a victory, until the attempt has ended
+constexpr const char* VICTORY_KEY = "victory"; // key in the player's store for a victory, until the attempt has ended
 
-void forgetVictory()
+void removeSavedVictory()
 {
-    StorageManager::current().getUserData().set(VICTORY, Value());
+    StorageManager::current().getUserData().set(VICTORY_KEY, Value());
 }
 
 } // namespace
 
 GameModel::GameModel(EventSender& dispatcher) : _dispatcher(dispatcher), _clock(dispatcher)
 {
-    listen(_dispatcher, BoardEvent::BOARD_STOP, &GameModel::keepVictory);
+    listen(_dispatcher, BoardEvent::BOARD_STOP, &GameModel::saveVictory);
 }
 
 void GameModel::setMapStarted(bool isStarted)
@@ -90,7 +90,7 @@ void GameModel::startGame(int levelNo)
     match_clicks = deselect_other_tile_clicks = deselect_clicks = empty_clicks = unselectable_clicks = 0;
     _matchTimes = {};
     finishedLevelTiles = 0;
-    HelpersModel::current().returnUnused();
+    HelpersModel::current().refundUnused();
     HelpersModel::current().clearBoughtHelpers();
     HelpersModel::current().restoreAllCosts();
     StatsController::current().setStatsData("movesLeftAtEnding", 0);
@@ -104,7 +104,7 @@ void GameModel::startGame(int levelNo)
     _hasUnlimitedLamp = SubscriptionModel::hasUnlimitedLamp();
     ++gameSessionsCounter;
     poiStage = 0;
-    playing = _hasEnded = _isVictoryKept = false;
+    playing = _hasEnded = _isVictorySaved = false;
     startClock(INFINITY_TIME);
     setGameStarted(true);
     levelUsedTiles = 0;
@@ -133,10 +133,10 @@ void GameModel::startGame(int levelNo)
 
 void GameModel::boardStable()
 {
-    later(0.01, &GameModel::tellStable);
+    later(0.01, &GameModel::sendBoardStable);
 }
 
-void GameModel::tellStable()
+void GameModel::sendBoardStable()
 {
     _dispatcher.send(BoardEvent::BOARD_STABLE);
 }
@@ -164,9 +164,9 @@ void GameModel::endGame(const std::string& wanted)
     if (isLeftAsWinner)
         scoreLeftovers();
     playing = false;
-    lastEnd = {.gateUnlockedNo = -1};
-    forgetVictory();
-    HelpersModel::current().returnUnused();
+    lastResult = {.gateUnlockedNo = -1};
+    removeSavedVictory();
+    HelpersModel::current().refundUnused();
     _pause.clear();
     PopUpManager::current().closeAllPanels();
     if (EndGameLoopModel::isSetStarted())
@@ -193,9 +193,9 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
     user.endAttempt(ending, _levelNo, currentChestsNo());
     _dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = stars});
     PopUpManager::current().closeAllPanels();
-    lastEnd.allItemsCollected = itemsCollectedNo() == CHESTS;
-    lastEnd.wasZonePassed = user.isZonePassedByLevel(_levelNo);
-    lastEnd.wasLevelPassed = user.isLevelFinished(_levelNo);
+    lastResult.allItemsCollected = itemsCollectedNo() == CHESTS_PER_LEVEL;
+    lastResult.wasZonePassed = user.isZonePassedByLevel(_levelNo);
+    lastResult.wasLevelPassed = user.isLevelFinished(_levelNo);
 
     GameEndVO end{.levelNo = _levelNo,
                   .mode = mode,
@@ -212,17 +212,17 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
         end.taskResults.push_back({type, task->achieved >= task->amount, task->amount});
     const int boardLevelNo = BoardUtils::exists() ? BoardUtils::current().levelVO().number : _levelNo;
     const int tilesLeftOver = tilesLeft();
-    const bool isClose = noteCloseLoss(ending);
+    const bool isClose = countCloseLoss(ending);
     if (isWon)
-        payCoins(boardLevelNo);
+        giveCoins(boardLevelNo);
     else {
-        ++_failsNo;
+        ++_lostAttempts;
         score = 0;
     }
     end.score = score;
     end.isHighScore = score > end.bestScore;
-    end.fails = _failsNo;
-    end.totalAwardCoinsNo = lastEnd.totalAwardCoinsNo;
+    end.fails = _lostAttempts;
+    end.totalAwardCoinsNo = lastResult.totalAwardCoinsNo;
     const int starCoins = isNewcomer() ? 0 : end.prize; // fly with those for the victory
     const int paceKept = isWon ? static_cast<int>(timeToFinish) : 0;
     reportEnd(end, boardLevelNo, isClose, tilesLeftOver);
@@ -230,9 +230,9 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
         LivesModel::current().addLife();
         if (isPOI() && HelpersModel::current().getAmount(HelpersModel::INFINITY_TIME) > 0)
             HelpersModel::current().useHelper(HelpersModel::INFINITY_TIME);
-        end.showChestPanel = showsChests(level);
+        end.showChestPanel = prepareChests(level);
         end.showFlyingItemsPanel = isPOI() || end.showChestPanel || starCoins > 0 ||
-                                   (user.maxCompletedLevel() != 1 && !lastEnd.chestItem.name.empty());
+                                   (user.maxCompletedLevel() != 1 && !lastResult.chestItem.name.empty());
     }
     user.saveUserScore(ending, {.levelNo = _levelNo,
                                 .score = score,
@@ -243,7 +243,7 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
                                 .difficulty = currentChestsNo(),
                                 .rigMode = PredictionLevelSystem::rigModeNo(),
                                 .ttf = paceKept});
-    user.holdBack(starCoins);
+    user.hideUntilLanded(starCoins);
     if (isPOI())
         savePoiTime(ending, level.level, paceKept);
     StatsController::current().sendStatsEvents();
@@ -275,33 +275,33 @@ void GameModel::scoreLeftovers()
 
 /// Stores the victory on the device as soon as it is certain, because the game could be closed during the animations
 /// that follow. Later changes are not stored: they are only points for flowers, and the level ends right after them.
-void GameModel::keepVictory()
+void GameModel::saveVictory()
 {
-    if (!isWon() || std::exchange(_isVictoryKept, true))
+    if (!isWon() || std::exchange(_isVictorySaved, true))
         return;
     const int leftovers = BoardUtils::current().grid().countTiles() *
                           ScoreRules::points(UserModel::current().getLevelWins(_levelNo)) * multiplier;
     StorageManager& storage = StorageManager::current();
-    storage.getUserData().set(VICTORY, Value::record({{"levelNo", _levelNo},
-                                                      {"chests", _stage},
-                                                      {"score", score + leftovers},
-                                                      {"timeLeft", timeLeft()},
-                                                      {"timeToFinish", _matchTimes.timeToFinish(tilesLeft())},
-                                                      {"endGame", EndGameLoopModel::placeOfLevel()},
-                                                      {"liveOp", LiveOpsModel::placeOfLevel()}}));
+    storage.getUserData().set(VICTORY_KEY, Value::record({{"levelNo", _levelNo},
+                                                          {"chests", _taskNo},
+                                                          {"score", score + leftovers},
+                                                          {"timeLeft", timeLeft()},
+                                                          {"timeToFinish", _matchTimes.timeToFinish(tilesLeft())},
+                                                          {"endGame", EndGameLoopModel::levelReference()},
+                                                          {"liveOp", LiveOpsModel::levelReference()}}));
     storage.flushData();
 }
 
 /// Waits for the next frame, when all models have read the player record.
-void GameModel::claimVictory()
+void GameModel::recoverVictory()
 {
-    later(0, &GameModel::recordVictory);
+    later(0, &GameModel::recordSavedVictory);
 }
 
-void GameModel::recordVictory()
+void GameModel::recordSavedVictory()
 {
-    const Value victory = StorageManager::current().getUserData()[VICTORY];
-    const auto whole = [&victory](const char* name) { return static_cast<int>(victory[name].whole()); };
+    const Value victory = StorageManager::current().getUserData()[VICTORY_KEY];
+    const auto whole = [&victory](const char* name) { return static_cast<int>(victory[name].integer()); };
     const LevelVO* level = victory.isRecord() ? LevelsModel::current().getLevel(whole("levelNo")) : nullptr;
     if (!level || gameStarted())
         return;
@@ -313,12 +313,12 @@ void GameModel::recordVictory()
         task->achieved = task->amount;
     score = whole("score");
     startClock(whole("timeLeft"));
-    lastEnd = {.gateUnlockedNo = -1};
-    forgetVictory();
+    lastResult = {.gateUnlockedNo = -1};
+    removeSavedVictory();
     if (endlessPlace)
-        EndGameLoopModel::current().claimVictory(endlessPlace, score);
+        EndGameLoopModel::current().recoverVictory(endlessPlace, score);
     else if (eventPlace)
-        LiveOpsModel::current().claimVictory(eventPlace, score);
+        LiveOpsModel::current().recoverVictory(eventPlace, score);
     else {
         MapMerchantModel::current().resumeGame(_levelNo);
         recordEnd(END_SUCCESS, *level, victory["timeToFinish"].number());
@@ -337,7 +337,7 @@ int GameModel::starsOf(int levelNo) const
 }
 
 /// Counts a loss with only a few tiles left. Returns false if the attempt did not end like that.
-bool GameModel::noteCloseLoss(const std::string& ending)
+bool GameModel::countCloseLoss(const std::string& ending)
 {
     if (ending == END_EXIT || ending == END_SUCCESS || tilesLeft() > RigTables::CLOSE_ATTEMPT_IS_LESS_THAN_TILES)
         return false;
@@ -354,32 +354,32 @@ bool GameModel::isNewcomer()
     return UserModel::current().maxCompletedLevel() == 0;
 }
 
-void GameModel::payCoins(int boardLevelNo)
+void GameModel::giveCoins(int boardLevelNo)
 {
     const int base = coinAward();
-    if ((lastEnd.allItemsCollected && !isPOI()) || base == 0)
+    if ((lastResult.allItemsCollected && !isPOI()) || base == 0)
         return;
-    lastEnd.awardCoinsNo = base;
-    lastEnd.totalAwardCoinsNo = static_cast<int>((base + coinsPerSec()) * SubscriptionModel::coinsMultiplier());
-    StatsController::current().awardStatLevelWon(lastEnd.totalAwardCoinsNo, boardLevelNo);
+    lastResult.awardCoinsNo = base;
+    lastResult.totalAwardCoinsNo = static_cast<int>((base + coinsPerSec()) * SubscriptionModel::coinsMultiplier());
+    StatsController::current().awardStatLevelWon(lastResult.totalAwardCoinsNo, boardLevelNo);
     UserModel& user = UserModel::current();
     if (isNewcomer())
-        user.receive({.coins = lastEnd.totalAwardCoinsNo});
+        user.creditSilently({.coins = lastResult.totalAwardCoinsNo});
     else
-        user.earnCoins(lastEnd.totalAwardCoinsNo);
+        user.earnCoins(lastResult.totalAwardCoinsNo);
 }
 
 /// Chooses the item for the victory, and returns true if the panel with the chests is shown. Some levels give their
 /// first item without that panel.
-bool GameModel::showsChests(const LevelVO& level)
+bool GameModel::prepareChests(const LevelVO& level)
 {
     if (isPOI())
         return static_cast<bool>(Context::config()["SHOW_TREASURE_POI_PANEL"]);
-    if (lastEnd.allItemsCollected)
+    if (lastResult.allItemsCollected)
         return false;
-    lastEnd.chestItem = ChestItem::give(level);
-    lastEnd.gotNeededItem = lastEnd.chestItem.isNeeded;
-    return lastEnd.wasLevelPassed || !LevelsModel::current().isAutoCollectFirstItem(level.number);
+    lastResult.chestItem = ChestItem::give(level);
+    lastResult.gotNeededItem = lastResult.chestItem.isNeeded;
+    return lastResult.wasLevelPassed || !LevelsModel::current().isAutoCollectFirstItem(level.number);
 }
 
 void GameModel::reportEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeftOver)
@@ -419,16 +419,16 @@ void GameModel::savePoiTime(const std::string& ending, int poi, int timeToFinish
 int GameModel::attempts() const
 {
     const bool isHouse = LevelsModel::current().getMode(_levelNo) == POI_MODE; // `isPOI` is false once the map is shown
-    return UserModel::current().user()->attempt(_levelNo, isHouse ? 0 : _stage).fails + 1;
+    return UserModel::current().user()->attempt(_levelNo, isHouse ? 0 : _taskNo).fails + 1;
 }
 
 const LevelVO::Symbols& GameModel::getDuplicate(const LevelVO& level) const
 {
     const bool isEasy = PredictionLevelSystem::isEasy();
     const bool isEndlessOrEvent = EndGameLoopModel::isSetStarted() || LiveOpsModel::isActive();
-    if (!isEndlessOrEvent && (level.mode == LevelVO::POI || _stage == 2))
+    if (!isEndlessOrEvent && (level.mode == LevelVO::POI || _taskNo == 2))
         return isEasy ? level.easyTilesDuplicate : level.tilesDuplicate;
-    if (isEndlessOrEvent || _stage == 0)
+    if (isEndlessOrEvent || _taskNo == 0)
         return isEasy ? level.easyGoldDuplicate : level.goldDuplicate;
     return isEasy ? level.easySuitsDuplicate : level.suitsDuplicate;
 }
@@ -440,8 +440,8 @@ bool GameModel::clickableTilesReveal() const
         return false;
     if (config["CLICKABLE_TILES_REVEAL"])
         return true;
-    return isPOI() ? 0 < _levelNo && _levelNo <= config["FREE_LAMP_EFFECT_FIRST_X_POI_LEVELS"].whole()
-                   : UserModel::current().maxCompletedLevel() < config["FREE_LAMP_EFFECT_FIRST_X_LEVELS"].whole();
+    return isPOI() ? 0 < _levelNo && _levelNo <= config["FREE_LAMP_EFFECT_FIRST_X_POI_LEVELS"].integer()
+                   : UserModel::current().maxCompletedLevel() < config["FREE_LAMP_EFFECT_FIRST_X_LEVELS"].integer();
 }
 
 bool GameModel::checkPoiReady(int levelNo)
@@ -461,15 +461,15 @@ int GameModel::setTasksForLevel(int levelNo, int openedChests)
         return -1;
     if (openedChests < 0)
         openedChests = ItemsModel::current().collectedAmountForLevel(levelNo);
-    _stage = openedChests < CHESTS ? openedChests : MathUtil::randomInt(0, CHESTS - 1);
+    _taskNo = openedChests < CHESTS_PER_LEVEL ? openedChests : MathUtil::randomInt(0, CHESTS_PER_LEVEL - 1);
     if (const LevelVO* level = LevelsModel::current().getLevel(levelNo)) {
-        const auto task = level->tasks.find(TasksSystem::ORDER_BY_CHESTS[static_cast<size_t>(_stage)]);
+        const auto task = level->tasks.find(TasksSystem::ORDER_BY_CHESTS[static_cast<size_t>(_taskNo)]);
         if (task != level->tasks.end()) {
             tasks[task->first] = std::make_shared<TaskVO>(task->second);
             tasks[task->first]->achieved = 0;
         }
     }
-    return _stage;
+    return _taskNo;
 }
 
 int GameModel::itemsCollectedNo() const
@@ -501,9 +501,9 @@ std::string GameModel::currentTasksForStatCompleted() const
         {TaskVO::COLLECT_GEMS_TASK, "Medium - Marbled Tiles", " - Marbled Tiles"},
         {TaskVO::COLLECT_TILES_TASK, "Hard - All Tiles", " - All Tiles"},
     };
-    const char* prefix = EndGameLoopModel::isSetStarted() ? "End Game"
-                         : itemsCollectedNo() == CHESTS   ? "Completed"
-                                                          : nullptr;
+    const char* prefix = EndGameLoopModel::isSetStarted()         ? "End Game"
+                         : itemsCollectedNo() == CHESTS_PER_LEVEL ? "Completed"
+                                                                  : nullptr;
     for (const auto& [type, first, again] : LABELS)
         if (tasks.contains(type))
             return prefix ? std::string(prefix) + again : first;
@@ -525,7 +525,7 @@ int GameModel::timeLimit(const LevelVO& level) const
                    ? INFINITY_TIME
                    : TimeLimits::getPoiTime(level);
     const int stage = itemsCollectedNo();
-    if (stage >= CHESTS)
+    if (stage >= CHESTS_PER_LEVEL)
         return INFINITY_TIME;
     const auto task = tasks.find(TasksSystem::ORDER_BY_CHESTS[static_cast<size_t>(stage)]);
     if (task != tasks.end() && task->second->time > 0)
@@ -566,7 +566,7 @@ int GameModel::scoreUpdate(const std::vector<Point>& positions, bool usedBomb)
         return 0;
     score += points;
     const BoardUtils& board = BoardUtils::current();
-    tellScore(points, positions, board.tilesLeft(), board.completePercent(), usedBomb);
+    sendScore(points, positions, board.tilesLeft(), board.completePercent(), usedBomb);
     return points;
 }
 
@@ -574,7 +574,7 @@ void GameModel::undoScore(int points)
 {
     score -= points;
     const BoardUtils& board = BoardUtils::current();
-    tellScore(-points, {}, board.tilesLeft(), board.completePercent(), false);
+    sendScore(-points, {}, board.tilesLeft(), board.completePercent(), false);
 }
 
 void GameModel::updateFlowersScore(int points, const std::vector<Point>& positions)
@@ -582,10 +582,10 @@ void GameModel::updateFlowersScore(int points, const std::vector<Point>& positio
     if (!playing)
         return;
     score += points;
-    tellScore(points, positions, 0, BoardUtils::current().completePercent(), false);
+    sendScore(points, positions, 0, BoardUtils::current().completePercent(), false);
 }
 
-void GameModel::tellScore(int points, const std::vector<Point>& positions, int countTiles, int percent, bool usedBomb)
+void GameModel::sendScore(int points, const std::vector<Point>& positions, int countTiles, int percent, bool usedBomb)
 {
     _dispatcher.send(
         ScoreEvent::SCORE_UPDATE,
@@ -607,7 +607,7 @@ PlayState GameModel::playState() const
             .hasNeededItem = ItemsModel::current().hasLevelNeededItem(_levelNo),
             .coinsMultiplier = SubscriptionModel::coinsMultiplier(),
             .sequentialDay = DailyBonusModel::current().getSequentialDay(),
-            .endGame = EndGameLoopModel::current().playState(),
+            .endlessLevels = EndGameLoopModel::current().playState(),
             .liveOp = LiveOpsModel::current().playState(),
             .merchant = MapMerchantModel::current().playState()};
 }

@@ -47,14 +47,14 @@ public:
     /// next.
     void boardStable();
     /// Prevents that event, because another animation has begun that sends it at its end.
-    void cancelStable() { cancelLater(&GameModel::tellStable); }
+    void cancelBoardStable() { cancelLater(&GameModel::sendBoardStable); }
     /// Ends the attempt if its task is done or the board is empty. If the time has run out, the player is offered more.
     void performGameEnding();
     void endGame(const std::string& ending);
     /// The victory is certain, although the last tiles may still move.
     bool isWon() const;
     /// Records a victory after a new start, if the game was closed during the animations at the end of the level.
-    void claimVictory();
+    void recoverVictory();
 
     // ---- level
 
@@ -79,7 +79,7 @@ public:
     /// Chooses the task: 0, 1 or 2 for a level with so many opened chests, a random one if all three are open. Returns
     /// its number. If `openedChests` is negative, it is looked up.
     int setTasksForLevel(int levelNo, int openedChests = -1);
-    int currentChestsNo() const { return isPOI() ? 0 : _stage; }
+    int currentChestsNo() const { return isPOI() ? 0 : _taskNo; }
     int itemsCollectedNo() const;
     bool checkTaskDone(bool includeAllTasks = true) const;
     /// Notifies the task bar that these tasks have progressed.
@@ -134,7 +134,7 @@ public:
 
     // ---- result of the last attempt
 
-    struct End {
+    struct AttemptResult {
         int gateUnlockedNo = 0;         // the gate that was opened since; -1 if there is none
         bool allItemsCollected = false; // all chests of the level were open before the attempt
         bool wasLevelPassed = false;    // the level was won before this attempt
@@ -144,7 +144,7 @@ public:
         ChestItem chestItem;            // shown by the panel with the chests, which then clears it
         bool gotNeededItem = false;     // the item is needed for a house of the zone
     };
-    End lastEnd;
+    AttemptResult lastResult;
 
     int gameSessionsCounter = 0; // attempts since the game was started
 
@@ -164,11 +164,11 @@ private:
     State _state = State::NONE;
     bool _isStoryOn = false;
     int _levelNo = 0;
-    int _stage = 0; // number of the current task, from 0; the same as the number of opened chests unless all are open
+    int _taskNo = 0; // number of the current task, from 0; the same as the number of opened chests unless all are open
     bool _hasUnlimitedLamp = false;
     bool _hasEnded = false;
-    bool _isVictoryKept = false;
-    int _failsNo = 0; // lost attempts since the game was started
+    bool _isVictorySaved = false;
+    int _lostAttempts = 0; // lost attempts since the game was started
     int _levelTotalTiles = 0;
     GamePause _pause;
     AttemptClock _clock;
@@ -178,18 +178,18 @@ private:
     void setState(State state, bool isStoryOn);
     void startClock(int seconds);
     int timeLimit(const LevelVO& level) const;
-    void tellStable();
+    void sendBoardStable();
     void scoreLeftovers();
-    void keepVictory();
-    void recordVictory();
+    void saveVictory();
+    void recordSavedVictory();
     /// `timeToFinish`: how many seconds the whole board takes at the player's pace.
     GameEndVO recordEnd(const std::string& ending, const LevelVO& level, double timeToFinish);
     int starsOf(int levelNo) const;
-    bool noteCloseLoss(const std::string& ending);
+    bool countCloseLoss(const std::string& ending);
     static bool isNewcomer();
-    void payCoins(int boardLevelNo);
-    bool showsChests(const LevelVO& level);
+    void giveCoins(int boardLevelNo);
+    bool prepareChests(const LevelVO& level);
     void reportEnd(const GameEndVO& end, int boardLevelNo, bool isClose, int tilesLeft);
     void savePoiTime(const std::string& ending, int poi, int timeToFinish) const;
-    void tellScore(int points, const std::vector<Point>& positions, int countTiles, int percent, bool usedBomb);
+    void sendScore(int points, const std::vector<Point>& positions, int countTiles, int percent, bool usedBomb);
 };

@@ -29,21 +29,22 @@
 
 namespace {
 
-const Wiring::Tuning tuning{
+const DataReaders::Tuning tuning{
     [](const Value& data) { HelpersModel::HELPER_TOOLTIP_DELAY = data["HELPER_TOOLTIP_DELAY"].number(); }};
-const Wiring::Tables tables{[](const Value& data) { HelpersModel::current().loadHelpers(data["HELPERS"]); }};
-const Wiring::Player player{Wiring::BELONGINGS,
-                            [](const Value& answer) {
-                                HelpersModel::ENABLE_LIFE_GIFT = static_cast<bool>(answer["config"]["enableLifeGift"]);
-                                HelpersModel::current().loadUserHelpers(answer["helpers"]);
-                            },
-                            [](const Value& stored) {
-                                HelpersModel::current().clearMessages();
-                                HelpersModel::current().loadUserHelpers(Holdings::read(stored["helpers"]));
-                            }};
+const DataReaders::Tables tables{[](const Value& data) { HelpersModel::current().loadHelpers(data["HELPERS"]); }};
+const DataReaders::Player player{DataReaders::POSSESSIONS,
+                                 [](const Value& answer) {
+                                     HelpersModel::ENABLE_LIFE_GIFT =
+                                         static_cast<bool>(answer["config"]["enableLifeGift"]);
+                                     HelpersModel::current().loadUserHelpers(answer["helpers"]);
+                                 },
+                                 [](const Value& stored) {
+                                     HelpersModel::current().clearMessages();
+                                     HelpersModel::current().loadUserHelpers(StoredAmounts::read(stored["helpers"]));
+                                 }};
 
 /// The booster's position in the booster bar, from the left.
-int order(const HelperVO& helper)
+int positionInBar(const HelperVO& helper)
 {
     constexpr const char* NAMES[] = {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB,
                                      HelpersModel::SHUFFLE, HelpersModel::UNDO};
@@ -63,8 +64,8 @@ bool isForLevel(const std::string& helper)
 HelpersModel::HelpersModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, GameEvent::END_GAME_CALLED, &HelpersModel::dischargeHelper);
-    listen(dispatcher, HelperEvent::HELPER_BEGINS, &HelpersModel::onBegins);
-    listen(dispatcher, HelperEvent::HELPER_REFUSED, &HelpersModel::onRefused);
+    listen(dispatcher, HelperEvent::HELPER_STARTED, &HelpersModel::onHelperBegins);
+    listen(dispatcher, HelperEvent::HELPER_REFUSED, &HelpersModel::onHelperRefused);
     listen(dispatcher, ClockEvent::SECOND, &HelpersModel::tick);
 }
 
@@ -74,7 +75,7 @@ void HelpersModel::loadHelpers(const Value& rows)
 {
     const std::vector<HelperVO> before = std::exchange(_helpers, {});
     for (const Value& row : rows.items()) {
-        const auto whole = [&row](size_t cell) { return static_cast<int>(row[cell].whole()); };
+        const auto whole = [&row](size_t cell) { return static_cast<int>(row[cell].integer()); };
         _helpers.push_back({.name = row[0].text(),
                             .type = row[1].text(),
                             .minLevel = whole(5),
@@ -100,24 +101,24 @@ void HelpersModel::loadUserHelpers(const Value& list)
     for (const Value& entry : list.items())
         if (HelperVO* helper = find(entry["name"].text())) {
             readFields(*helper, entry);
-            helper->wait = Wait(entry["cooldown"].whole());
+            helper->giftCooldown = Countdown(entry["cooldown"].integer());
         }
     for (HelperVO& helper : _helpers)
         helper.isAvailable = helper.minLevel <= UserModel::current().maxCompletedLevel();
     store();
-    tellChange();
+    notifyChange();
     if (!GameModel::current().gameStarted()) // the game was closed during a level
-        returnUnused();
+        refundUnused();
 }
 
 void HelpersModel::store() const
 {
     StorageManager& storage = StorageManager::current();
-    storage.getUserData().set("helpers", Holdings::write(_helpers));
+    storage.getUserData().set("helpers", StoredAmounts::write(_helpers));
     storage.flushData();
 }
 
-void HelpersModel::tellChange()
+void HelpersModel::notifyChange()
 {
     _dispatcher.send(HelperEvent::HELPERS_DATA_CHANGE);
 }
@@ -152,7 +153,7 @@ std::vector<const HelperVO*> HelpersModel::select(Test test) const
 std::vector<const HelperVO*> HelpersModel::inGameHelpers() const
 {
     std::vector<const HelperVO*> found = select([](const HelperVO& helper) { return helper.type == IN_GAME_TYPE; });
-    std::ranges::stable_sort(found, {}, [](const HelperVO* helper) { return order(*helper); });
+    std::ranges::stable_sort(found, {}, [](const HelperVO* helper) { return positionInBar(*helper); });
     return found;
 }
 
@@ -168,21 +169,21 @@ std::vector<const HelperVO*> HelpersModel::giftHelpers() const
 
 // ---- use and purchase
 
-bool HelpersModel::useHelper(const std::string& name, const Use& how)
+bool HelpersModel::useHelper(const std::string& name, const UseOptions& how)
 {
     HelperVO* helper = find(name);
     if (!helper || (helper->type != IN_GAME_TYPE && helper->type != FIXED_GAME_TYPE))
         return false;
     if (!isUseful(name))
         return false;
-    if (name == _orderedHelper) // the player uses it now, so it need not be used later
+    if (name == _pendingHelper) // the player uses it now, so it need not be used later
         dischargeHelper();
     if (!how.isFree && helper->amount == 0)
-        return buy(*helper, how);
+        return buyHelper(*helper, how);
     if (!how.isFree)
-        takeOne(*helper, how);
+        removeOne(*helper, how);
     execute(*helper, 0, 1, how);
-    tellChange(); // after the booster has begun its work, since its button would show a price before
+    notifyChange(); // after the booster has begun its work, since its button would show a price before
     return true;
 }
 
@@ -204,18 +205,18 @@ bool HelpersModel::isRefilled(const std::string& name)
 }
 
 /// Takes a booster from the player, unless it costs nothing at the moment, as during its tutorial.
-void HelpersModel::takeOne(HelperVO& helper, const Use& how)
+void HelpersModel::removeOne(HelperVO& helper, const UseOptions& how)
 {
     if (helper.cost == 0)
         return;
     --helper.amount;
-    noteUnused(helper.name);
+    addUnused(helper.name);
     store();
     if (!how.localOnly)
         CallsMap::current().useHelper(helper.name);
 }
 
-bool HelpersModel::buy(HelperVO& helper, const Use& how)
+bool HelpersModel::buyHelper(HelperVO& helper, const UseOptions& how)
 {
     const int cost = helper.cost;
     if (!UserModel::current().pay(cost, helper.currency, how.localOnly)) {
@@ -224,28 +225,28 @@ bool HelpersModel::buy(HelperVO& helper, const Use& how)
     }
     _hasBoughtHelpers = true;
     if (cost > 0)
-        noteUnused(helper.name);
-    int pack = static_cast<int>(helper.params["amount"].whole());
+        addUnused(helper.name);
+    int pack = static_cast<int>(helper.params["amount"].integer());
     execute(helper, cost, pack, how);
     if (pack > 0 && (helper.type == IN_GAME_TYPE || helper.name == SHUFFLE))
         --pack; // one of them is used now
-    helper.amount = MathUtil::add(helper.amount, pack);
+    helper.amount = MathUtil::addLimited(helper.amount, pack);
     raiseCost(helper, how.fromBar);
-    tellChange();
+    notifyChange();
     store();
     if (pack > 0)
         CallsMap::current().addHelpers(helper.name, pack);
     return true;
 }
 
-void HelpersModel::execute(const HelperVO& helper, int paid, int quantity, const Use& how)
+void HelpersModel::execute(const HelperVO& helper, int paid, int quantity, const UseOptions& how)
 {
     if (helper.cost != 0)
         reportUse(helper, paid, quantity, how);
     _dispatcher.send(HelperEvent::ACTIVATE_HELPER, {.helper = helper.name});
 }
 
-void HelpersModel::reportUse(const HelperVO& helper, int paid, int quantity, const Use& how)
+void HelpersModel::reportUse(const HelperVO& helper, int paid, int quantity, const UseOptions& how)
 {
     StatsController& reports = StatsController::current();
     std::string id = helper.name + (how.isFree ? "0" : "") + std::to_string(paid > 0 ? helper.uses + 1 : 0);
@@ -261,21 +262,21 @@ void HelpersModel::reportUse(const HelperVO& helper, int paid, int quantity, con
                                             : UserModel::current().maxCompletedLevel());
         reports.setStatsData("buyAfterCoinsPurchase", paid > 0);
         reports.helperStat(
-            {.helper = id, .cost = paid, .amount = quantity, .isOutOfMoves = how.fromOOM, .tellsDeal = true});
+            {.helper = id, .cost = paid, .amount = quantity, .isOutOfMoves = how.fromOOM, .includesDeal = true});
     }
     reports.setStatsData("buyAfterCoinsPurchase", false);
 }
 
 void HelpersModel::dischargeHelper()
 {
-    _orderedHelper.clear();
-    cancelLater(&HelpersModel::useOrdered);
+    _pendingHelper.clear();
+    cancelLater(&HelpersModel::usePendingHelper);
 }
 
 // ---- boosters that were taken and not used yet
 
 /// Stores on the device that the booster was taken, since the game can be closed before it takes effect.
-void HelpersModel::noteUnused(const std::string& name)
+void HelpersModel::addUnused(const std::string& name)
 {
     if (!BoardUtils::exists())
         return;
@@ -285,7 +286,7 @@ void HelpersModel::noteUnused(const std::string& name)
     record["unusedHelpers"].add(name);
 }
 
-bool HelpersModel::forgetUnused(const std::string& name)
+bool HelpersModel::removeUnused(const std::string& name)
 {
     auto names = fromValue<std::vector<std::string>>(StorageManager::current().getUserData()["unusedHelpers"]);
     const auto found = std::ranges::find(names, name);
@@ -297,18 +298,18 @@ bool HelpersModel::forgetUnused(const std::string& name)
     return true;
 }
 
-void HelpersModel::onBegins(const HelperEvent& event)
+void HelpersModel::onHelperBegins(const HelperEvent& event)
 {
-    forgetUnused(event.helper);
+    removeUnused(event.helper);
 }
 
-void HelpersModel::onRefused(const HelperEvent& event)
+void HelpersModel::onHelperRefused(const HelperEvent& event)
 {
-    if (forgetUnused(event.helper))
+    if (removeUnused(event.helper))
         addHelpers(event.helper, 1);
 }
 
-void HelpersModel::returnUnused()
+void HelpersModel::refundUnused()
 {
     const Value record = StorageManager::current().getUserData(), names = record["unusedHelpers"];
     record.set("unusedHelpers", Value());
@@ -321,12 +322,12 @@ void HelpersModel::returnUnused()
 void HelpersModel::chargeHelper(const HelperVO& helper)
 {
     const Weak offer = PopUpManager::current().getTopPanel<Panel>();
-    PlayerWish::forCoins({helper.name, helper.cost, helper.currency}, [this, offer, name = helper.name] {
+    PendingAction::waitForCoins({helper.name, helper.cost, helper.currency}, [this, offer, name = helper.name] {
         if (!getHelper(name) || !isUseful(name) || isRefilled(name))
             return;
         if (isForLevel(name)) {
-            _orderedHelper = name;
-            later(0.5, &HelpersModel::useOrdered);
+            _pendingHelper = name;
+            later(0.5, &HelpersModel::usePendingHelper);
         } else {
             useHelper(name);
         }
@@ -336,12 +337,12 @@ void HelpersModel::chargeHelper(const HelperVO& helper)
 }
 
 /// Waits until all panels are closed, so that the player sees what the booster does.
-void HelpersModel::useOrdered()
+void HelpersModel::usePendingHelper()
 {
     if (PopUpManager::current().panelsNo() > 0)
-        later(0.5, &HelpersModel::useOrdered);
+        later(0.5, &HelpersModel::usePendingHelper);
     else
-        useHelper(std::exchange(_orderedHelper, {}));
+        useHelper(std::exchange(_pendingHelper, {}));
 }
 
 // ---- rewards
@@ -358,8 +359,8 @@ void HelpersModel::awardHelper(const std::string& name, int amount)
     HelperVO* helper = find(name);
     if (!helper)
         return;
-    helper->amount = MathUtil::add(helper->amount, amount);
-    tellChange();
+    helper->amount = MathUtil::addLimited(helper->amount, amount);
+    notifyChange();
     store();
 }
 
@@ -378,8 +379,8 @@ void HelpersModel::raiseCost(HelperVO& helper, bool fromBar)
 {
     if (helper.params.isNone())
         return;
-    if (const auto step = static_cast<int>(helper.params["increasePriceOf"].whole())) {
-        const auto most = static_cast<int>(helper.params["maxPrice"].whole());
+    if (const auto step = static_cast<int>(helper.params["increasePriceOf"].integer())) {
+        const auto most = static_cast<int>(helper.params["maxPrice"].integer());
         helper.cost = most == 0 ? helper.cost + step : std::min(helper.cost + step, most);
     }
     ++helper.uses;
@@ -393,7 +394,7 @@ void HelpersModel::makeZeroCost(const std::string& name)
         return;
     helper->cost = 0;
     helper->isAvailable = true;
-    tellChange();
+    notifyChange();
 }
 
 void HelpersModel::restoreAllCosts()
@@ -402,7 +403,7 @@ void HelpersModel::restoreAllCosts()
         helper.cost = helper.realCost;
         helper.uses = helper.usesFromBar = 0;
     }
-    tellChange();
+    notifyChange();
 }
 
 bool HelpersModel::isUnlocked(const std::string& name) const
@@ -419,7 +420,7 @@ bool HelpersModel::bombIsUnlocked() const
     constexpr int LATE_LEVEL = 21, LATE_POI = LevelsModel::SECOND_HOUSE;
     const int level = std::min(GameModel::current().levelNo(), UserModel::current().nextLevel());
     return getHelper(BOMB) &&
-           (level >= LATE_LEVEL || UserModel::current().isLevelFinished(LATE_POI) || TutorialsModel::hasBrought(BOMB));
+           (level >= LATE_LEVEL || UserModel::current().isLevelFinished(LATE_POI) || TutorialsModel::hasGiven(BOMB));
 }
 
 // ---- gifts of friends
@@ -435,14 +436,14 @@ void HelpersModel::registerMessages(const Value& requests)
         if (gift == LIFE_GIFT || (helper && helper->allowAsGift))
             _messages.push_back({.requestId = request["id"].text(),
                                  .gift = gift,
-                                 .quantity = static_cast<int>(request["data"]["qty"].whole()),
+                                 .quantity = static_cast<int>(request["data"]["qty"].integer()),
                                  .targetName = request["to"]["name"].text(),
                                  .targetId = request["to"]["id"].text(),
                                  .senderName = request["from"]["name"].text(),
                                  .senderId = request["from"]["id"].text()});
     }
     for (size_t place = 0; place < before.size(); ++place)
-        if (before[place].accepted && (before[place].isBeingAnswered || canAnswer(before[place])))
+        if (before[place].accepted && (before[place].isSendingBack || canReturnGift(before[place])))
             _messages.insert(std::next(_messages.begin(), std::min(place, _messages.size())), before[place]);
     _dispatcher.send(HelperEvent::MESSAGES_CHANGE);
 }
@@ -461,7 +462,7 @@ bool HelpersModel::isAccepted(const std::string& requestId) const
 int HelpersModel::getCooldown(const std::string& gift) const
 {
     const HelperVO* helper = getHelper(gift);
-    return helper ? static_cast<int>(helper->wait.secondsLeft()) : 0;
+    return helper ? static_cast<int>(helper->giftCooldown.secondsLeft()) : 0;
 }
 
 bool HelpersModel::maxReached(const std::string& gift) const
@@ -469,7 +470,7 @@ bool HelpersModel::maxReached(const std::string& gift) const
     const LivesModel& lives = LivesModel::current();
     if (gift == LIFE_GIFT)
         return lives.hasMaximumLives() || lives.hasUnlimitedLives();
-    return getHelper(gift) && getAmount(gift) >= Context::config()["MAX_GIFT_AMOUNT"].whole();
+    return getHelper(gift) && getAmount(gift) >= Context::config()["MAX_GIFT_AMOUNT"].integer();
 }
 
 void HelpersModel::acceptGift(const std::string& gift, const std::string& requestId)
@@ -478,9 +479,9 @@ void HelpersModel::acceptGift(const std::string& gift, const std::string& reques
     if (message == _messages.end() || std::exchange(message->accepted, true))
         return;
     if (gift == LIFE_GIFT)
-        LivesModel::current().acceptLife();
+        LivesModel::current().addFriendLife();
     if (HelperVO* helper = find(gift)) {
-        helper->wait = Wait(helper->params["coolDown"].whole());
+        helper->giftCooldown = Countdown(helper->params["coolDown"].integer());
         awardHelper(gift, 1);
         CallsMap::current().acceptGift(gift, requestId);
     }
@@ -490,11 +491,11 @@ void HelpersModel::acceptGift(const std::string& gift, const std::string& reques
 bool HelpersModel::canSendGiftBack(const std::string& requestId) const
 {
     const auto message = std::ranges::find(_messages, requestId, &MessageVO::requestId);
-    return message != _messages.end() && !message->isBeingAnswered && canAnswer(*message);
+    return message != _messages.end() && !message->isSendingBack && canReturnGift(*message);
 }
 
 /// A friend who has just got a life can't get another one yet.
-bool HelpersModel::canAnswer(const MessageVO& message)
+bool HelpersModel::canReturnGift(const MessageVO& message)
 {
     return message.gift != LIFE_GIFT || FriendsModel::current().canSendLife(message.senderId);
 }
@@ -504,12 +505,12 @@ void HelpersModel::sendGiftBack(const std::string& requestId)
     if (!canSendGiftBack(requestId))
         return;
     const auto message = std::ranges::find(_messages, requestId, &MessageVO::requestId);
-    message->isBeingAnswered = true;
+    message->isSendingBack = true;
     const auto onEnd = [this, requestId](bool hasGone) {
         const auto answered = std::ranges::find(_messages, requestId, &MessageVO::requestId);
         if (answered == _messages.end())
             return;
-        answered->isBeingAnswered = false;
+        answered->isSendingBack = false;
         if (!hasGone)
             return;
         _messages.erase(answered);
@@ -531,8 +532,8 @@ void HelpersModel::clearMessages()
 void HelpersModel::tick()
 {
     for (HelperVO& helper : _helpers)
-        if (helper.wait.isOn()) {
-            helper.wait.ends();
+        if (helper.giftCooldown.isRunning()) {
+            helper.giftCooldown.hasJustEnded();
             _dispatcher.send(HelperEvent::COOLDOWN_TICK);
         }
 }

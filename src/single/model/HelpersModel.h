@@ -47,7 +47,7 @@ public:
 
     // ---- use and purchase
 
-    struct Use {
+    struct UseOptions {
         bool localOnly = false; // don't tell the server, which learns of it in another way
         bool fromOOM = false;   // used because no match was left ("out of moves")
         bool isFree = false;
@@ -56,17 +56,17 @@ public:
     };
     /// Uses a booster that the player has, or buys one. If coins are missing, the player can get some in the store, and
     /// the booster is bought as soon as there are enough.
-    bool useHelper(const std::string& name, const Use& how);
-    bool useHelper(const std::string& name) { return useHelper(name, Use()); }
+    bool useHelper(const std::string& name, const UseOptions& how);
+    bool useHelper(const std::string& name) { return useHelper(name, UseOptions()); }
 
     /// The player has got enough coins for a booster, which is used as soon as all panels are closed.
-    bool isOnOrder() const { return !_orderedHelper.empty(); }
+    bool isHelperPending() const { return !_pendingHelper.empty(); }
     /// Cancels the use of that booster.
     void dischargeHelper();
 
     /// Gives boosters back that were taken from the player but never took effect, such as a bomb that was armed and not
     /// thrown.
-    void returnUnused();
+    void refundUnused();
 
     /// The booster would refill lives or energy, and these are full.
     static bool isRefilled(const std::string& name);
@@ -113,26 +113,26 @@ private:
     EventSender& _dispatcher;
     std::vector<HelperVO> _helpers;
     bool _hasBoughtHelpers = false;
-    std::string _orderedHelper;
+    std::string _pendingHelper;
     std::vector<MessageVO> _messages;
 
     HelperVO* find(const std::string& name);
     template <class Test>
     std::vector<const HelperVO*> select(Test test) const;
     static bool isUseful(const std::string& name);
-    static bool canAnswer(const MessageVO& message);
-    void takeOne(HelperVO& helper, const Use& how);
-    bool buy(HelperVO& helper, const Use& how);
+    static bool canReturnGift(const MessageVO& message);
+    void removeOne(HelperVO& helper, const UseOptions& how);
+    bool buyHelper(HelperVO& helper, const UseOptions& how);
     void chargeHelper(const HelperVO& helper);
-    void execute(const HelperVO& helper, int paid, int quantity, const Use& how);
-    static void reportUse(const HelperVO& helper, int paid, int quantity, const Use& how);
+    void execute(const HelperVO& helper, int paid, int quantity, const UseOptions& how);
+    static void reportUse(const HelperVO& helper, int paid, int quantity, const UseOptions& how);
     static void raiseCost(HelperVO& helper, bool fromBar);
-    void useOrdered();
-    static void noteUnused(const std::string& name);
-    static bool forgetUnused(const std::string& name);
-    void onBegins(const HelperEvent& event);
-    void onRefused(const HelperEvent& event);
+    void usePendingHelper();
+    static void addUnused(const std::string& name);
+    static bool removeUnused(const std::string& name);
+    void onHelperBegins(const HelperEvent& event);
+    void onHelperRefused(const HelperEvent& event);
     void tick();
     void store() const;
-    void tellChange();
+    void notifyChange();
 };

@@ -5,7 +5,8 @@
 
 #include <utility>
 
-static const Wiring::Tables tables{[](const Value& data) { HitAreasModel::current().loadHitAreas(data["HIT_AREAS"]); }};
+static const DataReaders::Tables tables{
+    [](const Value& data) { HitAreasModel::current().loadHitAreas(data["HIT_AREAS"]); }};
 
 void HitAreasModel::loadHitAreas(const Value& rows)
 {
@@ -29,7 +30,7 @@ std::shared_ptr<const HitArea::Shape> HitAreasModel::getHitArea(const std::strin
     Area& area = _areas.at(name);
     if (area.shape)
         return area.shape;
-    if (auto file = Base64::read(area.data))
-        area.shape = HitArea::Shape::ofFile(std::move(*file));
+    if (auto file = Base64::decode(area.data))
+        area.shape = HitArea::Shape::fromFile(std::move(*file));
     return area.shape;
 }

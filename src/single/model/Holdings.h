@@ -4,7 +4,7 @@
 
 /// Writes and reads how many boosters or items the player has. The device stores nothing else of them, because all
 /// other fields come from the game data.
-struct Holdings {
+struct StoredAmounts {
     static Value write(const auto& all)
     {
         const Value list = Value::list();

@@ -16,13 +16,13 @@
 
 #include <algorithm>
 
-static const Wiring::Tables tables{[](const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]); }};
-static const Wiring::Player player{
-    Wiring::BELONGINGS,
+static const DataReaders::Tables tables{[](const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]); }};
+static const DataReaders::Player player{
+    DataReaders::POSSESSIONS,
     [](const Value& answer) {
         ItemsModel::current().loadUserItems(answer["items"].isNone() ? answer["profile"]["items"] : answer["items"]);
     },
-    [](const Value& stored) { ItemsModel::current().loadUserItems(Holdings::read(stored["items"])); }};
+    [](const Value& stored) { ItemsModel::current().loadUserItems(StoredAmounts::read(stored["items"])); }};
 
 ItemsModel::ItemsModel(EventSender& dispatcher) : _dispatcher(dispatcher) {}
 
@@ -30,13 +30,13 @@ void ItemsModel::loadItems(const Value& rows)
 {
     constexpr int NUMBERED_ITEMS = 3 * WorldPlan::zoneOf(WorldPlan::ALL.back().lastLevel); // three for each zone
     _items.clear();
-    _places.clear();
+    _indexByName.clear();
     const auto add = [this](ItemVO item) {
-        _places.emplace(item.name, _items.size());
+        _indexByName.emplace(item.name, _items.size());
         _items.push_back(std::move(item));
     };
     for (const Value& row : rows.items())
-        add({.name = row[0].text(), .cost = static_cast<int>(row[1].whole()), .currency = row[2].text()});
+        add({.name = row[0].text(), .cost = static_cast<int>(row[1].integer()), .currency = row[2].text()});
     for (int i = 1; i <= NUMBERED_ITEMS; ++i)
         if (const std::string name = "item" + std::to_string(i); !getItem(name))
             add({.name = name, .currency = "coins"});
@@ -55,13 +55,13 @@ void ItemsModel::loadUserItems(const Value& items)
 void ItemsModel::store() const
 {
     StorageManager& storage = StorageManager::current();
-    storage.getUserData().set("items", Holdings::write(_items));
+    storage.getUserData().set("items", StoredAmounts::write(_items));
     storage.flushData();
 }
 
 // ---- changes
 
-const ItemVO* ItemsModel::countItem(const std::string& name, int amount, const std::string& info)
+const ItemVO* ItemsModel::addWithoutStoring(const std::string& name, int amount, const std::string& info)
 {
     ItemVO* item = find(name);
     if (!item) {
@@ -69,13 +69,13 @@ const ItemVO* ItemsModel::countItem(const std::string& name, int amount, const s
         return nullptr;
     }
     item->lastAmount = amount;
-    item->amount = MathUtil::add(item->amount, amount);
+    item->amount = MathUtil::addLimited(item->amount, amount);
     if (!info.empty() && !hasGotByString(name, info))
         item->info += info + ",";
     return item;
 }
 
-void ItemsModel::storeAndTell()
+void ItemsModel::storeAndNotify()
 {
     store();
     _dispatcher.send(ItemsEvent::ITEMS_DATA_CHANGE);
@@ -83,9 +83,9 @@ void ItemsModel::storeAndTell()
 
 const ItemVO* ItemsModel::addItemLocally(const std::string& name, int amount, const std::string& info)
 {
-    const ItemVO* item = countItem(name, amount, info);
+    const ItemVO* item = addWithoutStoring(name, amount, info);
     if (item)
-        storeAndTell();
+        storeAndNotify();
     return item;
 }
 
@@ -105,11 +105,11 @@ void ItemsModel::removeItem(const std::string& name)
         return LogUtil::log("There is no item " + name);
     item->amount = 0;
     item->info.clear();
-    storeAndTell();
+    storeAndNotify();
     CallsMap::current().removeItem({name});
 }
 
-void ItemsModel::removeLocally(const std::string& name, const std::string& info)
+void ItemsModel::removeItemLocally(const std::string& name, const std::string& info)
 {
     if (!hasGotByString(name, info))
         return;
@@ -117,7 +117,7 @@ void ItemsModel::removeLocally(const std::string& name, const std::string& info)
     const std::string all = "," + item.info;
     item.info = all.substr(1).erase(all.find("," + info + ","), info.size() + 1);
     item.amount = std::max(0, item.amount - 1);
-    storeAndTell();
+    storeAndNotify();
 }
 
 bool ItemsModel::buyItem(const std::string& name, const std::string& info, int amount,
@@ -132,7 +132,8 @@ bool ItemsModel::buyItem(const std::string& name, const std::string& info, int a
         return true;
     const int price = item->cost * amount;
     if (!UserModel::current().pay(price, item->currency)) {
-        PlayerWish::forCoins({name, price, item->currency}, [=, this] { buyItem(name, info, amount, onBought); });
+        PendingAction::waitForCoins({name, price, item->currency},
+                                    [=, this] { buyItem(name, info, amount, onBought); });
         return false;
     }
     // The server counts two items with the same `info` only once, because two devices may report the same item. A
@@ -153,18 +154,18 @@ void ItemsModel::awardMapPrize(const std::map<std::string, int>& items)
 {
     for (const auto& [name, amount] : items)
         if (ItemVO* item = find(name))
-            item->amount = MathUtil::add(item->amount, amount);
+            item->amount = MathUtil::addLimited(item->amount, amount);
         else
             LogUtil::log("There is no item " + name);
-    storeAndTell();
+    storeAndNotify();
 }
 
 // ---- queries
 
 ItemVO* ItemsModel::find(const std::string& name)
 {
-    const auto place = _places.find(name);
-    return place == _places.end() ? nullptr : &_items[place->second];
+    const auto place = _indexByName.find(name);
+    return place == _indexByName.end() ? nullptr : &_items[place->second];
 }
 
 const ItemVO* ItemsModel::getItem(const std::string& name) const

@@ -31,12 +31,12 @@ public:
     /// Adds and stores items without telling the server: the caller has to do that.
     const ItemVO* addItemLocally(const std::string& name, int amount, const std::string& info);
     /// Adds items without storing them. Call `storeAndNotify` after the last one.
-    const ItemVO* countItem(const std::string& name, int amount, const std::string& info);
-    void storeAndTell();
+    const ItemVO* addWithoutStoring(const std::string& name, int amount, const std::string& info);
+    void storeAndNotify();
     /// Takes all items with this name from the player.
     void removeItem(const std::string& name);
     /// Removes one item that the player has got at `info`, without telling the server.
-    void removeLocally(const std::string& name, const std::string& info);
+    void removeItemLocally(const std::string& name, const std::string& info);
     /// Buys items and calls `onBought`. Returns false if coins are missing: the player can get some in the store, and
     /// the items are bought as soon as there are enough.
     bool buyItem(const std::string& name, const std::string& info = "", int amount = 1,
@@ -74,7 +74,7 @@ public:
 private:
     EventSender& _dispatcher;
     std::vector<ItemVO> _items;
-    std::unordered_map<std::string, size_t> _places; // index in `_items`, by name
+    std::unordered_map<std::string, size_t> _indexByName; // index in `_items`, by name
     std::vector<std::string> _lastCollected;
 
     ItemVO* find(const std::string& name);

@@ -8,18 +8,18 @@
 #include <algorithm>
 #include <utility>
 
-static const Wiring::Tables tables{[](const Value& data) { LevelsModel::current().loadTables(data); }};
+static const DataReaders::Tables tables{[](const Value& data) { LevelsModel::current().loadTables(data); }};
 
 namespace {
 
-constexpr int FIRST_MAPS_END = 1341; // from this level on, the map stands in the level's record
+constexpr int FIRST_LEVEL_WITH_MAP = 1341; // from this level on, the map stands in the level's record
 
 int whole(const Value& cell)
 {
-    return static_cast<int>(cell.whole());
+    return static_cast<int>(cell.integer());
 }
 
-bool gives(const LevelVO& level, const std::string& item)
+bool givesItem(const LevelVO& level, const std::string& item)
 {
     return level.mode == LevelVO::NORMAL &&
            std::ranges::any_of(level.items, [&](const auto& entry) { return !entry.empty() && entry[0] == item; });
@@ -30,7 +30,7 @@ bool gives(const LevelVO& level, const std::string& item)
 /// Each sign-in loads the game data again. The tables are only read if they have changed, because that takes long.
 void LevelsModel::loadTables(const Value& data)
 {
-    if (std::exchange(_data, data) == data)
+    if (std::exchange(_gameData, data) == data)
         return;
     loadStory(data["STORY"]);
     loadLevels(data["LEVELS"]);
@@ -50,9 +50,9 @@ void LevelsModel::loadStory(const Value& rows)
 /// Keeps the levels if only other tables have changed.
 void LevelsModel::loadLevels(const Value& rows)
 {
-    if (!_designed.isOf(rows))
-        _designed = _prepared.isOf(rows) ? std::move(_prepared) : DesignedLevels(rows);
-    _prepared = {};
+    if (!_designed.wasReadFrom(rows))
+        _designed = _preparedLevels.wasReadFrom(rows) ? std::move(_preparedLevels) : DesignedLevels(rows);
+    _preparedLevels = {};
 }
 
 void LevelsModel::loadLocks(const Value& rows)
@@ -122,7 +122,7 @@ int LevelsModel::getPoiLevel(int levelNo) const
 
 int LevelsModel::getMap(int levelNo) const
 {
-    if (levelNo < FIRST_MAPS_END)
+    if (levelNo < FIRST_LEVEL_WITH_MAP)
         return WorldPlan::worldOf(levelNo);
     const LevelVO* level = getLevel(levelNo);
     return level ? level->map : 0;
@@ -141,7 +141,7 @@ const LevelVO* LevelsModel::getPoiLevels(int poi, int stage) const
     return nullptr;
 }
 
-int LevelsModel::getStagesNo(int poi) const
+int LevelsModel::getStageCount(int poi) const
 {
     return static_cast<int>(std::ranges::count(pois(), poi, &LevelVO::level));
 }
@@ -230,7 +230,7 @@ int LevelsModel::getPoiByNotCollectedItem(const std::string& item, int amount) c
 int LevelsModel::getLevelByItem(const std::string& item) const
 {
     for (const auto& [number, level] : _designed.levels)
-        if (gives(level, item))
+        if (givesItem(level, item))
             return number;
     return 1;
 }
@@ -239,7 +239,7 @@ std::vector<int> LevelsModel::getLevelsByItem(const std::string& item) const
 {
     std::vector<int> numbers;
     for (const auto& [number, level] : _designed.levels)
-        if (gives(level, item) && !ItemsModel::current().hasGotForLevel(item, number))
+        if (givesItem(level, item) && !ItemsModel::current().hasGotForLevel(item, number))
             numbers.push_back(number);
     return numbers;
 }

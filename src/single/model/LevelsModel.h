@@ -15,11 +15,11 @@
 /// level, functions return 0 for it, and `getMode` returns "poi" from `MIN_POI_NO` on and "normal" below.
 class LevelsModel : public Current<LevelsModel> {
 public:
-    static constexpr int FIRST_POI = 30000; // higher numbers belong to houses, lower ones to levels
+    static constexpr int MIN_POI_NO = 30000; // higher numbers belong to houses, lower ones to levels
     // The three houses before the first gate (numbers of their first stages), that gate, and the last level before it.
     // Most tutorials belong to them.
     static constexpr int FIRST_HOUSE = 30001, SECOND_HOUSE = 30004, THIRD_HOUSE = 30007;
-    static constexpr int FIRST_GATE = 1, LAST_BEFORE_GATE = 20;
+    static constexpr int FIRST_GATE = 1, LAST_LEVEL_BEFORE_GATE = 20;
 
     inline static Static<int> SELECTED_MAP{1}; // the world whose map is shown
 
@@ -29,7 +29,7 @@ public:
     void loadStory(const Value& rows);
     void loadLevels(const Value& rows);
     /// Takes levels that another thread has read, so that `loadLevels` finds them ready.
-    void prepareLevels(DesignedLevels&& levels) { _prepared = std::move(levels); }
+    void prepareLevels(DesignedLevels&& levels) { _preparedLevels = std::move(levels); }
     void loadLocks(const Value& rows);
     void loadChests(const Value& rows);
     void loadDecor(const Value& rows);
@@ -44,7 +44,7 @@ public:
     /// Returns nullptr if there is no such level.
     const LevelVO* getLevel(int levelNo) const;
     bool isAllowedLevel(int levelNo) const { return _designed.levels.contains(levelNo); }
-    static bool isPoi(int levelNo) { return levelNo >= FIRST_POI; }
+    static bool isPoi(int levelNo) { return levelNo >= MIN_POI_NO; }
     std::string getMode(int levelNo) const;
     int getZone(int levelNo) const;
     int getPoiLevel(int levelNo) const;
@@ -52,7 +52,7 @@ public:
     static bool isFirstLevelOnMap(int levelNo);
     const LevelVO* getPoiLevels(int poi, int stage) const;
     /// The number of stages that a house has, from one to three.
-    int getStagesNo(int poi) const;
+    int getStageCount(int poi) const;
     /// The levels of a zone. With a mode, only levels of that mode; houses are then listed by their first stage alone.
     std::vector<const LevelVO*> getLevelsByZone(int zone, const std::string& mode = "") const;
     int getMaxLevelForMap(int map) const;
@@ -98,8 +98,8 @@ private:
         int number;
         std::string key; // world and page: "2_1"
     };
-    Value _data; // the game data that was read last
-    DesignedLevels _designed, _prepared;
+    Value _gameData; // the game data that was read last
+    DesignedLevels _designed, _preparedLevels;
     std::map<int, LockVO> _locks;
     std::vector<ChestVO> _chests;
     std::vector<DecorVO> _decor;

@@ -32,14 +32,14 @@ constexpr int HOUR = 3600, DAY = 24 * HOUR, WEEK = 7 * DAY;
 
 /// Sorts the events by type. The merchant's panel comes last, because the next panel would cover the parcels that fall
 /// onto the map.
-int rankOf(const LiveOpVO& op)
+int sortOrder(const LiveOpVO& op)
 {
     return op.isRegular() ? 0 : op.isTraining() ? 1 : 2;
 }
 
 /// Closes a panel if it is open and `test` accepts the values that it was opened with.
 template <class Open, class Test>
-void closeIf(const EventType<Open>& type, Test test)
+void closePanelIf(const EventType<Open>& type, Test test)
 {
     const Panel* panel = PopUpManager::current().getPanel(type.name);
     if (panel && test(panel->initObj.as<decltype(Open::initObj)>()))
@@ -50,7 +50,7 @@ void closeIf(const EventType<Open>& type, Test test)
 
 LiveOpsCalendar::LiveOpsCalendar(EventSender& dispatcher) : dispatcher(dispatcher), _pictures(dispatcher)
 {
-    listen(dispatcher, LiveOpsEvent::PICTURES_LOADED, &LiveOpsCalendar::onPictures);
+    listen(dispatcher, LiveOpsEvent::PICTURES_LOADED, &LiveOpsCalendar::onPicturesLoaded);
     listen(dispatcher, ClockEvent::SECOND, &LiveOpsCalendar::tick);
     listen(dispatcher, LiveOpsEvent::CHECK_NEW_EVENTS, &LiveOpsCalendar::checkEventProgress);
 }
@@ -66,35 +66,35 @@ void LiveOpsCalendar::loadData(const Value& source)
     _joining.clear();
     const Value records = source["liveOps"];
     for (const Value& record : records.items())
-        if (const auto op = make<LiveOpVO>(record); op->levelsNo() > 0)
-            add(op);
-    recallUntold();
-    std::ranges::sort(_ops, {}, [](const Ref<LiveOpVO>& op) { return rankOf(*op); });
+        if (const auto op = make<LiveOpVO>(record); op->levelCount() > 0)
+            addEvent(op);
+    restoreUnseen();
+    std::ranges::sort(_ops, {}, [](const Ref<LiveOpVO>& op) { return sortOrder(*op); });
     onLoaded();
     updateActiveOps();
     Ops shown;
     std::ranges::copy_if(_ops, std::back_inserter(shown), [](const Ref<LiveOpVO>& op) { return !op->isEndSeen(); });
     _pictures.load(shown);
-    if (_isPlayerHere)
+    if (_hasReachedMap)
         checkEventProgress();
 }
 
 /// Restores from the device which panels the player has still to see, because the server does not know that.
-void LiveOpsCalendar::recallUntold()
+void LiveOpsCalendar::restoreUnseen()
 {
     const std::string player = UserModel::userId();
-    if (std::exchange(_player, player) != player)
-        _shown.clear();
+    if (std::exchange(_playerId, player) != player)
+        _shownIntros.clear();
     const Value stored = StorageManager::current().getUserData()["liveOps"];
     for (const Value& known : stored.items())
-        if (LiveOpVO* op = getOpByEventId(static_cast<int>(known["event_id"].whole()))) {
+        if (LiveOpVO* op = getOpByEventId(static_cast<int>(known["event_id"].integer()))) {
             op->showIntro = known["showIntro"] && !op->isEndSeen();
             op->showEnd = op->ack && known["showEnd"];
         }
 }
 
 /// Adds an event. Only one event of each category can run at a time, and no other can be joined meanwhile.
-void LiveOpsCalendar::add(const Ref<LiveOpVO>& op)
+void LiveOpsCalendar::addEvent(const Ref<LiveOpVO>& op)
 {
     const bool isStarted = op->isActiveStarted(), isAvailable = op->isActiveAvailable();
     for (size_t i = _ops.size(); i-- > 0;) {
@@ -138,7 +138,7 @@ LiveOpsCalendar::Ops LiveOpsCalendar::getActiveOpsByType(std::string_view type) 
     for (const Ref<LiveOpVO>& op : _ops)
         if (isOfType(*op, type) && (op->isActiveAvailable() || op->isActiveStarted()) &&
             (Context::isOnline() || op->isCounter() ||
-             LiveOpsPictures::hasMap(*op))) // the merchant's event has no map of its own
+             LiveOpsPictures::isMapOnDevice(*op))) // the merchant's event has no map of its own
             found.push_back(op);
     return found;
 }
@@ -181,17 +181,17 @@ void LiveOpsCalendar::tick()
         if (!op->isInactiveStarted())
             continue;
         std::erase(_active, op);
-        if (isFarewellDue(*op)) // otherwise `checkEventProgress` reports the end
+        if (isEndPanelDue(*op)) // otherwise `checkEventProgress` reports the end
             sendStat(op->event_id, "end", false);
-        if (canTellEnd(op->event_id))
-            endTime(op->event_id);
+        if (canShowEnd(op->event_id))
+            showTimeOut(op->event_id);
     }
     dispatcher.send(LiveOpsEvent::UPDATE_TIME);
 }
 
 /// Whether the player can be told now that an event has ended: not during a level. On the map of a live event, only the
 /// end of that event is told.
-bool LiveOpsCalendar::canTellEnd(int eventId) const
+bool LiveOpsCalendar::canShowEnd(int eventId) const
 {
     const std::string& screen = ScreensManager::current().currentScreenName();
     if (screen == ScreensMap::LIVE_OP_MAP_SCREEN)
@@ -201,10 +201,10 @@ bool LiveOpsCalendar::canTellEnd(int eventId) const
 
 /// Closes all panels that start a level of the event or sell energy for it, then opens the panel for its end. A store
 /// that was opened for lives stays open, because lives are useful in other levels, too.
-void LiveOpsCalendar::endTime(int eventId)
+void LiveOpsCalendar::showTimeOut(int eventId)
 {
-    closeIf(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL,
-            [eventId](const LiveOpInit& init) { return init.eventId == eventId; });
+    closePanelIf(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL,
+                 [eventId](const LiveOpInit& init) { return init.eventId == eventId; });
     EventsMap::close(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name);
     EventsMap::close(OpenAlertEvent::NO_ENERGY_ALERT.name);
     if (isOpened(eventId))
@@ -212,33 +212,33 @@ void LiveOpsCalendar::endTime(int eventId)
     const auto isForEnergy = [](const auto& init) {
         return init.wish && init.wish->good.name == HelpersModel::REFILL_ENERGY;
     };
-    closeIf(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
-            [](const ConfirmBuyInit& init) { return init.name == HelpersModel::REFILL_ENERGY; });
-    closeIf(OpenAlertEvent::NO_CURRENCY_ALERT, isForEnergy);
-    closeIf(OpenPanelEvent::PURCHASE_PANEL, isForEnergy);
-    AutoPopController::current().showPanelLast(
+    closePanelIf(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
+                 [](const ConfirmBuyInit& init) { return init.name == HelpersModel::REFILL_ENERGY; });
+    closePanelIf(OpenAlertEvent::NO_CURRENCY_ALERT, isForEnergy);
+    closePanelIf(OpenPanelEvent::PURCHASE_PANEL, isForEnergy);
+    AutoPopController::current().showPanelWhenIdle(
         [this, eventId] {
             const LiveOpVO* op = getOpByEventId(eventId);
             return op && !op->isEndSeen();
         },
-        [this, eventId] { failPanelOf (*getOpByEventId(eventId))(); });
+        [this, eventId] { failPanelOpener (*getOpByEventId(eventId))(); });
 }
 
 void LiveOpsCalendar::openFailPanel(const LiveOpVO& op) const
 {
     if (!op.isEndSeen())
-        failPanelOf(op)();
+        failPanelOpener(op)();
 }
 
 // ---- joining
 
 void LiveOpsCalendar::checkEventProgress()
 {
-    onPlayerHere();
+    onMapReached();
     bool hasEnded = false;
     for (const Ref<LiveOpVO>& op : _ops)
         if (op->isInactiveStarted()) {
-            const bool hasFarewell = isFarewellDue(*op); // its panel reports the end
+            const bool hasFarewell = isEndPanelDue(*op); // its panel reports the end
             if (!hasFarewell && op->isCounter())
                 MapMerchantModel::current().sentFailStats();
             else if (!hasFarewell)
@@ -256,26 +256,26 @@ void LiveOpsCalendar::checkEventProgress()
 void LiveOpsCalendar::joinAll()
 {
     for (const Ref<LiveOpVO>& op : Ops(_ops)) {
-        resetStages(*op);
+        resetStageIfRequested(*op);
         liveOpsStartEvent(op->event_id);
     }
 }
 
-void LiveOpsCalendar::onPictures()
+void LiveOpsCalendar::onPicturesLoaded()
 {
-    if (_isPlayerHere)
+    if (_hasReachedMap)
         joinAll();
 }
 
 /// Resets the stage of a "training" event if the server has asked for that.
-void LiveOpsCalendar::resetStages(LiveOpVO& op)
+void LiveOpsCalendar::resetStageIfRequested(LiveOpVO& op)
 {
     if (!op.isTraining())
         return;
     for (const LiveOpLevelVO& level : op.levels())
-        if (const Value cell = op.findCell(level.id); cell[LiveOpVO::RESET].whole() == LiveOpVO::RESET_NO) {
+        if (const Value cell = op.findLevelProgress(level.id); cell[LiveOpVO::RESET].integer() == LiveOpVO::RESET_NO) {
             cell.set(LiveOpVO::RESET, 0);
-            op.clearStage();
+            op.resetStage();
             CallsMap::current().liveOpsSaveData(op.event_id, level.id, false, false);
         }
 }
@@ -292,7 +292,7 @@ bool LiveOpsCalendar::canJoin(const LiveOpVO& op) const
     if (op.optin || std::ranges::any_of(_ops, isInTheWay))
         return false;
     return op.isCounter() ? MapMerchantModel::current().farFromTheEndLevel()
-                          : LiveOpsPictures::areLoaded(op) && LiveOpsPictures::hasMap(op) &&
+                          : LiveOpsPictures::areLoaded(op) && LiveOpsPictures::isMapOnDevice(op) &&
                                 LangManager::current().hasLang(op.titleKey());
 }
 
@@ -304,7 +304,7 @@ void LiveOpsCalendar::liveOpsStartEvent(int eventId)
     _joining.insert(eventId);
     CallsMap::current().liveOpsStartEvent(*this, eventId, [this, eventId](const Value& answer) {
         _joining.erase(eventId);
-        if (answer.isLike(true))
+        if (answer.equalsLoosely(true))
             onJoined(eventId);
     });
 }
@@ -316,31 +316,31 @@ void LiveOpsCalendar::onJoined(int eventId)
         return;
     op->optin = op->showIntro = true;
     op->event_start = ServerClock::current().now();
-    op->event_end = op->ownEnd();
+    op->event_end = op->playerEnd();
     if (op->isCounter())
         MapMerchantModel::current().startMerchant();
     updateSO();
     sendStat(eventId, "start");
-    introduce(eventId);
+    queueIntro(eventId);
 }
 
-bool LiveOpsCalendar::isIntroductionDue(const LiveOpVO& op) const
+bool LiveOpsCalendar::isIntroDue(const LiveOpVO& op) const
 {
     const MapMerchantModel& merchant = MapMerchantModel::current();
     return op.showIntro && !wasShown(op.event_id) &&
            (!op.isCounter() || (merchant.farFromTheEndLevel() && merchant.shouldShowStartPanel()));
 }
 
-void LiveOpsCalendar::introduce(int eventId) const
+void LiveOpsCalendar::queueIntro(int eventId) const
 {
     if (ScreensManager::current().currentScreenName() != ScreensMap::MAP_SCREEN)
         return; // the map does this when it opens
-    AutoPopController::current().showPanelLast(
+    AutoPopController::current().showPanelWhenIdle(
         [this, eventId] {
             const LiveOpVO* op = getOpByEventId(eventId);
-            return op && isIntroductionDue(*op);
+            return op && isIntroDue(*op);
         },
-        [this, eventId] { startPanelOf (*getOpByEventId(eventId))(); });
+        [this, eventId] { startPanelOpener (*getOpByEventId(eventId))(); });
 }
 
 void LiveOpsCalendar::liveOpsAckEvent(int eventId, bool postpone)
@@ -366,12 +366,12 @@ void LiveOpsCalendar::liveOpsSaveData(int eventId, int eventStep, bool isWon, bo
     updateSO();
 }
 
-PlayState::Event LiveOpsCalendar::statOf(const LiveOpVO& op) const
+PlayState::Event LiveOpsCalendar::playStateOf(const LiveOpVO& op) const
 {
     return {.type = op.category,
             .id = std::to_string(op.event_id),
-            .expiry = op.event_end,
-            .levels = op.levelsNo(),
+            .endTime = op.event_end,
+            .levels = op.levelCount(),
             .levelsLeft = numLevelsLeft(op),
             .setNo = op.tier};
 }
@@ -380,7 +380,7 @@ void LiveOpsCalendar::sendStat(int eventId, const std::string& action, const Val
 {
     const LiveOpVO* op = getOpByEventId(eventId);
     if (op && !op->isCounter())
-        StatsController::current().liveOpsSpecialEventsStat(action, completed, statOf(*op));
+        StatsController::current().liveOpsSpecialEventsStat(action, completed, playStateOf(*op));
 }
 
 // ---- panels
@@ -392,7 +392,7 @@ void LiveOpsCalendar::openPanel(const Panel& panel, const LiveOpInit& init) cons
         dispatcher.send(panel, {.initObj = init});
 }
 
-std::function<void()> LiveOpsCalendar::startPanelOf(const LiveOpVO& op) const
+std::function<void()> LiveOpsCalendar::startPanelOpener(const LiveOpVO& op) const
 {
     return [this, id = op.event_id] {
         const LiveOpVO* event = getOpByEventId(id);
@@ -406,13 +406,13 @@ std::function<void()> LiveOpsCalendar::startPanelOf(const LiveOpVO& op) const
 }
 
 /// There is no panel while the merchant still has a parcel for the player.
-std::function<void()> LiveOpsCalendar::failPanelOf(const LiveOpVO& op) const
+std::function<void()> LiveOpsCalendar::failPanelOpener(const LiveOpVO& op) const
 {
     return [this, id = op.event_id] {
         const LiveOpVO* event = getOpByEventId(id);
         if (!event || (event->isCounter() && MapMerchantModel::current().waitingReward()))
             return;
-        if (!isFarewellDue(*event)) // ends the event without a panel
+        if (!isEndPanelDue(*event)) // ends the event without a panel
             dispatcher.send(LiveOpsEvent::CHECK_NEW_EVENTS);
         else if (event->isCounter())
             dispatcher.send(OpenPanelEvent::MAP_MERCHANT_FAIL, {.initObj = {.event_id = id}});
@@ -423,14 +423,14 @@ std::function<void()> LiveOpsCalendar::failPanelOf(const LiveOpVO& op) const
 
 /// Whether the player is told that the event has ended: not if the player has never seen the event, or if it ended
 /// weeks ago. On the event's own map always, because the panel leads back to the world map.
-bool LiveOpsCalendar::isFarewellDue(const LiveOpVO& op) const
+bool LiveOpsCalendar::isEndPanelDue(const LiveOpVO& op) const
 {
     constexpr int FAREWELL_PERIOD = 2 * WEEK;
     const bool isKnown = !op.showIntro || op.progress.size() > 0;
-    return isOpened(op.event_id) || (isKnown && ServerClock::current().now() - op.ownEnd() < FAREWELL_PERIOD);
+    return isOpened(op.event_id) || (isKnown && ServerClock::current().now() - op.playerEnd() < FAREWELL_PERIOD);
 }
 
-std::function<void()> LiveOpsCalendar::winPanelOf(const LiveOpVO& op, bool showsChest) const
+std::function<void()> LiveOpsCalendar::winPanelOpener(const LiveOpVO& op, bool showsChest) const
 {
     return [this, id = op.event_id, showsChest] {
         openPanel(OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL, {.eventId = id, .showsChest = showsChest});
@@ -442,14 +442,14 @@ std::vector<std::function<void()>> LiveOpsCalendar::getStartEvents(bool opensChe
     std::vector<std::function<void()>> ends, reminders, intros;
     for (const Ref<LiveOpVO>& op : _ops) {
         if (op->showIntro && op->isActiveStarted()) {
-            if (isIntroductionDue(*op))
-                intros.push_back(startPanelOf(*op));
+            if (isIntroDue(*op))
+                intros.push_back(startPanelOpener(*op));
         } else if (op->isActiveStarted())
-            reminders.insert(reminders.end(), static_cast<size_t>(countReminders(*op)), startPanelOf(*op));
+            reminders.insert(reminders.end(), static_cast<size_t>(countReminders(*op)), startPanelOpener(*op));
         else if (op->isVictoryUnseen())
-            ends.insert(ends.begin(), winPanelOf(*op, !opensChest));
+            ends.insert(ends.begin(), winPanelOpener(*op, !opensChest));
         else if (op->showEnd || op->isInactiveStarted())
-            ends.insert(ends.begin(), failPanelOf(*op));
+            ends.insert(ends.begin(), failPanelOpener(*op));
     }
     for (const auto& more : {reminders, intros})
         ends.insert(ends.end(), more.begin(), more.end());
@@ -466,7 +466,7 @@ int LiveOpsCalendar::countReminders(const LiveOpVO& op) const
         return MathUtil::inFullRangeArray(number, fromValue<std::vector<double>>(range));
     };
     int count = 0;
-    for (const Value& rule : _reminders.items()) {
+    for (const Value& rule : _reminderRules.items()) {
         const auto categories = fromValue<std::vector<std::string>>(rule["category"]);
         if (std::ranges::find(categories, op.category) == categories.end())
             continue;
@@ -487,6 +487,6 @@ void LiveOpsCalendar::setIntroWasShown(int eventId)
     if (!op)
         return;
     op->showIntro = false;
-    _shown.insert(eventId);
+    _shownIntros.insert(eventId);
     updateSO();
 }

@@ -22,7 +22,7 @@ public:
 
     explicit LiveOpsCalendar(EventSender& dispatcher);
 
-    void loadGameData(const Value& gameData) { _reminders = gameData["SHOW_EVENT_INTRO_PANEL_AFTER_STARTED"]; }
+    void loadGameData(const Value& gameData) { _reminderRules = gameData["SHOW_EVENT_INTRO_PANEL_AFTER_STARTED"]; }
     /// Reads the list `liveOps` of the server's answer or the stored record. Does nothing if there is no such list.
     void loadData(const Value& source);
     /// Stores all events on the device.
@@ -36,7 +36,7 @@ public:
     Ops getInactiveOpsByType(std::string_view type = "") const;
     /// Returns nullptr if there is no such event.
     LiveOpVO* getOpByEventId(int eventId) const;
-    static int numLevelsLeft(const LiveOpVO& op) { return op.levelsNo() - op.maxCompletedLevel(); }
+    static int numLevelsLeft(const LiveOpVO& op) { return op.levelCount() - op.maxCompletedLevel(); }
 
     /// The text for a remaining time, rounded down: "2 days", "36 hours", "59:59".
     static std::string formatTime(int64_t seconds);
@@ -52,22 +52,22 @@ public:
     void sendStat(int eventId, const std::string& action, const Value& completed = {}) const;
 
     /// The player has reached the map. From now on, new events are joined as soon as they are loaded.
-    void onPlayerHere() { _isPlayerHere = true; }
+    void onMapReached() { _hasReachedMap = true; }
     /// Called when the player comes to the map: ends the events whose time has run out, then joins new ones.
     void checkEventProgress();
     /// Returns one function for each panel that is due, in their order; it opens the panel. The panel for a victory
     /// shows the contents of the last chest, unless the player opens that chest before (`opensChest`).
     std::vector<std::function<void()>> getStartEvents(bool opensChest = false) const;
     /// Opens the panel for the event's start as soon as no other panel is due on the map.
-    void introduce(int eventId) const;
+    void queueIntro(int eventId) const;
     /// The panel for the event's start was shown since the game was started.
-    bool wasShown(int eventId) const { return _shown.contains(eventId); }
+    bool wasShown(int eventId) const { return _shownIntros.contains(eventId); }
     void setIntroWasShown(int eventId);
 
 protected:
     EventSender& dispatcher;
 
-    PlayState::Event statOf(const LiveOpVO& op) const;
+    PlayState::Event playStateOf(const LiveOpVO& op) const;
     /// Called when an event has begun or ended.
     void updateActiveOps();
     /// Opens the panel for an event that has ended without a victory, unless the player has seen it.
@@ -81,30 +81,30 @@ private:
     Ops _ops;
     Ops _active;
     LiveOpsPictures _pictures;
-    bool _isPlayerHere = false; // the player has reached the map
-    Value _reminders;
-    std::string _player; // id of the player to whom `_shownIntros` belongs
-    std::set<int> _shown;
+    bool _hasReachedMap = false; // the player has reached the map
+    Value _reminderRules;
+    std::string _playerId; // id of the player to whom `_shownIntros` belongs
+    std::set<int> _shownIntros;
     std::set<int> _joining; // the server was asked to join them and has not answered
 
     static bool isOfType(const LiveOpVO& op, std::string_view type) { return type.empty() || op.type == type; }
-    void recallUntold();
-    void add(const Ref<LiveOpVO>& op);
+    void restoreUnseen();
+    void addEvent(const Ref<LiveOpVO>& op);
     void tick();
-    bool canTellEnd(int eventId) const;
-    void endTime(int eventId);
+    bool canShowEnd(int eventId) const;
+    void showTimeOut(int eventId);
     void joinAll();
-    void onPictures();
+    void onPicturesLoaded();
     bool canJoin(const LiveOpVO& op) const;
     void onJoined(int eventId);
-    static void resetStages(LiveOpVO& op);
+    static void resetStageIfRequested(LiveOpVO& op);
     /// Opens a panel about an event, unless the event's pictures are missing. Then the panel is opened another time.
     template <class Panel>
     void openPanel(const Panel& panel, const LiveOpInit& init) const;
-    bool isIntroductionDue(const LiveOpVO& op) const;
-    std::function<void()> startPanelOf(const LiveOpVO& op) const;
-    std::function<void()> failPanelOf(const LiveOpVO& op) const;
-    bool isFarewellDue(const LiveOpVO& op) const;
-    std::function<void()> winPanelOf(const LiveOpVO& op, bool showsChest) const;
+    bool isIntroDue(const LiveOpVO& op) const;
+    std::function<void()> startPanelOpener(const LiveOpVO& op) const;
+    std::function<void()> failPanelOpener(const LiveOpVO& op) const;
+    bool isEndPanelDue(const LiveOpVO& op) const;
+    std::function<void()> winPanelOpener(const LiveOpVO& op, bool showsChest) const;
     int countReminders(const LiveOpVO& op) const;
 };

@@ -30,9 +30,9 @@
 
 #include <algorithm>
 
-static const Wiring::Tables tables{[](const Value& data) { LiveOpsModel::current().loadGameData(data); }};
-static const Wiring::Player player{
-    Wiring::EVENTS, [](const Value& answer) { LiveOpsModel::current().loadData(answer["userData"]); },
+static const DataReaders::Tables tables{[](const Value& data) { LiveOpsModel::current().loadGameData(data); }};
+static const DataReaders::Player player{
+    DataReaders::EVENTS, [](const Value& answer) { LiveOpsModel::current().loadData(answer["userData"]); },
     [](const Value& stored) { // also without events, to remove those of the last player
         LiveOpsModel::current().loadData(Value::record({{"liveOps", stored["liveOps"]}}));
     }};
@@ -40,7 +40,7 @@ static const Wiring::Player player{
 namespace {
 
 constexpr int STARS = 3; // of each victory
-constexpr const char* CHEST = "unopenedChest";
+constexpr const char* UNOPENED_CHEST_KEY = "unopenedChest";
 
 } // namespace
 
@@ -52,7 +52,7 @@ LiveOpsModel::LiveOpsModel(EventSender& dispatcher) : LiveOpsCalendar(dispatcher
 void LiveOpsModel::loadGameData(const Value& gameData)
 {
     LiveOpsCalendar::loadGameData(gameData);
-    _segments = gameData["EVENT_RIG_SYSTEM_SEGMENTS"];
+    _rigSegments = gameData["EVENT_RIG_SYSTEM_SEGMENTS"];
     _settings = gameData["ADDITIONAL_LIVE_OPS_SETTINGS"];
     _pools = LevelPools(gameData["LEVEL_POOL"]);
     if (_op)
@@ -62,7 +62,7 @@ void LiveOpsModel::loadGameData(const Value& gameData)
 /// Adds the event's rows to `RigTables`, which loses them whenever game data is read.
 void LiveOpsModel::loadSegments() const
 {
-    for (const Value& row : _segments.items()) {
+    for (const Value& row : _rigSegments.items()) {
         const auto categories = fromValue<std::vector<std::string>>(row["category"]);
         if (std::ranges::find(categories, _op->category) != categories.end())
             RigTables::setLiveOpsRigSegment(row);
@@ -77,7 +77,7 @@ void LiveOpsModel::setCurrentOpVO(LiveOpVO* op)
         return;
     _op = op;
     _step = op ? nextLevelNo() : 0;
-    _levelId = 0;
+    _eventLevelId = 0;
     currentChestLevelId = -1;
     if (op)
         EnergyModel::current().loadEnergy(op->event_id, op->lives);
@@ -114,7 +114,7 @@ void LiveOpsModel::finishOp()
 
 bool LiveOpsModel::checkTimeOut(bool showPanel) const
 {
-    if (!_op || !_op->isOver())
+    if (!_op || !_op->hasTimedOut())
         return false;
     if (showPanel)
         openFailPanel(*_op);
@@ -148,7 +148,7 @@ int LiveOpsModel::passLevelCoins() const
 
 bool LiveOpsModel::shouldBeLevelNoReset() const
 {
-    return std::ranges::any_of(settings(), [](const Value& row) { return row["resetLevelNo"].whole() == 1; });
+    return std::ranges::any_of(settings(), [](const Value& row) { return row["resetLevelNo"].integer() == 1; });
 }
 
 // ---- next level
@@ -168,22 +168,22 @@ bool LiveOpsModel::generateCurrentLevel()
     };
     for (int id = 1; id <= next->id; ++id) {
         const LiveOpLevelVO& level = *_op->level(id);
-        _levelNo = *chance.item(_pools.pool(pick(level.difficultyProbability)));
+        _designedLevelNo = *chance.item(_pools.pool(pick(level.difficultyProbability)));
         _task = static_cast<int>(pick(level.taskProbability));
     }
-    _levelId = next->id;
-    _task = GameModel::current().setTasksForLevel(_levelNo, _task);
+    _eventLevelId = next->id;
+    _task = GameModel::current().setTasksForLevel(_designedLevelNo, _task);
     return currentLevelVO();
 }
 
 const LevelVO* LiveOpsModel::currentLevelVO() const
 {
-    return currentLevelData() ? LevelsModel::current().getLevel(_levelNo) : nullptr;
+    return currentLevelData() ? LevelsModel::current().getLevel(_designedLevelNo) : nullptr;
 }
 
 int LiveOpsModel::currentLevelNo() const
 {
-    return shouldBeLevelNoReset() ? *CURRENT_LEVEL_INDEX : _levelId;
+    return shouldBeLevelNoReset() ? *CURRENT_LEVEL_INDEX : _eventLevelId;
 }
 
 bool LiveOpsModel::isCurrentLevelFirst() const
@@ -194,7 +194,7 @@ bool LiveOpsModel::isCurrentLevelFirst() const
 
 int LiveOpsModel::resetToLevel() const
 {
-    return !_op || shouldBeLevelNoReset() ? 1 : _op->lastChest() + 1;
+    return !_op || shouldBeLevelNoReset() ? 1 : _op->lastChestLevel() + 1;
 }
 
 bool LiveOpsModel::showResetWarning()
@@ -213,7 +213,7 @@ void LiveOpsModel::runEvent()
         return;
     StatsController::current().setRoundHash();
     dispatcher.send(ScreenEvent::CHANGE_SCREEN,
-                    {ScreensMap::GAME_SCREEN, GameInit{.level = _levelNo, .mode = GameModel::LIVE_OP_MODE}});
+                    {ScreensMap::GAME_SCREEN, GameInit{.level = _designedLevelNo, .mode = GameModel::LIVE_OP_MODE}});
 }
 
 bool LiveOpsModel::isActive()
@@ -233,14 +233,14 @@ void LiveOpsModel::startGame(int levelNo)
     if (const LiveOpLevelVO* level = currentLevelData())
         liveOpsStartLevel(_op->event_id, level->id);
     dispatcher.send(GameEvent::START_GAME, {.level = levelNo, .mode = LevelVO::NORMAL}); // creates and deals the board
-    payEntry(levelNo);
+    payForAttempt(levelNo);
     if (_op)
-        _op->clearStage();
+        _op->resetStage();
     StatsController::current().levelStartStat(levelNo);
     updateSO();
 }
 
-void LiveOpsModel::payEntry(int levelNo) const
+void LiveOpsModel::payForAttempt(int levelNo) const
 {
     if (EnergyModel::useRegularLives())
         LivesModel::current().removeLife(levelNo, PredictionLevelSystem::checkEasyModeCandidate(levelNo), _task,
@@ -253,7 +253,7 @@ void LiveOpsModel::startAttempt(bool isEasyModeCandidate)
 {
     if (!_op)
         return;
-    const Value cell = _op->cell(nextLevelNo());
+    const Value cell = _op->levelProgress(nextLevelNo());
     if (!cell[LiveOpVO::FIRST_START])
         cell.set(LiveOpVO::FIRST_START, ServerClock::current().now());
     if (!isEasyModeCandidate)
@@ -272,37 +272,37 @@ void LiveOpsModel::endGame(int levelNo, const std::string& ending, int score)
         liveOpsSaveData(_op->event_id, level->id, isWon, isClose);
     dispatcher.send(GameEvent::END_GAME_CALLED, {.endType = ending, .score = score, .stars = STARS});
     if (level && isWon)
-        bookVictory(*level, score, boardLevelNo);
+        recordVictory(*level, score, boardLevelNo);
     else if (level)
-        bookLoss(*level, ending, isClose, boardLevelNo);
+        recordLoss(*level, ending, isClose, boardLevelNo);
     if (level)
         AutoPopController::current().registerGameEndData(
             {.levelNo = maxCompletedLevel(), .mode = GameModel::LIVE_OP_MODE, .ending = ending, .completed = isWon});
     LevelEndAnimations::current().showLevelEndAnimations(ending, levelNo, [this, ending] { leaveLevel(ending); });
-    if (level && isWon && level->id == _op->levelsNo())
+    if (level && isWon && level->id == _op->levelCount())
         finishEvent();
     _step = nextLevelNo();
     updateSO();
 }
 
-Value LiveOpsModel::placeOfLevel()
+Value LiveOpsModel::levelReference()
 {
     if (!isActive() || !current()._op)
         return {};
     return Value::record(
-        {{"event", current()._op->event_id}, {"level", current()._levelId}, {"task", current()._task}});
+        {{"event", current()._op->event_id}, {"level", current()._eventLevelId}, {"task", current()._task}});
 }
 
 /// Makes the event the current one only for the duration of this call.
-void LiveOpsModel::claimVictory(const Value& place, int score)
+void LiveOpsModel::recoverVictory(const Value& place, int score)
 {
-    setCurrentOpVO(getOpByEventId(static_cast<int>(place["event"].whole())));
-    _levelId = static_cast<int>(place["level"].whole());
-    _task = static_cast<int>(place["task"].whole());
+    setCurrentOpVO(getOpByEventId(static_cast<int>(place["event"].integer())));
+    _eventLevelId = static_cast<int>(place["level"].integer());
+    _task = static_cast<int>(place["task"].integer());
     if (const LiveOpLevelVO* level = currentLevelData()) {
         liveOpsSaveData(_op->event_id, level->id, true, false);
-        bookVictory(*level, score, GameModel::current().levelNo());
-        if (level->id == _op->levelsNo())
+        recordVictory(*level, score, GameModel::current().levelNo());
+        if (level->id == _op->levelCount())
             finishEvent();
         Awards::landAll();
         updateSO();
@@ -312,7 +312,7 @@ void LiveOpsModel::claimVictory(const Value& place, int score)
 
 /// Gives the life or energy for the attempt back, and all rewards. The player has them at once, but sees them only when
 /// they land or when the chest is opened.
-void LiveOpsModel::bookVictory(const LiveOpLevelVO& level, int score, int boardLevelNo)
+void LiveOpsModel::recordVictory(const LiveOpLevelVO& level, int score, int boardLevelNo)
 {
     StatsController& reports = StatsController::current();
     if (EnergyModel::useRegularLives())
@@ -323,7 +323,7 @@ void LiveOpsModel::bookVictory(const LiveOpLevelVO& level, int score, int boardL
     UserModel::current().earnCoins(coins);
     if (level.isChestLevel()) {
         currentChestLevelId = level.id;
-        rememberChest(level);
+        storeUnopenedChest(level);
         for (const Value& reward : level.rewards.items()) {
             award(reward);
             reports.awardLiveOpStat(reward, boardLevelNo);
@@ -335,28 +335,28 @@ void LiveOpsModel::bookVictory(const LiveOpLevelVO& level, int score, int boardL
                                .score = score,
                                .stars = STARS,
                                .tilesLeft = GameModel::current().finishedLevelTiles});
-    _op->noteVictory(level.id);
+    _op->recordVictory(level.id);
 }
 
-void LiveOpsModel::rememberChest(const LiveOpLevelVO& level) const
+void LiveOpsModel::storeUnopenedChest(const LiveOpLevelVO& level) const
 {
     if (level.chest)
-        StorageManager::current().getUserData().set(CHEST,
-                                                    Value::record({{"clip", level.chest->clip()},
-                                                                   {"bundle", level.chest->bundle(_op->category)},
+        StorageManager::current().getUserData().set(UNOPENED_CHEST_KEY,
+                                                    Value::record({{"clip", level.chest->clipName()},
+                                                                   {"bundle", level.chest->bundleName(_op->category)},
                                                                    {"rewards", level.rewards}}));
 }
 
-void LiveOpsModel::forgetChest()
+void LiveOpsModel::removeUnopenedChest()
 {
     StorageManager& storage = StorageManager::current();
-    storage.getUserData().remove(CHEST);
+    storage.getUserData().remove(UNOPENED_CHEST_KEY);
     storage.flushData();
 }
 
 std::optional<LiveOpRewardInit> LiveOpsModel::unopenedChest()
 {
-    const Value chest = StorageManager::current().getUserData()[CHEST];
+    const Value chest = StorageManager::current().getUserData()[UNOPENED_CHEST_KEY];
     if (!chest.isRecord())
         return {};
     return LiveOpRewardInit{
@@ -367,8 +367,8 @@ std::optional<LiveOpRewardInit> LiveOpsModel::unopenedChest()
 void LiveOpsModel::award(const Value& reward)
 {
     const std::string name = reward["name"].text();
-    const auto amount = static_cast<int>(reward["amount"].whole());
-    const auto seconds = static_cast<int>(reward["unlimitedFor"].whole());
+    const auto amount = static_cast<int>(reward["amount"].integer());
+    const auto seconds = static_cast<int>(reward["unlimitedFor"].integer());
     if (reward["type"] == "currency")
         UserModel::current().earnCoins(amount, true);
     else if (name == "life")
@@ -379,7 +379,7 @@ void LiveOpsModel::award(const Value& reward)
         HelpersModel::current().awardHelper(name, amount);
 }
 
-void LiveOpsModel::bookLoss(const LiveOpLevelVO& level, const std::string& ending, bool isClose, int boardLevelNo)
+void LiveOpsModel::recordLoss(const LiveOpLevelVO& level, const std::string& ending, bool isClose, int boardLevelNo)
 {
     StatsController::current().levelFailedStat(
         {.levelNo = boardLevelNo,
@@ -387,7 +387,7 @@ void LiveOpsModel::bookLoss(const LiveOpLevelVO& level, const std::string& endin
          .isClose = isClose,
          .tilesLeft = BoardUtils::exists() ? static_cast<int>(BoardUtils::current().grid().countTiles()) : 0});
     if (ending != GameModel::END_EXIT)
-        _op->updateCell(level.id, {0, 1, 0, isClose, 0, 0, 0});
+        _op->updateLevelProgress(level.id, {0, 1, 0, isClose, 0, 0, 0});
 }
 
 void LiveOpsModel::finishEvent()
@@ -411,11 +411,11 @@ void LiveOpsModel::leaveLevel(const std::string& ending) const
 
 AttemptVO LiveOpsModel::formatAttempt() const
 {
-    const Value cell = _op ? _op->findCell(nextLevelNo()) : Value();
-    return {.fails = static_cast<int>(cell[LiveOpVO::FAILS].whole()),
-            .closeFails = static_cast<int>(cell[LiveOpVO::CLOSE_FAILS].whole()),
-            .firstTime = cell[LiveOpVO::FIRST_START].whole(),
-            .lastTime = cell[LiveOpVO::LAST_START].whole()};
+    const Value cell = _op ? _op->findLevelProgress(nextLevelNo()) : Value();
+    return {.fails = static_cast<int>(cell[LiveOpVO::FAILS].integer()),
+            .closeFails = static_cast<int>(cell[LiveOpVO::CLOSE_FAILS].integer()),
+            .firstTime = cell[LiveOpVO::FIRST_START].integer(),
+            .lastTime = cell[LiveOpVO::LAST_START].integer()};
 }
 
 std::string LiveOpsModel::currentTasksForStat() const
@@ -429,7 +429,7 @@ PlayState::Event LiveOpsModel::playState() const
 {
     if (!_op)
         return {};
-    PlayState::Event state = statOf(*_op);
+    PlayState::Event state = playStateOf(*_op);
     state.step = _step;
     state.isPlayed = isActive();
     state.tasks = currentTasksForStat();

@@ -37,7 +37,7 @@ public:
     bool checkTimeOut(bool showPanel = true) const;
     int64_t getTimeToExp() const { return _op ? _op->timeToOut() : 0; }
 
-    int totalLevels() const { return _op ? _op->levelsNo() : 0; }
+    int totalLevels() const { return _op ? _op->levelCount() : 0; }
     int maxCompletedLevel() const { return _op ? _op->maxCompletedLevel() : 0; }
     int nextLevelNo() const { return maxCompletedLevel() + 1; }
     /// Coins for each victory.
@@ -54,7 +54,7 @@ public:
     const LevelVO* currentLevelVO() const;
     int currentTask() const { return _task; } // 0 a golden pair, 1 gems, 2 all tiles
     /// nullptr until the level was chosen.
-    const LiveOpLevelVO* currentLevelData() const { return _op ? _op->level(_levelId) : nullptr; }
+    const LiveOpLevelVO* currentLevelData() const { return _op ? _op->level(_eventLevelId) : nullptr; }
     /// The level's number as the player sees it.
     int currentLevelNo() const;
     bool isCurrentLevelFirst() const;
@@ -71,15 +71,15 @@ public:
     void startAttempt(bool isEasyModeCandidate);
     void endGame(int levelNo, const std::string& ending, int score);
     /// Identifies the level that is being played, for `recoverVictory`. Returns none if it belongs to no event.
-    static Value placeOfLevel();
+    static Value levelReference();
     /// Records a victory in this level, which was won shortly before the game was closed.
-    void claimVictory(const Value& place, int score);
+    void recoverVictory(const Value& place, int score);
 
     /// The level whose chest was won and not opened yet; -1 for none. The player already has its contents.
     int currentChestLevelId = -1;
     /// A chest that the player has won and never opened, for example because the game was closed.
     static std::optional<LiveOpRewardInit> unopenedChest();
-    static void forgetChest();
+    static void removeUnopenedChest();
 
     // ---- difficulty and reports
 
@@ -93,11 +93,11 @@ private:
     Ref<LiveOpVO> _op;
     int _stage = 1;
     int _step = 0;
-    int _levelId = 0; // number of the chosen level in the event
-    int _levelNo = 0; // number of the designed level that is used for it
+    int _eventLevelId = 0;    // number of the chosen level in the event
+    int _designedLevelNo = 0; // number of the designed level that is used for it
     int _task = 0;
     LevelPools _pools;
-    Value _segments, _settings;
+    Value _rigSegments, _settings;
 
     void loadSegments() const;
     void onLoaded() override;
@@ -105,10 +105,10 @@ private:
     bool isOpened(int eventId) const override;
     /// The rows of game data for the event's category and tier.
     std::vector<Value> settings() const;
-    void payEntry(int levelNo) const;
-    void bookVictory(const LiveOpLevelVO& level, int score, int boardLevelNo);
-    void bookLoss(const LiveOpLevelVO& level, const std::string& ending, bool isClose, int boardLevelNo);
-    void rememberChest(const LiveOpLevelVO& level) const;
+    void payForAttempt(int levelNo) const;
+    void recordVictory(const LiveOpLevelVO& level, int score, int boardLevelNo);
+    void recordLoss(const LiveOpLevelVO& level, const std::string& ending, bool isClose, int boardLevelNo);
+    void storeUnopenedChest(const LiveOpLevelVO& level) const;
     static void award(const Value& reward);
     void finishEvent();
     void leaveLevel(const std::string& ending) const;

@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr auto NEXT_TRY = 30s;
+constexpr auto RETRY_DELAY = 30s;
 
-AssetsMap::LiveOpArt artOf(const LiveOpVO& event)
+AssetsMap::LiveOpArt artNames(const LiveOpVO& event)
 {
     return {.artName = event.artName(),
             .category = event.category,
@@ -22,7 +22,7 @@ AssetsMap::LiveOpArt artOf(const LiveOpVO& event)
             .maxPlatformNo = event.maxPlatformNo()};
 }
 
-AssetsMap::Paths ofWorldMap(const LiveOpVO& event)
+AssetsMap::Paths worldMapFiles(const LiveOpVO& event)
 {
     return AssetsMap::getLiveOpBaseAtlases(event.artName(), event.panelArt());
 }
@@ -40,17 +40,17 @@ LiveOpsPictures::LiveOpsPictures(EventSender& dispatcher) : _dispatcher(dispatch
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &LiveOpsPictures::onNetworkChanged);
 }
 
-std::string LiveOpsPictures::ground(const LiveOpVO& event)
+std::string LiveOpsPictures::mapBackground(const LiveOpVO& event)
 {
-    return AssetsMap::getLiveOpGround(artOf(event), event.getCurrentStageNo());
+    return AssetsMap::getLiveOpBackgroundName(artNames(event), event.getCurrentStageNo());
 }
 
-AssetsMap::Paths LiveOpsPictures::ofMap(const LiveOpVO& event)
+AssetsMap::Paths LiveOpsPictures::mapFiles(const LiveOpVO& event)
 {
-    return AssetsMap::getLiveOpMapExternal(artOf(event), event.getCurrentStageNo());
+    return AssetsMap::getLiveOpMapExternal(artNames(event), event.getCurrentStageNo());
 }
 
-AssetsMap::Paths LiveOpsPictures::ofChest(const std::string& bundle)
+AssetsMap::Paths LiveOpsPictures::chestFiles(const std::string& bundle)
 {
     const AssetsMap::Paths packaged = AssetsMap::getLiveOpMapAtlases(true), own = AssetsMap::getLiveOpBundle(bundle);
     return areOnDevice(own) ? own : packaged;
@@ -59,48 +59,48 @@ AssetsMap::Paths LiveOpsPictures::ofChest(const std::string& bundle)
 bool LiveOpsPictures::areLoaded(const LiveOpVO& event)
 {
     // The merchant's pictures are part of the game.
-    return event.isCounter() || AssetsManager::current().areLoaded(ofWorldMap(event));
+    return event.isCounter() || AssetsManager::current().areLoaded(worldMapFiles(event));
 }
 
-bool LiveOpsPictures::hasMap(const LiveOpVO& event)
+bool LiveOpsPictures::isMapOnDevice(const LiveOpVO& event)
 {
-    return event.isCounter() || areOnDevice(ofMap(event));
+    return event.isCounter() || areOnDevice(mapFiles(event));
 }
 
 void LiveOpsPictures::load(const std::vector<Ref<LiveOpVO>>& events)
 {
-    _onWorldMap.clear();
-    _all.clear();
+    _worldMapFiles.clear();
+    _allFiles.clear();
     for (const Ref<LiveOpVO>& event : events) {
         if (event->isCounter())
             continue;
-        _onWorldMap.push_back(ofWorldMap(*event));
-        for (const AssetsMap::Paths& some : {_onWorldMap.back(), ofMap(*event)})
-            _all.insert(_all.end(), some.begin(), some.end());
+        _worldMapFiles.push_back(worldMapFiles(*event));
+        for (const AssetsMap::Paths& some : {_worldMapFiles.back(), mapFiles(*event)})
+            _allFiles.insert(_allFiles.end(), some.begin(), some.end());
     }
-    show();
-    fetch();
+    loadDownloaded();
+    download();
 }
 
 /// Downloads all files that are missing. Earlier revisions stay on the device until all files of the new one are there.
-void LiveOpsPictures::fetch()
+void LiveOpsPictures::download()
 {
-    _nextTry.stop();
-    _download = std::make_unique<Owner>(); // cancels an earlier download
-    AssetsManager::current().fetch(*_download, _all, [this](bool areAllHere) {
-        show();
+    _retry.stop();
+    _downloadOwner = std::make_unique<Owner>(); // cancels an earlier download
+    AssetsManager::current().download(*_downloadOwner, _allFiles, [this](bool areAllHere) {
+        loadDownloaded();
         if (areAllHere)
-            AssetsManager::current().removeOldCopies();
+            AssetsManager::current().removeOldDownloads();
         else
-            _nextTry = timer(NEXT_TRY, &LiveOpsPictures::fetch);
+            _retry = timer(RETRY_DELAY, &LiveOpsPictures::download);
     });
 }
 
 /// Loads the pictures of every event that are complete on the device, without waiting for other events.
-void LiveOpsPictures::show()
+void LiveOpsPictures::loadDownloaded()
 {
     AssetsMap::Paths ready;
-    for (const AssetsMap::Paths& paths : _onWorldMap)
+    for (const AssetsMap::Paths& paths : _worldMapFiles)
         if (areOnDevice(paths) && !AssetsManager::current().areLoaded(paths))
             ready.insert(ready.end(), paths.begin(), paths.end());
     if (ready.empty())
@@ -110,6 +110,6 @@ void LiveOpsPictures::show()
 
 void LiveOpsPictures::onNetworkChanged()
 {
-    if (_nextTry.isRunning() && Context::isOnline())
-        fetch();
+    if (_retry.isRunning() && Context::isOnline())
+        download();
 }

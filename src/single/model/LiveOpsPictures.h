@@ -21,23 +21,23 @@ public:
     /// The pictures for the event's panels and its button on the world map are loaded.
     static bool areLoaded(const LiveOpVO& event);
     /// All pictures of the event's own map are on the device.
-    static bool hasMap(const LiveOpVO& event);
+    static bool isMapOnDevice(const LiveOpVO& event);
     /// The files for the event's own map at its current stage.
-    static AssetsMap::Paths ofMap(const LiveOpVO& event);
+    static AssetsMap::Paths mapFiles(const LiveOpVO& event);
     /// The files for an event's chest that is opened on another screen. If they are not on the device, the default
     /// chest is used.
-    static AssetsMap::Paths ofChest(const std::string& bundle);
+    static AssetsMap::Paths chestFiles(const std::string& bundle);
     /// The background picture of the event's own map.
-    static std::string ground(const LiveOpVO& event);
+    static std::string mapBackground(const LiveOpVO& event);
 
 private:
     EventSender& _dispatcher;
-    std::vector<AssetsMap::Paths> _onWorldMap; // files for the world map, for each event
-    AssetsMap::Paths _all;
-    std::unique_ptr<Owner> _download;
-    Timer _nextTry;
+    std::vector<AssetsMap::Paths> _worldMapFiles; // files for the world map, for each event
+    AssetsMap::Paths _allFiles;
+    std::unique_ptr<Owner> _downloadOwner;
+    Timer _retry;
 
-    void fetch();
-    void show();
+    void download();
+    void loadDownloaded();
     void onNetworkChanged();
 };

@@ -27,17 +27,17 @@
 #include <algorithm>
 #include <map>
 
-static const Wiring::Player player{Wiring::BELONGINGS,
-                                   [](const Value& answer) { LivesModel::current().loadPlayer(answer["lives"]); },
-                                   [](const Value& stored) { LivesModel::current().loadLives(stored["lives"]); }};
+static const DataReaders::Player player{DataReaders::POSSESSIONS,
+                                        [](const Value& answer) { LivesModel::current().loadPlayer(answer["lives"]); },
+                                        [](const Value& stored) { LivesModel::current().loadLives(stored["lives"]); }};
 
 namespace {
 
 constexpr int HOUR = 3600, DAY = 24 * HOUR;
-constexpr double PATIENCE = 8; // seconds; long enough to repeat a call whose answer was lost
+constexpr double ANSWER_TIMEOUT = 8; // seconds; long enough to repeat a call whose answer was lost
 
 // Key in the player's store for unlimited time that has not landed yet: `seconds`, which run since `from`.
-constexpr const char* CLOSED_TIME = "closedTime";
+constexpr const char* UNLANDED_TIME_KEY = "closedTime";
 
 /// The name of a package in reports.
 std::string reportName(const std::string& locale)
@@ -54,14 +54,14 @@ std::string reportName(const std::string& locale)
 /// The time to which the lives in the record belong. Earlier versions stored the device's time as "timeStamp". The
 /// server's "at" is only used when the server's time is known: with a wrong clock, unlimited lives that were just
 /// bought could seem to be over.
-int64_t timeOf(const Value& record)
+int64_t countTimeOf(const Value& record)
 {
     const ServerClock& clock = ServerClock::current();
     if (record.has("timeStamp"))
-        return clock.now() - (Clock::current().unixTime() - record["timeStamp"].whole()) / 1000;
-    if (record.has("at") && clock.isTold())
-        return record["at"].whole();
-    return record.has("time") ? record["time"].whole() : clock.now();
+        return clock.now() - (Clock::current().unixTime() - record["timeStamp"].integer()) / 1000;
+    if (record.has("at") && clock.isSynchronized())
+        return record["at"].integer();
+    return record.has("time") ? record["time"].integer() : clock.now();
 }
 
 } // namespace
@@ -70,8 +70,9 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LivesModel::onHelper);
     listen(dispatcher, ClockEvent::SECOND, &LivesModel::tick);
-    listen(dispatcher, UserEvent::LOCALE_CHANGE, &LivesModel::planNotification);
-    listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LivesModel::notify); // timers don't run in the background
+    listen(dispatcher, UserEvent::LOCALE_CHANGE, &LivesModel::scheduleNotificationLater);
+    listen(dispatcher, GameEvent::GAME_DEACTIVATED,
+           &LivesModel::scheduleNotification); // timers don't run in the background
 }
 
 // ---- player record
@@ -80,7 +81,7 @@ void LivesModel::loadPlayer(const Value& record)
 {
     _orders.clear(); // the record contains everything that was bought, or belongs to another player
     loadLives(record);
-    tellWhoWaits();
+    runWaitingCallbacks();
 }
 
 void LivesModel::loadLives(const Value& record)
@@ -88,47 +89,47 @@ void LivesModel::loadLives(const Value& record)
     constexpr int NEW_PLAYER_LIVES = 4;
     LifeCounter count{.lives = NEW_PLAYER_LIVES, .slots = NEW_PLAYER_LIVES};
     if (record.isRecord())
-        count = {.lives = LifeCounter::sound(record["lives"].number()),
-                 .slots = static_cast<int>(LifeCounter::sound(record["lifeSlots"].number())),
-                 .unlimitedSeconds = static_cast<int>(LifeCounter::sound(record["freeLives"].number()))};
-    count.time = timeOf(record);
-    _count.set(count);
+        count = {.lives = LifeCounter::clampAmount(record["lives"].number()),
+                 .slots = static_cast<int>(LifeCounter::clampAmount(record["lifeSlots"].number())),
+                 .unlimitedSeconds = static_cast<int>(LifeCounter::clampAmount(record["freeLives"].number()))};
+    count.time = countTimeOf(record);
+    _lives.set(count);
     store();
     _dispatcher.send(LifeEvent::LIVES_CHANGE);
-    planNotification();
+    scheduleNotificationLater();
 }
 
 /// If lives change here before the answer arrives, it is outdated, and the server is asked again.
 void LivesModel::getLives()
 {
-    if (!_waiting.empty() && !isLater(&LivesModel::tellWhoWaits))
-        later(PATIENCE, &LivesModel::tellWhoWaits);
-    CallsMap::current().getLives(*this,
-                                 [this, changes = _changes](const Value& record) { takeAnswer(record, changes); });
+    if (!_waitingCallbacks.empty() && !isCallScheduled(&LivesModel::runWaitingCallbacks))
+        later(ANSWER_TIMEOUT, &LivesModel::runWaitingCallbacks);
+    CallsMap::current().getLives(
+        *this, [this, changes = _changeCount](const Value& record) { onLivesAnswer(record, changes); });
 }
 
-void LivesModel::takeAnswer(const Value& record, int changes)
+void LivesModel::onLivesAnswer(const Value& record, int changes)
 {
-    if (changes != _changes)
+    if (changes != _changeCount)
         return getLives();
-    endOrders(record["orders"]);
+    completeOrders(record["orders"]);
     if (record.isRecord())
         loadLives(record);
-    tellWhoWaits();
+    runWaitingCallbacks();
 }
 
-void LivesModel::tellWhoWaits()
+void LivesModel::runWaitingCallbacks()
 {
-    cancelLater(&LivesModel::tellWhoWaits);
-    for (const auto& onEnd : std::exchange(_waiting, {}))
+    cancelLater(&LivesModel::runWaitingCallbacks);
+    for (const auto& onEnd : std::exchange(_waitingCallbacks, {}))
         onEnd();
 }
 
 void LivesModel::store()
 {
-    ++_changes;
+    ++_changeCount;
     StorageManager& storage = StorageManager::current();
-    const LifeCounter count = _count.now();
+    const LifeCounter count = _lives.now();
     storage.getUserData().set("lives", Value::record({{"lives", count.lives},
                                                       {"lifeSlots", count.slots},
                                                       {"freeLives", count.unlimitedSeconds},
@@ -156,7 +157,7 @@ std::string LivesModel::getTimeLeft(int64_t seconds)
 
 void LivesModel::tick()
 {
-    const auto isChanged = _count.tick();
+    const auto isChanged = _lives.tick();
     if (isChanged == true)
         _dispatcher.send(LifeEvent::LIVES_CHANGE);
     if (isChanged)
@@ -167,11 +168,11 @@ void LivesModel::tick()
 
 void LivesModel::change(double lives, int unlimitedSeconds)
 {
-    _count.add(lives, unlimitedSeconds);
+    _lives.add(lives, unlimitedSeconds);
     _dispatcher.send(LifeEvent::LIVES_CHANGE);
     _dispatcher.send(LifeEvent::LIVES_TICK);
     store();
-    planNotification();
+    scheduleNotificationLater();
 }
 
 void LivesModel::openLevel(const EventType<OpenPanel<LevelInit>>& startPanel, int levelNo,
@@ -181,12 +182,12 @@ void LivesModel::openLevel(const EventType<OpenPanel<LevelInit>>& startPanel, in
     if (fullLives() > 0)
         return open();
     const auto canBegin = [this, isThere] { return fullLives() > 0 && isThere(); };
-    _dispatcher.send(OpenAlertEvent::NO_LIVES_ALERT, {.initObj = {make<PlayerWish>(canBegin, open)}});
+    _dispatcher.send(OpenAlertEvent::NO_LIVES_ALERT, {.initObj = {make<PendingAction>(canBegin, open)}});
 }
 
 void LivesModel::removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode)
 {
-    _isAttemptPaid = !hasUnlimitedLives() && _count.now().lives >= 1;
+    _isAttemptPaid = !hasUnlimitedLives() && _lives.now().lives >= 1;
     if (_isAttemptPaid)
         change(-1);
     else
@@ -203,7 +204,7 @@ void LivesModel::addLife()
 /// Calls the server once for each slot; it ignores calls for full slots.
 void LivesModel::refillLives()
 {
-    const LifeCounter count = _count.now();
+    const LifeCounter count = _lives.now();
     if (!count.isGrowing())
         return;
     change(count.slots - count.lives);
@@ -219,17 +220,17 @@ void LivesModel::awardOfflineLives(int lives, int unlimitedSeconds)
 void LivesModel::earnLives(int lives, int unlimitedSeconds)
 {
     if (unlimitedSeconds > 0) {
-        const Value user = StorageManager::current().getUserData(), closed = user[CLOSED_TIME];
-        const LifeCounter now = _count.now();
-        user.set(CLOSED_TIME,
-                 Value::record({{"from", closed.isRecord() ? closed["from"].whole() : now.time + now.unlimitedSeconds},
-                                {"seconds", closed["seconds"].whole() + unlimitedSeconds}}));
+        const Value user = StorageManager::current().getUserData(), closed = user[UNLANDED_TIME_KEY];
+        const LifeCounter now = _lives.now();
+        user.set(UNLANDED_TIME_KEY, Value::record({{"from", closed.isRecord() ? closed["from"].integer()
+                                                                              : now.time + now.unlimitedSeconds},
+                                                   {"seconds", closed["seconds"].integer() + unlimitedSeconds}}));
     }
-    _livesUnderWay += lives;
+    _livesToLand += lives;
     change(lives, unlimitedSeconds);
 }
 
-void LivesModel::acceptLife()
+void LivesModel::addFriendLife()
 {
     earnLives(1);
     CallsMap::current().addLife();
@@ -237,50 +238,50 @@ void LivesModel::acceptLife()
 
 void LivesModel::landLives(int lives)
 {
-    const int landed = std::min(lives, _livesUnderWay);
+    const int landed = std::min(lives, _livesToLand);
     if (landed == 0)
         return;
-    _livesUnderWay -= landed;
-    tellLanding();
+    _livesToLand -= landed;
+    notifyLanded();
 }
 
 void LivesModel::landAllLives()
 {
-    if (!areLivesUnderWay())
+    if (!hasLivesToLand())
         return;
-    _livesUnderWay = 0;
-    openTime();
-    tellLanding();
+    _livesToLand = 0;
+    startEarnedTime();
+    notifyLanded();
 }
 
-bool LivesModel::areLivesUnderWay() const
+bool LivesModel::hasLivesToLand() const
 {
-    return _livesUnderWay > 0 || StorageManager::current().getUserData().has(CLOSED_TIME);
+    return _livesToLand > 0 || StorageManager::current().getUserData().has(UNLANDED_TIME_KEY);
 }
 
 /// The seconds of unlimited lives that were earned and have not landed yet. They already run, so that the player has
 /// them even if they never land.
-int64_t LivesModel::closedTimeLeft()
+int64_t LivesModel::unlandedTimeLeft()
 {
-    const Value closed = StorageManager::current().getUserData()[CLOSED_TIME];
-    const int64_t all = closed["seconds"].whole();
-    return all - std::clamp<int64_t>(ServerClock::current().now() - closed["from"].whole(), 0, all);
+    const Value closed = StorageManager::current().getUserData()[UNLANDED_TIME_KEY];
+    const int64_t all = closed["seconds"].integer();
+    return all - std::clamp<int64_t>(ServerClock::current().now() - closed["from"].integer(), 0, all);
 }
 
 /// Adds the seconds that have already passed since the time was earned, so that the player gets all of it.
-void LivesModel::openTime()
+void LivesModel::startEarnedTime()
 {
-    const Value user = StorageManager::current().getUserData(), closed = user[CLOSED_TIME];
+    const Value user = StorageManager::current().getUserData(), closed = user[UNLANDED_TIME_KEY];
     if (!closed.isRecord())
         return;
-    const auto passed = static_cast<int>(closed["seconds"].whole() - closedTimeLeft());
-    user.remove(CLOSED_TIME);
+    const auto passed = static_cast<int>(closed["seconds"].integer() - unlandedTimeLeft());
+    user.remove(UNLANDED_TIME_KEY);
     if (passed > 0)
         CallsMap::current().universalAward(Value::record({{"lives", passed}}));
     change(0, passed);
 }
 
-void LivesModel::tellLanding()
+void LivesModel::notifyLanded()
 {
     _dispatcher.send(LifeEvent::LIVES_CHANGE);
     SoundsManager::current().playSound("coinFly");
@@ -288,16 +289,16 @@ void LivesModel::tellLanding()
 
 LifeCounter LivesModel::shownLives() const
 {
-    LifeCounter count = _count.now();
-    count.lives = std::max(0.0, count.lives - _livesUnderWay);
-    count.unlimitedSeconds = std::max<int64_t>(0, count.unlimitedSeconds - closedTimeLeft());
+    LifeCounter count = _lives.now();
+    count.lives = std::max(0.0, count.lives - _livesToLand);
+    count.unlimitedSeconds = std::max<int64_t>(0, count.unlimitedSeconds - unlandedTimeLeft());
     return count;
 }
 
 void LivesModel::alterLives(int lives, bool callUpdate)
 {
     constexpr int MAX_EXTRA_LIVES = 5;
-    if (!hasUnlimitedLives() && _count.now().lives < lifeSlots() + MAX_EXTRA_LIVES)
+    if (!hasUnlimitedLives() && _lives.now().lives < lifeSlots() + MAX_EXTRA_LIVES)
         earnLives(lives);
     if (callUpdate)
         getLives();
@@ -311,7 +312,7 @@ void LivesModel::onHelper(const HelperEvent& event)
 
 // ---- packages
 
-bool LivesModel::isUseful(const std::string& productId) const
+bool LivesModel::isPackageUseful(const std::string& productId) const
 {
     const ProductVO* product = ProductsModel::current().getProductById(productId);
     const bool isRefill = product && product->award.lives == "refil";
@@ -327,39 +328,39 @@ void LivesModel::buyLives(const std::string& productId, std::function<void()> on
     const ProductVO* product = ProductsModel::current().getProductById(productId);
     CallsMap::current().buyLives(
         *this, productId, product ? static_cast<int>(product->price) : 0, order,
-        [this, productId, order, onSuccess, changes = _changes](const Value& lives) {
+        [this, productId, order, onSuccess, changes = _changeCount](const Value& lives) {
             if (_orders[productId] != order) {
                 if (onSuccess)
                     onSuccess();
                 return;
             }
             if (onSuccess)
-                _waiting.push_back(onSuccess);
-            endOrder(productId, order);
+                _waitingCallbacks.push_back(onSuccess);
+            completeOrder(productId, order);
             if (lives.isRecord())
-                takeAnswer(lives, changes);
+                onLivesAnswer(lives, changes);
             else
                 getLives();
         },
         [this, onFail = std::move(onFail)] {
             // The server may have sold the lives although its answer was lost, or know another price or balance.
             getLives();
-            _dispatcher.send(UserEvent::OUT_OF_DATE);
+            _dispatcher.send(UserEvent::RECORD_OUTDATED);
             if (onFail)
                 onFail();
         });
 }
 
 /// Completes all orders that the server lists, also if the answer to the purchase was lost.
-void LivesModel::endOrders(const Value& known)
+void LivesModel::completeOrders(const Value& known)
 {
     for (const auto& [productId, order] : std::map(_orders))
         if (known[productId] == order)
-            endOrder(productId, order);
+            completeOrder(productId, order);
 }
 
 /// Subtracts the coins that the server has taken for the order.
-void LivesModel::endOrder(const std::string& productId, const std::string& order)
+void LivesModel::completeOrder(const std::string& productId, const std::string& order)
 {
     const ProductVO* product = ProductsModel::current().getProductById(productId);
     if (_orders[productId] != order || _orders.erase(productId) == 0 || !product)
@@ -368,31 +369,31 @@ void LivesModel::endOrder(const std::string& productId, const std::string& order
     const auto price = static_cast<int>(product->price);
     StatsController& reports = StatsController::current();
     reports.setStatsData("levelNo", user.maxCompletedLevel());
-    reports.helperStat({.helper = reportName(product->locale), .cost = price, .isForLives = true});
-    user.settle(price);
+    reports.helperStat({.helper = reportName(product->locale), .cost = price, .isLivesPurchase = true});
+    user.applyServerCharge(price);
 }
 
 // ---- notification about full lives
 
-void LivesModel::planNotification()
+void LivesModel::scheduleNotificationLater()
 {
-    _notificationPlan.stop();
-    _notificationPlan = timer(3000ms, &LivesModel::notify);
+    _notificationTimer.stop();
+    _notificationTimer = timer(3000ms, &LivesModel::scheduleNotification);
 }
 
 /// Schedules a notification of the device for the time when all lives are back. Until game data is loaded, the one that
 /// was scheduled before stays.
-void LivesModel::notify()
+void LivesModel::scheduleNotification()
 {
     constexpr int FULL_LIVES = 111;
-    _notificationPlan.stop();
+    _notificationTimer.stop();
     LocalNotifications& service = LocalNotifications::current();
     const Value config = Context::config();
     if (!service.isSupported() || !ENABLE_LOCAL_NOTIFICATIONS || config.isNone())
         return;
     service.cancel(FULL_LIVES);
     const double secondsForOne = config["FREE_LIFE_TIME"].number();
-    const LifeCounter count = _count.now();
+    const LifeCounter count = _lives.now();
     if (count.lives >= count.slots || secondsForOne <= 0)
         return;
     const LangManager& texts = LangManager::current();

@@ -35,12 +35,12 @@ public:
     void getLives();
 
     /// How many attempts the player can begin.
-    int fullLives() const { return _count.now().full(); }
-    int lifeSlots() const { return _count.now().slots; }
-    int timeToNextLife() const { return _count.secondsToNext(); }
-    bool hasUnlimitedLives() const { return _count.now().isUnlimited(); }
-    bool hasMaximumLives() const { return _count.now().isFull(); }
-    bool hasMaximumSlots() const { return _count.hasMaximumSlots(); }
+    int fullLives() const { return _lives.now().usableLives(); }
+    int lifeSlots() const { return _lives.now().slots; }
+    int timeToNextLife() const { return _lives.secondsToNext(); }
+    bool hasUnlimitedLives() const { return _lives.now().isUnlimited(); }
+    bool hasMaximumLives() const { return _lives.now().isFull(); }
+    bool hasMaximumSlots() const { return _lives.hasMaximumSlots(); }
     std::string timeLeftForUnlimitedLives() const { return getTimeLeft(shownLives().unlimitedSeconds); }
     /// The text for a duration, rounded down: "2 d", "36 h", "12:05". The whole game uses this format.
     static std::string getTimeForLives(int seconds);
@@ -57,7 +57,7 @@ public:
     /// Called when an attempt begins. `difficulty` is the number of the level's task.
     void removeLife(int levelNo, bool isEasyModeCandidate, int difficulty, int rigMode);
     /// The player loses a life by leaving the current attempt.
-    bool isAtStake() const { return _isAttemptPaid && !hasUnlimitedLives(); }
+    bool losesLifeOnExit() const { return _isAttemptPaid && !hasUnlimitedLives(); }
     /// Called after a victory: gives the life back.
     void addLife();
 
@@ -70,12 +70,12 @@ public:
     /// The same, but the bar shows the lives only when they land there. Unlimited time begins when it lands.
     void earnLives(int lives, int unlimitedSeconds = 0);
     /// Adds a life from a friend, which is also shown when it lands.
-    void acceptLife();
+    void addFriendLife();
     void landLives(int lives);
     void landAllLives();
     /// Starts the unlimited time that was earned and has not landed yet.
-    void openTime();
-    bool areLivesUnderWay() const;
+    void startEarnedTime();
+    bool hasLivesToLand() const;
     /// The lives that the bar shows: without those that have not landed yet.
     LifeCounter shownLives() const;
     void awardMapPrize(int lives) { change(lives); }
@@ -86,7 +86,7 @@ public:
     // ---- packages of lives, paid with coins
 
     /// The package would give the player something now.
-    bool isUseful(const std::string& productId) const;
+    bool isPackageUseful(const std::string& productId) const;
     /// Buys a package. If an answer was lost and the player tries again, it is still the same order, which is only
     /// charged once. `onSuccess` is called when the player has the lives.
     void buyLives(const std::string& productId, std::function<void()> onSuccess = {},
@@ -94,26 +94,26 @@ public:
 
 private:
     EventSender& _dispatcher;
-    CurrentLives _count;
-    int _livesUnderWay = 0;                      // earned, but not landed yet
-    int _changes = 0;                            // number of changes, to recognise outdated answers
-    bool _isAttemptPaid = false;                 // the current attempt has cost a life
-    std::map<std::string, std::string> _orders;  // ids of orders that the server has not confirmed, by package
-    std::vector<std::function<void()>> _waiting; // called after the server's next answer
-    Timer _notificationPlan;
+    CurrentLives _lives;
+    int _livesToLand = 0;                                 // earned, but not landed yet
+    int _changeCount = 0;                                 // number of changes, to recognise outdated answers
+    bool _isAttemptPaid = false;                          // the current attempt has cost a life
+    std::map<std::string, std::string> _orders;           // ids of orders that the server has not confirmed, by package
+    std::vector<std::function<void()>> _waitingCallbacks; // called after the server's next answer
+    Timer _notificationTimer;
 
     void tick();
     void change(double lives, int unlimitedSeconds = 0);
-    void tellLanding();
-    static int64_t closedTimeLeft();
+    void notifyLanded();
+    static int64_t unlandedTimeLeft();
     void store();
 
-    void takeAnswer(const Value& record, int changes);
-    void tellWhoWaits();
-    void endOrders(const Value& known);
-    void endOrder(const std::string& productId, const std::string& order);
+    void onLivesAnswer(const Value& record, int changes);
+    void runWaitingCallbacks();
+    void completeOrders(const Value& known);
+    void completeOrder(const std::string& productId, const std::string& order);
     void onHelper(const struct HelperEvent& event);
 
-    void planNotification();
-    void notify();
+    void scheduleNotificationLater();
+    void scheduleNotification();
 };

@@ -17,17 +17,18 @@
 
 #include <algorithm>
 
-static const Wiring::Player player{Wiring::VISITORS, [](const Value&) { MapMerchantModel::current().loadData(); },
-                                   [](const Value&) { MapMerchantModel::current().loadStored(); }};
+static const DataReaders::Player player{DataReaders::MERCHANT,
+                                        [](const Value&) { MapMerchantModel::current().loadData(); },
+                                        [](const Value&) { MapMerchantModel::current().loadStored(); }};
 
 namespace {
 
 /// Key in the player's store for the id of the last merchant's event that has begun.
-constexpr const char* EVENT_KEY = "merchantEvent";
+constexpr const char* LAST_EVENT_KEY = "merchantEvent";
 /// Key in the player's store for the level whose parcel was won and not opened yet.
-constexpr const char* PARCEL = "unopenedParcel";
+constexpr const char* UNOPENED_PARCEL_KEY = "unopenedParcel";
 
-int won()
+int highestWonLevel()
 {
     return UserModel::current().maxCompletedLevel();
 }
@@ -43,10 +44,10 @@ bool hasParcel(const Value& level)
 
 void MapMerchantModel::loadData()
 {
-    LiveOpVO* event = choose();
+    LiveOpVO* event = chooseEvent();
     _eventId = event ? std::optional(event->event_id) : std::nullopt;
-    if (isActivated() && wonLevels() == 0 && !event->isOver() && !hasBegun(*event))
-        begin(*event);
+    if (isActivated() && wonLevels() == 0 && !event->hasTimedOut() && !hasBegun(*event))
+        beginEvent(*event);
 }
 
 /// Earlier versions stored the level after which the merchant came as an item. The number of levels that were won since
@@ -54,17 +55,17 @@ void MapMerchantModel::loadData()
 void MapMerchantModel::loadStored()
 {
     const ItemVO* item = ItemsModel::current().getItem(ItemsModel::MERCHANT_LEVEL);
-    if (LiveOpVO* event = choose(); event && event->optin && item && item->amount > 0 && hasBegun(*event)) {
-        const auto start = Value(item->info.substr(0, item->info.find(','))).whole();
-        if (const int64_t served = std::min<int64_t>(won() - start, event->levelsNo());
+    if (LiveOpVO* event = chooseEvent(); event && event->optin && item && item->amount > 0 && hasBegun(*event)) {
+        const auto start = Value(item->info.substr(0, item->info.find(','))).integer();
+        if (const int64_t served = std::min<int64_t>(highestWonLevel() - start, event->levelCount());
             served > event->maxCompletedLevel())
-            event->noteVictory(static_cast<int>(served));
+            event->recordVictory(static_cast<int>(served));
     }
     loadData();
 }
 
 /// Chooses the event that the player has joined, until its end was shown, or else one that can be joined.
-LiveOpVO* MapMerchantModel::choose() const
+LiveOpVO* MapMerchantModel::chooseEvent() const
 {
     const LiveOpsModel::Ops all = LiveOpsModel::current().getOpsByType(LiveOpVO::TYPE_COUNTER);
     auto found =
@@ -76,7 +77,7 @@ LiveOpVO* MapMerchantModel::choose() const
 
 bool MapMerchantModel::hasBegun(const LiveOpVO& event)
 {
-    return StorageManager::current().getUserData()[EVENT_KEY].whole() == event.event_id;
+    return StorageManager::current().getUserData()[LAST_EVENT_KEY].integer() == event.event_id;
 }
 
 void MapMerchantModel::startMerchant()
@@ -86,7 +87,7 @@ void MapMerchantModel::startMerchant()
         loadData();
 }
 
-void MapMerchantModel::begin(LiveOpVO& event)
+void MapMerchantModel::beginEvent(LiveOpVO& event)
 {
     if (!farFromTheEndLevel(event)) {
         _eventId.reset();
@@ -94,7 +95,7 @@ void MapMerchantModel::begin(LiveOpVO& event)
     }
     if (ItemsModel& items = ItemsModel::current(); items.getAmount(ItemsModel::MERCHANT_LEVEL) > 0)
         items.removeItem(ItemsModel::MERCHANT_LEVEL); // from an earlier version
-    StorageManager::current().getUserData().set(EVENT_KEY, event.event_id);
+    StorageManager::current().getUserData().set(LAST_EVENT_KEY, event.event_id);
     StorageManager::current().flushData();
     event.showIntro = true;
     StatsController::current().merchantSpecialEventsStat("start", {});
@@ -104,7 +105,7 @@ void MapMerchantModel::checkNewEventAfterFinished()
 {
     loadData();
     if (isActivated())
-        LiveOpsModel::current().introduce(*_eventId);
+        LiveOpsModel::current().queueIntro(*_eventId);
     else
         LiveOpsModel::current().liveOpsStartEvent(getEventId());
 }
@@ -145,8 +146,8 @@ bool MapMerchantModel::farFromTheEndLevel() const
 bool MapMerchantModel::farFromTheEndLevel(const LiveOpVO& event)
 {
     const Value config = Context::config();
-    return won() + event.levelsNo() + config["MERCHANT_START_MAX_BATCH_OFFSET"].whole() <=
-           config["LEVELS_BATCHING"]["maxLevel"].whole();
+    return highestWonLevel() + event.levelCount() + config["MERCHANT_START_MAX_BATCH_OFFSET"].integer() <=
+           config["LEVELS_BATCHING"]["maxLevel"].integer();
 }
 
 // ---- merchant on the map
@@ -181,18 +182,18 @@ std::string MapMerchantModel::getTimeLabel() const
 
 bool MapMerchantModel::shouldShowDisabled(int level) const
 {
-    return !haveFinished() && isActivated() && placeOf(level);
+    return !haveFinished() && isActivated() && indexOfLevel(level);
 }
 
 bool MapMerchantModel::showMaskot(int level) const
 {
-    return level > won() && shouldShowDisabled(level);
+    return level > highestWonLevel() && shouldShowDisabled(level);
 }
 
 bool MapMerchantModel::checkTestLevel(int level)
 {
     const Value levels = Context::config()["TEST_DISPLAY_MERCHANT_GIFTBOX"];
-    return std::ranges::any_of(levels.items(), [level](const Value& each) { return each.whole() == level; });
+    return std::ranges::any_of(levels.items(), [level](const Value& each) { return each.integer() == level; });
 }
 
 void MapMerchantModel::setIntroWasShown()
@@ -201,9 +202,9 @@ void MapMerchantModel::setIntroWasShown()
         LiveOpsModel::current().setIntroWasShown(event->event_id);
 }
 
-void MapMerchantModel::showGifts()
+void MapMerchantModel::dropParcels()
 {
-    _fall = later(ARRIVAL, [] {});
+    _parcelsFall = later(PARCELS_FALL_SECONDS, [] {});
     _dispatcher.send(MerchantEvent::ACCEPT_MERCHANT);
     later(0.3, [this] { _dispatcher.send(MerchantEvent::SHOW_GIFT_ANIM); });
 }
@@ -221,7 +222,7 @@ int MapMerchantModel::totalLevels() const
     return static_cast<int>(levels().size());
 }
 
-std::optional<size_t> MapMerchantModel::placeOf(int level) const
+std::optional<size_t> MapMerchantModel::indexOfLevel(int level) const
 {
     const int place = level - merchantLevel() - 1;
     return place < 0 || place >= totalLevels() ? std::nullopt : std::optional(static_cast<size_t>(place));
@@ -229,7 +230,7 @@ std::optional<size_t> MapMerchantModel::placeOf(int level) const
 
 int MapMerchantModel::isLevelHasReward(int level) const
 {
-    const auto place = placeOf(level);
+    const auto place = indexOfLevel(level);
     const Value all = levels();
     if (!isActivated() || !place || !hasParcel(all[*place]))
         return 0;
@@ -241,13 +242,13 @@ std::optional<RewardVO> MapMerchantModel::getReward(int index) const
     const Value all = levels();
     for (const Value& level : all.items())
         if (hasParcel(level) && --index == 0)
-            return RewardVO::readList(level["rewards"]);
+            return RewardVO::readLiveOpRewards(level["rewards"]);
     return {};
 }
 
 int MapMerchantModel::getGiftLevel(int index) const
 {
-    int level = isActivated() ? merchantLevel() : won();
+    int level = isActivated() ? merchantLevel() : highestWonLevel();
     const Value all = levels();
     for (const Value& each : all.items()) {
         ++level;
@@ -310,20 +311,20 @@ int MapMerchantModel::progressTotal() const
 
 int MapMerchantModel::merchantLevel() const
 {
-    return isActivated() ? won() - wonLevels() : 0;
+    return isActivated() ? highestWonLevel() - wonLevels() : 0;
 }
 
 void MapMerchantModel::resumeGame(int levelNo)
 {
-    _newLevel = isActivated() && levelNo > won() && placeOf(levelNo) ? levelNo : 0;
+    _playedLevel = isActivated() && levelNo > highestWonLevel() && indexOfLevel(levelNo) ? levelNo : 0;
 }
 
 void MapMerchantModel::startGame(int levelNo)
 {
     resumeGame(levelNo);
-    if (_newLevel > 0)
-        LiveOpsModel::current().liveOpsStartLevel(getEventId(),
-                                                  static_cast<int>(levels()[placeOf(levelNo).value()]["id"].whole()));
+    if (_playedLevel > 0)
+        LiveOpsModel::current().liveOpsStartLevel(
+            getEventId(), static_cast<int>(levels()[indexOfLevel(levelNo).value()]["id"].integer()));
 }
 
 /// Counts a victory for the merchant's event, unless the event has ended during the attempt or the level was won
@@ -331,22 +332,23 @@ void MapMerchantModel::startGame(int levelNo)
 void MapMerchantModel::endGame(int levelNo, bool isWon, bool isFuuu)
 {
     LiveOpVO* event = activeEvent();
-    if (!isWon || levelNo != _newLevel || GameModel::current().lastEnd.wasLevelPassed || !isActivated() || event->ack)
+    if (!isWon || levelNo != _playedLevel || GameModel::current().lastResult.wasLevelPassed || !isActivated() ||
+        event->ack)
         return;
     const Value level = levels()[static_cast<size_t>(wonLevels())];
-    if (level.isNone() || (event->isOver() && !hasParcel(level)))
+    if (level.isNone() || (event->hasTimedOut() && !hasParcel(level)))
         return;
-    const auto step = static_cast<int>(level["id"].whole());
-    event->noteVictory(step);
+    const auto step = static_cast<int>(level["id"].integer());
+    event->recordVictory(step);
     if (hasParcel(level) && isLevelHasReward(levelNo) == totalRewards())
         event->completed = true; // after the last parcel the event can't fail any more
     LiveOpsModel::current().liveOpsSaveData(event->event_id, step, true, isFuuu);
     StatsController& reports = StatsController::current();
     if (const auto reward = getLevelReward(levelNo)) {
-        Awards::take(*reward);
+        Awards::give(*reward);
         if (reward->lives + reward->unlimitedLives > 0)
             later(1.5, &MapMerchantModel::reloadLives); // the server may limit the lives
-        StorageManager::current().getUserData().set(PARCEL, levelNo);
+        StorageManager::current().getUserData().set(UNOPENED_PARCEL_KEY, levelNo);
         reports.awardMerchantStat("coins", reward->coins);
         reports.awardMerchantStat("lives", reward->lives);
         reports.awardMerchantStat("unlimitedLives", reward->unlimitedLives);
@@ -367,13 +369,13 @@ bool MapMerchantModel::waitingReward() const
 
 int MapMerchantModel::unopenedLevel()
 {
-    return static_cast<int>(StorageManager::current().getUserData()[PARCEL].whole());
+    return static_cast<int>(StorageManager::current().getUserData()[UNOPENED_PARCEL_KEY].integer());
 }
 
 void MapMerchantModel::onGetReward()
 {
     StorageManager& storage = StorageManager::current();
-    storage.getUserData().remove(PARCEL);
+    storage.getUserData().remove(UNOPENED_PARCEL_KEY);
     storage.flushData();
 }
 
@@ -391,7 +393,7 @@ void MapMerchantModel::removeMerchantLevel()
     _eventId.reset();
 }
 
-void MapMerchantModel::fail(int eventId)
+void MapMerchantModel::onTimeOut(int eventId)
 {
     const bool isAnotherHere = activeEvent() && getEventId() != eventId;
     if (!isAnotherHere)
@@ -418,13 +420,13 @@ PlayState::Event MapMerchantModel::playState() const
     const LiveOpVO* event = activeEvent();
     if (!event)
         return {};
-    const int step = _newLevel > 0 ? _newLevel - merchantLevel() : wonLevels();
+    const int step = _playedLevel > 0 ? _playedLevel - merchantLevel() : wonLevels();
     return {.type = "merchant",
             .id = std::to_string(event->event_id),
             .step = step,
-            .isPlayed = event->optin && !event->ack && _newLevel > 0,
+            .isPlayed = event->optin && !event->ack && _playedLevel > 0,
             .secondsLeft = event->timeToOut(),
-            .expiry = event->ownEnd(),
+            .endTime = event->playerEnd(),
             .levels = totalLevels(),
             .levelsLeft = totalLevels() - step,
             .setNo = event->tier,

@@ -48,7 +48,7 @@ public:
     bool willStartMerchantPanel() const;
     bool canStartEvent() const;
     /// The parcels are falling onto the map at the moment.
-    bool areParcelsFalling() const { return _fall.isPending(); }
+    bool areParcelsFalling() const { return _parcelsFall.isPending(); }
     bool canShowTime() const;
     /// The text for the time that the merchant stays.
     std::string getTimeLabel() const;
@@ -58,8 +58,8 @@ public:
     static bool checkTestLevel(int level);
     void setIntroWasShown();
     /// Called after the merchant has introduced himself: his parcels fall onto the map.
-    void showGifts();
-    static constexpr double ARRIVAL = 2; // seconds until all parcels have landed
+    void dropParcels();
+    static constexpr double PARCELS_FALL_SECONDS = 2; // seconds until all parcels have landed
 
     // ---- parcels
 
@@ -93,7 +93,7 @@ public:
 
     void removeMerchantLevel();
     /// Called when the time of a merchant's event has run out. The next merchant may already be on the map.
-    void fail(int eventId);
+    void onTimeOut(int eventId);
     void sentFailStats() const;
 
     PlayState::Event playState() const;
@@ -101,16 +101,16 @@ public:
 private:
     EventSender& _dispatcher;
     std::optional<int> _eventId;
-    int _newLevel = 0; // the level in play, if a victory counts for the merchant; otherwise 0
-    DelayedCall _fall;
+    int _playedLevel = 0; // the level in play, if a victory counts for the merchant; otherwise 0
+    DelayedCall _parcelsFall;
 
     Value levels() const;
     /// The index of the level among the merchant's levels, or none.
-    std::optional<size_t> placeOf(int level) const;
+    std::optional<size_t> indexOfLevel(int level) const;
     /// How many of the merchant's levels were won.
     int wonLevels() const;
-    LiveOpVO* choose() const;
+    LiveOpVO* chooseEvent() const;
     static bool hasBegun(const LiveOpVO& event);
-    void begin(LiveOpVO& event);
+    void beginEvent(LiveOpVO& event);
     void reloadLives();
 };

@@ -13,59 +13,60 @@
 #include "time/Timer.h"
 #include "ui/Panel.h"
 
-void PlayerWish::forCoins(const Good& purchase, std::function<void()> sell, const std::function<bool()>& isNeeded)
+void PendingAction::waitForCoins(const Purchase& purchase, std::function<void()> sell,
+                                 const std::function<bool()>& isNeeded)
 {
     const auto isPossible = [purchase, isNeeded] {
         return !isNeeded() || UserModel::current().balance(purchase.currency) >= purchase.price;
     };
-    const auto action = make<PlayerWish>(isPossible, std::move(sell));
-    action->good = purchase;
-    action->listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &PlayerWish::onBalance);
+    const auto action = make<PendingAction>(isPossible, std::move(sell));
+    action->purchase = purchase;
+    action->listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &PendingAction::onBalanceChanged);
     Context::dispatcher().send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {purchase.currency, action}});
 }
 
-PlayerWish::PlayerWish(std::function<bool()> isPossible, std::function<void()> action)
-    : _isPossible(std::move(isPossible)), _comeTrue(std::move(action))
+PendingAction::PendingAction(std::function<bool()> isPossible, std::function<void()> action)
+    : _canRun(std::move(isPossible)), _action(std::move(action))
 {
     // The action belongs to the current screen.
-    listen(Context::dispatcher(), ScreenEvent::ON_HIDE, &PlayerWish::forget);
+    listen(Context::dispatcher(), ScreenEvent::ON_HIDE, &PendingAction::cancel);
 }
 
-void PlayerWish::lieWith(Panel& panel)
+void PendingAction::attachTo(Panel& panel)
 {
     if (_panel)
-        unlisten(*_panel.get(), PanelEvent::ON_CLOSE_TRANSITION_START, &PlayerWish::onClosing);
+        unlisten(*_panel.get(), PanelEvent::ON_CLOSE_TRANSITION_START, &PendingAction::onPanelClosing);
     _panel = &panel;
-    listen(panel, PanelEvent::ON_CLOSE_TRANSITION_START, &PlayerWish::onClosing);
+    listen(panel, PanelEvent::ON_CLOSE_TRANSITION_START, &PendingAction::onPanelClosing);
 }
 
 /// Closes the panel when there are enough coins. Not during an ad: its coins land afterwards, and then this is called
 /// again.
-void PlayerWish::onBalance()
+void PendingAction::onBalanceChanged()
 {
-    const bool isAffordable = UserModel::current().balance(good.currency) >= good.price;
-    if (_panel && _comeTrue && isAffordable && !AdMediationModel::current().isFilmRunning())
+    const bool isAffordable = UserModel::current().balance(purchase.currency) >= purchase.price;
+    if (_panel && _action && isAffordable && !AdMediationModel::current().isAdOpen())
         _panel->close();
 }
 
 /// Runs the action when the panel that shows the received coins ("+500") has closed, so that the purse does not change
 /// before. `self` keeps this object alive, because the closing panel releases it.
-void PlayerWish::onClosing()
+void PendingAction::onPanelClosing()
 {
-    if (!isPossible() || ScreensManager::current().isChanging())
-        return forget();
+    if (!canRun() || ScreensManager::current().isChanging())
+        return cancel();
     timer(0ms, [this, self = Ref(this)] {
         Panel* gain = PopUpManager::current().getPanel(OpenPanelEvent::GAIN_PANEL.name);
         if (!gain)
-            return fulfil();
+            return run();
         gain->addListener<PanelEvent>(PanelEvent::ON_CLOSE, *this,
-                                      [this, self](const PanelEvent&) { timer(0ms, [this, self] { fulfil(); }); });
+                                      [this, self](const PanelEvent&) { timer(0ms, [this, self] { run(); }); });
     });
 }
 
-void PlayerWish::fulfil()
+void PendingAction::run()
 {
-    const std::function<void()> action = std::exchange(_comeTrue, {});
-    if (action && isPossible())
+    const std::function<void()> action = std::exchange(_action, {});
+    if (action && canRun())
         action();
 }

@@ -12,34 +12,35 @@ class Panel;
 /// is attached to the panel that can change this: first to the alert that tells what is missing, then to the panel that
 /// the alert opens. When that panel closes, the action runs if it is possible by then; otherwise it is dropped. An
 /// action that waits for coins closes the panel as soon as there are enough.
-class PlayerWish : public Counted, public Owner {
+class PendingAction : public Counted, public Owner {
 public:
-    struct Good {
+    struct Purchase {
         std::string name;
         int price = 0;
         std::string currency;
     };
     /// Tells the player that there are not enough coins, and calls `sell` as soon as there are. `sell` is also called
     /// if `isNeeded` returns false by then: a package from the store may have contained what the player wanted to buy.
-    static void forCoins(
-        const Good& purchase, std::function<void()> sell, const std::function<bool()>& isNeeded = [] { return true; });
+    static void waitForCoins(
+        const Purchase& purchase, std::function<void()> sell,
+        const std::function<bool()>& isNeeded = [] { return true; });
 
-    PlayerWish(std::function<bool()> isPossible, std::function<void()> action);
+    PendingAction(std::function<bool()> isPossible, std::function<void()> action);
 
-    Good good; // empty if the action waits for lives or energy
+    Purchase purchase; // empty if the action waits for lives or energy
     /// Attaches the action to a panel instead of the last one.
-    void lieWith(Panel& panel);
+    void attachTo(Panel& panel);
     /// Drops the action.
-    void forget() { _comeTrue = {}; }
+    void cancel() { _action = {}; }
     /// The player has everything that the action needs.
-    bool isPossible() const { return _isPossible(); }
+    bool canRun() const { return _canRun(); }
 
 private:
-    std::function<bool()> _isPossible;
-    std::function<void()> _comeTrue; // empty after the action has run or was dropped
+    std::function<bool()> _canRun;
+    std::function<void()> _action; // empty after the action has run or was dropped
     Weak<Panel> _panel;
 
-    void onBalance();
-    void onClosing();
-    void fulfil();
+    void onBalanceChanged();
+    void onPanelClosing();
+    void run();
 };

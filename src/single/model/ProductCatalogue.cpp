@@ -11,12 +11,12 @@ void ProductCatalogue::readProducts(const Value& panels)
     _sales.clear();
     for (const char* type : {FEATURED_PANEL_TYPE, COINS_PANEL_TYPE, CASH_PANEL_TYPE, SPECIAL_OFFER_TYPE,
                              SUBSCRIPTION_TYPE, DEALS_PANEL_TYPE, PROGRESSIVE_PANEL_TYPE}) {
-        append(panels[type]["packages"], type);
+        addPackages(panels[type]["packages"], type);
         _sales[type] = panels[type]["sale"].text();
     }
 }
 
-void ProductCatalogue::append(const Value& packages, const char* type)
+void ProductCatalogue::addPackages(const Value& packages, const char* type)
 {
     for (const Value& package : packages.items())
         _products.push_back(ProductVO::fromPackage(package, type));

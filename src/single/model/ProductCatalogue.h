@@ -48,7 +48,7 @@ protected:
 
     /// Reads a record with `packages` and `sale` for each type.
     void readProducts(const Value& panels);
-    void readLivesPackages(const Value& packages) { append(packages, LIVES_PANEL_TYPE); }
+    void readLivesPackages(const Value& packages) { addPackages(packages, LIVES_PANEL_TYPE); }
 
     ProductVO* find(const std::string& id);
     /// Finds a product by its id in the device's store.
@@ -57,6 +57,6 @@ protected:
 private:
     std::map<std::string, std::string> _sales; // by type
 
-    void append(const Value& packages, const char* type);
+    void addPackages(const Value& packages, const char* type);
     std::vector<const ProductVO*> productsOf(const char* type) const;
 };

@@ -38,8 +38,8 @@
 
 namespace {
 
-const Wiring::Tuning tuning{[](const Value& data) {
-    const auto whole = [&data](const char* key) { return static_cast<int>(data[key].whole()); };
+const DataReaders::Tuning tuning{[](const Value& data) {
+    const auto whole = [&data](const char* key) { return static_cast<int>(data[key].integer()); };
     ProductsModel::NEW_PLAYER_DEAL_POPUP_COINS_THRESHOLD = whole("NEW_PLAYER_DEAL_POPUP_COINS_THRESHOLD");
     ProductsModel::NEW_PLAYER_DEAL_POPUP_FAILS_THRESHOLD = whole("NEW_PLAYER_DEAL_POPUP_FAILS_THRESHOLD");
     ProductsModel::NEW_PLAYER_DEAL_POPUP_MIN_LEVEL = whole("NEW_PLAYER_DEAL_POPUP_MIN_LEVEL");
@@ -48,20 +48,20 @@ const Wiring::Tuning tuning{[](const Value& data) {
 }};
 
 /// The answer's catalogue is stored on the device: after a start without the server, a network may come later.
-const Wiring::Player player{Wiring::GOODS,
-                            [](const Value& answer) {
-                                ProductsModel::current().loadCatalogue(answer);
-                                const Value record = StorageManager::current().getUserData();
-                                for (const char* part : {"products", "buyLivesPackages"})
-                                    record.set(part, answer[part]);
-                            },
-                            [](const Value& stored) { ProductsModel::current().loadStoredCatalogue(stored); }};
+const DataReaders::Player player{DataReaders::PRODUCTS,
+                                 [](const Value& answer) {
+                                     ProductsModel::current().loadCatalogue(answer);
+                                     const Value record = StorageManager::current().getUserData();
+                                     for (const char* part : {"products", "buyLivesPackages"})
+                                         record.set(part, answer[part]);
+                                 },
+                                 [](const Value& stored) { ProductsModel::current().loadStoredCatalogue(stored); }};
 
 // Error codes that the player sees when a purchase has failed and can tell our support.
 constexpr int IOS_FAILURE = 7001, ANDROID_FAILURE = 7002, NOT_CONSUMED = 8001, REFUSED = 9000, NO_ANSWER = 9001;
 constexpr int64_t VERIFIED = 800; // the status in the game server's answer
 
-constexpr auto PATIENCE = 8000ms; // for the verification, before the player is told that it takes longer
+constexpr auto ANSWER_TIMEOUT = 8000ms; // for the verification, before the player is told that it takes longer
 
 bool isAndroid()
 {
@@ -80,9 +80,9 @@ void report(const char* type, Value record)
 ProductsModel::ProductsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &ProductsModel::onNetworkChanged);
-    listen(dispatcher, GameEvent::GAME_ACTIVATED, &ProductsModel::onReturn);
-    listen(dispatcher, ScreenEvent::ON_SHOW, &ProductsModel::tellDeal);
-    listen(dispatcher, ScreenEvent::ON_SHOW, &ProductsModel::tellUntold);
+    listen(dispatcher, GameEvent::GAME_ACTIVATED, &ProductsModel::onActivated);
+    listen(dispatcher, ScreenEvent::ON_SHOW, &ProductsModel::showDealWhenIdle);
+    listen(dispatcher, ScreenEvent::ON_SHOW, &ProductsModel::showPendingGain);
 }
 
 // ---- the catalogue
@@ -92,11 +92,11 @@ void ProductsModel::loadCatalogue(const Value& source)
 {
     readProducts(source["products"]);
     readLivesPackages(source["buyLivesPackages"]);
-    loadOrders(source["orders"]);
-    showDevicePrices();
-    askStore();
+    loadCreditedOrders(source["orders"]);
+    applyDevicePrices();
+    prepareStore();
     if (_productsLoaded)
-        checkAll(); // another player may have signed in, with other purchases
+        verifyAll(); // another player may have signed in, with other purchases
 }
 
 void ProductsModel::loadStoredCatalogue(const Value& stored)
@@ -104,20 +104,20 @@ void ProductsModel::loadStoredCatalogue(const Value& stored)
     if (_products.empty())
         loadCatalogue(stored);
     else
-        checkAll();
+        verifyAll();
 }
 
-void ProductsModel::loadOrders(const Value& transactions)
+void ProductsModel::loadCreditedOrders(const Value& transactions)
 {
     for (const Value& transaction : transactions.items())
-        _credited.insert(transaction.text());
+        _creditedOrders.insert(transaction.text());
     for (const PurchaseVO& purchase : UncheckedPurchases::all())
-        if (_credited.contains(purchase.orderId)) {
+        if (_creditedOrders.contains(purchase.orderId)) {
             UncheckedPurchases::remove(purchase.transactionId);
-            finish(purchase.toBilling());
+            finishPurchase(purchase.toBilling());
             if (const ProductVO* product = findByPlatformId(purchase.platformId)) {
                 reportSale(product->award);
-                tellLater(product->award.coins);
+                showGainLater(product->award.coins);
             }
         }
 }
@@ -125,7 +125,7 @@ void ProductsModel::loadOrders(const Value& transactions)
 // ---- device's store and its prices
 
 /// Connects to the device's store or asks for its prices, whatever is still missing.
-void ProductsModel::askStore()
+void ProductsModel::prepareStore()
 {
     if (!_paymentsServiceReady)
         startPaymentsProvider();
@@ -143,16 +143,16 @@ bool ProductsModel::isAnyPriceMissing() const
 void ProductsModel::onNetworkChanged()
 {
     if (Context::isOnline() && !_products.empty())
-        askStore();
+        prepareStore();
 }
 
 /// The player returns to the game and may have paid for something meanwhile. Android's store has to be asked about
 /// that; on iOS the store reports it by itself.
-void ProductsModel::onReturn()
+void ProductsModel::onActivated()
 {
     if (_paymentsServiceReady && isAndroid())
         Billing::current().requestOwned();
-    checkAll();
+    verifyAll();
 }
 
 void ProductsModel::startPaymentsProvider()
@@ -162,7 +162,7 @@ void ProductsModel::startPaymentsProvider()
         return;
     listen(store, Billing::Event::SET_UP, &ProductsModel::onSetUp);
     listen(store, Billing::Event::OWNED, &ProductsModel::onOwned);
-    listen(store, Billing::Event::OWNED_FAILED, &ProductsModel::askStore);
+    listen(store, Billing::Event::OWNED_FAILED, &ProductsModel::prepareStore);
     listen(store, Billing::Event::PRODUCTS, &ProductsModel::onProducts);
     listen(store, Billing::Event::PRODUCTS_FAILED, &ProductsModel::onProductsFailed);
     listen(store, Billing::Event::CONSUMED, &ProductsModel::onConsumed);
@@ -184,21 +184,21 @@ void ProductsModel::onSetUp()
 /// Handles all purchases that the store lists. The game may not know some of them, because it was closed too soon.
 void ProductsModel::onOwned(const Billing::Event& event)
 {
-    _owned.clear(); // another device may have consumed some
+    _unconsumed.clear(); // another device may have consumed some
     for (const Billing::Purchase& purchase : event.purchases) {
-        _owned.insert(purchase.productId);
+        _unconsumed.insert(purchase.productId);
         if (!purchase.isFinished)
-            take(purchase);
+            handlePaid(purchase);
     }
-    forgetUnheardOrders();
-    askStore();
+    removeUnconfirmedOrders();
+    prepareStore();
 }
 
 /// Called when the store has listed all purchases, so orders that are still unconfirmed never reached the store.
-void ProductsModel::forgetUnheardOrders() const
+void ProductsModel::removeUnconfirmedOrders() const
 {
-    if (_wanted.empty() && _pendingPurchase.empty())
-        PlacedOrders::forgetUnheard();
+    if (_requestedProduct.empty() && _pendingPurchase.empty())
+        PlacedOrders::removeUnconfirmed();
 }
 
 void ProductsModel::loadMobileProducts()
@@ -218,33 +218,34 @@ void ProductsModel::loadMobileProducts()
 void ProductsModel::onProducts(const Billing::Event& event)
 {
     if (!_productsLoaded || isAnyPriceMissing())
-        takeDevicePrices(event.products);
+        storeDevicePrices(event.products);
     if (const std::string product = std::exchange(_pendingPurchase, {}); !product.empty())
-        order(product);
+        startPurchase(product);
 }
 
 /// Stores the prices of the device's store. Android may not have any yet; then the store is asked again.
-void ProductsModel::takeDevicePrices(const std::vector<Billing::Product>& offers)
+void ProductsModel::storeDevicePrices(const std::vector<Billing::Product>& offers)
 {
     for (const Billing::Product& offer : offers)
         _devicePrices[offer.id] = offer.price;
-    showDevicePrices();
+    applyDevicePrices();
     _productsPending = false;
     if (isAndroid() && std::ranges::none_of(_products, &ProductVO::active))
         return;
     const bool isFirst = !std::exchange(_productsLoaded, true);
     if (isFirst && !isAndroid()) // on iOS the store has listed its purchases before
-        forgetUnheardOrders();
+        removeUnconfirmedOrders();
     _dispatcher.send(ProductEvent::PRODUCTS_LOADED);
     if (isFirst)
-        checkAll();
+        verifyAll();
 }
 
-void ProductsModel::showDevicePrices()
+void ProductsModel::applyDevicePrices()
 {
     for (ProductVO& product : _products) {
         const auto price = _devicePrices.find(product.platformId);
-        product.active = price != _devicePrices.end() && !product.platformId.empty() && !_soldOnce.contains(product.id);
+        product.active =
+            price != _devicePrices.end() && !product.platformId.empty() && !_soldOneTimeOffers.contains(product.id);
         if (product.active && !price->second.empty())
             product.setPrice(price->second);
     }
@@ -255,7 +256,7 @@ void ProductsModel::onProductsFailed(const Billing::Event& event)
     _productsLoaded = false;
     _productsPending = !isAndroid(); // on iOS the request is repeated until there is an answer
     if (!isAndroid()) {
-        if (!isLater(&ProductsModel::loadMobileProducts))
+        if (!isCallScheduled(&ProductsModel::loadMobileProducts))
             later(1, &ProductsModel::loadMobileProducts);
         return;
     }
@@ -263,8 +264,8 @@ void ProductsModel::onProductsFailed(const Billing::Event& event)
     _dispatcher.send(ProductEvent::PRODUCTS_FAILED);
     const std::string pending = std::exchange(_pendingPurchase, {}); // ends that purchase
     if (!pending.empty()) {
-        PlacedOrders::end(pending);
-        fail();
+        PlacedOrders::complete(pending);
+        notifyFailure();
     }
     const Panel* top = PopUpManager::current().getTopPanel<Panel>();
     if (!pending.empty() || (top && top->name == OpenPanelEvent::PURCHASE_PANEL.name)) // the store is open
@@ -277,38 +278,38 @@ void ProductsModel::purchaseProduct(const std::string& id)
 {
     const ProductVO* product = getProductById(id);
     if (!product)
-        return fail();
+        return notifyFailure();
     if (const auto paid = UncheckedPurchases::find(product->platformId))
-        return await(*paid);
+        return awaitVerification(*paid);
     PlacedOrders::add(product->platformId);
-    if (_owned.contains(product->platformId)) {
+    if (_unconsumed.contains(product->platformId)) {
         _pendingPurchase = product->platformId;
         Billing::current().consume(product->platformId);
     } else {
         _pendingPurchase.clear();
-        order(product->platformId);
+        startPurchase(product->platformId);
     }
 }
 
-void ProductsModel::order(const std::string& platformId)
+void ProductsModel::startPurchase(const std::string& platformId)
 {
-    _wanted = platformId;
+    _requestedProduct = platformId;
     Billing::current().purchase(platformId);
 }
 
 void ProductsModel::onConsumed(const Billing::Event& event)
 {
     for (const Billing::Purchase& purchase : event.purchases)
-        _owned.erase(purchase.productId);
+        _unconsumed.erase(purchase.productId);
     loadMobileProducts();
 }
 
 void ProductsModel::onConsumeFailed(const Billing::Event& event)
 {
-    PlacedOrders::end(std::exchange(_pendingPurchase, {}));
+    PlacedOrders::complete(std::exchange(_pendingPurchase, {}));
     report("IAB Consume Error", Value::record({{"code", NOT_CONSUMED}, {"errorData", event.errorText}}));
     showError("alert_serverError_purchase", std::to_string(NOT_CONSUMED));
-    fail();
+    notifyFailure();
     Billing::current().requestOwned(); // the product may have been consumed although the answer was lost
 }
 
@@ -318,20 +319,20 @@ void ProductsModel::onPurchases(const Billing::Event& event)
     for (const Billing::Purchase& purchase : event.purchases) {
         if (purchase.state == State::DEFERRED) {
             PlacedOrders::defer(purchase.productId, purchase.transactionId);
-            fail(); // for now, so that the player can go on and buy something else
+            notifyFailure(); // for now, so that the player can go on and buy something else
         }
         if (purchase.state == State::PURCHASING || purchase.state == State::DEFERRED)
             continue;
         if (purchase.state == State::PURCHASED) {
-            take(purchase);
+            handlePaid(purchase);
             continue;
         }
-        PlacedOrders::end(purchase.productId, purchase.transactionId);
+        PlacedOrders::complete(purchase.productId, purchase.transactionId);
         Billing::current().finish(purchase);
         if (purchase.state == State::FAILED || purchase.state == State::NOT_ALLOWED)
             showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));
-        if (purchase.productId == _wanted)
-            fail();
+        if (purchase.productId == _requestedProduct)
+            notifyFailure();
     }
 }
 
@@ -344,8 +345,8 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
     if (isOwned && isAndroid())
         Billing::current().requestOwned(); // the game does not know the earlier purchase
     if (isAndroid() || isCancelled) {      // on iOS `onPurchases` handles the failure
-        PlacedOrders::end(_wanted);
-        fail();
+        PlacedOrders::complete(_requestedProduct);
+        notifyFailure();
     }
     if (isAndroid())
         report("IAB Purchase Failed", Value::record({{"code", ANDROID_FAILURE}, {"errorData", event.errorText}}));
@@ -361,101 +362,102 @@ void ProductsModel::onPurchaseFailed(const Billing::Event& event)
 /// Handles a paid purchase that the store reports, perhaps not for the first time. If another player on this device has
 /// ordered it, it is stored in that player's record until the next sign-in. On iOS the store may report such a purchase
 /// when this player buys the same product: then this player has bought nothing and has to try again.
-void ProductsModel::take(const Billing::Purchase& purchase)
+void ProductsModel::handlePaid(const Billing::Purchase& purchase)
 {
     const PurchaseVO own = PurchaseVO::from(purchase);
     const bool isKnown = UncheckedPurchases::find(own.platformId).has_value(); // the player is waiting already
-    if (_credited.contains(own.orderId))
-        finish(purchase);
+    if (_creditedOrders.contains(own.orderId))
+        finishPurchase(purchase);
     else if (UncheckedPurchases::add(own) == UserModel::userId())
-        return isKnown ? check(own) : await(own);
-    if (purchase.productId != _wanted || !PlacedOrders::takeBack(_wanted))
+        return isKnown ? verify(own) : awaitVerification(own);
+    if (purchase.productId != _requestedProduct || !PlacedOrders::removeOwn(_requestedProduct))
         return;
-    finish(purchase);
-    fail();
+    finishPurchase(purchase);
+    notifyFailure();
     showError("alert_serverError_purchase", std::to_string(isAndroid() ? ANDROID_FAILURE : IOS_FAILURE));
 }
 
 /// Tells the store that a purchase was handled. Android sells the product again only after it was consumed.
-void ProductsModel::finish(const Billing::Purchase& purchase)
+void ProductsModel::finishPurchase(const Billing::Purchase& purchase)
 {
     if (isAndroid())
-        _owned.insert(purchase.productId);
+        _unconsumed.insert(purchase.productId);
     Billing::current().finish(purchase);
 }
 
 /// Verifies a purchase while the player waits. `ANSWER_TIMEOUT` is long enough for a second call if the first one
 /// fails.
-void ProductsModel::await(const PurchaseVO& purchase)
+void ProductsModel::awaitVerification(const PurchaseVO& purchase)
 {
-    _awaited.insert(purchase.transactionId);
-    _patience.stop();
-    _patience = timer(PATIENCE, &ProductsModel::tellWhoWaits);
-    check(purchase);
+    _awaitedTransactions.insert(purchase.transactionId);
+    _delayTimer.stop();
+    _delayTimer = timer(ANSWER_TIMEOUT, &ProductsModel::showDelay);
+    verify(purchase);
 }
 
 /// Tells the player that the verification takes longer, and ends the waiting, so that the store can be used again. The
 /// purchase is given as soon as the server answers. If the game is in the background, the player is told later.
-void ProductsModel::tellWhoWaits()
+void ProductsModel::showDelay()
 {
     if (!Renderer::current().isRunning()) {
-        _patience = timer(PATIENCE, &ProductsModel::tellWhoWaits);
+        _delayTimer = timer(ANSWER_TIMEOUT, &ProductsModel::showDelay);
         return;
     }
-    if (std::exchange(_awaited, {}).empty())
+    if (std::exchange(_awaitedTransactions, {}).empty())
         return;
-    fail();
+    notifyFailure();
     const auto hasCome = [] { return UncheckedPurchases::all().empty(); };
     if (hasCome()) // the purchase has come with the player record
         return;
     report("Payment Verification Error - Network failure", Value::record({{"code", NO_ANSWER}}));
-    show({.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body", .isOver = hasCome});
-    _notice = PopUpManager::current().getTopPanel<Panel>();
+    showAlert({.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body", .closeCondition = hasCome});
+    _delayAlert = PopUpManager::current().getTopPanel<Panel>();
 }
 
 /// Sends a receipt to the game server. For a product that is no longer sold, the server finds the contents by the
 /// receipt.
-void ProductsModel::check(const PurchaseVO& purchase)
+void ProductsModel::verify(const PurchaseVO& purchase)
 {
     if (_products.empty())
         return;
     const ProductVO* product = findByPlatformId(purchase.platformId);
-    CallsMap::current().verifyPayment(*this,
-                                      {.packageId = product ? product->id : "",
-                                       .orderId = purchase.orderId,
-                                       .receipt = purchase.receipt,
-                                       .signature = purchase.signature,
-                                       .currency = product ? product->currency : "",
-                                       .platform = DeviceUtil::getPlatform()},
-                                      [this, purchase](const Value& answer) { onChecked(purchase, answer); });
+    CallsMap::current().verifyPayment(
+        *this,
+        {.packageId = product ? product->id : "",
+         .orderId = purchase.orderId,
+         .receipt = purchase.receipt,
+         .signature = purchase.signature,
+         .currency = product ? product->currency : "",
+         .platform = DeviceUtil::getPlatform()},
+        [this, purchase](const Value& answer) { onVerificationAnswer(purchase, answer); });
 }
 
-void ProductsModel::checkAll()
+void ProductsModel::verifyAll()
 {
     for (const PurchaseVO& purchase : UncheckedPurchases::all())
-        check(purchase);
+        verify(purchase);
 }
 
 /// Handles the server's answer. If the alert about the delay is still open, it is closed first; the modal background
 /// stays for the panel that follows.
-void ProductsModel::onChecked(const PurchaseVO& purchase, const Value& answer)
+void ProductsModel::onVerificationAnswer(const PurchaseVO& purchase, const Value& answer)
 {
-    const int64_t status = answer["transactionStatus"].whole();
+    const int64_t status = answer["transactionStatus"].integer();
     if (status == 0)
         return; // no result; the purchase is verified again later
-    if (const Ref<Panel> notice = _notice.get()) {
+    if (const Ref<Panel> notice = _delayAlert.get()) {
         notice->close();
         PopUpManager::current().prepareBackgroundScreen(*notice);
-        timer(50ms, &ProductsModel::onChecked, purchase, answer);
+        timer(50ms, &ProductsModel::onVerificationAnswer, purchase, answer);
         return;
     }
-    _awaited.erase(purchase.transactionId);
-    _wanted.clear();
-    finish(purchase.toBilling());
+    _awaitedTransactions.erase(purchase.transactionId);
+    _requestedProduct.clear();
+    finishPurchase(purchase.toBilling());
     if (status == VERIFIED)
         return onVerified(purchase, answer);
     UncheckedPurchases::remove(purchase.transactionId);
-    onRefused(answer["packageId"].text(), status);
+    onRejected(answer["packageId"].text(), status);
 }
 
 /// Gives the player a verified purchase, unless it has come with the player record or belongs to another player.
@@ -467,49 +469,50 @@ void ProductsModel::onVerified(const PurchaseVO& purchase, const Value& answer)
         product->award = fromValue<ProductVO::Award>(answer["award"]);
     if (isAndroid())
         loadMobileProducts();
-    const bool isDue = UncheckedPurchases::remove(purchase.transactionId) && _credited.insert(purchase.orderId).second;
+    const bool isDue =
+        UncheckedPurchases::remove(purchase.transactionId) && _creditedOrders.insert(purchase.orderId).second;
     const PopUpManager& popUps = PopUpManager::current();
     const Panel* open = popUps.getTopPanel<Panel>();
     if (isDue && product)
-        credit(*product);
+        giveContents(*product);
     else if (isDue)
-        _dispatcher.send(UserEvent::OUT_OF_DATE); // only the server knows the contents
+        _dispatcher.send(UserEvent::RECORD_OUTDATED); // only the server knows the contents
     _dispatcher.send(ProductEvent::PAYMENT_SUCCESS, {.productId = productId});
     const int coins = isDue && product ? product->award.coins : 0;
     if (popUps.getTopPanel<Panel>() == open)
-        tellLater(coins);
+        showGainLater(coins);
     else
-        tellGain(coins); // a panel has opened or closed: show the coins above the top one
+        showGain(coins); // a panel has opened or closed: show the coins above the top one
     if (isDue && product && product->type == SUBSCRIPTION_TYPE)
-        SubscriptionModel::current().startBought(*product);
+        SubscriptionModel::current().onBought(*product);
 }
 
-void ProductsModel::onRefused(const std::string& productId, int64_t status)
+void ProductsModel::onRejected(const std::string& productId, int64_t status)
 {
     const int64_t code = REFUSED + status;
     report("Payment Verification Error", Value::record({{"status", status}, {"code", code}}));
-    fail(productId, std::to_string(status));
+    notifyFailure(productId, std::to_string(status));
     showError("alert_serverError_purchase", std::to_string(code));
 }
 
 // ---- contents of purchases
 
 /// Gives the player the contents of a product. The server has already added them to its own record.
-void ProductsModel::credit(const ProductVO& product)
+void ProductsModel::giveContents(const ProductVO& product)
 {
     const ProductVO::Award& award = product.award;
     SetupMap::setBuyer(true);
-    UserModel::current().receive({award.coins, award.cash}, true); // `showGain` plays the sound
+    UserModel::current().creditSilently({award.coins, award.cash}, true); // `showGain` plays the sound
     for (const ProductVO::Helper& each : award.helpers)
         HelpersModel::current().awardHelper(each.helper, each.amount);
     if (award.hasLives()) {
-        LivesModel::current().awardOfflineLives(0, award.interval * LifeCounter::secondsOf(award.lives));
+        LivesModel::current().awardOfflineLives(0, award.interval * LifeCounter::secondsOfUnit(award.lives));
         LivesModel::current().getLives();
     }
     reportSale(award);
     if (product.type == SPECIAL_OFFER_TYPE && getSale(SPECIAL_OFFER_TYPE) == SALE_NEW_BUYER_DEAL) {
-        _soldOnce.insert(product.id);
-        showDevicePrices();
+        _soldOneTimeOffers.insert(product.id);
+        applyDevicePrices();
     }
 }
 
@@ -539,10 +542,11 @@ void ProductsModel::reportLives(const ProductVO::Award& award, int levelNo)
     if (award.lives == "slot" || award.lives == "refil")
         return reports.queueAwardStat(
             "lives", award.lives == "slot" ? award.interval : LivesModel::current().lifeSlots(), "purchase", levelNo);
-    reports.queueAwardStat("unlimitedLives", award.interval * LifeCounter::secondsOf(award.lives), "purchase", levelNo);
+    reports.queueAwardStat("unlimitedLives", award.interval * LifeCounter::secondsOfUnit(award.lives), "purchase",
+                           levelNo);
 }
 
-void ProductsModel::tellGain(int coins) const
+void ProductsModel::showGain(int coins) const
 {
     if (coins == 0)
         return;
@@ -551,45 +555,45 @@ void ProductsModel::tellGain(int coins) const
 }
 
 /// Tells the player of received coins later, because another panel is open.
-void ProductsModel::tellLater(int coins)
+void ProductsModel::showGainLater(int coins)
 {
     if (coins == 0)
         return;
     UserModel& user = UserModel::current();
-    user.holdBackUntilTold(UserModel::PURCHASE, user.untoldCoins(UserModel::PURCHASE) + coins);
-    tellUntold();
+    user.hideUntilTold(UserModel::PURCHASE, user.untoldCoins(UserModel::PURCHASE) + coins);
+    showPendingGain();
 }
 
 /// Tells the player of received coins as soon as no other panel is open. Not on the start screen, which has no purse,
 /// and not during the animations after a victory.
-void ProductsModel::tellUntold()
+void ProductsModel::showPendingGain()
 {
     const auto untold = [] { return UserModel::current().untoldCoins(UserModel::PURCHASE); };
     if (untold() == 0 || ScreensManager::current().currentScreenName() == ScreensMap::START_SCREEN)
         return;
     const auto tell = [this, untold] {
         if (const GameModel& game = GameModel::current(); game.gameStarted() && (!game.playing || game.isWon()))
-            return tellUntold();
+            return showPendingGain();
         const int coins = untold();
-        UserModel::current().holdBackUntilTold(UserModel::PURCHASE, 0);
-        tellGain(coins);
+        UserModel::current().hideUntilTold(UserModel::PURCHASE, 0);
+        showGain(coins);
     };
-    AutoPopController::current().showPanelLast([untold] { return untold() > 0; }, tell);
+    AutoPopController::current().showPanelWhenIdle([untold] { return untold() > 0; }, tell);
 }
 
-void ProductsModel::fail(const std::string& productId, const std::string& code)
+void ProductsModel::notifyFailure(const std::string& productId, const std::string& code)
 {
-    _wanted.clear();
+    _requestedProduct.clear();
     _dispatcher.send(ProductEvent::PAYMENT_FAILED, {.productId = productId, .failureCode = code});
 }
 
 void ProductsModel::showError(const std::string& key, const std::string& code) const
 {
-    show({.error = key, .errorParams = code.empty() ? std::vector<std::string>() : std::vector{code}});
+    showAlert({.error = key, .errorParams = code.empty() ? std::vector<std::string>() : std::vector{code}});
 }
 
 /// Shows an alert, unless the game is in the background.
-void ProductsModel::show(const ServerErrorInit& message) const
+void ProductsModel::showAlert(const ServerErrorInit& message) const
 {
     if (Renderer::current().isRunning())
         _dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = message});
@@ -611,18 +615,18 @@ bool ProductsModel::shouldShowSubscription(const std::optional<GameEndVO>& game)
 
 void ProductsModel::showDealPanel()
 {
-    _isDealNew = true;
-    tellDeal();
+    _isDealUnseen = true;
+    showDealWhenIdle();
 }
 
-void ProductsModel::tellDeal()
+void ProductsModel::showDealWhenIdle()
 {
-    if (!_isDealNew || ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN)
+    if (!_isDealUnseen || ScreensManager::current().currentScreenName() == ScreensMap::GAME_SCREEN)
         return; // the next screen opens the panel
-    AutoPopController::current().showPanelLast(
-        [this] { return _isDealNew && Context::isOnline() && ProfileModel::current().isDeal(); },
+    AutoPopController::current().showPanelWhenIdle(
+        [this] { return _isDealUnseen && Context::isOnline() && ProfileModel::current().isDeal(); },
         [this] {
-            _isDealNew = false;
+            _isDealUnseen = false;
             _dispatcher.send(OpenPanelEvent::DEALS_PANEL);
         });
 }

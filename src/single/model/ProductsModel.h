@@ -64,22 +64,22 @@ private:
     bool _productsLoaded = false;
     bool _productsPending = false;
     bool _hasOfferedSubscription = false;
-    bool _isDealNew = false;                          // there is a deal that the player has not seen yet
+    bool _isDealUnseen = false;                       // there is a deal that the player has not seen yet
     std::map<std::string, std::string> _devicePrices; // of all products in the device's store, by platform id
-    std::set<std::string> _soldOnce; // bought products that are only offered again after the next start
+    std::set<std::string> _soldOneTimeOffers; // bought products that are only offered again after the next start
 
-    std::set<std::string> _owned;    // Android: products that have to be consumed before they can be bought again
-    std::string _pendingPurchase;    // Android: the product to buy when it has been consumed
-    std::set<std::string> _awaited;  // transactions for whose verification the player waits
-    std::set<std::string> _credited; // order ids of the purchases that the player has got
-    std::string _wanted;             // the product that the player is buying now
-    Timer _patience;                 // until a waiting player is told that the verification takes longer
-    Weak<Panel> _notice;             // the alert that tells this
+    std::set<std::string> _unconsumed; // Android: products that have to be consumed before they can be bought again
+    std::string _pendingPurchase;      // Android: the product to buy when it has been consumed
+    std::set<std::string> _awaitedTransactions; // transactions for whose verification the player waits
+    std::set<std::string> _creditedOrders;      // order ids of the purchases that the player has got
+    std::string _requestedProduct;              // the product that the player is buying now
+    Timer _delayTimer;                          // until a waiting player is told that the verification takes longer
+    Weak<Panel> _delayAlert;                    // the alert that tells this
 
-    void loadOrders(const Value& transactions);
-    void askStore();
+    void loadCreditedOrders(const Value& transactions);
+    void prepareStore();
     void onNetworkChanged();
-    void onReturn();
+    void onActivated();
     void onSetUp();
     void onOwned(const Billing::Event& event);
     void onProducts(const Billing::Event& event);
@@ -89,29 +89,29 @@ private:
     void onPurchases(const Billing::Event& event);
     void onPurchaseFailed(const Billing::Event& event);
     bool isAnyPriceMissing() const;
-    void showDevicePrices();
-    void takeDevicePrices(const std::vector<Billing::Product>& offers);
+    void applyDevicePrices();
+    void storeDevicePrices(const std::vector<Billing::Product>& offers);
 
-    void order(const std::string& platformId);
-    void forgetUnheardOrders() const;
-    void take(const Billing::Purchase& purchase);
-    void finish(const Billing::Purchase& purchase);
-    void await(const PurchaseVO& purchase);
-    void tellWhoWaits();
-    void check(const PurchaseVO& purchase);
-    void checkAll();
-    void onChecked(const PurchaseVO& purchase, const Value& answer);
+    void startPurchase(const std::string& platformId);
+    void removeUnconfirmedOrders() const;
+    void handlePaid(const Billing::Purchase& purchase);
+    void finishPurchase(const Billing::Purchase& purchase);
+    void awaitVerification(const PurchaseVO& purchase);
+    void showDelay();
+    void verify(const PurchaseVO& purchase);
+    void verifyAll();
+    void onVerificationAnswer(const PurchaseVO& purchase, const Value& answer);
     void onVerified(const PurchaseVO& purchase, const Value& answer);
-    void onRefused(const std::string& productId, int64_t status);
-    void credit(const ProductVO& product);
+    void onRejected(const std::string& productId, int64_t status);
+    void giveContents(const ProductVO& product);
     static void reportSale(const ProductVO::Award& award);
     static void reportLives(const ProductVO::Award& award, int levelNo);
 
-    void tellGain(int coins) const;
-    void tellLater(int coins);
-    void tellUntold();
-    void tellDeal();
-    void fail(const std::string& productId = "", const std::string& code = "");
+    void showGain(int coins) const;
+    void showGainLater(int coins);
+    void showPendingGain();
+    void showDealWhenIdle();
+    void notifyFailure(const std::string& productId = "", const std::string& code = "");
     void showError(const std::string& key, const std::string& code = "") const;
-    void show(const struct ServerErrorInit& message) const;
+    void showAlert(const struct ServerErrorInit& message) const;
 };

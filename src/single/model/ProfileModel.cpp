@@ -15,9 +15,9 @@
 
 #include <algorithm>
 
-static const Wiring::Player player{Wiring::BELONGINGS,
-                                   [](const Value& answer) { ProfileModel::current().loadProfile(answer["profile"]); },
-                                   [](const Value& stored) { ProfileModel::current().loadProfile(stored["profile"]); }};
+static const DataReaders::Player player{
+    DataReaders::POSSESSIONS, [](const Value& answer) { ProfileModel::current().loadProfile(answer["profile"]); },
+    [](const Value& stored) { ProfileModel::current().loadProfile(stored["profile"]); }};
 
 ProfileModel::ProfileModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
@@ -29,7 +29,7 @@ void ProfileModel::loadProfile(const Value& data)
 {
     const auto own = fromValue<ProfileVO>(StorageManager::current().getUserData()["profile"]).progressiveSale;
     _profile = fromValue<ProfileVO>(data);
-    if (own && own->isUntold && !_profile->progressiveSale)
+    if (own && own->isUnreported && !_profile->progressiveSale)
         _profile->progressiveSale = own;
     store();
     lastuserPurchasePackageId = data["pgSale"]["lastUserPurchasePackageId"].text();
@@ -62,7 +62,7 @@ bool ProfileModel::setStory(int number)
 }
 
 /// If the player has missed several pages, only the newest one is shown. The book of stories contains the others.
-int ProfileModel::untoldStory(int world) const
+int ProfileModel::unseenStory(int world) const
 {
     int gate = 0;
     for (const auto& [number, lock] : LevelsModel::current().locks())
@@ -77,10 +77,10 @@ void ProfileModel::enableSpecialSale(const std::string& saleId)
     if (!_profile)
         return;
     CallsMap::current().enableSpecialSale(saleId);
-    _profile->specialSale = SaleVO{saleId, Wait(Context::config()["SPECIAL_SALE_COOLDOWN"].whole())};
+    _profile->specialSale = SaleVO{saleId, Countdown(Context::config()["SPECIAL_SALE_COOLDOWN"].integer())};
     store();
     _dispatcher.send(ProductEvent::SPECIAL_SALE_UPDATED);
-    tellCooldown(&ProfileVO::specialSale);
+    sendCooldown(&ProfileVO::specialSale);
 }
 
 void ProfileModel::disableSpecialSale(const std::string& saleId)
@@ -102,8 +102,8 @@ bool ProfileModel::enableProgressiveSale(const std::string& saleId, int cooldown
 {
     if (!_profile || isDealActive() || !Context::isOnline())
         return false;
-    setProgressiveSale(SaleVO{saleId, Wait(cooldown), true});
-    tellCooldown(&ProfileVO::progressiveSale);
+    setProgressiveSale(SaleVO{saleId, Countdown(cooldown), true});
+    sendCooldown(&ProfileVO::progressiveSale);
     return true;
 }
 
@@ -138,7 +138,7 @@ void ProfileModel::endSale(Sale sale)
                                                      : ProductEvent::PROGRESSIVE_SALE_UPDATED);
 }
 
-void ProfileModel::tellCooldown(Sale sale)
+void ProfileModel::sendCooldown(Sale sale)
 {
     _dispatcher.send(sale == &ProfileVO::specialSale ? ProfileEvent::SALE_COOLDOWN_TICK
                                                      : ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK,
@@ -155,10 +155,10 @@ void ProfileModel::tick()
 /// until then it is just hidden.
 void ProfileModel::tickSale(Sale sale)
 {
-    if (!_profile || !((*_profile).*sale) || !((*_profile).*sale)->cooldown.isOn())
+    if (!_profile || !((*_profile).*sale) || !((*_profile).*sale)->cooldown.isRunning())
         return;
-    tellCooldown(sale);
+    sendCooldown(sale);
     if (std::optional<SaleVO>& offer = (*_profile).*sale;
-        offer && ServerClock::current().isTold() && offer->cooldown.ends())
+        offer && ServerClock::current().isSynchronized() && offer->cooldown.hasJustEnded())
         endSale(sale);
 }

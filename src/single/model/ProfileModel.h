@@ -10,8 +10,8 @@
 /// An offer that ends after some time.
 struct SaleVO {
     std::string saleId;
-    Wait cooldown;         // until the offer ends
-    bool isUntold = false; // the server was not told of the offer yet
+    Countdown cooldown;        // until the offer ends
+    bool isUnreported = false; // the server was not told of the offer yet
 
     int secondsLeft() const { return static_cast<int>(cooldown.secondsLeft()); }
 
@@ -19,7 +19,7 @@ struct SaleVO {
     {
         field("saleId", &SaleVO::saleId);
         field("cooldown", &SaleVO::cooldown);
-        field("isUntold", &SaleVO::isUntold);
+        field("isUntold", &SaleVO::isUnreported);
     }
 };
 
@@ -49,7 +49,7 @@ public:
     /// Records that the player has seen a story page. Returns false if that or a later page was seen before.
     bool setStory(int number);
     /// The last story page of the world that open gates have unlocked; 0 if the player has seen it.
-    int untoldStory(int world) const;
+    int unseenStory(int world) const;
     int storyNo() const { return _profile ? _profile->storyNo : 0; }
     std::vector<int> trophies() const { return _profile ? _profile->trophies : std::vector<int>(); }
 
@@ -84,5 +84,5 @@ private:
     void tick();
     void tickSale(Sale sale);
     void endSale(Sale sale);
-    void tellCooldown(Sale sale);
+    void sendCooldown(Sale sale);
 };

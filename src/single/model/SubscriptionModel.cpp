@@ -26,11 +26,11 @@ namespace {
 
 constexpr int HOUR = 3600, DAY = 24 * HOUR;
 
-const Wiring::Tables tables{
+const DataReaders::Tables tables{
     [](const Value& data) { SubscriptionModel::current().loadData(data["USER_DEAL_SUBSCRIPTION"]); }};
-const Wiring::Player player{
-    Wiring::OFFERS, [](const Value& answer) { SubscriptionModel::current().setActive(answer["subscription"]); },
-    [](const Value& stored) { SubscriptionModel::current().resume(stored[SubscriptionModel::END].whole()); }};
+const DataReaders::Player player{
+    DataReaders::OFFERS, [](const Value& answer) { SubscriptionModel::current().setActive(answer["subscription"]); },
+    [](const Value& stored) { SubscriptionModel::current().resume(stored[SubscriptionModel::END_KEY].integer()); }};
 
 /// The length of the subscription that the store sells.
 int daysOnSale()
@@ -54,25 +54,25 @@ void SubscriptionModel::loadData(const Value& table)
     for (const Value& row : table["awards"].items())
         if (const auto benefit = fromValue<SubscriptionAwardVO>(row); benefit.enabled)
             _benefits[benefit.id] = benefit;
-    _coinsDropNo = static_cast<int>(table["coinsDrop"].whole());
-    _livesDropNo = static_cast<int>(table["livesDrop"].whole());
+    _coinsDropNo = static_cast<int>(table["coinsDrop"].integer());
+    _livesDropNo = static_cast<int>(table["livesDrop"].integer());
 }
 
 void SubscriptionModel::setActive(const Value& subscription)
 {
-    const int64_t now = ServerClock::current().now(), left = _benefits.empty() ? 0 : subscription["expire"].whole();
+    const int64_t now = ServerClock::current().now(), left = _benefits.empty() ? 0 : subscription["expire"].integer();
     setEnd(now + left);
     if (left <= 0)
         return tick();
-    enjoy();
-    const int64_t wait = subscription["cooldown"].whole();
+    applyBenefits();
+    const int64_t wait = subscription["cooldown"].integer();
     StorageManager::current().getUserData().set(
-        NEXT_GIFT, now + (wait > 0 ? wait : Context::config()["SUBSCRIPTION_GIFT_COOLDOWN"].whole()));
+        NEXT_GIFT_KEY, now + (wait > 0 ? wait : Context::config()["SUBSCRIPTION_GIFT_COOLDOWN"].integer()));
     if (wait > 0 || (subscription.has("gifts") && !subscription["gifts"]))
         return; // `showAwarding` stays, since today's gift may not have been shown yet
     showAwarding = !LiveOpsModel::current().currentOpVO(); // no animation on the map of a live event
     giveDailyAward();
-    AutoPopController::current().showLast([this] { showGift(); }); // if the map is open already, after all panels
+    AutoPopController::current().showWhenIdle([this] { showGift(); }); // if the map is open already, after all panels
 }
 
 /// Gives no gift, because only the server knows whether one is due.
@@ -80,26 +80,27 @@ void SubscriptionModel::resume(int64_t end)
 {
     _end = _benefits.empty() ? 0 : end;
     if (isActive())
-        enjoy();
+        applyBenefits();
     tick();
 }
 
 void SubscriptionModel::setEnd(int64_t end)
 {
     _end = end;
-    StorageManager::current().getUserData().set(END, end);
+    StorageManager::current().getUserData().set(END_KEY, end);
     StorageManager::current().flushData();
 }
 
-void SubscriptionModel::startBought(const ProductVO& product)
+void SubscriptionModel::onBought(const ProductVO& product)
 {
     if (isActive()) {
         setEnd(_end + product.award.subscription);
         return tick();
     }
-    setActive(Value::record({{"expire", product.award.subscription + Context::config()["SUBSCRIPTION_PRESENT"].whole()},
-                             {"cooldown", 0},
-                             {"gifts", product.award.subscription / DAY}}));
+    setActive(
+        Value::record({{"expire", product.award.subscription + Context::config()["SUBSCRIPTION_PRESENT"].integer()},
+                       {"cooldown", 0},
+                       {"gifts", product.award.subscription / DAY}}));
 }
 
 /// Shows the daily gift if the map is open. Otherwise the map does that when it opens.
@@ -109,7 +110,7 @@ void SubscriptionModel::showGift() const
         _dispatcher.send(MapEvent::CHECK_SUBSCRIPTION_AWARD);
 }
 
-void SubscriptionModel::enjoy()
+void SubscriptionModel::applyBenefits()
 {
     const auto multiplier = _benefits.find(SubscriptionAwardVO::WIN_COINS);
     _coinsMultiplier = multiplier == _benefits.end() ? 1 : multiplier->second.quantity;
@@ -149,7 +150,7 @@ void SubscriptionModel::giveDailyAward() const
 
 int SubscriptionModel::expireTme() const
 {
-    return static_cast<int>(ServerClock::current().secondsTo(_end));
+    return static_cast<int>(ServerClock::current().secondsUntil(_end));
 }
 
 void SubscriptionModel::tick()

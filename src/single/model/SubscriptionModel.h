@@ -17,7 +17,7 @@ class SubscriptionModel : public Owner, public Current<SubscriptionModel> {
 public:
     // Keys in the player's store for two server times: the end of the subscription, and the next gift. The latter is
     // only needed to restore a player record that the server has lost.
-    static constexpr const char *END = "subscriptionEnd", *NEXT_GIFT = "subscriptionGift";
+    static constexpr const char *END_KEY = "subscriptionEnd", *NEXT_GIFT_KEY = "subscriptionGift";
 
     explicit SubscriptionModel(EventSender& dispatcher);
 
@@ -29,7 +29,7 @@ public:
     /// Continues the subscription until its stored end, after a start without the server.
     void resume(int64_t end);
     /// Called after a purchase: begins the subscription with some extra time, or extends a running one.
-    void startBought(const ProductVO& product);
+    void onBought(const ProductVO& product);
 
     bool isActive() const { return expireTme() > 0; }
     int expireTme() const; // the seconds that are left
@@ -66,7 +66,7 @@ private:
 
     TimeLeft timeLeft() const;
     void setEnd(int64_t end);
-    void enjoy();
+    void applyBenefits();
     void showGift() const;
     void giveDailyAward() const;
     void tick();

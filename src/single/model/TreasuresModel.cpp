@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-static const Wiring::Tables tables{
+static const DataReaders::Tables tables{
     [](const Value& data) { TreasuresModel::current().loadTreasureData(data["ZONE_TREASURE_DATA"]); }};
 
 namespace {
@@ -22,7 +22,7 @@ std::string entryOf(int zone, int chestLevel)
     return std::to_string(zone) + "_" + std::to_string(chestLevel);
 }
 
-std::vector<std::string> waitingEntries()
+std::vector<std::string> fullTreasureEntries()
 {
     const ItemVO* chest = ItemsModel::current().getItem(ItemsModel::CHEST);
     return chest ? StringUtil::split(chest->info, ',') : std::vector<std::string>();
@@ -47,7 +47,7 @@ const ZoneTreasureLevelVO* TreasuresModel::getTreasureByZoneAndKeys(int zone, in
     return nullptr;
 }
 
-void TreasuresModel::collect(const std::string& item, int levelNo) const
+void TreasuresModel::collectItem(const std::string& item, int levelNo) const
 {
     const int zone = LevelsModel::current().getZone(levelNo);
     const int before = UserModel::current().getAllKeysByZone(zone);
@@ -64,15 +64,15 @@ bool TreasuresModel::shouldBeAwarded(int zone, int chestLevel) const
     return ItemsModel::current().hasGotByString(ItemsModel::CHEST, entryOf(zone, chestLevel));
 }
 
-std::vector<int> TreasuresModel::waitingZones() const
+std::vector<int> TreasuresModel::zonesWithFullTreasure() const
 {
     std::vector<int> zones;
-    for (const std::string& entry : waitingEntries())
+    for (const std::string& entry : fullTreasureEntries())
         zones.push_back(std::atoi(entry.c_str()));
     return zones;
 }
 
-int TreasuresModel::fullChest(int zone) const
+int TreasuresModel::fullTreasure(int zone) const
 {
     const ZoneTreasureLevelVO* chest = getTreasureByZoneAndKeys(zone, UserModel::current().getAllKeysByZone(zone));
     return chest && shouldBeAwarded(zone, chest->level) ? chest->level : 0;
@@ -86,13 +86,13 @@ bool TreasuresModel::reward(int zone, int chestLevel) const
     const auto chest = std::ranges::find(treasure->treasures, chestLevel, &ZoneTreasureLevelVO::level);
     if (chest == treasure->treasures.end())
         return false;
-    ItemsModel::current().removeLocally(ItemsModel::CHEST, entryOf(zone, chestLevel));
+    ItemsModel::current().removeItemLocally(ItemsModel::CHEST, entryOf(zone, chestLevel));
 
     // This call tells the server about all contents.
     const Value rewards = chest->rewards;
     CallsMap::current().openTreasure(entryOf(zone, chestLevel), rewards);
     const RewardVO reward = RewardVO::read(rewards);
-    Awards::take(reward);
+    Awards::give(reward);
     const auto report = [=](const std::string& name, int amount) {
         if (amount != 0)
             StatsController::current().awardTreasureStat(name, amount, zone, chestLevel);

@@ -20,12 +20,12 @@ public:
 
     /// Gives the player an item from a level. If that fills a treasure, it is stored as full. The server decides that
     /// on its own, because other devices may have reported items, too.
-    void collect(const std::string& item, int levelNo) const;
+    void collectItem(const std::string& item, int levelNo) const;
     bool shouldBeAwarded(int zone, int chestLevel) const;
     /// The zones with a full treasure, in the order in which they were filled.
-    std::vector<int> waitingZones() const;
+    std::vector<int> zonesWithFullTreasure() const;
     /// The number of the zone's full treasure; 0 if there is none.
-    int fullChest(int zone) const;
+    int fullTreasure(int zone) const;
     /// Gives the player the contents of a full treasure. Returns false if it is not full or was given before.
     bool reward(int zone, int chestLevel) const;
 

@@ -19,11 +19,11 @@
 
 namespace {
 
-constexpr double LOOK_AGAIN = 0.1; // seconds
+constexpr double CHECK_INTERVAL = 0.1; // seconds
 
-const Wiring::Tables tables{[](const Value& data) { TutorialsModel::current().loadTutorials(data["TUTORIALS"]); }};
-const Wiring::Player player{
-    Wiring::BELONGINGS,
+const DataReaders::Tables tables{[](const Value& data) { TutorialsModel::current().loadTutorials(data["TUTORIALS"]); }};
+const DataReaders::Player player{
+    DataReaders::POSSESSIONS,
     [](const Value& answer) { TutorialsModel::current().loadCompletedTutorials(answer["tutorials"]); },
     [](const Value& stored) { TutorialsModel::current().loadCompletedTutorials(stored["tutorials"]); }};
 
@@ -43,10 +43,10 @@ bool isDue(const TutorialVO& step)
 
 TutorialsModel::TutorialsModel(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
-    listen(dispatcher, TutorialEvent::TRIGGER_TUTORIAL, &TutorialsModel::onOccasion);
+    listen(dispatcher, TutorialEvent::TRIGGER_TUTORIAL, &TutorialsModel::onTrigger);
     listen(dispatcher, TutorialEvent::CLOSE_TUTORIAL, &TutorialsModel::hideTutorial);
     listen(dispatcher, TutorialEvent::TUTORIAL_READ, &TutorialsModel::onRead);
-    listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &TutorialsModel::onLeave);
+    listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &TutorialsModel::onScreenChange);
     listen(dispatcher, GameEvent::GAME_ACTIVATED, &TutorialsModel::onResize);
     listen(dispatcher, ScreenEvent::RESIZE, &TutorialsModel::onResize);
 }
@@ -100,10 +100,10 @@ bool TutorialsModel::hasCompletedTutorial(const std::string& id)
     return tutorial && tutorial->viewed;
 }
 
-bool TutorialsModel::isToCome(const std::string& id)
+bool TutorialsModel::isUnseen(const std::string& id)
 {
     const TutorialVO* tutorial = getTutorial(id);
-    return tutorial && !tutorial->viewed && !tutorial->isPutOff;
+    return tutorial && !tutorial->viewed && !tutorial->isPostponed;
 }
 
 bool TutorialsModel::isTutorialDisplayed(const std::string& id)
@@ -117,7 +117,7 @@ std::string TutorialsModel::displayedTutorial()
     return exists() && current()._current ? current()._current->step.id : "";
 }
 
-const TutorialVO* TutorialsModel::lessonOf(const std::string& booster)
+const TutorialVO* TutorialsModel::unseenTutorialOf(const std::string& booster)
 {
     if (!exists())
         return nullptr;
@@ -128,45 +128,45 @@ const TutorialVO* TutorialsModel::lessonOf(const std::string& booster)
     return lesson == steps.end() ? nullptr : &*lesson;
 }
 
-bool TutorialsModel::isAwaited(const std::string& booster)
+bool TutorialsModel::willGive(const std::string& booster)
 {
-    const TutorialVO* lesson = lessonOf(booster);
-    return lesson && !lesson->wasShown && TutorialStep::find(lesson->id).brings == booster;
+    const TutorialVO* lesson = unseenTutorialOf(booster);
+    return lesson && !lesson->wasShown && TutorialStep::find(lesson->id).givenHelper == booster;
 }
 
-bool TutorialsModel::hasBrought(const std::string& booster)
+bool TutorialsModel::hasGiven(const std::string& booster)
 {
     return exists() && std::ranges::any_of(current()._tutorials, [&booster](const TutorialVO& step) {
-               return step.viewed && TutorialStep::find(step.id).brings == booster;
+               return step.viewed && TutorialStep::find(step.id).givenHelper == booster;
            });
 }
 
-bool TutorialsModel::teach(const std::string& booster)
+bool TutorialsModel::showTutorialOf(const std::string& booster)
 {
-    const TutorialVO* lesson = lessonOf(booster);
+    const TutorialVO* lesson = unseenTutorialOf(booster);
     if (lesson)
-        teachAt({.tutorialId = lesson->id});
+        showTutorialFor({.tutorialId = lesson->id});
     return lesson;
 }
 
-const TutorialVO* TutorialsModel::lessonAt(const std::string& trigger)
+const TutorialVO* TutorialsModel::findTutorialFor(const std::string& trigger)
 {
-    return exists() ? current().findFor({.trigger = trigger}, false) : nullptr;
+    return exists() ? current().findStep({.trigger = trigger}, false) : nullptr;
 }
 
-bool TutorialsModel::teachAt(const TutorialEvent& occasion)
+bool TutorialsModel::showTutorialFor(const TutorialEvent& occasion)
 {
-    const TutorialVO* step = exists() ? current().findFor(occasion, true) : nullptr;
+    const TutorialVO* step = exists() ? current().findStep(occasion, true) : nullptr;
     if (!step)
         return false;
     if (current()._current)
-        current()._waiting.push_back(occasion);
+        current()._waitingEvents.push_back(occasion);
     else
         current().show(TutorialVO(*step), occasion);
     return true;
 }
 
-bool TutorialsModel::isTeachingAt(const std::string& trigger)
+bool TutorialsModel::isShownFor(const std::string& trigger)
 {
     return exists() && current()._current && current()._current->event.trigger == trigger;
 }
@@ -174,7 +174,7 @@ bool TutorialsModel::isTeachingAt(const std::string& trigger)
 bool TutorialsModel::isLocationPermitted(Point place)
 {
     return exists() && current()._current &&
-           std::ranges::any_of(current()._current->openPlaces,
+           std::ranges::any_of(current()._current->touchAreas,
                                [place](const BubbleVO& bubble) { return bubble.contains(place); });
 }
 
@@ -188,13 +188,13 @@ void TutorialsModel::registerOrigin(const std::string& name, DisplayObject& view
 
 /// The first step for the occasion that was not seen yet. If the occasion names a step by its id, neither the trigger
 /// nor the player's progress matters.
-const TutorialVO* TutorialsModel::findFor(const TutorialEvent& occasion, bool mustBeDue) const
+const TutorialVO* TutorialsModel::findStep(const TutorialEvent& occasion, bool mustBeDue) const
 {
     const auto isMeant = [&occasion](const TutorialVO& step) {
-        return occasion.tutorialId.empty()
-                   ? !step.isPutOff && step.triggerName() == occasion.trigger &&
-                         step.triggerValue().isLike(occasion.triggerValue) && TutorialStep::find(step.id).hasCome()
-                   : step.id == occasion.tutorialId;
+        return occasion.tutorialId.empty() ? !step.isPostponed && step.triggerName() == occasion.trigger &&
+                                                 step.triggerValue().equalsLoosely(occasion.triggerValue) &&
+                                                 TutorialStep::find(step.id).isReached()
+                                           : step.id == occasion.tutorialId;
     };
     const auto step = std::ranges::find_if(_tutorials, [&](const TutorialVO& each) {
         return !each.viewed && isMeant(each) && (!mustBeDue || isDue(each));
@@ -202,52 +202,52 @@ const TutorialVO* TutorialsModel::findFor(const TutorialEvent& occasion, bool mu
     return step == _tutorials.end() ? nullptr : &*step;
 }
 
-void TutorialsModel::onLeave()
+void TutorialsModel::onScreenChange()
 {
-    _waiting.clear();
+    _waitingEvents.clear();
     for (TutorialVO& step : _tutorials)
-        step.isPutOff = false;
+        step.isPostponed = false;
 }
 
 /// Shows the steps for occasions that had to wait. If none is due any more, the occasion's callback is called at once.
-void TutorialsModel::takeWaiting()
+void TutorialsModel::showWaiting()
 {
-    while (!_current && !_waiting.empty()) {
-        const TutorialEvent occasion = std::move(_waiting.front());
-        _waiting.pop_front();
-        if (!teachAt(occasion) && occasion.callBack)
+    while (!_current && !_waitingEvents.empty()) {
+        const TutorialEvent occasion = std::move(_waitingEvents.front());
+        _waitingEvents.pop_front();
+        if (!showTutorialFor(occasion) && occasion.callBack)
             occasion.callBack();
     }
 }
 
 void TutorialsModel::show(const TutorialVO& step, const TutorialEvent& event)
 {
-    _current = Shown{step, event};
-    if (const TutorialStep& own = TutorialStep::find(step.id); own.begin)
-        own.begin(); // may close panels, which also closes tutorials, but not this one: its panel is not open yet
-    open(false);
-    if (const char* report = TutorialStep::find(step.id).shown)
+    _current = CurrentStep{step, event};
+    if (const TutorialStep& own = TutorialStep::find(step.id); own.onBegin)
+        own.onBegin(); // may close panels, which also closes tutorials, but not this one: its panel is not open yet
+    openPanel(false);
+    if (const char* report = TutorialStep::find(step.id).shownReport)
         FunnelController::funnel(report);
     markViewed(step.id, true);
     if (TutorialVO* record = find(step.id))
         record->wasShown = true;
 }
 
-void TutorialsModel::open(bool isSilent)
+void TutorialsModel::openPanel(bool isSilent)
 {
     const TutorialVO shown = prepare(_current->step);
-    _current->openPlaces = shown.openPlaces();
-    _current->isOpen = true;
+    _current->touchAreas = shown.touchAreas();
+    _current->isPanelOpen = true;
     _dispatcher.send(OpenPanelEvent::TUTORIAL_PANEL,
                      {.initObj = {shown, _current->event.callBack, isSilent}, .lockBackground = false});
-    later(LOOK_AGAIN, &TutorialsModel::checkDue);
+    later(CHECK_INTERVAL, &TutorialsModel::closeIfNotDue);
 }
 
 /// Reads the step again, with all positions as they are now. If there is nothing to highlight, any tap closes the step,
 /// since the player could not follow it.
 TutorialVO TutorialsModel::prepare(const TutorialVO& step) const
 {
-    TutorialVO shown = TutorialVO::read(step.entry);
+    TutorialVO shown = TutorialVO::read(step.tableEntry);
     const TutorialStep& own = TutorialStep::find(step.id);
     if (own.prepare) {
         own.prepare(shown);
@@ -271,13 +271,13 @@ const DisplayObject* TutorialsModel::origin(const std::string& name) const
 // ---- end of a step
 
 /// Closes the step if it is no longer due, for example because the object that it explains has disappeared.
-void TutorialsModel::checkDue()
+void TutorialsModel::closeIfNotDue()
 {
-    cancelLater(&TutorialsModel::checkDue);
-    if (!_current || !_current->isOpen)
+    cancelLater(&TutorialsModel::closeIfNotDue);
+    if (!_current || !_current->isPanelOpen)
         return;
     if (isDue(_current->step))
-        later(LOOK_AGAIN, &TutorialsModel::checkDue);
+        later(CHECK_INTERVAL, &TutorialsModel::closeIfNotDue);
     else
         hideTutorial({});
 }
@@ -290,73 +290,74 @@ void TutorialsModel::onRead(const TutorialEvent& event)
 
 void TutorialsModel::hideTutorial(const TutorialEvent& event)
 {
-    if (!_current || !_current->isOpen || (!event.tutorialId.empty() && event.tutorialId != _current->step.id))
+    if (!_current || !_current->isPanelOpen || (!event.tutorialId.empty() && event.tutorialId != _current->step.id))
         return;
     const TutorialStep& own = TutorialStep::find(_current->step.id);
-    const bool isGift = !own.brings.empty() && !own.prepare; // gives a booster without a task, so it counts as read
+    const bool isGift =
+        !own.givenHelper.empty() && !own.prepare; // gives a booster without a task, so it counts as read
     const TutorialVO* record = find(_current->step.id);
-    const bool isUnwanted = event.isDismissed && record && record->wasPutOff;
+    const bool isUnwanted = event.isDismissed && record && record->wasPostponed;
     const bool isTapped = event.isDismissed && _current->step.type == TutorialVO::Type::SIMPLE_CLICK;
     _current->isRead = _current->isRead || isGift || isUnwanted;
-    if (own.closed && (_current->isRead || isTapped))
-        FunnelController::funnel(own.closed);
-    _current->isOpen = false; // further requests to close it are ignored
-    const Shown ended = *_current;
+    if (own.closedReport && (_current->isRead || isTapped))
+        FunnelController::funnel(own.closedReport);
+    _current->isPanelOpen = false; // further requests to close it are ignored
+    const CurrentStep ended = *_current;
     finish(ended);
     if (TutorialVO* step = find(ended.step.id))
-        step->isPutOff = step->wasPutOff = !ended.isRead && event.isDismissed;
+        step->isPostponed = step->wasPostponed = !ended.isRead && event.isDismissed;
     _current.reset();
     const std::string& id = ended.step.id;
     _dispatcher.send(TutorialEvent::TUTORIAL_OVER, {.tutorialId = id});
     if (ended.isRead)
-        for (const std::string& taught : taughtWith(id))
+        for (const std::string& taught : withSameContent(id))
             _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "tutorialClosed", .triggerValue = taught});
-    later(LOOK_AGAIN, &TutorialsModel::takeWaiting); // the screen may change right now, which drops them
+    later(CHECK_INTERVAL, &TutorialsModel::showWaiting); // the screen may change right now, which drops them
 }
 
-std::vector<std::string> TutorialsModel::taughtWith(const std::string& id)
+std::vector<std::string> TutorialsModel::withSameContent(const std::string& id)
 {
-    const std::string& same = TutorialStep::find(id).standsFor;
+    const std::string& same = TutorialStep::find(id).sameAs;
     return same.empty() ? std::vector{id} : std::vector{id, same};
 }
 
 void TutorialsModel::markViewed(const std::string& id, bool isViewed)
 {
-    for (const std::string& each : taughtWith(id))
+    for (const std::string& each : withSameContent(id))
         if (TutorialVO* record = find(each))
             record->viewed = isViewed;
 }
 
 /// Records that the step was seen, if it was read. Otherwise it is shown again on the next occasion.
-void TutorialsModel::finish(const Shown& shown)
+void TutorialsModel::finish(const CurrentStep& shown)
 {
     const TutorialVO& step = shown.step;
     const TutorialStep& own = TutorialStep::find(step.id);
     markViewed(step.id, shown.isRead && !own.isRepeatable);
     if (shown.isRead && step.persistency) {
-        for (const std::string& id : taughtWith(step.id)) {
+        for (const std::string& id : withSameContent(step.id)) {
             CallsMap::current().setTutorialStep(id);
             _completedTutorials.set(id, true);
         }
         storeCompleted();
     }
-    if (shown.isRead && own.learnt)
-        own.learnt();
-    if (own.finish)
-        own.finish();
+    if (shown.isRead && own.onRead)
+        own.onRead();
+    if (own.onEnd)
+        own.onEnd();
 }
 
 /// Closes the panel and opens it again a moment later, when all views have moved to their new positions.
 void TutorialsModel::onResize()
 {
-    if (!_current || !std::exchange(_current->isOpen, false))
+    if (!_current || !std::exchange(_current->isPanelOpen, false))
         return;
-    _dispatcher.send(TutorialEvent::TUTORIAL_OVER, {.tutorialId = _current->step.id, .isMoving = true});
-    timer(5ms, &TutorialsModel::showAgain);
+    _dispatcher.send(TutorialEvent::TUTORIAL_OVER, {.tutorialId = _current->step.id, .willReopen = true});
+    timer(5ms, &TutorialsModel::reopenPanel);
 }
 
-void TutorialsModel::showAgain()
+void TutorialsModel::reopenPanel()
 {
-    if (_current && !_current->isOpen)
-        open(true);
+    if (_current && !_current->isPanelOpen)
+        openPanel(true);
 }

@@ -35,27 +35,27 @@ public:
     /// The player has seen the step, now or earlier.
     static bool hasCompletedTutorial(const std::string& id);
     /// The player has neither seen the step nor closed it unread on this screen.
-    static bool isToCome(const std::string& id);
+    static bool isUnseen(const std::string& id);
     /// Returns true if this step is shown; without an id, if any is.
     static bool isTutorialDisplayed(const std::string& id = "");
     /// The id of the step that is shown, or "".
     static std::string displayedTutorial();
     /// The step that explains a booster, unless the player has seen it. Until then the booster shows no price.
-    static const TutorialVO* lessonOf(const std::string& booster);
+    static const TutorialVO* unseenTutorialOf(const std::string& booster);
     /// The player will get the booster with its tutorial, which was not shown yet.
-    static bool isAwaited(const std::string& booster);
+    static bool willGive(const std::string& booster);
     /// The player has got the booster with a tutorial.
-    static bool hasBrought(const std::string& booster);
+    static bool hasGiven(const std::string& booster);
     /// Shows the tutorial of a booster that the player has tapped. Returns false if the player has seen it already.
-    static bool teach(const std::string& booster);
+    static bool showTutorialOf(const std::string& booster);
     /// The first step for this trigger that was not seen yet and for which the player has come far enough, or nullptr.
     /// It need not be due yet: what it explains may not be on the screen.
-    static const TutorialVO* lessonAt(const std::string& trigger);
+    static const TutorialVO* findTutorialFor(const std::string& trigger);
     /// Does the same as `TutorialEvent::TRIGGER_TUTORIAL`, and returns true if a step is shown now or after the current
     /// one. Otherwise `occasion.callBack` is not called.
-    static bool teachAt(const TutorialEvent& occasion);
+    static bool showTutorialFor(const TutorialEvent& occasion);
     /// The step that is shown belongs to this trigger.
-    static bool isTeachingAt(const std::string& trigger);
+    static bool isShownFor(const std::string& trigger);
     /// The step that is shown lets touches at this point reach the game.
     static bool isLocationPermitted(Point place);
 
@@ -69,11 +69,11 @@ public:
     inline static Static<bool> isBoosterReshuffleStart{false}, isBoosterBombStart{false};
 
 private:
-    struct Shown {
+    struct CurrentStep {
         TutorialVO step;                       // a copy, since a sign-in may replace the table meanwhile
         TutorialEvent event;                   // the occasion
-        std::vector<BubbleVO> openPlaces = {}; // where touches reach the game
-        bool isOpen = false;                   // its panel is open; only then the step can be closed
+        std::vector<BubbleVO> touchAreas = {}; // where touches reach the game
+        bool isPanelOpen = false;              // its panel is open; only then the step can be closed
         bool isRead = false;                   // there was time to read it, or the player has followed it
     };
 
@@ -81,28 +81,28 @@ private:
     std::vector<TutorialVO> _tutorials;
     Value _completedTutorials = Value::record();
     std::map<std::string, Weak<DisplayObject>> _originsRegister;
-    std::optional<Shown> _current;
-    std::deque<TutorialEvent> _waiting;
+    std::optional<CurrentStep> _current;
+    std::deque<TutorialEvent> _waitingEvents;
 
     TutorialVO* find(const std::string& id);
     void storeCompleted() const;
     /// The id of the step, and of another step that explains the same.
-    static std::vector<std::string> taughtWith(const std::string& id);
+    static std::vector<std::string> withSameContent(const std::string& id);
     void markViewed(const std::string& id, bool isViewed);
 
-    void onOccasion(const TutorialEvent& event) { teachAt(event); }
-    const TutorialVO* findFor(const TutorialEvent& occasion, bool mustBeDue) const;
-    void onLeave();
-    void takeWaiting();
+    void onTrigger(const TutorialEvent& event) { showTutorialFor(event); }
+    const TutorialVO* findStep(const TutorialEvent& occasion, bool mustBeDue) const;
+    void onScreenChange();
+    void showWaiting();
 
     void show(const TutorialVO& step, const TutorialEvent& event);
-    void open(bool isSilent);
+    void openPanel(bool isSilent);
     TutorialVO prepare(const TutorialVO& step) const;
     const DisplayObject* origin(const std::string& name) const;
-    void checkDue();
+    void closeIfNotDue();
     void onRead(const TutorialEvent& event);
     void hideTutorial(const TutorialEvent& event);
-    void finish(const Shown& shown);
+    void finish(const CurrentStep& shown);
     void onResize();
-    void showAgain();
+    void reopenPanel();
 };

@@ -24,10 +24,11 @@
 #include <cmath>
 #include <ranges>
 
-static const Wiring::Tuning tuning{[](const Value& data) { UserModel::EXPERIENCE_LEVELS = data["EXPERIENCE_LEVELS"]; }};
-static const Wiring::Player player{Wiring::ACCOUNT,
-                                   [](const Value& answer) { UserModel::current().loadUserData(answer["userData"]); },
-                                   [](const Value& stored) { UserModel::current().loadUserData(stored["userData"]); }};
+static const DataReaders::Tuning tuning{
+    [](const Value& data) { UserModel::EXPERIENCE_LEVELS = data["EXPERIENCE_LEVELS"]; }};
+static const DataReaders::Player player{
+    DataReaders::ACCOUNT, [](const Value& answer) { UserModel::current().loadUserData(answer["userData"]); },
+    [](const Value& stored) { UserModel::current().loadUserData(stored["userData"]); }};
 
 namespace {
 
@@ -43,10 +44,10 @@ Value newPlayer()
 constexpr const char* LOCALE_CHOSEN = "localeChosen";
 
 /// The coins for new stars, without the benefits of a subscription.
-int prizeOf(int stars)
+int starsPrize(int stars)
 {
     const Value prizes = Context::config()["STARS_PRIZE"];
-    return stars > 0 ? static_cast<int>(prizes[static_cast<size_t>(stars - 1)].whole()) : 0;
+    return stars > 0 ? static_cast<int>(prizes[static_cast<size_t>(stars - 1)].integer()) : 0;
 }
 
 } // namespace
@@ -55,14 +56,14 @@ void UserModel::loadUserData(const Value& source)
 {
     const Value players = StorageManager::current().data()["users"];
     for (const auto [id, record] : players.members()) // all records are written together, so each must be small
-        UserVO::shorten(record["userData"]);
+        UserVO::packLevels(record["userData"]);
     UserVO next = preparedLevels(source) ? UserVO(source, std::move(_prepared.levels))
                                          : UserVO(source.isRecord() ? source : newPlayer());
     _prepared = {};
     const bool isSame = _user && _user->userId == next.userId;
     const UserVO known = isSame ? std::move(*_user) : UserVO(StorageManager::current().getUserData()["userData"]);
     _user = std::move(next);
-    _coinsUnderWay = std::min(_coinsUnderWay, coins());
+    _coinsToLand = std::min(_coinsToLand, coins());
     LangManager::current().setLocale(_user->locale);
     for (const auto& [number, level] : known.levels) // the server does not know these times
         if (level.firstStart != 0 || level.lastStart != 0) {
@@ -71,7 +72,7 @@ void UserModel::loadUserData(const Value& source)
             _user->levels[number].sessionFails = level.sessionFails;
         }
     updateSO();
-    tellChange();
+    notifyChange();
 }
 
 void UserModel::updateSO()
@@ -80,7 +81,7 @@ void UserModel::updateSO()
     StorageManager::current().flushData();
 }
 
-void UserModel::tellChange()
+void UserModel::notifyChange()
 {
     _dispatcher.send(UserEvent::USER_DATA_CHANGE, {&*_user});
 }
@@ -138,7 +139,7 @@ bool UserModel::rateGame()
     if (!_user->ratings.isRecord())
         _user->ratings = Value::record();
     _user->ratings.set(platform, true);
-    const auto bonus = static_cast<int>(Context::config()["RATE_PANEL_BONUS"].whole());
+    const auto bonus = static_cast<int>(Context::config()["RATE_PANEL_BONUS"].integer());
     earnCoins(bonus, true);
     updateSO();
     CallsMap::current().rateGame(platform);
@@ -156,8 +157,8 @@ int UserModel::balance(std::string_view currency) const
 
 void UserModel::change(const MoneyVO& money)
 {
-    _user->coins = MathUtil::add(_user->coins, money.coins);
-    _user->cash = MathUtil::add(_user->cash, money.cash);
+    _user->coins = MathUtil::addLimited(_user->coins, money.coins);
+    _user->cash = MathUtil::addLimited(_user->cash, money.cash);
 }
 
 bool UserModel::pay(int price, std::string_view currency, bool localOnly)
@@ -167,8 +168,8 @@ bool UserModel::pay(int price, std::string_view currency, bool localOnly)
     if (balance(currency) < price)
         return false;
     change(MoneyVO::of(-price, currency));
-    _coinsUnderWay = std::min(_coinsUnderWay, coins()); // coins that have not landed can be spent, too
-    tellChange();
+    _coinsToLand = std::min(_coinsToLand, coins()); // coins that have not landed can be spent, too
+    notifyChange();
     updateSO();
     const bool isCash = currency == CASH_CURRENCY;
     if (!localOnly && isCash)
@@ -180,46 +181,46 @@ bool UserModel::pay(int price, std::string_view currency, bool localOnly)
     return true;
 }
 
-void UserModel::settle(int price, std::string_view currency)
+void UserModel::applyServerCharge(int price, std::string_view currency)
 {
     const int left = std::min(price, balance(currency));
     pay(left, currency, true);
     if (left < price)
-        _dispatcher.send(UserEvent::OUT_OF_DATE);
+        _dispatcher.send(UserEvent::RECORD_OUTDATED);
 }
 
 void UserModel::credit(const MoneyVO& award, bool localOnly)
 {
-    receive(award, localOnly);
+    creditSilently(award, localOnly);
     if (award.coins > 0)
         SoundsManager::current().playSound("coinsGeneral");
 }
 
 void UserModel::earnCoins(int coins, bool localOnly)
 {
-    _coinsUnderWay = MathUtil::add(_coinsUnderWay, coins);
-    receive({.coins = coins}, localOnly);
+    _coinsToLand = MathUtil::addLimited(_coinsToLand, coins);
+    creditSilently({.coins = coins}, localOnly);
 }
 
-void UserModel::holdBack(int coins)
+void UserModel::hideUntilLanded(int coins)
 {
-    _coinsUnderWay = std::min(MathUtil::add(_coinsUnderWay, coins), this->coins());
-    tellChange();
+    _coinsToLand = std::min(MathUtil::addLimited(_coinsToLand, coins), this->coins());
+    notifyChange();
 }
 
-void UserModel::holdBackUntilTold(News news, int coins)
+void UserModel::hideUntilTold(CoinNews news, int coins)
 {
-    _coinsUntold[news] = coins;
-    tellChange();
+    _untoldCoins[news] = coins;
+    notifyChange();
 }
 
 /// Cash is not reported, because only the server gives it.
-void UserModel::receive(const MoneyVO& award, bool localOnly)
+void UserModel::creditSilently(const MoneyVO& award, bool localOnly)
 {
     if (award.coins == 0 && award.cash == 0)
         return;
     change(award);
-    tellChange();
+    notifyChange();
     updateSO();
     if (!localOnly && award.coins > 0)
         CallsMap::current().addCoins(award.coins);
@@ -227,17 +228,17 @@ void UserModel::receive(const MoneyVO& award, bool localOnly)
 
 void UserModel::landCoins(int coins)
 {
-    const int landed = std::min(coins, _coinsUnderWay);
+    const int landed = std::min(coins, _coinsToLand);
     if (landed == 0)
         return;
-    _coinsUnderWay -= landed;
-    tellChange();
+    _coinsToLand -= landed;
+    notifyChange();
     SoundsManager::current().playSound("coinFly");
 }
 
 // ---- attempts
 
-void UserModel::noteBoardStart(int levelNo)
+void UserModel::recordBoardStart(int levelNo)
 {
     _user->levels[levelNo].lastStart = ServerClock::current().now();
     updateSO();
@@ -277,7 +278,7 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
     attempt.rigMode = result.rigMode;
     attempt.timeToFinish = result.ttf;
     LevelResultVO& best = _user->levels[result.levelNo];
-    best.isPlayed = true;
+    best.hasResult = true;
     best.highScore = std::max(best.highScore, result.score);
     best.stars = std::max(best.stars, result.stars);
     if (!isWon) {
@@ -287,15 +288,15 @@ void UserModel::saveUserScore(const std::string& ending, const LevelResult& resu
     }
     if (isWon) {
         ++best.wins;
-        noteZone(*level, wasZonePassed);
+        updateZoneTimes(*level, wasZonePassed);
     }
     const int prize = getStarsPrize(starsWon);
     change(MoneyVO::of(prize, STARS_CURRECY));
     addPoints(result.score);
-    tellChange();
+    notifyChange();
     updateSO();
     CallsMap::current().saveUserData(result);
-    if (const int ofSubscription = prize - prizeOf(starsWon); ofSubscription > 0)
+    if (const int ofSubscription = prize - starsPrize(starsWon); ofSubscription > 0)
         CallsMap::current().addCoins(ofSubscription);
 }
 
@@ -305,24 +306,25 @@ void UserModel::addPoints(int score)
     const Value& levels = EXPERIENCE_LEVELS;
     if (!levels.isList())
         return;
-    _user->points = MathUtil::add(_user->points, score / 10);
+    _user->points = MathUtil::addLimited(_user->points, score / 10);
     size_t level = 1;
-    while (level < levels.size() && _user->points >= levels[level][size_t{0}].whole())
+    while (level < levels.size() && _user->points >= levels[level][size_t{0}].integer())
         ++level;
     if (static_cast<int>(level) <= _user->xpLevel)
         return;
     _user->xpLevel = static_cast<int>(level);
-    change({.coins = static_cast<int>(levels[level][2].whole()), .cash = static_cast<int>(levels[level][1].whole())});
+    change(
+        {.coins = static_cast<int>(levels[level][2].integer()), .cash = static_cast<int>(levels[level][1].integer())});
     LivesModel::current().refillLives();
 }
 
 int UserModel::getStarsPrize(int starsWon)
 {
-    return static_cast<int>(prizeOf(starsWon) * SubscriptionModel::coinsMultiplier());
+    return static_cast<int>(starsPrize(starsWon) * SubscriptionModel::coinsMultiplier());
 }
 
 /// Stores the time at which all levels of a zone were won, until all of its houses are won, too.
-void UserModel::noteZone(const LevelVO& level, bool wasPassed) const
+void UserModel::updateZoneTimes(const LevelVO& level, bool wasPassed) const
 {
     CustomDataModel& times = CustomDataModel::current();
     if (wasPassed || !areZoneLevelsPassed(level.zone, LevelVO::NORMAL))
@@ -372,7 +374,7 @@ int UserModel::getOverallScore() const
     int sum = 0;
     if (_user)
         for (const auto& [number, level] : _user->levels)
-            sum = MathUtil::add(sum, level.highScore);
+            sum = MathUtil::addLimited(sum, level.highScore);
     return sum;
 }
 
@@ -382,7 +384,7 @@ int UserModel::countStars(const std::function<bool(int levelNo)>& isCounted) con
     if (_user)
         for (const auto& [number, level] : _user->levels)
             if (isCounted(number))
-                sum = MathUtil::add(sum, level.stars);
+                sum = MathUtil::addLimited(sum, level.stars);
     return sum;
 }
 
@@ -404,7 +406,7 @@ int UserModel::getTotalStarsByZone(int zone) const
 
 int UserModel::releasedLevels()
 {
-    return static_cast<int>(Context::config()["LEVELS_BATCHING"]["maxLevel"].whole());
+    return static_cast<int>(Context::config()["LEVELS_BATCHING"]["maxLevel"].integer());
 }
 
 int UserModel::maxCompletedLevel() const
@@ -412,7 +414,7 @@ int UserModel::maxCompletedLevel() const
     if (!_user)
         return 0;
     const auto& levels = _user->levels;
-    const std::ranges::subrange beforePois(levels.begin(), levels.lower_bound(LevelsModel::FIRST_POI));
+    const std::ranges::subrange beforePois(levels.begin(), levels.lower_bound(LevelsModel::MIN_POI_NO));
     const auto fromLast = beforePois | std::views::reverse;
     const auto highest = std::ranges::find_if(fromLast, [](const auto& level) { return level.second.stars != 0; });
     return highest == fromLast.end() ? 0 : std::min(highest->first, releasedLevels());

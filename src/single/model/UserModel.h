@@ -73,34 +73,34 @@ public:
     bool pay(int price, std::string_view currency = COINS_CURRENCY, bool localOnly = false);
     /// Subtracts a price that the server has taken already. If the player does not have so much here, the player record
     /// is loaded again.
-    void settle(int price, std::string_view currency = COINS_CURRENCY);
+    void applyServerCharge(int price, std::string_view currency = COINS_CURRENCY);
     /// Adds money and plays a sound.
     void credit(const MoneyVO& award, bool localOnly = false);
     /// The same without the sound.
-    void receive(const MoneyVO& award, bool localOnly = false);
+    void creditSilently(const MoneyVO& award, bool localOnly = false);
     void addCoins(int coins, bool localOnly = false) { credit({.coins = coins}, localOnly); }
     /// Adds coins that the purse shows only when they land there.
     void earnCoins(int coins, bool localOnly = false);
     /// Lets the purse show these coins, which are in the record already, only when they land.
-    void holdBack(int coins);
+    void hideUntilLanded(int coins);
     /// Occasions for which the player gets coins and is told later. The coins can't land before that.
-    enum News : size_t { WELCOME, PURCHASE };
-    void holdBackUntilTold(News news, int coins);
+    enum CoinNews : size_t { WELCOME, PURCHASE };
+    void hideUntilTold(CoinNews news, int coins);
     /// The player is told now, so the coins can land.
-    void tellOfCoins(News news) { holdBack(std::exchange(_coinsUntold[news], 0)); }
-    int untoldCoins(News news) const { return _coinsUntold[news]; }
+    void releaseCoins(CoinNews news) { hideUntilLanded(std::exchange(_untoldCoins[news], 0)); }
+    int untoldCoins(CoinNews news) const { return _untoldCoins[news]; }
     void landCoins(int coins);
-    int coinsToLand() const { return _coinsUnderWay; }
-    void landAllCoins() { landCoins(_coinsUnderWay); }
+    int coinsToLand() const { return _coinsToLand; }
+    void landAllCoins() { landCoins(_coinsToLand); }
     int shownCoins() const
     {
-        return std::max(0, coins() - _coinsUnderWay - _coinsUntold[WELCOME] - _coinsUntold[PURCHASE]);
+        return std::max(0, coins() - _coinsToLand - _untoldCoins[WELCOME] - _untoldCoins[PURCHASE]);
     }
 
     // ---- progress
 
     /// Records the time at which a board of this level, or of this stage of a house, begins.
-    void noteBoardStart(int levelNo);
+    void recordBoardStart(int levelNo);
     /// Records the time of an attempt. For `isEasyModeCandidate`, the time of the last attempt stays.
     void startAttempt(bool isEasyModeCandidate, int levelNo, int stage);
     /// Resets the times of earlier attempts after a victory in the newest level.
@@ -150,12 +150,12 @@ private:
         UserVO::Levels levels;
     } _prepared;
     std::string _token;
-    int _coinsUnderWay = 0;            // part of the coins that has not landed yet
-    std::array<int, 2> _coinsUntold{}; // further coins that can't land yet, by `CoinNews`
+    int _coinsToLand = 0;              // part of the coins that has not landed yet
+    std::array<int, 2> _untoldCoins{}; // further coins that can't land yet, by `CoinNews`
 
     int countStars(const std::function<bool(int levelNo)>& isCounted) const;
     void change(const MoneyVO& money);
     void addPoints(int score);
-    void noteZone(const LevelVO& level, bool wasPassed) const;
-    void tellChange();
+    void updateZoneTimes(const LevelVO& level, bool wasPassed) const;
+    void notifyChange();
 };

@@ -3,7 +3,7 @@
 #include "controller/Context.h"
 #include "controller/SetupMap.h"
 
-void Authorisation::check(Notifications& service, std::function<void()> onAuthorised)
+void NotificationPermission::request(Notifications& service, std::function<void()> onAuthorised)
 {
     using Status = Notifications::Authorisation;
     const Status status = service.authorisation();
@@ -16,7 +16,7 @@ void Authorisation::check(Notifications& service, std::function<void()> onAuthor
     service.addListener<Notifications::Event>(Notifications::Event::AUTHORISATION_CHANGED, Context::current(),
                                               [&service, onAuthorised](const Notifications::Event&) {
                                                   service.removeListeners(Context::current());
-                                                  check(service, onAuthorised);
+                                                  request(service, onAuthorised);
                                               });
     service.requestAuthorisation();
 }

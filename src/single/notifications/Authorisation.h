@@ -6,6 +6,6 @@
 
 /// Asks the player for permission to show notifications, unless that was done before. After a refusal, the first run of
 /// the game asks once more.
-struct Authorisation {
-    static void check(Notifications& service, std::function<void()> onAuthorised);
+struct NotificationPermission {
+    static void request(Notifications& service, std::function<void()> onAuthorised);
 };

@@ -19,7 +19,7 @@ void InitPushNotifications::Execute()
         return LogUtil::log(std::string("No push notifications by ") + PROVIDER);
     service.setProvider(PROVIDER, Context::config()["ONE_SIGNAL_APP_ID"].text());
     service.setUp({.id = "Mahjong Kelmara", .name = "Mahjong Kelmara Chanel"});
-    Authorisation::check(service, [&service] {
+    NotificationPermission::request(service, [&service] {
         using Event = Notifications::Event;
         for (const auto type : {Event::RECEIVED, Event::SELECTED})
             service.addListener<Event>(type, Context::current(), [type](const Event& event) {

@@ -22,7 +22,7 @@ GameApp::GameApp()
 
 GameApp::~GameApp()
 {
-    endOwnership();
+    removeCallbacks();
 }
 
 void GameApp::onAddedToStage()
@@ -32,11 +32,11 @@ void GameApp::onAddedToStage()
     _services = std::make_unique<InjectorMap>(*this, _screenContainer);
     _cometTail = std::make_unique<CometTail>();
     listen(Renderer::current(), RendererEvent::TEXTURES_RESTORED, &GameApp::onTexturesRestored);
-    listen(StorageManager::current(), StorageManager::Event::NO_ROOM, &GameApp::onNoRoom);
+    listen(StorageManager::current(), StorageManager::Event::WRITE_FAILED, &GameApp::onStorageFull);
     DeviceSettings::current().mixWithOtherSounds();
     _loadingIndicator = make<LoadingIndicator>();
     listen(Application::current(), KeyEvent::KEY_DOWN, &GameApp::onKeyDown);
-    listen(*this, ScreenEvent::RESIZE, &GameApp::placeVersion);
+    listen(*this, ScreenEvent::RESIZE, &GameApp::positionVersion);
     listen(*this, ScreenEvent::LOAD_SCREEN, &GameApp::onLoadScreen);
     listen(*this, ScreenEvent::FORCED_LOADING_SHOW, &GameApp::showLoading);
     listen(*this, ScreenEvent::ON_SHOW, &GameApp::onScreenShown);
@@ -46,15 +46,15 @@ void GameApp::onAddedToStage()
 /// The back key does nothing while the loading curtain is visible. Keys with Ctrl and Shift are for testers.
 void GameApp::onKeyDown(const KeyEvent& event)
 {
-    if (event.code == KeyEvent::BACK && !_loadingIndicator->isUp())
+    if (event.code == KeyEvent::BACK && !_loadingIndicator->isCovering())
         send(AppUIEvent::PRESS_BACK_BUTTON);
     else if (event.isCommand)
-        helpTester(event.code);
+        runTesterCommand(event.code);
 }
 
 /// Ctrl+Shift+S shows the frames per second, Ctrl+Shift+V the version, and Ctrl+Shift+X simulates the loss of all
 /// textures.
-void GameApp::helpTester(int key)
+void GameApp::runTesterCommand(int key)
 {
     if (key == 's')
         SetupMap::showStats();
@@ -75,10 +75,10 @@ void GameApp::showVersion()
     _version->setVerticalAlign(TextField::VerticalAlign::TOP);
     _version->setEffects({TextEffect::glow(0, 1, 2, 10)}); // keeps the text readable on any background
     _version->setTouchable(false);
-    placeVersion();
+    positionVersion();
 }
 
-void GameApp::placeVersion()
+void GameApp::positionVersion()
 {
     if (_version)
         _version->setX(AlignUtil::STAGE_WIDTH - _version->width());
@@ -117,9 +117,9 @@ void GameApp::onTexturesRestored()
 
 /// Warns the player once that his progress can't be stored because the device has no free space. Alerts need the first
 /// assets.
-void GameApp::onNoRoom()
+void GameApp::onStorageFull()
 {
-    if (LoadController::ASSETS_LOADED && Renderer::current().isRunning() && !std::exchange(_hasToldOfRoom, true))
+    if (LoadController::ASSETS_LOADED && Renderer::current().isRunning() && !std::exchange(_wasStorageAlertShown, true))
         send(OpenAlertEvent::SERVER_ERROR_ALERT,
              {.initObj = {.title = "alert_fullDevice_title", .error = "alert_fullDevice_body"}});
 }

@@ -26,17 +26,17 @@ private:
     Ref<TextField> _version;
 
     bool _isScreenLoading = false;
-    bool _hasToldOfRoom = false;
+    bool _wasStorageAlertShown = false;
 
     void onAddedToStage();
     void onKeyDown(const struct KeyEvent& event);
-    void helpTester(int key);
+    void runTesterCommand(int key);
     void showVersion();
-    void placeVersion();
+    void positionVersion();
     void onLoadScreen();
     void onScreenShown();
     void showLoading();
     void hideLoading();
     void onTexturesRestored();
-    void onNoRoom();
+    void onStorageFull();
 };

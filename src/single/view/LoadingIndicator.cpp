@@ -20,9 +20,9 @@
 namespace {
 
 constexpr int CLOSED_FRAME = 20, OPENING_FRAME = 23;
-constexpr int TIPS = 13;
+constexpr int TIP_COUNT = 13;
 /// Durations in seconds.
-constexpr double STANDS_CLOSED = 1, TIPS_TIME = 0.4, PICTURE_TIME = 0.3;
+constexpr double CLOSED_TIME = 1, TIPS_TIME = 0.4, FADE_TIME = 0.3;
 constexpr const char* BUNDLE = "LoadingAnim";
 
 } // namespace
@@ -34,20 +34,20 @@ bool LoadingIndicator::hasCurtain()
 
 void LoadingIndicator::show()
 {
-    const bool isEmpty = _state != State::DOWN && _isGhost && !_ghostIndicator;
+    const bool isEmpty = _state != State::HIDDEN && _usesGhostIndicator && !_ghostIndicator;
     // the curtain's animation has been loaded since the last `show`
     if (isEmpty && hasCurtain()) {
-        _next.cancel();
-        goDown();
+        _nextStep.cancel();
+        endCovering();
     }
-    if (_state == State::DOWN)
-        goUp();
-    cover();
-    ++_counter;
+    if (_state == State::HIDDEN)
+        beginCovering();
+    blockTouches();
+    ++_requestCount;
     if (_state != State::OPENING)
         return;
-    _next.cancel(); // the curtain was about to open
-    if (_isGhost) {
+    _nextStep.cancel(); // the curtain was about to open
+    if (_usesGhostIndicator) {
         Tweens::current().stop(*this);
         setAlpha(1);
         _state = State::CLOSED;
@@ -59,19 +59,19 @@ void LoadingIndicator::show()
     }
 }
 
-void LoadingIndicator::goUp()
+void LoadingIndicator::beginCovering()
 {
     LayersManager::current().addChild(this, LayersManager::TOP_LAYER);
-    listen(Context::dispatcher(), ScreenEvent::RESIZE, &LoadingIndicator::layOut);
+    listen(Context::dispatcher(), ScreenEvent::RESIZE, &LoadingIndicator::updateLayout);
     _areTipsShown = false;
-    _isGhost = !hasCurtain();
-    if (_isGhost) {
+    _usesGhostIndicator = !hasCurtain();
+    if (_usesGhostIndicator) {
         _state = State::CLOSED;
         _areTipsShown = true;
         createGhostIndicator();
     } else {
         _state = State::CLOSING;
-        _tipNo = SetupMap::FIRST_RUN ? 1 : MathUtil::randomInt(1, TIPS);
+        _tipNo = SetupMap::FIRST_RUN ? 1 : MathUtil::randomInt(1, TIP_COUNT);
         // the curtain takes longer to close than the tip to load
         AssetsManager::current().loadAssets(*this, AssetsMap::getTip(_tipNo));
         playCurtain(1, "tips", &LoadingIndicator::showTips);
@@ -79,38 +79,38 @@ void LoadingIndicator::goUp()
 }
 
 /// Blocks touches on everything below, and ends those that have already begun.
-void LoadingIndicator::cover()
+void LoadingIndicator::blockTouches()
 {
-    if (_cover)
+    if (_touchBlocker)
         return;
-    _cover = addChildAt(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, 0), 0);
-    _cover->setAlpha(0);
-    Touches::current().letGo(LayersManager::current().root());
+    _touchBlocker = addChildAt(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, 0), 0);
+    _touchBlocker->setAlpha(0);
+    Touches::current().release(LayersManager::current().root());
 }
 
 /// Touches that began before the new screen was visible are ignored. Otherwise an impatient player could open the next
 /// screen before he has seen this one.
-void LoadingIndicator::uncover()
+void LoadingIndicator::unblockTouches()
 {
-    if (!_cover)
+    if (!_touchBlocker)
         return;
-    std::exchange(_cover, nullptr)->dispose();
-    LayersManager::current().root().renew();
+    std::exchange(_touchBlocker, nullptr)->dispose();
+    LayersManager::current().root().ignoreEarlierPresses();
 }
 
 void LoadingIndicator::hide()
 {
-    if (_counter == 0 || --_counter > 0)
+    if (_requestCount == 0 || --_requestCount > 0)
         return;
     if (_areTipsShown)
-        open();
+        openCurtain();
 }
 
 void LoadingIndicator::playCurtain(int frame, const char* event, void (LoadingIndicator::*then)())
 {
     removeAnimation();
     _loadingCurtain = addChildAt(AssetsManager::current().createBundleAnimation("LoadingCurtain", BUNDLE), 0);
-    layOut();
+    updateLayout();
     _loadingCurtain->addListener<ClipEvent>(ClipEvent::named(event), *this, [this, then](const ClipEvent&) {
         _loadingCurtain->removeListeners(*this);
         (this->*then)();
@@ -131,22 +131,22 @@ void LoadingIndicator::showTips()
         _tip = addChild(make<Image>(assets.getTexture(tipName())));
         _tip->setPivot(_tip->width() / 2, _tip->height() / 2);
     }
-    layOut();
-    tweenFrom(*_loadingText, PICTURE_TIME, {.y = AlignUtil::STAGE_HEIGHT}, Ease::backOut);
+    updateLayout();
+    tweenFrom(*_loadingText, FADE_TIME, {.y = AlignUtil::STAGE_HEIGHT}, Ease::backOut);
     if (!hasPictures)
         return onTipsShown();
-    tweenFrom(*_logo, PICTURE_TIME, {.y = -_logo->height()}, Ease::backOut);
-    tweenFrom(*_tip, PICTURE_TIME, {.scale = 0}, Ease::backOut);
-    _next = later(TIPS_TIME, &LoadingIndicator::onTipsShown);
+    tweenFrom(*_logo, FADE_TIME, {.y = -_logo->height()}, Ease::backOut);
+    tweenFrom(*_tip, FADE_TIME, {.scale = 0}, Ease::backOut);
+    _nextStep = later(TIPS_TIME, &LoadingIndicator::onTipsShown);
 }
 
 /// Places the curtain, the logo at the top, the loading text at the bottom, and the tip between them.
-void LoadingIndicator::layOut()
+void LoadingIndicator::updateLayout()
 {
     const Rect stage = AlignUtil::stageRect();
-    if (_cover) {
-        _cover->setWidth(stage.width);
-        _cover->setHeight(stage.height);
+    if (_touchBlocker) {
+        _touchBlocker->setWidth(stage.width);
+        _touchBlocker->setHeight(stage.height);
     }
     for (DisplayObject* part : std::initializer_list<DisplayObject*>{_loadingText.get(), _logo.get(), _tip.get()})
         if (part)
@@ -159,7 +159,7 @@ void LoadingIndicator::layOut()
         AlignUtil::centerBottom(stage, _loadingText.get(), {0, -30});
     if (!_logo)
         return;
-    const double notch = DisplayUtil::belowNotch(DisplayUtil::IPHONE_Y_OFFSET_N);
+    const double notch = DisplayUtil::notchOffset(DisplayUtil::IPHONE_Y_OFFSET_N);
     AlignUtil::centerTop(stage, _logo.get(), {0, 20 + notch});
     const double top = _logo->y() + _logo->height() - (notch > 0 ? 10 : 30);
     AlignUtil::fit(Rect{0, top, stage.width, _loadingText->bounds().y - top}, _tip.get());
@@ -169,31 +169,31 @@ void LoadingIndicator::onTipsShown()
 {
     _areTipsShown = true;
     _state = State::CLOSED;
-    if (_counter == 0)
-        open();
+    if (_requestCount == 0)
+        openCurtain();
 }
 
-void LoadingIndicator::open()
+void LoadingIndicator::openCurtain()
 {
     _state = State::OPENING;
-    if (_isGhost) {
-        _next = later(PICTURE_TIME, &LoadingIndicator::fadeGhostIndicator);
+    if (_usesGhostIndicator) {
+        _nextStep = later(FADE_TIME, &LoadingIndicator::fadeGhostIndicator);
         return;
     }
     _loadingCurtain->stopAt(CLOSED_FRAME);
-    _next = later(STANDS_CLOSED, &LoadingIndicator::playOpening);
+    _nextStep = later(CLOSED_TIME, &LoadingIndicator::playOpening);
 }
 
 void LoadingIndicator::playOpening()
 {
     _areTipsShown = false;
     playCurtain(OPENING_FRAME, "complete", &LoadingIndicator::onEnd);
-    listen(*_loadingCurtain, ClipEvent::named("seen"), &LoadingIndicator::uncover);
+    listen(*_loadingCurtain, ClipEvent::named("seen"), &LoadingIndicator::unblockTouches);
 }
 
 void LoadingIndicator::onEnd()
 {
-    goDown();
+    endCovering();
     FunnelController::funnel(FunnelController::FUNNEL_END_CLOUD_ANIMATION);
     Context::dispatcher().send(ScreenEvent::LOADING_HIDED);
 }
@@ -204,7 +204,7 @@ void LoadingIndicator::removeAnimation()
          {Ref<DisplayObject>(std::exchange(_logo, nullptr)), Ref<DisplayObject>(std::exchange(_tip, nullptr)),
           Ref<DisplayObject>(std::exchange(_loadingText, nullptr))})
         if (part)
-            DisplayUtil::fade(*part, PICTURE_TIME);
+            DisplayUtil::fade(*part, FADE_TIME);
     if (const Ref<Clip> curtain = std::exchange(_loadingCurtain, nullptr))
         curtain->dispose();
 }
@@ -231,7 +231,7 @@ void LoadingIndicator::createGhostIndicator()
     text->setText("Loading..."); // the translated texts are not loaded yet
     DisplayUtil::loadingPoints(*text);
     AlignUtil::centerMiddle(picture, text.get());
-    layOut();
+    updateLayout();
 }
 
 void LoadingIndicator::fadeGhostIndicator()
@@ -240,19 +240,19 @@ void LoadingIndicator::fadeGhostIndicator()
     if (_state != State::OPENING) // a listener of `LOADING_HIDED` has called `show`
         return;
     if (!_ghostIndicator)
-        return goDown();
-    tween(*this, PICTURE_TIME, {.alpha = 0}).after(0.4).then(&LoadingIndicator::goDown);
+        return endCovering();
+    tween(*this, FADE_TIME, {.alpha = 0}).after(0.4).then(&LoadingIndicator::endCovering);
 }
 
-void LoadingIndicator::goDown()
+void LoadingIndicator::endCovering()
 {
-    uncover();
+    unblockTouches();
     removeAnimation();
     if (const Ref<Container> ghost = std::exchange(_ghostIndicator, nullptr))
         ghost->dispose();
-    if (!_isGhost)
+    if (!_usesGhostIndicator)
         AssetsManager::current().removeAssets(AssetsMap::getTip(_tipNo));
     removeFromParent();
     setAlpha(1);
-    _state = State::DOWN;
+    _state = State::HIDDEN;
 }

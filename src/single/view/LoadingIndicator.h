@@ -17,37 +17,37 @@ public:
     void show();
     void hide();
     /// True also while the curtain is closing or opening.
-    bool isUp() const { return _state != State::DOWN; }
+    bool isCovering() const { return _state != State::HIDDEN; }
 
 private:
-    enum class State { DOWN, CLOSING, CLOSED, OPENING };
+    enum class State { HIDDEN, CLOSING, CLOSED, OPENING };
 
-    State _state = State::DOWN;
-    int _counter = 0;      // calls of `show` without a `hide`
-    bool _isGhost = false; // the simple picture replaces the curtain until the next `show`
+    State _state = State::HIDDEN;
+    int _requestCount = 0;            // calls of `show` without a `hide`
+    bool _usesGhostIndicator = false; // the simple picture replaces the curtain until the next `show`
     bool _areTipsShown = false;
-    int _tipNo = 1;   // the number of the tip that is shown
-    Ref<Quad> _cover; // blocks touches on everything below the curtain
+    int _tipNo = 1;          // the number of the tip that is shown
+    Ref<Quad> _touchBlocker; // blocks touches on everything below the curtain
     Ref<Clip> _loadingCurtain, _loadingText;
     Ref<Image> _logo, _tip;
     Ref<Container> _ghostIndicator;
-    DelayedCall _next;
+    DelayedCall _nextStep;
 
     static bool hasCurtain();
     std::string tipName() const { return "tip" + std::to_string(_tipNo); }
-    void goUp();
-    void cover();
-    void uncover();
+    void beginCovering();
+    void blockTouches();
+    void unblockTouches();
     void playCurtain(int frame, const char* event, void (LoadingIndicator::*then)());
     void showTips();
-    void layOut();
+    void updateLayout();
     void onTipsShown();
-    void open();
+    void openCurtain();
     void playOpening();
     void onEnd();
     void removeAnimation();
 
     void createGhostIndicator();
     void fadeGhostIndicator();
-    void goDown();
+    void endCovering();
 };

@@ -308,7 +308,7 @@ TEST_F(PopUpManagerTest, a_double_tap_on_the_close_button_does_not_close_the_pan
     const Point button = above->closeButton->bounds(*root).center();
     popUps.closePanel(above.get());
     for (int i = 0; i < 2; ++i, play(0.1))
-        tapAtOnce(button);
+        tapImmediately(button);
     EXPECT_EQ(below->presses, 0);
     tap(button);
     EXPECT_EQ(below->presses, 1);
@@ -321,7 +321,7 @@ TEST_F(PopUpManagerTest, a_double_tap_does_not_press_buttons_of_the_panel_that_i
         const auto panel = popUps.createPanel(make<PanelWithCloseButton>(), {.transition = transition});
         const auto button = [&] { return panel->closeButton->bounds(*root).center(); };
         for (int i = 0; i < 5; ++i, play(0.02))
-            tapAtOnce(button());
+            tapImmediately(button());
         EXPECT_EQ(panel->presses, 0);
         tap(button());
         EXPECT_EQ(panel->presses, 1);
@@ -331,11 +331,11 @@ TEST_F(PopUpManagerTest, a_double_tap_does_not_press_buttons_of_the_panel_that_i
 
 TEST_F(PopUpManagerTest, an_alert_sends_the_event_of_the_pressed_button_and_closes)
 {
-    GenericAlert::GENERIC_ALERT = GenericAlert::Look{.supportTexture = Texture::ofColor(200, 100, 0x808080),
-                                                     .buttonTexture = Texture::ofColor(60, 20, 0xffffff),
-                                                     .yesButton = "Yes",
-                                                     .noButton = "No",
-                                                     .buttonsGap = 10};
+    GenericAlert::GENERIC_ALERT = GenericAlert::Appearance{.supportTexture = Texture::ofColor(200, 100, 0x808080),
+                                                           .buttonTexture = Texture::ofColor(60, 20, 0xffffff),
+                                                           .yesButton = "Yes",
+                                                           .noButton = "No",
+                                                           .buttonsGap = 10};
     const Ref<OAlert> alert = GenericAlert::createAlert("Leave?", OAlert::YES | OAlert::NO, "", Point());
     std::string answer;
     alert->addListener<AlertEvent>(AlertEvent::ON_YES, *this, [&](const auto&) { answer += "yes"; });

@@ -81,7 +81,7 @@ TEST_F(SoundsManagerTest, a_fading_sound_can_be_made_loud_again)
     sounds.playSound("song", 0.8, 0, 0);
     sounds.fadeSound("song");
     application.play(0.5);
-    sounds.swellSound("song");
+    sounds.fadeInSound("song");
     EXPECT_FALSE(sounds.isFading("song"));
     application.play(1);
     EXPECT_EQ(sounds.getVolume("song"), 0.8);

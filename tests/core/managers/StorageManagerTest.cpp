@@ -110,7 +110,7 @@ TEST_F(StorageManagerTest, the_file_is_complete_after_the_game_was_killed_at_any
         MobileStorageManager storage("store");
         ASSERT_EQ(storage.activeUser(), "mara") << "round " << round;
         const Value record = storage.getUserData();
-        EXPECT_EQ(record["text"].view().size(), static_cast<size_t>(record["count"].whole() % 7) * 20'000);
+        EXPECT_EQ(record["text"].view().size(), static_cast<size_t>(record["count"].integer() % 7) * 20'000);
     }
 }
 

@@ -71,10 +71,10 @@ TEST_F(ToolTipManagerTest, does_not_appear_after_a_tap_on_an_object_that_was_jus
 {
     const Ref<Quad> card = root->addChild(make<Quad>(40, 40));
     card->setPosition(200, 200);
-    toolTips.assignToolTip("First, win this level", *card, {}, {.isForTaps = true});
-    card->renew();
+    toolTips.assignToolTip("First, win this level", *card, {}, {.showsOnTap = true});
+    card->ignoreEarlierPresses();
     for (const bool isSeen : {false, true}) {
-        tapAtOnce({220, 220});
+        tapImmediately({220, 220});
         play(0.7);
         EXPECT_EQ(toolTips.getToolTip(*card)->parent() != nullptr, isSeen);
     }

@@ -26,7 +26,7 @@ struct DeviceRun : Owner {
         Clocks(int64_t now, int64_t error, int boot)
         {
             Clock::current().setUnixTime((now + error) * 1000);
-            Clock::current().setBoot(std::to_string(boot), now * 1000);
+            Clock::current().setBootId(std::to_string(boot), now * 1000);
         }
     };
     Application application;
@@ -92,7 +92,7 @@ struct CallTimesTest : testing::Test {
             const Value offered = ask(online, "single/initGame", {})["userData"]["liveOps"];
             for (const Value& one : offered.items())
                 if (one["type"] == "training")
-                    event = one["event_id"].whole();
+                    event = one["event_id"].integer();
             EXPECT_TRUE(ask(online, "liveOpsStartEvent", Value::record({{"eventId", event}})));
         }
         now += each.absence;
@@ -203,12 +203,12 @@ TEST_F(CallTimesTest, players_on_the_same_device_share_the_server_clock)
     {
         DeviceRun run(server.address(), folder, now, DAY, 1);
         run.signIn("mara");
-        EXPECT_TRUE(ServerClock::current().isTold());
+        EXPECT_TRUE(ServerClock::current().isSynchronized());
         EXPECT_NEAR(double(ServerClock::current().now()), double(now), 2) << "though it was told to Ada";
     }
     DeviceRun run(server.address(), folder, now, DAY, 2);
     const Value report = run.storage.getUserData("mara")["callsQueue"][size_t{0}];
-    EXPECT_NEAR(double(report["at"].whole()), double(lost), 1);
+    EXPECT_NEAR(double(report["at"].integer()), double(lost), 1);
     EXPECT_FALSE(report.has("told")) << "nobody has to guess any more";
 }
 

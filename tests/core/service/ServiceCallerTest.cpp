@@ -58,7 +58,7 @@ struct ServiceCallerTest : testing::Test {
         for (const char* player : {"mara", "kim", "GUEST-7"})
             server.makePlayer(player);
     }
-    int64_t coins(const std::string& player) const { return server.player(player)["userData"]["coins"].whole(); }
+    int64_t coins(const std::string& player) const { return server.player(player)["userData"]["coins"].integer(); }
     /// The calls that the server has received, each as "user:endpoint ".
     std::string received() const
     {
@@ -115,7 +115,7 @@ TEST_F(ServiceCallerTest, thousands_of_queued_calls_need_little_space_and_arrive
             expected += R"({"amount":)" + std::to_string(number) + "}";
         }
         session.application.play(5);
-        EXPECT_LT(session.storage.getUserData()["callsQueue"].size(), 2 * ServiceCaller::LONGEST_BATCH);
+        EXPECT_LT(session.storage.getUserData()["callsQueue"].size(), 2 * ServiceCaller::MAX_BATCH_CALLS);
     }
     EXPECT_LT(std::filesystem::file_size(folder.path() + "/store"), 60'000u);
     Session session(server, folder, "mara");
@@ -134,10 +134,10 @@ TEST_F(ServiceCallerTest, queued_calls_get_their_exact_time_as_soon_as_the_serve
 {
     Session session(server, folder, "mara");
     Session::network("off");
-    for (size_t i = 0; i < 2 * ServiceCaller::LONGEST_BATCH; ++i)
+    for (size_t i = 0; i < 2 * ServiceCaller::MAX_BATCH_CALLS; ++i)
         session.caller.postAPI("addCoins", Value::record({{"amount", 1}}));
     session.application.play(5);
-    session.caller.hold(true);
+    session.caller.setQueuePaused(true);
     const Value queue = session.storage.getUserData()["callsQueue"];
     const auto hasEstimatedTime = [](const Value& place) { return place.has("boot"); };
     ASSERT_TRUE(std::ranges::all_of(queue.items(), hasEstimatedTime));
@@ -145,9 +145,9 @@ TEST_F(ServiceCallerTest, queued_calls_get_their_exact_time_as_soon_as_the_serve
     session.caller.callAPI(session, "single/initGame");
     session.application.play(1);
     EXPECT_TRUE(std::ranges::none_of(queue.items(), hasEstimatedTime));
-    session.caller.hold(false);
+    session.caller.setQueuePaused(false);
     session.application.play(1);
-    EXPECT_EQ(coins("mara"), 500 + 2 * static_cast<int64_t>(ServiceCaller::LONGEST_BATCH));
+    EXPECT_EQ(coins("mara"), 500 + 2 * static_cast<int64_t>(ServiceCaller::MAX_BATCH_CALLS));
 }
 
 TEST_F(ServiceCallerTest, a_batch_is_tried_three_times_and_can_then_be_sent_again)
@@ -203,13 +203,13 @@ TEST_F(ServiceCallerTest, calls_made_before_there_is_an_account_belong_to_the_fi
 TEST_F(ServiceCallerTest, moveCalls_moves_the_queue_to_another_player)
 {
     Session session(server, folder, "GUEST-7");
-    session.caller.hold(true);
+    session.caller.setQueuePaused(true);
     session.caller.postAPI("old");
     session.application.play(1);
     EXPECT_EQ(received(), "");
     session.caller.moveCalls("GUEST-7", "mara");
     session.signIn("mara");
-    session.caller.hold(false);
+    session.caller.setQueuePaused(false);
     session.application.play(1);
     EXPECT_EQ(received(), "mara:old ");
 }
@@ -296,7 +296,7 @@ TEST_F(ServiceCallerTest, calls_have_the_right_age_even_if_the_clock_of_the_devi
     session.caller.postAPI("universalAward", hour, true);
     session.caller.executePostsFromDisk(session, {});
     session.application.play(5);
-    EXPECT_NEAR(static_cast<double>(serverOfTomorrow.player("mara")["lives"]["freeLives"].whole()), 7200, 60);
+    EXPECT_NEAR(static_cast<double>(serverOfTomorrow.player("mara")["lives"]["freeLives"].integer()), 7200, 60);
 }
 
 /// The call may contain the player's progress, so it must not be deleted.
@@ -412,7 +412,7 @@ TEST_F(ServiceCallerTest, askUntilAnswered_repeats_the_request_until_the_server_
     ask("single/buyLives", "none such");
     session.application.play(600);
     EXPECT_EQ(answers, "");
-    EXPECT_LT(session.caller.requests(), 80);
+    EXPECT_LT(session.caller.requestCount(), 80);
     Session::network("on");
     session.application.play(300);
     EXPECT_EQ(answers, "yes no ");
@@ -447,7 +447,7 @@ TEST_F(ServiceCallerTest, postAPI_returns_the_answer_to_its_own_call)
         session.caller.postAPI("single/startEndGame", Value::record({{"seed", 7}, {"level_count", 3}}));
         Session::network(network);
         session.caller.postAPI(session, "single/setEndGameExpire", Value::record({{"levels_remaining", 2}}),
-                               [&](const Value& answer) { end = answer.whole(); });
+                               [&](const Value& answer) { end = answer.integer(); });
         session.caller.postAPI("GetLiveOps");
         session.application.play(20);
         Session::network("on");
@@ -464,7 +464,7 @@ TEST_F(ServiceCallerTest, an_answer_counts_as_lost_if_the_device_was_asleep)
     constexpr size_t LONG = 100'000;
     constexpr double NIGHT = 8 * 3600;
     for (const bool isLong : {false, true}) {
-        server.announce(Value::record({{"more", StringUtil::getRandomString(isLong ? LONG : 1)}}));
+        server.setStartValues(Value::record({{"more", StringUtil::getRandomString(isLong ? LONG : 1)}}));
         Session session(server, folder, "mara");
         std::string outcome;
         Session::network(isLong ? "on" : "slow 2");

@@ -115,7 +115,7 @@ TEST_F(ButtonTest, ignores_taps_until_the_player_had_time_to_see_it)
         {"costs coins", [&] { inside->setPrice("90"); }, 1},
         {"the same price", [&] { inside->setPrice("90"); }, 0},
         {"another price", [&] { inside->setPrice("180"); }, 1},
-        {"a film", [&] { inside->setPrice(Button::FILM); }, 1},
+        {"a film", [&] { inside->setPrice(Button::WATCH_AD); }, 1},
         {"free", [&] { inside->setPrice(""); }, 0.3},
     };
     const Point place{110, 210};
@@ -159,7 +159,7 @@ TEST_F(ButtonTest, every_early_tap_postpones_the_time_from_which_taps_count)
     } cases[] = {{0.16, 2, 0}, {0.16, 3, 0}, {0.2, 3, 1}, {0.35, 1, 1}, {0.35, 3, 3}};
     for (const auto& [pause, taps, presses] : cases) {
         play(2);
-        button->renew();
+        button->ignoreEarlierPresses();
         pressed = 0;
         for (int i = 0; i < taps; ++i) {
             play(pause);

@@ -60,7 +60,7 @@ TEST_F(ControlsTest, a_counting_number_can_get_another_target)
 {
     int ends = 0;
     const Ref<TextField> field = make<TextField>(100, 20);
-    TweenedTextField score(field, TweenedTextField::Delay::FIXED, 1, {}, [&ends] { ++ends; });
+    TweenedTextField score(field, TweenedTextField::DurationMode::FIXED, 1, {}, [&ends] { ++ends; });
     score.setText(1000.9);
     play(0.5);
     EXPECT_NEAR(static_cast<double>(score.currentValue), 500, 40);

@@ -55,8 +55,8 @@ struct RandomActionsTest : StageTest {
         std::ofstream(path() + "/photo.png", std::ios::binary)
             << Picture::writePng({2, 2, std::vector<uint8_t>(16, 255)});
         ScreensManager::LOADING_POLICY = ScreensManager::LOAD_AND_UNLOAD;
-        GenericAlert::GENERIC_ALERT = GenericAlert::Look{.supportTexture = Texture::ofColor(200, 100, 0),
-                                                         .buttonTexture = Texture::ofColor(90, 60, 0)};
+        GenericAlert::GENERIC_ALERT = GenericAlert::Appearance{.supportTexture = Texture::ofColor(200, 100, 0),
+                                                               .buttonTexture = Texture::ofColor(90, 60, 0)};
         screens.registerScreen("map", make<BusyScreen>());
         screens.registerScreen("shop", make<BusyScreen>());
     }

@@ -177,17 +177,17 @@ TEST_F(TouchSheetTest, swipes_and_pinches_have_the_same_effect_at_every_frame_ra
              {1.0 / 60}, {1.0 / 120}, {1.0 / 20}, {1.0 / 12}, {1.0 / 12, 1.0 / 60, 1.0 / 30}})
         for (int phase = 0; phase < 10; ++phase) {
             const auto begin = [&](double zoom) {
-                application.setFrame(0);
+                application.setFrameDuration(0);
                 sheet->defaultZoom = zoom;
                 sheet->autoZoom({1000, 750});
                 play(1);
-                application.setFrame(frames.front());
+                application.setFrameDuration(frames.front());
                 play(phase * PAUSE);
             };
             const auto swipe = [&](Point from, Point way, int reports) {
                 Touches::current().begin(1, from);
                 for (int report = 1; report <= reports; ++report) {
-                    application.setFrame(frames[static_cast<size_t>(report) % frames.size()]);
+                    application.setFrameDuration(frames[static_cast<size_t>(report) % frames.size()]);
                     play(PAUSE);
                     Touches::current().move(1, from + way * (1.0 * report / reports));
                 }
@@ -359,7 +359,7 @@ TEST_F(TouchSheetTest, the_viewport_stays_covered_after_two_quick_swipes_at_a_lo
     TouchSheet::DOUBLE_TAP_TO_ZOOM = true;
     sheet->zoomTolerance = 0.5;
     sheet->scrollerTolerance = -2; // rounding errors must not uncover the viewport
-    application.setFrame(1.0 / 12);
+    application.setFrameDuration(1.0 / 12);
     for (int phase = 0; phase < 10; ++phase)
         for (const double x : {300, 1000, 1700})
             for (const double way : {-150, 150}) {

@@ -58,7 +58,7 @@ TEST(DeviceUtil, recognises_displays_with_a_notch)
         AlignUtil::STAGE_WIDTH = 400;
         for (const double high : {300, 800}) { // landscape, where the notch is at a side, and portrait
             AlignUtil::STAGE_HEIGHT = high;
-            EXPECT_EQ(DeviceUtil::belowNotch(20), label == std::string("iPhone X") && high > 400 ? 20 : 0) << label;
+            EXPECT_EQ(DeviceUtil::notchOffset(20), label == std::string("iPhone X") && high > 400 ? 20 : 0) << label;
         }
     }
 }

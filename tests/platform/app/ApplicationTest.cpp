@@ -95,7 +95,7 @@ TEST_F(ApplicationTest, cancels_touches_when_the_game_goes_into_the_background)
     application.deactivate();
     application.deactivate();
     application.play(0.1);
-    EXPECT_TRUE(Touches::current().present().empty());
+    EXPECT_TRUE(Touches::current().touches().empty());
     application.activate();
     EXPECT_EQ(eventLog.text, "context deactivate activate ");
 }

@@ -180,7 +180,7 @@ TEST_F(ClipTest, nested_clips_play_independently_unless_they_are_locked)
     EXPECT_EQ(clip->nested("free")->frame(), 13);
     EXPECT_TRUE(clip->part("inner"));
     const auto guest = make<Container>();
-    clip->putInto("place", guest);
+    clip->addToPart("place", guest);
     EXPECT_EQ(guest->parent(), clip->part("place"));
     EXPECT_FALSE(clip->part("nobody"));
 }
@@ -197,10 +197,10 @@ TEST_F(ClipTest, a_bundle_returns_new_clips_and_its_textures)
     EXPECT_FALSE(loaded->texture("blue"));
     const auto one = stage->addChild(loaded->clip("one"));
     Canvas::show();
-    EXPECT_EQ(at(16, 16), 0x00ff00u);
+    EXPECT_EQ(colorAt(16, 16), 0x00ff00u);
     one->swapTexture("a", loaded->texture("red"));
     Canvas::show();
-    EXPECT_EQ(at(16, 16), 0xff0000u);
+    EXPECT_EQ(colorAt(16, 16), 0xff0000u);
 }
 
 TEST_F(ClipTest, reports_broken_bundles)

@@ -7,13 +7,13 @@
 TEST(ArchiveTest, zlib_decompresses_only_up_to_the_given_size)
 {
     const std::string bytes = "begin" + std::string(100000, '\0') + "end";
-    const std::string packed = Zlib::pack(bytes);
+    const std::string packed = Zlib::compress(bytes);
     EXPECT_LT(packed.size(), 300u);
-    EXPECT_EQ(Zlib::unpack(packed), bytes);
-    EXPECT_EQ(Zlib::unpack(packed, bytes.size()), bytes);
-    EXPECT_FALSE(Zlib::unpack(packed, bytes.size() - 1));
-    EXPECT_FALSE(Zlib::unpack(packed.substr(0, packed.size() - 1)));
-    EXPECT_EQ(Zlib::unpack(Zlib::pack("")), "");
+    EXPECT_EQ(Zlib::decompress(packed), bytes);
+    EXPECT_EQ(Zlib::decompress(packed, bytes.size()), bytes);
+    EXPECT_FALSE(Zlib::decompress(packed, bytes.size() - 1));
+    EXPECT_FALSE(Zlib::decompress(packed.substr(0, packed.size() - 1)));
+    EXPECT_EQ(Zlib::decompress(Zlib::compress("")), "");
 }
 
 TEST(ArchiveTest, zip_reads_the_archives_of_other_programs)

@@ -17,11 +17,11 @@ void useAmf3(std::string_view bytes)
         return;
     const std::string written = Amf3::write(*value);
     if (const auto again = written.empty() ? std::nullopt : Amf3::read(written))
-        again->dismantle();
+        again->clearAll();
     Json::write(*value);
     const Value copy = value->copy();
-    copy.dismantle();
-    value->dismantle();
+    copy.clearAll();
+    value->clearAll();
 }
 
 void useJson(std::string_view text)
@@ -50,7 +50,7 @@ void useZip(std::string_view bytes)
 
 void useZlib(std::string_view bytes)
 {
-    Zlib::unpack(bytes, 1 << 20);
+    Zlib::decompress(bytes, 1 << 20);
 }
 
 void usePicture(std::string_view bytes)
@@ -82,7 +82,7 @@ const std::vector<Format>& allFormats()
          useJson},
         {"xml", {R"(<?xml version="1.0"?><a><!-- b --><r n="b&amp;c" x="12"/><![CDATA[x]]>text</a>)"}, useXml},
         {"zip", {sampleZip()}, useZip},
-        {"zlib", {Zlib::pack("tick tock tick tock tick"), Zlib::pack(std::string(5000, 'a') + "b")}, useZlib},
+        {"zlib", {Zlib::compress("tick tock tick tock tick"), Zlib::compress(std::string(5000, 'a') + "b")}, useZlib},
         {"picture", {Picture::writePng({3, 2, std::vector<uint8_t>(24, 200)}), sampleJpeg()}, usePicture},
     };
     return FORMATS;
@@ -108,7 +108,7 @@ std::string bytesOf(std::string_view notation)
 
 std::string sampleJpeg()
 {
-    return *Base64::read(
+    return *Base64::decode(
         "/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDAA0JCgsKCA0LCgsODg0PEyAVExISEyccHhcgLikxMC4pLSwzOko+MzZGNywtQFdBRkxO"
         "UlNSMj5aYVpQYEpRUk//2wBDAQ4ODhMREyYVFSZPNS01T09PT09PT09PT09PT09PT09PT09PT09PT09PT09PT09PT09PT09PT09P"
         "T09PT09PT0//wAARCAAIABADASIAAhEBAxEB/8QAFQABAQAAAAAAAAAAAAAAAAAAAAb/xAAWEAEBAQAAAAAAAAAAAAAAAAAAFGH/"
@@ -117,7 +117,7 @@ std::string sampleJpeg()
 
 std::string sampleZip()
 {
-    return *Base64::read(
+    return *Base64::decode(
         "UEsDBAoAAAAAAK2jll0AAAAAAAAAAAAAAAAEAAAAc3ViL1BLAwQKAAAAAACto5ZdhqYQNgUAAAAFAAAACQAAAHN1Yi9hLnR4dGhl"
         "bGxvUEsDBBQAAAAIAK2jll0roYwSDAAAACcAAAAFAAAAYi50eHQryUzOVijJBxH4WABQSwECHgMKAAAAAACto5ZdAAAAAAAAAAAA"
         "AAAABAAAAAAAAAAAABAA7UEAAAAAc3ViL1BLAQIeAwoAAAAAAK2jll2GphA2BQAAAAUAAAAJAAAAAAAAAAEAAACkgSIAAABzdWIv"

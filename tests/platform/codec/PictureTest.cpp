@@ -12,7 +12,7 @@ TEST(PictureTest, reads_colours_and_alpha_of_a_png)
     ASSERT_TRUE(multiplied);
     EXPECT_EQ(multiplied->width, 2);
     EXPECT_EQ(multiplied->rgba, pixels.rgba);
-    const auto apart = Picture::read(png, Picture::Alpha::APART);
+    const auto apart = Picture::read(png, Picture::Alpha::AS_IN_FILE);
     ASSERT_TRUE(apart);
     EXPECT_EQ(apart->rgba[5], 255); // 128 premultiplied by an alpha of 128 is 255 in the file
 }
@@ -34,12 +34,12 @@ TEST(PictureTest, keeps_brightness_and_colours_of_a_jpeg_separate_for_textures)
 {
     const std::string jpeg = sampleJpeg();
     const auto pixels = Picture::readForTexture(jpeg);
-    ASSERT_TRUE(pixels && pixels->isWhole());
+    ASSERT_TRUE(pixels && pixels->hasAllPixels());
     EXPECT_TRUE(pixels->rgba.empty());
-    EXPECT_NEAR(pixels->light.front(), 76, 4); // the brightness of red
-    EXPECT_NEAR(pixels->light.back(), 29, 4);  // the brightness of blue
-    EXPECT_GT(pixels->colors[1], 230);
-    EXPECT_GT(pixels->colors[pixels->colors.size() - 2], 230);
+    EXPECT_NEAR(pixels->luma.front(), 76, 4); // the brightness of red
+    EXPECT_NEAR(pixels->luma.back(), 29, 4);  // the brightness of blue
+    EXPECT_GT(pixels->chroma[1], 230);
+    EXPECT_GT(pixels->chroma[pixels->chroma.size() - 2], 230);
     EXPECT_FALSE(Picture::readForTexture(std::string_view(jpeg).substr(0, jpeg.size() - 12)));
     EXPECT_EQ(Picture::readForTexture(Picture::writePng({1, 1, {1, 2, 3, 255}}))->rgba.size(), 4u);
 }

@@ -16,10 +16,10 @@ TEST(SecretsTest, encodes_and_decodes_base64_of_any_length)
 {
     const std::string bytes("\0\xFF any bytes \x80", 14);
     for (size_t length = 0; length <= bytes.size(); ++length)
-        EXPECT_EQ(Base64::read(Base64::write(bytes.substr(0, length))), bytes.substr(0, length));
-    EXPECT_EQ(Base64::write("ab"), "YWI=");
-    EXPECT_FALSE(Base64::read("YW!="));
-    EXPECT_FALSE(Base64::read("YWI"));
+        EXPECT_EQ(Base64::decode(Base64::encode(bytes.substr(0, length))), bytes.substr(0, length));
+    EXPECT_EQ(Base64::encode("ab"), "YWI=");
+    EXPECT_FALSE(Base64::decode("YW!="));
+    EXPECT_FALSE(Base64::decode("YWI"));
 }
 
 TEST(SecretsTest, the_cipher_repeats_a_short_key)

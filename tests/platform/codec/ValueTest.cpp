@@ -45,8 +45,8 @@ TEST(ValueTest, converts_between_numbers_and_texts)
     EXPECT_EQ(NumberText::readLeading("12.5px")->number, 12.5);
     EXPECT_EQ(NumberText::readLeading("1e").value().length, 1u);
     EXPECT_FALSE(NumberText::readLeading(".px"));
-    EXPECT_EQ(Value("abc").whole(), 0);
-    EXPECT_EQ(Value(-2.9).whole(), -2);
+    EXPECT_EQ(Value("abc").integer(), 0);
+    EXPECT_EQ(Value(-2.9).integer(), -2);
 }
 
 TEST(ValueTest, has_the_truth_values_and_comparisons_of_JavaScript)
@@ -58,9 +58,9 @@ TEST(ValueTest, has_the_truth_values_and_comparisons_of_JavaScript)
 
     EXPECT_TRUE(Value(6) == Value(6.0));
     EXPECT_FALSE(Value(6) == "6");
-    EXPECT_TRUE(Value(6).isLike("6"));
-    EXPECT_TRUE(Value(true).isLike(1));
-    EXPECT_FALSE(Value().isLike(0));
+    EXPECT_TRUE(Value(6).equalsLoosely("6"));
+    EXPECT_TRUE(Value(true).equalsLoosely(1));
+    EXPECT_FALSE(Value().equalsLoosely(0));
     const Value list = Value::list({1});
     EXPECT_TRUE(list == Value(list));
     EXPECT_FALSE(list == Value::list({1}));
@@ -116,7 +116,7 @@ TEST(ValueTest, lists_can_have_gaps)
     EXPECT_TRUE(list.set(100, "hundred"));
     EXPECT_EQ(list.size(), 101u);
     EXPECT_TRUE(list[99].isNone());
-    EXPECT_FALSE(list.set(Value::LONGEST_LIST, 1));
+    EXPECT_FALSE(list.set(Value::MAX_LIST_LENGTH, 1));
     EXPECT_FALSE(list.set("name", 1));
 }
 
@@ -133,6 +133,6 @@ TEST(ValueTest, copies_and_frees_very_deep_and_circular_values)
     const Value other = circle.copy();
     EXPECT_TRUE(other["self"] == other);
     EXPECT_FALSE(other == circle);
-    circle.dismantle();
-    other.dismantle();
+    circle.clearAll();
+    other.clearAll();
 }

@@ -18,13 +18,13 @@ protected:
     /// Draws the stage and reads the pixels. Returns false if nothing had changed, so that nothing was drawn.
     bool show()
     {
-        const bool isDrawn = painter.show(std::array{Painter::Layer{*stage, {0, 0, 64, 64}}}, 64, 64);
+        const bool isDrawn = painter.drawFrame(std::array{Painter::Layer{*stage, {0, 0, 64, 64}}}, 64, 64);
         if (isDrawn)
             shown = window->read();
         return isDrawn;
     }
     /// The colour of a pixel as 0xRRGGBB.
-    uint32_t at(int x, int y) const { return colorOf(shown, x, y); }
+    uint32_t colorAt(int x, int y) const { return colorOf(shown, x, y); }
     static uint32_t colorOf(const Pixels& pixels, int x, int y)
     {
         const uint8_t* pixel = &pixels.rgba[static_cast<size_t>(y * pixels.width + x) * 4];

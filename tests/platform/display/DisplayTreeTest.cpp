@@ -15,7 +15,7 @@ constexpr double QUARTER_TURN = std::numbers::pi / 2;
 struct Box : DisplayObject {
     Rect rect;
     explicit Box(double width, double height) : rect{0, 0, width, height} {}
-    Rect measure(const Matrix& space) const override { return space.around(rect); }
+    Rect measure(const Matrix& space) const override { return space.boundsOf(rect); }
     void draw(Painter&) override {}
 };
 
@@ -83,7 +83,7 @@ TEST(DisplayTree, can_be_set_by_a_matrix)
     const Matrix turned{0, 2, -3, 0, 40, 50}, skewed{1, 0.5, 0.2, 2, 7, 8};
     for (const Matrix& matrix : {turned, skewed}) {
         box->setMatrix(matrix);
-        expectNear(box->bounds(), matrix.around({0, 0, 10, 10}));
+        expectNear(box->bounds(), matrix.boundsOf({0, 0, 10, 10}));
         EXPECT_NEAR(box->matrix().tx, matrix.tx, 1e-9);
         EXPECT_NEAR(box->matrix().c, matrix.c, 1e-9);
     }
@@ -115,7 +115,7 @@ TEST(DisplayTree, a_child_has_one_parent_and_cannot_contain_it)
     EXPECT_EQ(a->parent(), nullptr) << "a container does not go into what it holds";
     a->addChildAt(first, 0);
     EXPECT_EQ(a->indexOf(*first), 0u);
-    a->raise(*first);
+    a->moveToTop(*first);
     EXPECT_EQ(a->indexOf(*first), 2u);
     a->swapChildren(*first, *second);
     EXPECT_EQ(a->childAt(0), first.get());

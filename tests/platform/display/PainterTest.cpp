@@ -38,15 +38,15 @@ TEST_F(Canvas, draws_objects_at_their_positions_and_in_their_order)
     low->setPosition(10, 10);
     high->setPosition(20, 20);
     EXPECT_TRUE(show());
-    EXPECT_EQ(at(9, 9), 0x102030u);
-    EXPECT_EQ(at(10, 10), RED);
-    EXPECT_EQ(at(20, 20), GREEN);
-    EXPECT_EQ(at(39, 39), GREEN);
-    EXPECT_EQ(at(40, 40), 0x102030u);
+    EXPECT_EQ(colorAt(9, 9), 0x102030u);
+    EXPECT_EQ(colorAt(10, 10), RED);
+    EXPECT_EQ(colorAt(20, 20), GREEN);
+    EXPECT_EQ(colorAt(39, 39), GREEN);
+    EXPECT_EQ(colorAt(40, 40), 0x102030u);
     EXPECT_FALSE(show()) << "nothing changed";
-    stage->raise(*low);
+    stage->moveToTop(*low);
     EXPECT_TRUE(show());
-    EXPECT_EQ(at(20, 20), RED);
+    EXPECT_EQ(colorAt(20, 20), RED);
 }
 
 TEST_F(Canvas, scales_the_stage_to_its_viewport)
@@ -54,20 +54,20 @@ TEST_F(Canvas, scales_the_stage_to_its_viewport)
     const Ref<Quad> quad = stage->addChild(make<Container>())->addChild(make<Quad>(8, 8, RED));
     quad->setPosition(8, 8);
     show();
-    EXPECT_EQ(at(16, 16), 0u);
+    EXPECT_EQ(colorAt(16, 16), 0u);
     stage->setSize(32, 32);
     EXPECT_TRUE(show());
-    EXPECT_EQ(at(15, 15), 0u);
-    EXPECT_EQ(at(31, 31), RED);
+    EXPECT_EQ(colorAt(15, 15), 0u);
+    EXPECT_EQ(colorAt(31, 31), RED);
 
     const Ref<Stage> overlay = make<Stage>(10, 10);
     overlay->addChild(make<Quad>(100, 100, GREEN));
-    painter.show(std::array{Painter::Layer{*stage, {0, 0, 64, 64}}, Painter::Layer{*overlay, {20, 20, 10, 10}}}, 64,
-                 64);
+    painter.drawFrame(std::array{Painter::Layer{*stage, {0, 0, 64, 64}}, Painter::Layer{*overlay, {20, 20, 10, 10}}},
+                      64, 64);
     shown = window->read();
-    EXPECT_EQ(at(19, 19), RED);
-    EXPECT_EQ(at(29, 29), GREEN);
-    EXPECT_EQ(at(30, 30), RED);
+    EXPECT_EQ(colorAt(19, 19), RED);
+    EXPECT_EQ(colorAt(29, 29), GREEN);
+    EXPECT_EQ(colorAt(30, 30), RED);
 }
 
 TEST_F(Canvas, multiplies_the_alpha_of_all_parents)
@@ -76,7 +76,7 @@ TEST_F(Canvas, multiplies_the_alpha_of_all_parents)
     group->addChild(make<Quad>(10, 10, WHITE))->setAlpha(0.5);
     group->setAlpha(0.5);
     show();
-    EXPECT_NEAR(at(5, 5) & 255, 64, 1);
+    EXPECT_NEAR(colorAt(5, 5) & 255, 64, 1);
 }
 
 TEST_F(Canvas, draws_the_exact_pixels_of_a_texture)
@@ -86,17 +86,17 @@ TEST_F(Canvas, draws_the_exact_pixels_of_a_texture)
     image->setPosition(4, 4);
     image->setScale(8);
     show();
-    EXPECT_EQ(at(4, 4), RED);
-    EXPECT_EQ(at(11, 11), RED);
-    EXPECT_EQ(at(12, 11), GREEN);
-    EXPECT_EQ(at(11, 12), BLUE);
-    EXPECT_EQ(at(19, 19), WHITE);
+    EXPECT_EQ(colorAt(4, 4), RED);
+    EXPECT_EQ(colorAt(11, 11), RED);
+    EXPECT_EQ(colorAt(12, 11), GREEN);
+    EXPECT_EQ(colorAt(11, 12), BLUE);
+    EXPECT_EQ(colorAt(19, 19), WHITE);
     image->setColor(0x00ff00);
     image->setScaleX(-8);
     image->setX(20);
     show();
-    EXPECT_EQ(at(4, 4), GREEN) << "mirrored";
-    EXPECT_EQ(at(12, 4), 0u) << "red through a green tint";
+    EXPECT_EQ(colorAt(4, 4), GREEN) << "mirrored";
+    EXPECT_EQ(colorAt(12, 4), 0u) << "red through a green tint";
 }
 
 TEST_F(Canvas, transparent_edges_have_no_dark_border)
@@ -109,7 +109,7 @@ TEST_F(Canvas, transparent_edges_have_no_dark_border)
     show();
     for (int y = 9; y < 15; ++y)
         for (int x = 9; x < 15; ++x)
-            EXPECT_GE(at(x, y) & 255, 254u) << "white on white";
+            EXPECT_GE(colorAt(x, y) & 255, 254u) << "white on white";
 }
 
 TEST_F(Canvas, draws_objects_with_the_same_texture_page_in_one_call)
@@ -143,31 +143,31 @@ TEST_F(Canvas, draws_a_region_with_its_margins_and_scale)
     EXPECT_EQ(green->height(), 6);
     stage->addChild(make<Image>(green));
     show();
-    EXPECT_EQ(at(3, 2), 0u);
-    EXPECT_EQ(at(4, 2), GREEN);
-    EXPECT_EQ(at(5, 3), GREEN);
-    EXPECT_EQ(at(6, 3), 0u);
+    EXPECT_EQ(colorAt(3, 2), 0u);
+    EXPECT_EQ(colorAt(4, 2), GREEN);
+    EXPECT_EQ(colorAt(5, 3), GREEN);
+    EXPECT_EQ(colorAt(6, 3), 0u);
 }
 
 TEST_F(Canvas, a_background_can_become_transparent)
 {
     Pixels pixels{512, 512, std::vector<uint8_t>(512 * 512 * 4, 255)};
     const Ref<Texture> texture = Texture::fromPixels(pixels);
-    EXPECT_TRUE(texture->isBackground());
+    EXPECT_TRUE(texture->isLargeAndOpaque());
     stage->setColor(RED);
     const Ref<Image> background = stage->addChild(make<Image>(texture));
     stage->addChild(make<Quad>(10, 10, BLUE))->setAlpha(0.5);
     show();
-    EXPECT_EQ(at(20, 20), WHITE);
-    EXPECT_NEAR(at(5, 5) >> 16, 128, 1);
+    EXPECT_EQ(colorAt(20, 20), WHITE);
+    EXPECT_NEAR(colorAt(5, 5) >> 16, 128, 1);
     background->setAlpha(0.5);
     show();
-    EXPECT_NEAR(at(20, 20) & 255, 128, 1);
+    EXPECT_NEAR(colorAt(20, 20) & 255, 128, 1);
     background->setAlpha(1);
     texture->update(20, 20, {1, 1, {0, 0, 0, 0}});
     show();
-    EXPECT_EQ(at(20, 20), RED);
-    EXPECT_EQ(at(21, 20), WHITE);
+    EXPECT_EQ(colorAt(20, 20), RED);
+    EXPECT_EQ(colorAt(21, 20), WHITE);
 }
 
 TEST_F(Canvas, draws_nothing_for_a_missing_or_disposed_texture)
@@ -178,11 +178,11 @@ TEST_F(Canvas, draws_nothing_for_a_missing_or_disposed_texture)
     const Ref<Texture> texture = Texture::ofColor(20, 20, GREEN);
     image->setTexture(texture);
     show();
-    EXPECT_EQ(at(5, 5), GREEN);
+    EXPECT_EQ(colorAt(5, 5), GREEN);
     texture->dispose();
     show();
-    EXPECT_EQ(at(5, 5), 0u);
-    EXPECT_EQ(at(31, 1), RED);
+    EXPECT_EQ(colorAt(5, 5), 0u);
+    EXPECT_EQ(colorAt(31, 1), RED);
 }
 
 TEST_F(Canvas, draws_again_when_a_part_of_a_texture_was_changed)
@@ -192,8 +192,8 @@ TEST_F(Canvas, draws_again_when_a_part_of_a_texture_was_changed)
     show();
     texture->update(3, 3, pixelsOf(2, {RED, GREEN, BLUE, WHITE})); // three of the pixels are outside the texture
     EXPECT_TRUE(show());
-    EXPECT_EQ(at(3, 3), RED);
-    EXPECT_EQ(at(2, 2), 0u);
+    EXPECT_EQ(colorAt(3, 3), RED);
+    EXPECT_EQ(colorAt(2, 2), 0u);
 }
 
 TEST_F(Canvas, nested_clips_and_masks_are_exact_to_the_pixel)
@@ -226,12 +226,12 @@ TEST_F(Canvas, nested_clips_and_masks_are_exact_to_the_pixel)
         SCOPED_TRACE(each.name);
         each.set();
         show();
-        EXPECT_EQ(at(9, 15), 0u);
-        EXPECT_EQ(at(10, 10), RED);
-        EXPECT_EQ(at(19, 19), RED);
-        EXPECT_EQ(at(20, 19), 0u);
-        EXPECT_EQ(at(19, 20), 0u);
-        EXPECT_EQ(at(30, 10), GREEN);
+        EXPECT_EQ(colorAt(9, 15), 0u);
+        EXPECT_EQ(colorAt(10, 10), RED);
+        EXPECT_EQ(colorAt(19, 19), RED);
+        EXPECT_EQ(colorAt(20, 19), 0u);
+        EXPECT_EQ(colorAt(19, 20), 0u);
+        EXPECT_EQ(colorAt(30, 10), GREEN);
     }
 }
 
@@ -241,14 +241,14 @@ TEST_F(Canvas, draws_again_when_a_mask_was_changed)
     const Ref<Shape> mask = make<Shape>();
     quad->setMask(mask);
     show();
-    EXPECT_EQ(at(10, 10), 0u);
+    EXPECT_EQ(colorAt(10, 10), 0u);
     mask->rectangle({0, 0, 20, 20});
     EXPECT_TRUE(show());
-    EXPECT_EQ(at(10, 10), RED);
+    EXPECT_EQ(colorAt(10, 10), RED);
     mask->setX(15);
     EXPECT_TRUE(show());
-    EXPECT_EQ(at(10, 10), 0u);
-    EXPECT_EQ(at(30, 10), RED);
+    EXPECT_EQ(colorAt(10, 10), 0u);
+    EXPECT_EQ(colorAt(30, 10), RED);
 }
 
 TEST_F(Canvas, does_not_stretch_the_corners_of_a_nine_slice)
@@ -259,11 +259,11 @@ TEST_F(Canvas, does_not_stretch_the_corners_of_a_nine_slice)
     panel->setWidth(30);
     panel->setHeight(20);
     show();
-    EXPECT_EQ(at(0, 0), RED);
-    EXPECT_EQ(at(1, 0), GREEN);
-    EXPECT_EQ(at(28, 0), GREEN);
-    EXPECT_EQ(at(29, 19), RED);
-    EXPECT_EQ(at(15, 10), BLUE);
+    EXPECT_EQ(colorAt(0, 0), RED);
+    EXPECT_EQ(colorAt(1, 0), GREEN);
+    EXPECT_EQ(colorAt(28, 0), GREEN);
+    EXPECT_EQ(colorAt(29, 19), RED);
+    EXPECT_EQ(colorAt(15, 10), BLUE);
     panel->setScaleX(-1);
     panel->setX(40);
     panel->setWidth(10);
@@ -281,13 +281,13 @@ TEST_F(Canvas, a_render_texture_keeps_its_content_and_can_be_erased)
     texture->erase(*brush);
     stage->addChild(make<Image>(texture));
     show();
-    EXPECT_EQ(at(5, 5), RED);
-    EXPECT_EQ(at(35, 35), RED);
-    EXPECT_EQ(at(15, 15), 0u);
-    EXPECT_EQ(at(25, 25), 0u);
+    EXPECT_EQ(colorAt(5, 5), RED);
+    EXPECT_EQ(colorAt(35, 35), RED);
+    EXPECT_EQ(colorAt(15, 15), 0u);
+    EXPECT_EQ(colorAt(25, 25), 0u);
     texture->clear(GREEN, 1);
     EXPECT_TRUE(show());
-    EXPECT_EQ(at(15, 15), GREEN);
+    EXPECT_EQ(colorAt(15, 15), GREEN);
 }
 
 TEST_F(Canvas, a_flattened_container_does_not_change_until_it_is_flattened_again)
@@ -302,15 +302,15 @@ TEST_F(Canvas, a_flattened_container_does_not_change_until_it_is_flattened_again
     EXPECT_EQ(shown.rgba, fresh.rgba);
     quad->setColor(GREEN);
     show();
-    EXPECT_EQ(at(8, 8), RED);
+    EXPECT_EQ(colorAt(8, 8), RED);
     EXPECT_EQ(stage->hitTest({8, 8}), quad.get());
     group->flatten();
     show();
-    EXPECT_EQ(at(8, 8), GREEN);
+    EXPECT_EQ(colorAt(8, 8), GREEN);
     quad->setColor(BLUE);
     group->unflatten();
     show();
-    EXPECT_EQ(at(8, 8), BLUE);
+    EXPECT_EQ(colorAt(8, 8), BLUE);
 }
 
 TEST_F(Canvas, colour_filters_of_parents_and_children_are_combined)
@@ -321,15 +321,15 @@ TEST_F(Canvas, colour_filters_of_parents_and_children_are_combined)
     grey->setSaturation(-1);
     group->setFilter(grey);
     show();
-    EXPECT_EQ(at(5, 5), 0x4c4c4cu);
+    EXPECT_EQ(colorAt(5, 5), 0x4c4c4cu);
     dark->setBrightness(-1);
     quad->setFilter(dark);
     show();
-    EXPECT_EQ(at(5, 5), 0u);
+    EXPECT_EQ(colorAt(5, 5), 0u);
     dark->setBrightness(0);
     grey->reset();
     EXPECT_TRUE(show());
-    EXPECT_EQ(at(5, 5), RED);
+    EXPECT_EQ(colorAt(5, 5), RED);
 }
 
 TEST_F(Canvas, glow_and_shadow_follow_changes_of_their_object)
@@ -339,17 +339,17 @@ TEST_F(Canvas, glow_and_shadow_follow_changes_of_their_object)
     const Ref<Quad> quad = group->addChild(make<Quad>(20, 20, RED));
     group->setFilter(make<GlowFilter>(GREEN, 1, 6, 2, 1));
     show();
-    EXPECT_EQ(at(30, 30), RED);
-    EXPECT_GT(at(18, 30) & GREEN, 0x5000u);
-    EXPECT_LT(at(8, 30) & GREEN, 0x0300u);
+    EXPECT_EQ(colorAt(30, 30), RED);
+    EXPECT_GT(colorAt(18, 30) & GREEN, 0x5000u);
+    EXPECT_LT(colorAt(8, 30) & GREEN, 0x0300u);
     quad->setX(-10);
     show();
-    EXPECT_GT(at(8, 30) & GREEN, 0x5000u) << "a child has moved";
+    EXPECT_GT(colorAt(8, 30) & GREEN, 0x5000u) << "a child has moved";
 
     group->setFilter(make<ShadowFilter>(10, std::numbers::pi / 2, BLUE, 1, 0, 1));
     show();
-    EXPECT_EQ(at(20, 45), BLUE);
-    EXPECT_EQ(at(20, 35), RED);
+    EXPECT_EQ(colorAt(20, 45), BLUE);
+    EXPECT_EQ(colorAt(20, 35), RED);
 }
 
 TEST_F(Canvas, a_frame_sequence_shows_its_pictures_at_its_frame_rate)
@@ -393,7 +393,7 @@ TEST_F(Canvas, an_atlas_finds_its_regions_by_name)
     stage->addChild(make<Image>(atlas->texture("c")));
     stage->addChild(make<Image>(atlas->texture("b/2")));
     show();
-    EXPECT_EQ(at(0, 0), GREEN);
+    EXPECT_EQ(colorAt(0, 0), GREEN);
     EXPECT_FALSE(TextureAtlas::read("<atlas", pixelsOf(1, {RED})));
 }
 
@@ -405,11 +405,11 @@ TEST_F(Canvas, restores_everything_after_the_graphics_context_was_lost)
         void onRestored() { events += "back"; }
     } listener;
     Gpu::current().addListener(GpuEvent::CONTEXT_RENEWED, listener, &Listener::onRenewed);
-    Gpu::current().addListener(GpuEvent::TEXTURES_BACK, listener, &Listener::onRestored);
+    Gpu::current().addListener(GpuEvent::TEXTURES_RESTORED, listener, &Listener::onRestored);
     int asked = 0;
     const auto again = [&asked] { return ++asked, pixelsOf(1, {GREEN}); };
     stage->addChild(make<Image>(Texture::ofColor(20, 20, RED)))->setFilter(make<ShadowFilter>(20, 0, BLUE, 1, 0, 1));
-    const Ref<Image> image = stage->addChild(make<Image>(Texture::fromPixels(pixelsOf(1, {GREEN}), {.again = again})));
+    const Ref<Image> image = stage->addChild(make<Image>(Texture::fromPixels(pixelsOf(1, {GREEN}), {.reload = again})));
     image->setPosition(0, 30);
     const Ref<Container> flat = stage->addChild(make<Container>());
     flat->addChild(make<Quad>(10, 10, WHITE))->setPosition(50, 50);
@@ -427,16 +427,16 @@ TEST_F(Canvas, a_texture_can_load_its_pixels_when_it_is_first_drawn)
 {
     int asked = 0;
     const auto read = [&asked] { return ++asked, pixelsOf(2, {RED, GREEN}); };
-    const Ref<Texture> page = Texture::fromPixels({2, 1, {}}, {.again = read});
+    const Ref<Texture> page = Texture::fromPixels({2, 1, {}}, {.reload = read});
     const Ref<Image> image = stage->addChild(make<Image>(page->region({.x = 1, .width = 1, .height = 1})));
     image->setScale(10);
     EXPECT_EQ(page->width(), 2);
     EXPECT_EQ(asked, 0);
     show();
-    EXPECT_EQ(at(5, 5), GREEN);
+    EXPECT_EQ(colorAt(5, 5), GREEN);
     image->setX(20);
     show();
-    EXPECT_EQ(at(25, 5), GREEN);
+    EXPECT_EQ(colorAt(25, 5), GREEN);
     EXPECT_EQ(asked, 1);
 }
 
@@ -551,7 +551,7 @@ TEST_F(Canvas, frames_that_reuse_earlier_ones_are_identical_to_new_ones)
             scene.changeRandomObject();
             show();
             const Pixels kept = window->read();
-            painter.forget();
+            painter.forceRedraw();
             show();
             ASSERT_EQ(kept.rgba, shown.rgba) << "in frame " << frame << " of scene " << seed;
         }

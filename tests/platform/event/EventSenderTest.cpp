@@ -32,7 +32,7 @@ struct Listener : Owner {
     }
     void stop() { unlisten(*sender, TestEvent::SENT, &Listener::onEvent); }
     void listenAgain() { listen(*sender, TestEvent::SENT, &Listener::onEvent); }
-    void endOwner() { endOwnership(); }
+    void endOwner() { removeCallbacks(); }
 };
 
 struct EventSenderTest : testing::Test {
@@ -100,7 +100,7 @@ TEST_F(EventSenderTest, a_listener_can_send_another_event)
 TEST(Weak, is_empty_after_the_object_was_deleted_or_disposed)
 {
     struct View : Counted, Owner {
-        void dispose() { endOwnership(); }
+        void dispose() { removeCallbacks(); }
     };
     Ref<View> view = make<View>();
     const Weak<View> other = view.get();

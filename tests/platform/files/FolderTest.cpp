@@ -79,7 +79,7 @@ TEST_F(FolderTest, ignores_and_removes_temporary_files_of_killed_processes)
     std::ofstream(leftovers[0]) << "being written by somebody else";
     std::ofstream(leftovers[1]) << "long ago";
     last_write_time(leftovers[1], std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
-    folder.tidy();
+    folder.removeTemporaryFiles();
     EXPECT_TRUE(exists(leftovers[0]));
     EXPECT_FALSE(exists(leftovers[1]));
 }
@@ -106,7 +106,7 @@ TEST_F(FolderTest, limitSize_deletes_the_oldest_files)
         ASSERT_TRUE(folder.write(name, "1234567890"));
         std::this_thread::sleep_for(std::chrono::milliseconds(10)); // so that the files have different times
     }
-    folder.keepWithin(29);
+    folder.limitSize(29);
     EXPECT_EQ(folder.names(), (std::vector{"a"s, "b"s}));
 }
 

@@ -142,7 +142,7 @@ TEST_F(NativeServicesTest, a_lost_network_is_reported_once_and_all_requests_fail
     EXPECT_FALSE(Reachability::current().isReachable());
     std::string error;
     Http::current().send(*this, HttpRequest::get("http://127.0.0.1/"),
-                         [&](HttpAnswer&& answer) { error = answer.error; });
+                         [&](HttpResponse&& answer) { error = answer.error; });
     application.play(0.1);
     EXPECT_EQ(error, "no network");
 }

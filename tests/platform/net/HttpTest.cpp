@@ -99,23 +99,23 @@ struct Server {
 struct HttpTest : testing::Test, Owner {
     Server server;
     Application application{{.isHeld = true}};
-    std::vector<HttpAnswer> answers;
+    std::vector<HttpResponse> answers;
 
     void ask(HttpRequest request)
     {
         Http::current().send(*this, std::move(request),
-                             [this](HttpAnswer&& answer) { answers.push_back(std::move(answer)); });
+                             [this](HttpResponse&& answer) { answers.push_back(std::move(answer)); });
     }
-    HttpAnswer answerTo(HttpRequest request)
+    HttpResponse answerTo(HttpRequest request)
     {
         answers.clear();
         ask(std::move(request));
         EXPECT_TRUE(answers.empty()) << "an answer never comes inside the call";
         application.play(0.02);
         EXPECT_EQ(answers.size(), 1u);
-        return answers.empty() ? HttpAnswer{} : answers.front();
+        return answers.empty() ? HttpResponse{} : answers.front();
     }
-    void endOwner() { endOwnership(); }
+    void endOwner() { removeCallbacks(); }
 };
 
 TEST_F(HttpTest, each_request_gets_one_response)
@@ -138,12 +138,12 @@ TEST_F(HttpTest, each_request_gets_one_response)
         {HttpRequest::json(server.at("/elsewhere"), "[1]"), 307, "", false},
     };
     for (const auto& [request, status, body, isGood] : cases) {
-        const HttpAnswer answer = answerTo(request);
+        const HttpResponse answer = answerTo(request);
         EXPECT_EQ(answer.status, status) << request.address;
-        EXPECT_EQ(answer.isGood(), isGood) << request.address << ": " << answer.error;
+        EXPECT_EQ(answer.isSuccess(), isGood) << request.address << ": " << answer.error;
         EXPECT_EQ(isGood ? answer.body : "", body) << request.address;
     }
-    EXPECT_FALSE(answerTo(HttpRequest::get(server.at("/cut"))).isGood());
+    EXPECT_FALSE(answerTo(HttpRequest::get(server.at("/cut"))).isSuccess());
 }
 
 TEST_F(HttpTest, calls_onData_only_for_successful_responses)
@@ -152,7 +152,7 @@ TEST_F(HttpTest, calls_onData_only_for_successful_responses)
          {std::pair("/hello", "hi"), {"/away", "hi"}, {"/nowhere", ""}, {"/choice", ""}}) {
         std::string arrived;
         HttpRequest request = HttpRequest::get(server.at(path));
-        request.onPiece = [&arrived](std::string&& bytes) { arrived += bytes; };
+        request.onData = [&arrived](std::string&& bytes) { arrived += bytes; };
         answerTo(std::move(request));
         EXPECT_EQ(arrived, expected) << path;
     }
@@ -198,7 +198,7 @@ TEST_F(HttpTest, a_request_is_cancelled_when_its_owner_is_deleted)
 TEST_F(HttpTest, requests_fail_without_a_network)
 {
     Http::current().setOnline(false);
-    EXPECT_FALSE(answerTo(HttpRequest::get(server.at("/hello"))).isGood());
+    EXPECT_FALSE(answerTo(HttpRequest::get(server.at("/hello"))).isSuccess());
 }
 
 TEST_F(HttpTest, responses_can_be_delayed_for_tests)
@@ -216,7 +216,7 @@ TEST_F(HttpTest, responses_can_be_delayed_for_tests)
         EXPECT_TRUE(answers.empty()) << delay;
         application.play(after - before);
         ASSERT_EQ(answers.size(), 1u) << delay;
-        EXPECT_EQ(answers.front().isGood(), isGood) << delay;
+        EXPECT_EQ(answers.front().isSuccess(), isGood) << delay;
     }
     ask(HttpRequest::get(server.at("/hello")));
     application.play(1);
@@ -234,7 +234,7 @@ TEST(HttpTimeout, a_request_without_a_response_fails_after_30_seconds)
     Clock clock(Clock::Kind::HELD);
     Http http(50ms);
     http.send(requester, HttpRequest::get(server.at("/silent")),
-              [&](HttpAnswer&& answer) { requester.error = answer.error; });
+              [&](HttpResponse&& answer) { requester.error = answer.error; });
     while (http.isBusy()) // ends when nothing has arrived for 50 ms
         http.update();
     clock.advance(29.9);
@@ -255,7 +255,7 @@ TEST(HttpLookup, the_game_does_not_wait_for_the_lookup_of_a_host_name)
     int answers = 0;
     for (int i = 0; i < 2; ++i)
         http.send(requester, HttpRequest::get("http://late:" + std::to_string(server.port) + "/hello"),
-                  [&answers](HttpAnswer&& answer) { answers += answer.isGood() ? 1 : 0; });
+                  [&answers](HttpResponse&& answer) { answers += answer.isSuccess() ? 1 : 0; });
     while (http.isBusy())
         http.update();
     http.update();
@@ -279,7 +279,7 @@ TEST(HttpTimeout, a_request_with_a_very_slow_response_fails)
         HttpRequest request =
             isCall ? HttpRequest::json(server.at("/trickle"), "{}") : HttpRequest::get(server.at("/trickle"));
         request.onProgress = [&](int64_t count, int64_t) { received = count; };
-        http.send(requester, request, [&](HttpAnswer&& answer) { requester.error = answer.error; });
+        http.send(requester, request, [&](HttpResponse&& answer) { requester.error = answer.error; });
         int seconds = 0;
         for (; requester.error.empty() && seconds < 200; seconds += 10, clock.advance(10))
             for (const int64_t before = received; received == before && requester.error.empty();)
@@ -292,16 +292,16 @@ TEST(HttpTimeout, a_request_with_a_very_slow_response_fails)
 TEST(DownloadCacheTest, returns_an_earlier_revision_until_the_current_one_is_stored)
 {
     const std::filesystem::path root = std::filesystem::temp_directory_path() / ("copies" + std::to_string(getpid()));
-    const DeviceCopies copies{Folder(root)};
+    const DownloadCache copies{Folder(root)};
     const std::string old = "http://a/b.png?rev=4", present = "http://a/b.png?rev=12", plain = "http://a/../../c";
     ASSERT_TRUE(copies.write(old, "old"));
     ASSERT_TRUE(copies.write(plain, "plain"));
     EXPECT_FALSE(copies.has("http://a/c.png?rev=4"));
-    EXPECT_FALSE(copies.isPresent(present));
+    EXPECT_FALSE(copies.hasRevision(present));
     EXPECT_EQ(copies.read(present), "old");
     ASSERT_TRUE(copies.write(present, "new"));
-    EXPECT_TRUE(copies.isPresent(present));
-    EXPECT_FALSE(copies.isPresent(old));
+    EXPECT_TRUE(copies.hasRevision(present));
+    EXPECT_FALSE(copies.hasRevision(old));
     EXPECT_EQ(copies.read(old), "new");
     copies.removeOlderThan(13);
     EXPECT_FALSE(copies.has(present));

@@ -23,7 +23,7 @@ struct MixerTest : testing::Test, Owner {
     Mixer mixer;
     std::vector<double> completions; // when the sounds have ended, in seconds
 
-    MixerTest() { mixer.record(); }
+    MixerTest() { mixer.startRecording(); }
 
     std::vector<float> play(double seconds)
     {
@@ -31,7 +31,7 @@ struct MixerTest : testing::Test, Owner {
             clock.advance(std::min(FRAME, end - clock.seconds()));
             mixer.update();
         }
-        return mixer.takeRecord();
+        return mixer.takeRecording();
     }
     Ref<SoundChannel> recordCompletion(const Ref<SoundChannel>& channel)
     {
@@ -85,7 +85,7 @@ TEST_F(MixerTest, repeats_a_clip_without_a_click)
     const auto tone = tones::sine(441, 4400);
     const auto channel = recordCompletion(make<SoundClip>(tone)->play(1, 50, 3));
     const auto output = play(0.3);
-    EXPECT_LT(tones::steepest(output), 0.04) << "a seam clicks";
+    EXPECT_LT(tones::maxStep(output), 0.04) << "a seam clicks";
     EXPECT_GT(tones::peak(output, 10895, 10995), 0.45) << "two and a half times";
     EXPECT_EQ(tones::peak(output, 10995), 0);
     EXPECT_EQ(completions.size(), 1u);
@@ -94,7 +94,7 @@ TEST_F(MixerTest, repeats_a_clip_without_a_click)
 TEST_F(MixerTest, changes_the_volume_and_stops_without_a_click)
 {
     const auto sound = make<SoundClip>(tones::sine(100, 44100));
-    const double smooth = tones::steepest(tones::sine(100, 44100));
+    const double smooth = tones::maxStep(tones::sine(100, 44100));
     const auto channel = recordCompletion(sound->play(0.8));
     std::vector<float> output;
     const auto playOn = [&] {
@@ -113,7 +113,7 @@ TEST_F(MixerTest, changes_the_volume_and_stops_without_a_click)
     channel->stop();
     EXPECT_NEAR(channel->position(), 410, 0.1);
     EXPECT_EQ(playOn(), 0);
-    EXPECT_LT(tones::steepest(output), smooth + 0.002);
+    EXPECT_LT(tones::maxStep(output), smooth + 0.002);
     EXPECT_TRUE(completions.empty()) << "a stopped sound is not complete";
 }
 
@@ -199,7 +199,7 @@ TEST_F(MixerTest, starts_a_stream_at_an_offset)
     const auto output = play(0.4);
     EXPECT_NEAR(channel->position(), 1900.3, 0.1);
     const std::vector<float> expected(later.begin() + 44126, later.begin() + 44126 + 2 * 17640);
-    EXPECT_LT(tones::steepest(output), 0.07) << "it begins with a click";
+    EXPECT_LT(tones::maxStep(output), 0.07) << "it begins with a click";
     EXPECT_LT(difference({output.begin() + FADE_IN, output.end()}, {expected.begin() + FADE_IN, expected.end()}), 0.03);
     play(0.2);
     EXPECT_EQ(completions.size(), 1u);
@@ -255,7 +255,7 @@ TEST_F(MixerTest, a_stream_starts_and_continues_without_a_click)
     const auto playOn = [&](double seconds) {
         const auto more = play(seconds);
         output.insert(output.end(), more.begin(), more.end());
-        return tones::steepest(output);
+        return tones::maxStep(output);
     };
     sound->append(std::string_view(file).substr(0, half));
     sound->play();
@@ -287,7 +287,7 @@ TEST_F(MixerTest, stays_synchronised_with_the_clock_for_ten_minutes)
 {
     const auto effect = make<SoundClip>(tones::sine(441, 44100));
     const auto music = stream(tones::mp3(tones::sine(440, 132300)))->play(1, 0, 99999);
-    mixer.record();
+    mixer.startRecording();
     for (int second = 0; second < 600; second += 2) {
         const auto channel = recordCompletion(effect->play());
         play(0.5);

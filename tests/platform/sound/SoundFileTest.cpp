@@ -9,9 +9,9 @@
 namespace {
 
 /// The largest difference between a sample of the sound and one of the tone.
-double maxDifference(const std::optional<SoundTake>& take, const std::vector<float>& tone)
+double maxDifference(const std::optional<DecodedSound>& take, const std::vector<float>& tone)
 {
-    const std::vector<float> sound = tones::pairs(take.value_or(SoundTake()));
+    const std::vector<float> sound = tones::toStereoSamples(take.value_or(DecodedSound()));
     if (sound.size() != tone.size())
         return INFINITY;
     double largest = 0;
@@ -37,7 +37,7 @@ TEST(SoundFile, converts_other_sample_rates)
         const auto take = SoundFile::decode(tones::wav(tones::sine(500, rate / 10, 0.5, rate), rate));
         ASSERT_TRUE(take);
         ASSERT_EQ(take->frames(), 4410u);
-        const auto sound = tones::pairs(*take), tone = tones::sine(500, 4410);
+        const auto sound = tones::toStereoSamples(*take), tone = tones::sine(500, 4410);
         for (size_t i = 1000; i < sound.size() - 1000; ++i)
             ASSERT_NEAR(sound[i], tone[i], 0.002) << i;
     }
@@ -47,7 +47,7 @@ TEST(SoundFile, removes_frequencies_that_are_too_high_for_the_lower_sample_rate)
 {
     const auto sound = SoundFile::decode(tones::wav(tones::sine(30000, 9600, 0.5, 96000), 96000));
     ASSERT_TRUE(sound);
-    EXPECT_LT(tones::peak(tones::pairs(*sound), 500, 3900), 0.001);
+    EXPECT_LT(tones::peak(tones::toStereoSamples(*sound), 500, 3900), 0.001);
 }
 
 TEST(SoundFile, does_not_crash_with_broken_files)

@@ -50,13 +50,13 @@ TEST_F(SoundLibraryTest, finds_sounds_by_name)
     ASSERT_TRUE(library);
     EXPECT_EQ(library->names(), (std::vector<std::string>{"broken", "gong", "tap"}));
     EXPECT_FALSE(library->sound("bell"));
-    mixer.record();
+    mixer.startRecording();
     library->sound("broken")->play();
     library->sound("gong")->play();
     library->sound("tap")->play(0.5);
     finishWork();
     clock.advance(0.1);
-    EXPECT_NEAR(tones::peak(mixer.takeRecord()), 0.75, 0.05);
+    EXPECT_NEAR(tones::peak(mixer.takeRecording()), 0.75, 0.05);
 }
 
 /// A compressed sound starts when it has been decoded, or immediately if it was prepared before.
@@ -64,11 +64,11 @@ TEST_F(SoundLibraryTest, compressed_sounds_are_decoded_on_another_thread)
 {
     const auto tone = tones::sine(441, 4410);
     const Ref<Sound> gong = load(Zip::write({{"gong.mp3", tones::mp3(tone)}}))->sound("gong");
-    mixer.record();
+    mixer.startRecording();
     const auto peakDuring = [this](double seconds) {
         clock.advance(seconds);
         mixer.update();
-        return tones::peak(mixer.takeRecord());
+        return tones::peak(mixer.takeRecording());
     };
     const auto late = gong->play(), again = gong->play(), stopped = gong->play();
     EXPECT_EQ(peakDuring(0.05), 0);
@@ -81,7 +81,7 @@ TEST_F(SoundLibraryTest, compressed_sounds_are_decoded_on_another_thread)
     EXPECT_FALSE(again->isPlaying());
     EXPECT_NEAR(late->position(), 100, 0.1);
 
-    Sound::Ready ready = gong->prepare();
+    Sound::Prepared ready = gong->prepare();
     finishWork();
     gong->play();
     EXPECT_FALSE(workers.isBusy());

@@ -101,12 +101,12 @@ struct MusicServer {
 TEST_F(SoundStreamTest, plays_while_it_is_being_downloaded)
 {
     MusicServer server;
-    mixer.record();
+    mixer.startRecording();
     const auto song = load("/slow.mp3", server.address);
     waitFor([&] { return song->file().size() >= server.file.size() / 2; });
     song->play();
     clock.advance(0.4);
-    EXPECT_GT(tones::peak(mixer.takeRecord()), 0.45);
+    EXPECT_GT(tones::peak(mixer.takeRecording()), 0.45);
     EXPECT_EQ(events, "");
     server.isPlaying.set_value();
     waitFor([&] { return song->isComplete(); });

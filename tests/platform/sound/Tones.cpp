@@ -57,15 +57,15 @@ std::string mp3(const std::vector<float>& samples, int rate, const std::string& 
     return file;
 }
 
-std::vector<float> pairs(const SoundTake& take)
+std::vector<float> toStereoSamples(const DecodedSound& take)
 {
     std::vector<float> samples;
     for (size_t i = 0; i < take.samples.size(); ++i)
-        samples.insert(samples.end(), take.channels == 1 ? 2 : 1, float(take.samples[i]) / SoundTake::LOUDEST);
+        samples.insert(samples.end(), take.channels == 1 ? 2 : 1, float(take.samples[i]) / DecodedSound::SAMPLE_RANGE);
     return samples;
 }
 
-double steepest(const std::vector<float>& samples)
+double maxStep(const std::vector<float>& samples)
 {
     double step = 0;
     for (size_t i = 2; i < samples.size(); ++i)

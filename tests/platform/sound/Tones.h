@@ -16,10 +16,10 @@ std::string wav(const std::vector<float>& samples, int rate = 44100, int channel
 std::string mp3(const std::vector<float>& samples, int rate = 44100, const std::string& options = "-b 128");
 
 /// The samples of a decoded sound as pairs of numbers from -1 to 1.
-std::vector<float> pairs(const SoundTake& take);
+std::vector<float> toStereoSamples(const DecodedSound& take);
 
 /// The largest difference between two successive frames. It is large if there is a click.
-double steepest(const std::vector<float>& samples);
+double maxStep(const std::vector<float>& samples);
 /// The loudest sample between two frames.
 double peak(const std::vector<float>& samples, size_t from = 0, size_t to = SIZE_MAX);
 

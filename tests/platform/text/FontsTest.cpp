@@ -28,7 +28,7 @@ TEST_F(TextTest, uses_the_first_font_that_contains_the_character)
 }
 
 /// The visible characters from left to right, with a "|" after each line.
-std::string visibleText(Fonts& fonts, const std::u32string& text, float width = TextLayout::ENDLESS)
+std::string visibleText(Fonts& fonts, const std::u32string& text, float width = TextLayout::UNLIMITED_WIDTH)
 {
     TextLayout layout;
     layout.setText(*fonts.find("Plain"), encodeUtf8(text), true);
@@ -46,7 +46,7 @@ TEST_F(TextTest, orders_hebrew_and_arabic_from_right_to_left)
 {
     struct {
         const char32_t *text, *visibleText;
-        float width = TextLayout::ENDLESS;
+        float width = TextLayout::UNLIMITED_WIDTH;
     } const CASES[] = {
         {U"אב גד", U"דג בא|"},
         {U"אב-גד", U"דג-בא|"},
@@ -130,14 +130,14 @@ TEST_F(TextTest, draws_the_glyphs_of_a_bitmap_font)
         <letter char="A" x="0" y="0" width="10" height="10" left="0" top="-10" advance="12"/>
         <letter char=" " advance="5"/><pair left="A" right="A" by="-2"/></font>)";
     EXPECT_EQ(fonts.addBitmapFont("Green", description, picture), "");
-    const Ref<TextField> field = write(64, 64, "AA", 20);
+    const Ref<TextField> field = addTextField(64, 64, "AA", 20);
     field->setFont("Green");
     field->setColor(0xffffff);
     field->setEffects({TextEffect::outline(0xff0000, 4)});
     show();
     EXPECT_NEAR(field->textBounds().width, 44, 1e-4);
-    EXPECT_EQ(at(20, 32), 0x00ff00u);
-    EXPECT_EQ(ink(), (Rect{10, 22, 40, 20}));
+    EXPECT_EQ(colorAt(20, 32), 0x00ff00u);
+    EXPECT_EQ(inkBounds(), (Rect{10, 22, 40, 20}));
 
     EXPECT_NE(
         fonts.addBitmapFont("Bad", R"(<font size="10"><letter char="A" x="9" width="10" height="1"/></font>)", picture),

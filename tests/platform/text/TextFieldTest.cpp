@@ -7,9 +7,9 @@ namespace {
 
 TEST_F(TextTest, aligns_the_text_within_its_box)
 {
-    const Ref<TextField> field = write(64, 64, "H", 20);
+    const Ref<TextField> field = addTextField(64, 64, "H", 20);
     EXPECT_TRUE(show());
-    const Rect middle = ink();
+    const Rect middle = inkBounds();
     EXPECT_NEAR(middle.center().x, 32, 1);
     EXPECT_NEAR(middle.center().y, 32, 1) << "capitals are centred, whatever hangs below the line";
     EXPECT_NEAR(middle.height, 20 * 0.705, 2);
@@ -17,8 +17,8 @@ TEST_F(TextTest, aligns_the_text_within_its_box)
     field->setAlign(TextField::Align::LEFT);
     field->setVerticalAlign(TextField::VerticalAlign::BOTTOM);
     show();
-    EXPECT_LT(ink().x, 4);
-    EXPECT_GT(ink().y, middle.y + 10);
+    EXPECT_LT(inkBounds().x, 4);
+    EXPECT_GT(inkBounds().y, middle.y + 10);
 }
 
 TEST_F(TextTest, shrinks_a_text_until_it_fits)
@@ -33,7 +33,7 @@ TEST_F(TextTest, shrinks_a_text_until_it_fits)
          {Case{"Short", 200, 40, true, 1}, Case{"Quite a few words for one line", 120, 60, true, 3},
           Case{"Donaudampfschifffahrtsgesellschaft ahoi", 150, 100, true, 2},
           Case{"Quite a few words for one line", 120, 60, false, 1}, Case{"a\nb\nc", 100, 50, true, 3}}) {
-        const Ref<TextField> field = write(c.width, c.height, c.text, 30);
+        const Ref<TextField> field = addTextField(c.width, c.height, c.text, 30);
         field->setWraps(c.wraps);
         const Rect text = field->textBounds();
         EXPECT_LE(text.width, c.width + 0.01) << c.text;
@@ -41,14 +41,14 @@ TEST_F(TextTest, shrinks_a_text_until_it_fits)
         EXPECT_NEAR(text.height, c.lines * TextLayout::LINE_HEIGHT * field->fittedSize(), 0.01) << c.text;
         EXPECT_GT(field->fittedSize(), 5) << c.text;
     }
-    EXPECT_EQ(write(200, 40, "Short", 30)->fittedSize(), 30);
+    EXPECT_EQ(addTextField(200, 40, "Short", 30)->fittedSize(), 30);
 }
 
 TEST_F(TextTest, avoids_a_last_line_with_a_single_short_word)
 {
-    const Ref<TextField> line = write(1000, 40, "You can update now or later. It's", 20);
+    const Ref<TextField> line = addTextField(1000, 40, "You can update now or later. It's", 20);
     const double width = line->textBounds().width + 1;
-    const Ref<TextField> field = write(width, 60, "You can update now or later. It's free.", 20);
+    const Ref<TextField> field = addTextField(width, 60, "You can update now or later. It's free.", 20);
     EXPECT_LT(field->textBounds().width, 0.7 * width);
     EXPECT_NEAR(field->textBounds().height, 2 * 20 * TextLayout::LINE_HEIGHT, 0.01);
 
@@ -59,18 +59,18 @@ TEST_F(TextTest, avoids_a_last_line_with_a_single_short_word)
 TEST_F(TextTest, reports_a_text_in_a_box_without_a_size)
 {
     const ProgramRun run;
-    write(90, 40, "", 20)->setText("120");
-    const Ref<TextField> growing = write(0, 0, "", 20);
+    addTextField(90, 40, "", 20)->setText("120");
+    const Ref<TextField> growing = addTextField(0, 0, "", 20);
     growing->setAutoSize(TextField::AutoSize::BOTH);
     growing->setText("120");
     EXPECT_TRUE(Missing::all().empty());
-    write(90, 0, "", 20)->setText("+120");
+    addTextField(90, 0, "", 20)->setText("+120");
     EXPECT_EQ(Missing::all(), std::set<std::string>{"room for the text +120"});
 }
 
 TEST_F(TextTest, autoSize_fits_the_box_to_the_text)
 {
-    const Ref<TextField> field = write(100, 5, "several words that need lines", 20);
+    const Ref<TextField> field = addTextField(100, 5, "several words that need lines", 20);
     field->setAutoSize(TextField::AutoSize::HEIGHT);
     EXPECT_EQ(field->width(), 100);
     EXPECT_EQ(field->height(), field->textBounds().height);
@@ -87,7 +87,7 @@ TEST_F(TextTest, autoSize_fits_the_box_to_the_text)
 
 TEST_F(TextTest, setWidth_changes_the_box_and_not_the_scale)
 {
-    const Ref<TextField> field = write(100, 40, "text", 20);
+    const Ref<TextField> field = addTextField(100, 40, "text", 20);
     field->setScaleX(-2);
     EXPECT_EQ(field->width(), 200);
     field->setWidth(300);
@@ -100,7 +100,7 @@ TEST_F(TextTest, setWidth_changes_the_box_and_not_the_scale)
 
 TEST_F(TextTest, kerning_reduces_the_distance_between_letters)
 {
-    const Ref<TextField> field = write(0, 0, "AVAVAV", 40);
+    const Ref<TextField> field = addTextField(0, 0, "AVAVAV", 40);
     field->setAutoSize(TextField::AutoSize::BOTH);
     const double kerned = field->width();
     field->setKerning(false);
@@ -109,22 +109,22 @@ TEST_F(TextTest, kerning_reduces_the_distance_between_letters)
 
 TEST_F(TextTest, draws_effects_below_the_letters)
 {
-    const Ref<TextField> field = write(64, 64, "I", 40);
+    const Ref<TextField> field = addTextField(64, 64, "I", 40);
     show();
-    const Rect letter = ink();
+    const Rect letter = inkBounds();
     field->setEffects({TextEffect::outline(0xff0000, 4), TextEffect::shadow(10, 0, 0x0000ff, 1, 0)});
     show();
     const int y = static_cast<int>(letter.center().y), x = static_cast<int>(letter.center().x);
-    EXPECT_EQ(at(x, y), 0x000000u);
-    EXPECT_EQ(at(static_cast<int>(letter.x) - 2, y), 0xff0000u);
-    EXPECT_EQ(at(static_cast<int>(letter.right()) + 6, y), 0x0000ffu);
-    EXPECT_EQ(at(static_cast<int>(letter.x) - 6, y), 0xffffffu);
+    EXPECT_EQ(colorAt(x, y), 0x000000u);
+    EXPECT_EQ(colorAt(static_cast<int>(letter.x) - 2, y), 0xff0000u);
+    EXPECT_EQ(colorAt(static_cast<int>(letter.right()) + 6, y), 0x0000ffu);
+    EXPECT_EQ(colorAt(static_cast<int>(letter.x) - 6, y), 0xffffffu);
 }
 
 TEST_F(TextTest, a_scaled_text_is_sharp_again_after_the_animation)
 {
     const Ref<Container> panel = stage->addChild(make<Container>());
-    const Ref<TextField> field = write(40, 30, "ab", 20);
+    const Ref<TextField> field = addTextField(40, 30, "ab", 20);
     panel->addChild(field);
     show();
     const Pixels still = shown;
@@ -146,44 +146,44 @@ TEST_F(TextTest, a_scaled_text_is_sharp_again_after_the_animation)
 /// Otherwise the first frame of a new panel would take too long.
 TEST_F(TextTest, draws_many_new_letters_over_several_frames)
 {
-    const Ref<TextField> seen = write(64, 64, "I", 40);
+    const Ref<TextField> seen = addTextField(64, 64, "I", 40);
     show();
     const auto writeMuch = [this](double size) {
         for (int line = 0; line < 10; ++line)
-            write(600, 60, "ABCDEFGHIJKLM", size + line)->setX(64);
+            addTextField(600, 60, "ABCDEFGHIJKLM", size + line)->setX(64);
     };
     writeMuch(40);
     seen->setSize(50);
     int frames = 0;
     for (; show() && frames < 100; ++frames)
-        EXPECT_EQ(at(32, 32), 0x000000u) << "what was seen stays";
+        EXPECT_EQ(colorAt(32, 32), 0x000000u) << "what was seen stays";
     EXPECT_GT(frames, 3);
     EXPECT_LT(frames, 30);
 
     writeMuch(60);
-    painter.forget();
+    painter.forceRedraw();
     show();
     EXPECT_FALSE(show()) << "a picture that must be whole waits for them";
 }
 
 TEST_F(TextTest, texts_are_correct_after_the_glyph_atlas_was_full)
 {
-    const Ref<TextField> field = write(64, 64, "ag", 30);
+    const Ref<TextField> field = addTextField(64, 64, "ag", 30);
     show();
     const Pixels before = shown;
-    const Ref<TextField> other = write(64, 64, "", 30);
+    const Ref<TextField> other = addTextField(64, 64, "", 30);
     other->setShrinks(false);
     for (int size = 60; size < 200; size += 2) {
         other->setSize(size);
         other->setText("ABCDEFGHIJKLMNOPQRSTUVWXYZ");
         show();
     }
-    EXPECT_LE(fonts.atlas().pageCount(), GlyphAtlas::MOST_PAGES);
+    EXPECT_LE(fonts.atlas().pageCount(), GlyphAtlas::MAX_PAGES);
     other->removeFromParent();
     show();
     EXPECT_EQ(shown.rgba, before.rgba);
     ASSERT_TRUE(window->renewContext());
-    painter.forget();
+    painter.forceRedraw();
     show();
     EXPECT_EQ(shown.rgba, before.rgba) << "after the graphics card has lost its memory";
     field->setText("");

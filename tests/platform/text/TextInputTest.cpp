@@ -83,11 +83,11 @@ TEST_F(TextInputTest, scrolls_a_long_text_to_the_caret)
     input->takeFocus();
     show();
     const Pixels end = shown;
-    EXPECT_LE(ink().right(), 60);
-    EXPECT_GE(ink().right(), 58) << "the caret stands at the end";
+    EXPECT_LE(inkBounds().right(), 60);
+    EXPECT_GE(inkBounds().right(), 58) << "the caret stands at the end";
     keyboard.press(TextKey::HOME);
     show();
-    EXPECT_LE(ink().x, 1);
+    EXPECT_LE(inkBounds().x, 1);
     EXPECT_NE(shown.rgba, end.rgba);
     tap({30, 10});
     keyboard.type("-");

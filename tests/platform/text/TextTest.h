@@ -21,7 +21,7 @@ protected:
         stage->setColor(0xffffff);
     }
 
-    Ref<TextField> write(double width, double height, const char* text, double size)
+    Ref<TextField> addTextField(double width, double height, const char* text, double size)
     {
         const Ref<TextField> field = stage->addChild(make<TextField>(width, height, text));
         field->setFont("Plain");
@@ -30,12 +30,12 @@ protected:
     }
 
     /// The bounds of all pixels that are not white.
-    Rect ink() const
+    Rect inkBounds() const
     {
         int left = shown.width, top = shown.height, right = 0, bottom = 0;
         for (int y = 0; y < shown.height; ++y)
             for (int x = 0; x < shown.width; ++x)
-                if (at(x, y) != 0xffffff) {
+                if (colorAt(x, y) != 0xffffff) {
                     left = std::min(left, x), right = std::max(right, x + 1);
                     top = std::min(top, y), bottom = std::max(bottom, y + 1);
                 }

@@ -26,7 +26,7 @@ struct ScrollContainerTest : testing::Test, Owner {
             list->content().addChild(make<Quad>(100, 30))->setY(30 * row);
         listen(*list->content().childAt(0), TouchEvent::TOUCH, &ScrollContainerTest::onRow);
     }
-    void TearDown() override { endOwnership(); }
+    void TearDown() override { removeCallbacks(); }
     void onRow(const TouchEvent& event)
     {
         const Touch* const touch = event.on(*list->content().childAt(0));
@@ -67,7 +67,7 @@ TEST_F(ScrollContainerTest, scrolls_on_after_a_swipe_and_stops_at_its_ends)
     touch(&Touches::end, 20);
     const double released = list->scroll();
     application.play(1);
-    EXPECT_EQ(list->largestScroll(), 500);
+    EXPECT_EQ(list->maxScroll(), 500);
     EXPECT_GT(list->scroll(), released + 100);
     list->setScroll(9000);
     EXPECT_EQ(list->scroll(), 500);
@@ -95,14 +95,14 @@ TEST_F(ScrollContainerTest, a_swipe_scrolls_equally_far_at_every_frame_rate)
     for (const std::vector<double>& frames : std::vector<std::vector<double>>{
              {1.0 / 60}, {1.0 / 120}, {1.0 / 20}, {1.0 / 12}, {1.0 / 12, 1.0 / 60, 1.0 / 30}})
         for (int phase = 0; phase < 10; ++phase) {
-            application.setFrame(0);
+            application.setFrameDuration(0);
             application.play(0.1);
             list->setScroll(0);
-            application.setFrame(frames.front());
+            application.setFrameDuration(frames.front());
             application.play(phase * PAUSE);
             Touches::current().begin(1, {50, 90});
             for (int report = 1; report <= REPORTS; ++report) {
-                application.setFrame(frames[static_cast<size_t>(report) % frames.size()]);
+                application.setFrameDuration(frames[static_cast<size_t>(report) % frames.size()]);
                 application.play(PAUSE);
                 Touches::current().move(1, {50, 90 - STEP * report});
             }
@@ -140,7 +140,7 @@ TEST(HitAreaTest, can_only_be_touched_where_the_picture_is_opaque)
 {
     Pixels shape{2, 1, {0, 0, 0, 255, 0, 0, 0, 20}};
     const std::string file = Picture::writePng(shape);
-    for (const auto& area : {make<HitArea>(shape), make<HitArea>(HitArea::Shape::ofFile(file))}) {
+    for (const auto& area : {make<HitArea>(shape), make<HitArea>(HitArea::Shape::fromFile(file))}) {
         const auto parent = make<Container>();
         parent->addChild(area);
         area->setScale(10);
@@ -150,8 +150,8 @@ TEST(HitAreaTest, can_only_be_touched_where_the_picture_is_opaque)
         EXPECT_EQ(parent->hitTest({-1, 9}), nullptr);
         EXPECT_EQ(parent->hitTest({9, 10}), nullptr);
     }
-    EXPECT_FALSE(HitArea::Shape::ofFile("no picture"));
-    const auto damaged = make<HitArea>(HitArea::Shape::ofFile(file.substr(0, file.size() - 20)));
+    EXPECT_FALSE(HitArea::Shape::fromFile("no picture"));
+    const auto damaged = make<HitArea>(HitArea::Shape::fromFile(file.substr(0, file.size() - 20)));
     EXPECT_EQ(damaged->hitTest({0, 0}), nullptr);
 }
 

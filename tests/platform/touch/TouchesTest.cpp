@@ -17,7 +17,7 @@ struct TouchLog : Container {
         struct Area : DisplayObject {
             Point size;
             explicit Area(Point size) : size(size) {}
-            Rect measure(const Matrix& space) const override { return space.around({0, 0, size.x, size.y}); }
+            Rect measure(const Matrix& space) const override { return space.boundsOf({0, 0, size.x, size.y}); }
             void draw(Painter&) override {}
         };
         addChild(make<Area>(Point{place.width, place.height}));
@@ -53,7 +53,7 @@ TEST_F(TouchesTest, a_touch_belongs_to_the_object_on_which_it_began)
     touches.update();
     EXPECT_EQ(left->phases, "b m e ");
     EXPECT_EQ(right->phases, "");
-    EXPECT_TRUE(touches.present().empty());
+    EXPECT_TRUE(touches.touches().empty());
 }
 
 TEST_F(TouchesTest, a_tap_within_one_frame_sends_all_its_phases)
@@ -97,7 +97,7 @@ TEST_F(TouchesTest, release_ends_all_touches_of_an_object)
     touches.begin(1, {10, 10});
     touches.begin(2, {60, 10});
     touches.update();
-    touches.letGo(*left);
+    touches.release(*left);
     touches.end(1, {10, 10});
     touches.end(2, {60, 10});
     touches.update();
@@ -122,7 +122,7 @@ TEST_F(TouchesTest, sends_an_event_when_the_pointer_leaves_an_object)
     touches.update();
     touches.hover({60, 10});
     touches.update();
-    touches.leave();
+    touches.pointerLeft();
     touches.update();
     EXPECT_EQ(left->phases, "h - ");
     EXPECT_EQ(right->phases, "h - ");
@@ -148,8 +148,8 @@ TEST_F(TouchesTest, the_stage_receives_all_touches_and_positions_can_be_converte
         }
         void onTouch(const TouchEvent& event)
         {
-            place = event.touches.front().placeIn(space);
-            before = event.touches.front().beforeIn(space);
+            place = event.touches.front().positionIn(space);
+            before = event.touches.front().previousPositionIn(space);
         }
     } watcher(*stage, *right);
     stage->removeChild(*left);

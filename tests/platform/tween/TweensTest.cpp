@@ -251,10 +251,10 @@ TEST_F(TweensTest, delayed_calls_can_be_cancelled_and_paused)
     DelayedCall kept = later(0.1, &TweensTest::note, 'a');
     DelayedCall cancelled = later(0.1, [this] { note('!'); });
     later(0.1, &TweensTest::advance, 1, 1);
-    EXPECT_TRUE(isLater(&TweensTest::note));
+    EXPECT_TRUE(isCallScheduled(&TweensTest::note));
     cancelled.cancel();
     cancelLater(&TweensTest::advance);
-    EXPECT_FALSE(isLater(&TweensTest::advance));
+    EXPECT_FALSE(isCallScheduled(&TweensTest::advance));
     kept.pause();
     advance(1);
     EXPECT_TRUE(kept.isPending());
@@ -265,7 +265,7 @@ TEST_F(TweensTest, delayed_calls_can_be_cancelled_and_paused)
     advance(0.01);
     EXPECT_EQ(calls, "a");
     EXPECT_FALSE(kept.isPending());
-    EXPECT_FALSE(isLater(&TweensTest::note));
+    EXPECT_FALSE(isCallScheduled(&TweensTest::note));
 }
 
 TEST_F(TweensTest, pause_stops_tweens_but_not_timers)
@@ -320,12 +320,12 @@ TEST_F(TweensTest, a_timeline_repeats_its_tweens_at_their_offsets)
 TEST_F(TweensTest, a_path_passes_its_points_at_an_even_speed)
 {
     Path path = Path::through({{100, 0}, {100, 100}, {0, 100}});
-    path.setOut({0, 0});
+    path.setStart({0, 0});
     double minDistance[3] = {1e9, 1e9, 1e9}, longest = 0, shortest = 1e9;
     const Point points[3] = {{100, 0}, {100, 100}, {0, 100}};
     for (int i = 0; i < 400; ++i) {
-        const Point place = path.at(i / 400.0);
-        const double step = (path.at((i + 1) / 400.0) - place).length();
+        const Point place = path.positionAt(i / 400.0);
+        const double step = (path.positionAt((i + 1) / 400.0) - place).length();
         longest = std::max(longest, step), shortest = std::min(shortest, step);
         for (int p = 0; p < 3; ++p)
             minDistance[p] = std::min(minDistance[p], (place - points[p]).length());
@@ -334,7 +334,7 @@ TEST_F(TweensTest, a_path_passes_its_points_at_an_even_speed)
     for (const double distance : minDistance)
         EXPECT_LT(distance, 1);
 
-    tween(*sign, 1, {.path = Path::bent({{50, -100}, {100, 0}}), .scale = 3}, Ease::linear);
+    tween(*sign, 1, {.path = Path::bezier({{50, -100}, {100, 0}}), .scale = 3}, Ease::linear);
     advance(0.5);
     EXPECT_NEAR(sign->x(), 50, 1);
     EXPECT_NEAR(sign->y(), -50, 1);
@@ -375,10 +375,21 @@ TEST(EaseTest, starts_at_0_and_ends_at_1)
     const struct {
         Ease ease;
         double half;
-    } eases[] = {{Ease::linear, 0.5},         {Ease::quadIn, 0.25},     {Ease::quadOut, 0.75},   {Ease::quadInOut, 0.5},
-                 {Ease::cubicIn, 0.125},      {Ease::cubicOut, 0.875},  {Ease::cubicInOut, 0.5}, {Ease::circIn, 0.134},
-                 {Ease::circOut, 0.866},      {Ease::circInOut, 0.5},   {Ease::backIn, -0.088},  {Ease::backOut, 1.088},
-                 {Ease::backIn.by(0), 0.125}, {Ease::bounceOut, 0.766}, {Ease::bounceInOut, 0.5}};
+    } eases[] = {{Ease::linear, 0.5},
+                 {Ease::quadIn, 0.25},
+                 {Ease::quadOut, 0.75},
+                 {Ease::quadInOut, 0.5},
+                 {Ease::cubicIn, 0.125},
+                 {Ease::cubicOut, 0.875},
+                 {Ease::cubicInOut, 0.5},
+                 {Ease::circIn, 0.134},
+                 {Ease::circOut, 0.866},
+                 {Ease::circInOut, 0.5},
+                 {Ease::backIn, -0.088},
+                 {Ease::backOut, 1.088},
+                 {Ease::backIn.withOvershoot(0), 0.125},
+                 {Ease::bounceOut, 0.766},
+                 {Ease::bounceInOut, 0.5}};
     for (const auto& [ease, half] : eases) {
         EXPECT_NEAR(ease(0), 0, 1e-9);
         EXPECT_NEAR(ease(0.5), half, 0.001);

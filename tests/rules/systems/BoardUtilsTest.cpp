@@ -171,7 +171,7 @@ TEST_F(BoardUtilsTest, every_tile_has_a_partner_if_the_board_contains_boosters)
             EXPECT_EQ(kinds[ITile::INCIDENTAL_HINT], hints);
             EXPECT_GE(kinds[ITile::INCIDENTAL_BOMB], bombs);
             for (const ITile* tile : board->grid().getAllTilesByArray())
-                if (!tile->goesAlone())
+                if (!tile->isSingleTapTile())
                     EXPECT_EQ(BoardUtils::getAllPairFor(*tile, board->grid().getAllTilesByArray()).size() % 2, 0u);
         }
 }
@@ -181,18 +181,18 @@ TEST_F(BoardUtilsTest, a_hint_shows_a_new_pair_and_the_golden_pair_last)
     createBoard("0.0,3.0,6.0,9.0,12.0,15.0", {"11", "gold", "12", "11", "gold", "12"});
     std::set<std::string> shown;
     for (int i = 0; i < 30; ++i) {
-        EXPECT_EQ(numbersOf(board->findGroup("11")), "2 5 ");
-        shown.insert(numbersOf(board->findGroup({})));
+        EXPECT_EQ(numbersOf(board->findHintTiles("11")), "2 5 ");
+        shown.insert(numbersOf(board->findHintTiles({})));
     }
     EXPECT_EQ(shown, (std::set<std::string>{"0 3 ", "2 5 "}));
     for (const size_t removed : {5, 2})
         board->grid().removeTile(tile(removed));
-    EXPECT_EQ(numbersOf(board->findGroup("11")), "1 3 "); // the golden pair
+    EXPECT_EQ(numbersOf(board->findHintTiles("11")), "1 3 "); // the golden pair
     for (const size_t removed : {3, 1})
         board->grid().removeTile(tile(removed));
-    EXPECT_EQ(numbersOf(board->findGroup("11")), "0 1 "); // the symbol of the last hint again
+    EXPECT_EQ(numbersOf(board->findHintTiles("11")), "0 1 "); // the symbol of the last hint again
     board->grid().removeTile(tile(0));
-    EXPECT_TRUE(board->findGroup({}).empty());
+    EXPECT_TRUE(board->findHintTiles({}).empty());
 }
 
 TEST_F(BoardUtilsTest, a_hint_shows_pairs_before_tiles_that_a_single_tap_removes)
@@ -203,7 +203,7 @@ TEST_F(BoardUtilsTest, a_hint_shows_pairs_before_tiles_that_a_single_tap_removes
     for (const size_t bomb : {3, 4})
         tile(bomb).setHelper(ITile::INCIDENTAL_BOMB);
     for (int i = 0; i < 10; ++i)
-        EXPECT_EQ(numbersOf(board->findGroup("11")), "0 5 ");
+        EXPECT_EQ(numbersOf(board->findHintTiles("11")), "0 5 ");
 }
 
 TEST_F(BoardUtilsTest, a_hint_shows_single_tap_tiles_if_no_pair_is_left)
@@ -212,10 +212,10 @@ TEST_F(BoardUtilsTest, a_hint_shows_single_tap_tiles_if_no_pair_is_left)
                                                    [](ITile& tile) { tile.setHelper(ITile::INCIDENTAL_BOMB); }};
     for (const auto& change : changes) {
         createBoard("0.0,3.0,6.0", {"11", "12", "13"});
-        EXPECT_EQ(numbersOf(board->findGroup({})), "");
+        EXPECT_EQ(numbersOf(board->findHintTiles({})), "");
         change(tile(1));
-        EXPECT_EQ(numbersOf(board->findGroup({})), "1 ");
-        EXPECT_EQ(numbersOf(board->findGroup("11")), "1 ");
+        EXPECT_EQ(numbersOf(board->findHintTiles({})), "1 ");
+        EXPECT_EQ(numbersOf(board->findHintTiles("11")), "1 ");
     }
 }
 

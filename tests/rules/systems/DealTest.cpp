@@ -19,7 +19,7 @@ TEST_F(Deal, every_dealt_board_can_be_won)
             PlainBoard board(level, deal % 2 ? level.tilesDuplicate : level.easyTilesDuplicate);
             const auto prediction = PredictPairSystem::predictTiles(board, {4});
             ASSERT_TRUE(prediction.isSuccess) << number;
-            ASSERT_TRUE(board.takePairs(prediction.way)) << number;
+            ASSERT_TRUE(board.removePairs(prediction.way)) << number;
             ASSERT_EQ(board.grid().countTiles(), 0) << number;
         }
 }
@@ -39,7 +39,7 @@ TEST_F(Deal, a_board_can_be_dealt_so_that_it_ends_with_a_given_number_of_tiles)
             if (!prediction.isSuccess)
                 continue;
             ++found;
-            ASSERT_TRUE(board.takePairs(prediction.way)) << number;
+            ASSERT_TRUE(board.removePairs(prediction.way)) << number;
             EXPECT_GE(board.grid().countTiles(), level.attemptRange[0]) << number;
             EXPECT_LE(board.grid().countTiles(), level.attemptRange[1]) << number;
             EXPECT_FALSE(board.hasNextMatch()) << number;
@@ -56,7 +56,7 @@ TEST_F(Deal, the_match_sequence_ends_with_the_golden_pair)
         const auto [way, isSuccess, closeAttempt, traceInfo] = PredictPairSystem::predictTiles(board, {4});
         ASSERT_TRUE(isSuccess);
         EXPECT_TRUE(way.back()[0]->isGolden() && way.back()[1]->isGolden());
-        EXPECT_TRUE(board.takePairs(way));
+        EXPECT_TRUE(board.removePairs(way));
         EXPECT_EQ(closeAttempt, 4 + board.grid().countTiles());
     }
 }
@@ -97,7 +97,7 @@ TEST_F(Deal, a_changed_board_can_be_won_after_a_shuffle)
             PlainBoard board(level, {8});
             auto pairs = PredictPairSystem::predictTiles(board, {}).way;
             pairs.resize((symbols.size() + 1) / 2);
-            ASSERT_TRUE(board.takePairs(pairs));
+            ASSERT_TRUE(board.removePairs(pairs));
             std::vector<std::unique_ptr<ITile>> restored;
             for (size_t i = 0; i < symbols.size(); ++i) {
                 restored.push_back(std::make_unique<ITile>(pairs[i / 2][i % 2]->place));
@@ -106,7 +106,7 @@ TEST_F(Deal, a_changed_board_can_be_won_after_a_shuffle)
             }
             const auto prediction = PredictPairSystem::reshuffleTiles(board, {4});
             ASSERT_TRUE(prediction.isSuccess) << what;
-            ASSERT_TRUE(board.takePairs(prediction.way)) << what;
+            ASSERT_TRUE(board.removePairs(prediction.way)) << what;
             ASSERT_EQ(board.grid().countTiles(), 0) << what;
         }
 }

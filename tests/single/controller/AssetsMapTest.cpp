@@ -16,12 +16,12 @@ TEST_F(GameTest, all_files_in_the_lists_of_AssetsMap_exist)
         lists.push_back(AssetsMap::getMinimalMapAtlases(world));
         lists.push_back(AssetsMap::getGameAssets(world, "back" + std::to_string(world), true));
     }
-    UserModel::current().user()->levels[1] = {.stars = 1, .isPlayed = true};
+    UserModel::current().user()->levels[1] = {.stars = 1, .hasResult = true};
     lists.push_back(AssetsMap::getCommonAssets());
     EXPECT_GT(lists.back().size(), lists[1].size()) << "more files are loaded after the first victory";
     for (const AssetsMap::Paths& list : lists)
         for (const std::string& path : list)
-            EXPECT_TRUE(std::filesystem::exists(CONTENT + path)) << path;
+            EXPECT_TRUE(std::filesystem::exists(CONTENT_FOLDER + path)) << path;
 }
 
 TEST(AssetsMapTest, the_files_of_a_live_event_depend_on_its_kind)

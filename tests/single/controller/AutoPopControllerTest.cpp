@@ -22,12 +22,12 @@ struct AutoPopControllerTest : GameTest {
     void SetUp() override
     {
         GameTest::SetUp();
-        run->loadPanels();
+        run->loadPanelAssets();
     }
     void win(int levels)
     {
         for (int level = 1; level <= levels; ++level)
-            UserModel::current().user()->levels[level] = {.stars = 1, .isPlayed = true};
+            UserModel::current().user()->levels[level] = {.stars = 1, .hasResult = true};
     }
 };
 
@@ -55,8 +55,8 @@ TEST_F(AutoPopControllerTest, offers_open_as_often_as_their_rules_say)
         const std::string offer = rule;
         pops.setRules(Value::record({{offer, Json::read(rule).value()}}));
         GameModel::current().gameSessionsCounter = games;
-        EXPECT_EQ(pops.isTimeFor(offer), opens) << rule << " after " << games;
-        EXPECT_EQ(pops.isTimeFor(offer), opensAgain) << rule << " after " << games;
+        EXPECT_EQ(pops.canShowOffer(offer), opens) << rule << " after " << games;
+        EXPECT_EQ(pops.canShowOffer(offer), opensAgain) << rule << " after " << games;
     }
 }
 
@@ -65,7 +65,7 @@ TEST_F(AutoPopControllerTest, offers_open_as_often_as_their_rules_say)
 TEST_F(AutoPopControllerTest, the_rating_panel_opens_once_for_a_new_level)
 {
     constexpr int NEW_LEVEL = 30, OLD_LEVEL = 5;
-    Progress::reach(NEW_LEVEL - 1);
+    Progress::winLevelsUpTo(NEW_LEVEL - 1);
     int openCount = 0;
     Context::dispatcher().addListener<PanelEvent>(PanelEvent::PANEL_OPENED, run->game, [&](const PanelEvent& event) {
         openCount += event.panel->name == OpenPanelEvent::RATE_PANEL.name;
@@ -114,8 +114,8 @@ TEST_F(AutoPopControllerTest, the_background_stays_dark_between_two_panels_and_b
     run->play(1);
     const double dark = brightness();
     ASSERT_LT(dark, bright - 0.1);
-    AutoPopController::current().showPanelLast([] { return true; }, open);
-    AutoPopController::current().showPanelLast([] { return false; }, open);
+    AutoPopController::current().showPanelWhenIdle([] { return true; }, open);
+    AutoPopController::current().showPanelWhenIdle([] { return false; }, open);
     PopUpManager::current().closeAllPanels();
     for (int moment = 0; moment < 20 && !isOpen(); ++moment, run->play(0.05))
         EXPECT_NEAR(brightness(), dark, TOLERANCE);
@@ -130,16 +130,16 @@ TEST_F(AutoPopControllerTest, the_background_stays_dark_between_two_panels_and_b
 /// open.
 TEST_F(AutoPopControllerTest, open_settings_can_be_used_while_a_panel_waits_until_the_player_is_idle)
 {
-    Progress::reach(8);
+    Progress::winLevelsUpTo(8);
     AutoPopController::current().setRules({}); // so that no offers open
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     for (int panels = 0; panels < 8; ++panels, run->play(1.5))
         PopUpManager::current().closeAllPanels();
     ASSERT_TRUE(run->tap("settingsButton"));
     run->play(1);
-    ASSERT_TRUE(PopUpManager::current().isAnyPanelSeen());
+    ASSERT_TRUE(PopUpManager::current().isAnyPanelVisible());
     bool wasShown = false;
-    AutoPopController::current().showPanelLast([] { return true; }, [&wasShown] { wasShown = true; });
+    AutoPopController::current().showPanelWhenIdle([] { return true; }, [&wasShown] { wasShown = true; });
     Context::dispatcher().send(OpenPanelEvent::LOGOUT_PANEL);
     run->play(1);
     PopUpManager::current().closeAllPanels();
@@ -166,11 +166,11 @@ TEST_F(AutoPopControllerTest, unlimited_lives_are_shown_after_a_restart)
                  {"a chest", "unopenedChest", chest, false}};
     for (const auto& [pending, name, value, isShown] : cases) {
         SCOPED_TRACE(pending);
-        run->freeze(7200); // ends the unlimited lives of the previous case
-        Progress::reach(20);
+        run->suspend(7200); // ends the unlimited lives of the previous case
+        Progress::winLevelsUpTo(20);
         GameRun::loseLives();
         CallsMap::current().universalAward(Value::record({{"lives", 3600}}));
-        Awards::take({.unlimitedLives = 3600});
+        Awards::give({.unlimitedLives = 3600});
         if (*name)
             StorageManager::current().getUserData().set(name, value);
         StorageManager::current().flushData();
@@ -188,7 +188,7 @@ TEST_F(AutoPopControllerTest, nothing_opens_behind_the_loading_curtain)
 {
     bool wasShown = false;
     Context::dispatcher().send(ScreenEvent::FORCED_LOADING_SHOW);
-    AutoPopController::current().showAfter(0, [&wasShown] { wasShown = true; });
+    AutoPopController::current().showFirstAfterDelay(0, [&wasShown] { wasShown = true; });
     run->play(3);
     EXPECT_FALSE(wasShown);
     Context::dispatcher().send(ScreenEvent::FORCED_LOADING_HIDE);
@@ -247,7 +247,7 @@ TEST_F(AutoPopControllerTest, showOncePerDay_uses_the_calendar)
                   {4, 0, true},  {4, 9, false},  {4, 23, true}, {5, 0, true},  {5, 17, false}};
     for (const auto& [day, hour, opens] : visits) {
         setTime(day, hour);
-        EXPECT_EQ(pops.isTimeFor("offer"), opens) << "on day " << day << " at " << hour;
+        EXPECT_EQ(pops.canShowOffer("offer"), opens) << "on day " << day << " at " << hour;
     }
 }
 
@@ -261,11 +261,11 @@ TEST_F(AutoPopControllerTest, showOncePerDay_uses_the_time_zone_of_the_device)
     setenv("TZ", "HOME0", 1);
     tzset();
     Clock::current().setUnixTime(EVENING);
-    EXPECT_TRUE(pops.isTimeFor("offer"));
+    EXPECT_TRUE(pops.canShowOffer("offer"));
     Clock::current().setUnixTime(EVENING + 2 * HOUR);
-    EXPECT_FALSE(pops.isTimeFor("offer"));
+    EXPECT_FALSE(pops.canShowOffer("offer"));
     setenv("TZ", "EAST-3", 1);
-    EXPECT_TRUE(pops.isTimeFor("offer")) << "it is already the next day in this time zone";
+    EXPECT_TRUE(pops.canShowOffer("offer")) << "it is already the next day in this time zone";
     setenv("TZ", before.c_str(), 1);
     tzset();
 }

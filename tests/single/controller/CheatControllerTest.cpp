@@ -22,7 +22,7 @@ struct CheatControllerTest : GameTest {
             {30001, "poi", Value(), Value::record({{"level", 1}, {"order", 1}, {"maxLevel", 3}}), "", "", "", "", 1}));
         LevelsModel::current().loadLevels(rows);
         for (int level = 1; level <= 5; ++level)
-            UserModel::current().user()->levels[level] = {.highScore = 100, .stars = 1, .isPlayed = true};
+            UserModel::current().user()->levels[level] = {.highScore = 100, .stars = 1, .hasResult = true};
     }
 };
 

@@ -12,7 +12,7 @@ using EventsMapTest = GameTest;
 
 TEST_F(EventsMapTest, every_panel_opens_with_one_sound_and_can_be_closed)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     // some panels need a running level
     ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
     double openTime = 0;
@@ -21,7 +21,7 @@ TEST_F(EventsMapTest, every_panel_opens_with_one_sound_and_can_be_closed)
         if (Clock::current().seconds() < openTime + 0.1)
             sounds += id + " ";
     };
-    for (const std::string_view name : EventsMap::names()) {
+    for (const std::string_view name : EventsMap::panelNames()) {
         openTime = Clock::current().seconds();
         sounds.clear();
         EXPECT_TRUE(EventsMap::current().open(name));

@@ -26,7 +26,7 @@ struct SignInTest : NewPhoneTest, Owner {
     SignInTest() : NewPhoneTest(withNames()) {}
     static GameServer::Options withNames()
     {
-        GameServer::Options options = SERVER;
+        GameServer::Options options = SERVER_OPTIONS;
         options.friends = "server/friends.json";
         return options;
     }
@@ -37,7 +37,7 @@ struct SignInTest : NewPhoneTest, Owner {
             Context::dispatcher().addListener<UserEvent>(
                 type, *this, [this, type](const UserEvent&) { loginEvents += std::string(type.name) + " "; });
     }
-    void TearDown() override { endOwnership(); }
+    void TearDown() override { removeCallbacks(); }
     void watchScreens()
     {
         screens.clear();
@@ -53,7 +53,7 @@ struct SignInTest : NewPhoneTest, Owner {
         SetupMap::FIRST_RUN = false;
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
         run->play(8);
-        run->loadPanels();
+        run->loadPanelAssets();
         PopUpManager::current().closeAllPanels();
         watchScreens();
     }
@@ -70,7 +70,7 @@ struct SignInTest : NewPhoneTest, Owner {
     static void expectAllLanded()
     {
         EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
-        EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
+        EXPECT_FALSE(LivesModel::current().hasLivesToLand());
     }
     /// Closes the panels that open by themselves, then opens the worlds screen.
     void openWorlds()
@@ -87,13 +87,13 @@ struct SignInTest : NewPhoneTest, Owner {
 
 TEST_F(SignInTest, a_guest_keeps_his_coins_when_he_signs_in)
 {
-    const std::string guest = run->user();
+    const std::string guest = run->userId();
     UserModel::current().addCoins(40);
     run->play(1);
     CallsMap::current().loginUser();
     run->play(4);
     EXPECT_EQ(loginEvents, "userLogin ");
-    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_EQ(run->userId(), "100200300");
     EXPECT_TRUE(Context::isFBConnected());
     EXPECT_EQ(UserModel::current().coins(), 740) << "the coins of the guest and the bonus for signing in";
     EXPECT_TRUE(server.player(guest).isNone());
@@ -102,7 +102,7 @@ TEST_F(SignInTest, a_guest_keeps_his_coins_when_he_signs_in)
     run->play(2);
     EXPECT_EQ(loginEvents, "userLogin userLogout ");
     EXPECT_FALSE(Context::isFBConnected());
-    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_EQ(run->userId(), "100200300");
 }
 
 TEST_F(SignInTest, the_alert_about_the_bonus_opens_once)
@@ -131,13 +131,13 @@ TEST_F(SignInTest, the_alert_about_the_bonus_opens_once)
 /// effect.
 TEST_F(SignInTest, the_daily_gift_is_shown_even_if_the_player_signs_in_first)
 {
-    playElsewhere(1);
-    takeNewPhone();
+    signInAndWinLevels(1);
+    switchToNewPhone();
     openMap();
     receiveGift();
     CallsMap::current().loginUser();
     run->play(8);
-    ASSERT_EQ(run->user(), MEMBER_ID);
+    ASSERT_EQ(run->userId(), MEMBER_ID);
     for (int moment = 0; moment < 10; ++moment) {
         PopUpManager::current().closeAllPanels();
         run->play(2);
@@ -188,7 +188,7 @@ TEST_F(DelayedBonusTest, the_alert_does_not_open_for_another_player)
     run->command("login as ada");
     CallsMap::current().loginUser();
     run->play(8);
-    ASSERT_EQ(run->user(), "ada");
+    ASSERT_EQ(run->userId(), "ada");
     for (int moment = 0; moment < 10; ++moment) {
         PopUpManager::current().closeAllPanels();
         run->play(2);
@@ -206,7 +206,7 @@ TEST_F(DelayedBonusTest, the_daily_gift_is_not_shown_to_another_player)
         run->command(std::string("login as ") + next);
         CallsMap::current().loginUser();
         run->play(8);
-        ASSERT_EQ(run->user(), next);
+        ASSERT_EQ(run->userId(), next);
         EXPECT_FALSE(SubscriptionModel::current().showAwarding);
         expectAllLanded();
     }
@@ -214,14 +214,14 @@ TEST_F(DelayedBonusTest, the_daily_gift_is_not_shown_to_another_player)
 
 TEST_F(SignInTest, a_guest_stays_a_guest_if_the_login_is_cancelled_or_fails)
 {
-    const std::string guest = run->user();
+    const std::string guest = run->userId();
     for (const char* outcome : {"cancel", "fail"}) {
         loginEvents.clear();
         run->command(std::string("login ") + outcome);
         CallsMap::current().loginUser();
         run->play(2);
         EXPECT_EQ(loginEvents, "userLoginFailed userLogout ") << outcome;
-        EXPECT_EQ(run->user(), guest);
+        EXPECT_EQ(run->userId(), guest);
         const bool isPanelOpen = PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name);
         EXPECT_EQ(isPanelOpen, outcome == std::string("fail")) << "a player who has cancelled needs no message";
     }
@@ -239,7 +239,7 @@ TEST_F(SignInTest, a_player_record_that_arrives_during_the_login_does_not_close_
     EXPECT_TRUE(isWaiting());
     run->play(10);
     EXPECT_FALSE(isWaiting());
-    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_EQ(run->userId(), "100200300");
 }
 
 /// Two members share a device. The second one has never played on it, so signing in needs an answer from the server.
@@ -249,7 +249,7 @@ TEST_F(SignInTest, a_player_who_is_new_on_the_device_waits_for_the_server)
                                        {.levelNo = 1, .score = 900, .stars = 3}); // otherwise the story opens
     CallsMap::current().loginUser();
     run->play(4);
-    ASSERT_EQ(run->user(), "100200300");
+    ASSERT_EQ(run->userId(), "100200300");
     const int coins = UserModel::current().coins();
     CustomDataModel::current().updatePoiTime({.levelId = 2, .time = 33});
     CallsMap::current().logoutUser();
@@ -261,7 +261,7 @@ TEST_F(SignInTest, a_player_who_is_new_on_the_device_waits_for_the_server)
     CallsMap::current().loginUser();
     run->play(4);
     EXPECT_EQ(loginEvents, "userLoginFailed userLogout ") << "the waiting panel shows the failure";
-    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_EQ(run->userId(), "100200300");
     EXPECT_EQ(UserModel::current().coins(), coins);
 
     EXPECT_TRUE(run->tap("OK"));
@@ -272,22 +272,22 @@ TEST_F(SignInTest, a_player_who_is_new_on_the_device_waits_for_the_server)
     CallsMap::current().loginUser();
     run->play(7);
     EXPECT_EQ(loginEvents, "");
-    EXPECT_FALSE(run->sees("OK")) << "an OK button would be misunderstood: it would cancel the login";
+    EXPECT_FALSE(run->isOnScreen("OK")) << "an OK button would be misunderstood: it would cancel the login";
     EXPECT_TRUE(run->tap("closeButton")) << "after some seconds, the player can cancel";
     run->command("network on");
     run->play(2);
     EXPECT_EQ(loginEvents, "userLogout ");
     EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name));
-    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_EQ(run->userId(), "100200300");
     kill();
     start();
-    EXPECT_EQ(run->user(), "100200300") << "a cancelled login doesn't continue after a restart";
+    EXPECT_EQ(run->userId(), "100200300") << "a cancelled login doesn't continue after a restart";
     EXPECT_EQ(UserModel::current().coins(), coins);
 
     run->command("login as ada");
     CallsMap::current().loginUser();
     run->play(4);
-    EXPECT_EQ(run->user(), "ada");
+    EXPECT_EQ(run->userId(), "ada");
     EXPECT_EQ(UserModel::current().coins(), 500);
     EXPECT_EQ(CustomDataModel::current().getPoiTime(2).time, 0);
 
@@ -297,7 +297,7 @@ TEST_F(SignInTest, a_player_who_is_new_on_the_device_waits_for_the_server)
     run->play(1);
     CallsMap::current().loginUser();
     run->play(4);
-    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_EQ(run->userId(), "100200300");
     EXPECT_EQ(UserModel::current().coins(), coins);
     EXPECT_EQ(CustomDataModel::current().getPoiTime(2).time, 33);
 }
@@ -307,7 +307,7 @@ TEST_F(SignInTest, a_failed_or_cancelled_login_does_not_continue_after_a_restart
 {
     CallsMap::current().loginUser();
     run->play(4);
-    ASSERT_EQ(run->user(), "100200300");
+    ASSERT_EQ(run->userId(), "100200300");
     for (const char* network : {"deaf", "silent"}) {
         CallsMap::current().logoutUser();
         run->play(1);
@@ -319,7 +319,7 @@ TEST_F(SignInTest, a_failed_or_cancelled_login_does_not_continue_after_a_restart
         run->play(1);
         EXPECT_FALSE(CallsMap::isFacebookAuthenticated()) << network;
         start();
-        EXPECT_EQ(run->user(), "100200300") << network;
+        EXPECT_EQ(run->userId(), "100200300") << network;
     }
 }
 
@@ -328,24 +328,24 @@ TEST_F(SignInTest, a_login_is_ignored_if_the_player_has_cancelled_it)
 {
     CallsMap::current().loginUser();
     run->play(0.1);
-    Context::dispatcher().send(UserEvent::LOGIN_LEFT);
+    Context::dispatcher().send(UserEvent::LOGIN_ABANDONED);
     run->play(4);
-    EXPECT_TRUE(run->user().starts_with("GUEST"));
+    EXPECT_TRUE(run->userId().starts_with("GUEST"));
     EXPECT_FALSE(CallsMap::isFacebookAuthenticated());
     EXPECT_EQ(loginEvents, "userLogout ");
     CallsMap::current().loginUser();
     run->play(4);
-    EXPECT_EQ(run->user(), "100200300") << "the player can sign in again";
+    EXPECT_EQ(run->userId(), "100200300") << "the player can sign in again";
 }
 
 TEST_F(SignInTest, a_cancelled_login_does_not_end_the_next_one)
 {
     CallsMap::current().loginUser();
     run->play(0.1);
-    Context::dispatcher().send(UserEvent::LOGIN_LEFT);
+    Context::dispatcher().send(UserEvent::LOGIN_ABANDONED);
     CallsMap::current().loginUser();
     run->play(8);
-    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_EQ(run->userId(), "100200300");
     EXPECT_TRUE(Context::isFBConnected());
 }
 
@@ -354,12 +354,12 @@ TEST_F(SignInTest, a_cancelled_login_does_not_end_the_next_one)
 TEST_F(SignInTest, a_limited_login_is_accepted)
 {
     for (const char* before : {"login known", "login ok"}) {
-        takeNewPhone();
+        switchToNewPhone();
         run->command("login limited");
         run->command(before);
         CallsMap::current().loginUser();
         run->play(4);
-        EXPECT_EQ(run->user(), MEMBER_ID) << before;
+        EXPECT_EQ(run->userId(), MEMBER_ID) << before;
         SocialLogin::current().send(SocialLogin::Event::LOGIN, {.profile = SocialLogin::current().profile()});
         run->play(4);
         EXPECT_TRUE(Context::isFBConnected()) << before;
@@ -381,7 +381,7 @@ TEST_F(SignInTest, the_bonus_is_shown_even_if_the_first_login_was_cancelled)
     EXPECT_TRUE(run->tap("closeButton"));
     run->command("network on");
     run->play(25);
-    ASSERT_TRUE(run->user().starts_with("GUEST"));
+    ASSERT_TRUE(run->userId().starts_with("GUEST"));
     PopUpManager::current().closeAllPanels();
     const int coins = UserModel::current().coins();
     CallsMap::current().loginUser();
@@ -409,13 +409,13 @@ TEST_F(SignInTest, a_guest_who_cancels_the_login_stays_a_guest_with_all_coins)
         EXPECT_TRUE(run->tap("closeButton")) << network;
         run->command("network on");
         run->play(5);
-        EXPECT_TRUE(run->user().starts_with("GUEST")) << network;
+        EXPECT_TRUE(run->userId().starts_with("GUEST")) << network;
         EXPECT_FALSE(CallsMap::isFacebookAuthenticated()) << network;
         UserModel::current().addCoins(5);
         run->play(2);
-        EXPECT_EQ(stored()["userData"]["coins"].whole(), coins + 5) << network;
+        EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), coins + 5) << network;
         start();
-        EXPECT_TRUE(run->user().starts_with("GUEST")) << network;
+        EXPECT_TRUE(run->userId().starts_with("GUEST")) << network;
         EXPECT_EQ(UserModel::current().coins(), coins + 5) << network;
     }
 }
@@ -425,7 +425,7 @@ TEST_F(SignInTest, a_guest_who_cancels_the_login_stays_a_guest_with_all_coins)
 TEST_F(SignInTest, no_coins_are_lost_if_a_guest_cancels_and_signs_in_again)
 {
     const int coins = UserModel::current().coins();
-    const std::string guest = run->user();
+    const std::string guest = run->userId();
     run->command("network slow 20");
     CallsMap::current().loginUser();
     run->play(18);
@@ -435,12 +435,12 @@ TEST_F(SignInTest, no_coins_are_lost_if_a_guest_cancels_and_signs_in_again)
     run->play(1);
     UserModel::current().addCoins(7);
     run->play(20);
-    EXPECT_NE(run->user(), guest);
+    EXPECT_NE(run->userId(), guest);
     EXPECT_TRUE(Context::isRegisteredGuest());
     run->play(150); // enough time for four slow answers
-    EXPECT_EQ(run->user(), MEMBER_ID);
+    EXPECT_EQ(run->userId(), MEMBER_ID);
     EXPECT_EQ(UserModel::current().coins(), coins + 200 + 7);
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins + 200 + 7);
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), coins + 200 + 7);
 }
 
 /// The server has already merged the guest into the account, so it doesn't know the guest's id any more.
@@ -453,26 +453,26 @@ TEST_F(SignInTest, if_the_answer_to_a_merge_is_lost_the_game_asks_again_on_the_m
     run->tap("Just play");
     run->play(6);
     const int coins = UserModel::current().coins();
-    const std::string guest = run->user();
+    const std::string guest = run->userId();
     CallsMap::current().loginUser();
     run->play(0.4);
     run->command("network deaf");
     run->play(3);
-    ASSERT_EQ(run->user(), guest);
+    ASSERT_EQ(run->userId(), guest);
     ASSERT_TRUE(server.player(guest).isNone());
     run->tap("OK");
     run->command("network on");
     run->play(20);
-    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_EQ(run->userId(), "100200300");
     EXPECT_TRUE(Context::isFBConnected());
     EXPECT_EQ(UserModel::current().coins(), coins + 200);
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins + 200);
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), coins + 200);
 }
 
 /// The player wins coins while the server merges the guest into the account.
 TEST_F(SignInTest, no_coins_are_lost_while_a_guest_signs_in)
 {
-    const std::string guest = run->user();
+    const std::string guest = run->userId();
     UserModel::current().addCoins(1);
     CallsMap::current().loginUser();
     for (int i = 0; i < 60; ++i) {
@@ -480,14 +480,14 @@ TEST_F(SignInTest, no_coins_are_lost_while_a_guest_signs_in)
         run->play(0.05);
     }
     run->play(4);
-    EXPECT_EQ(run->user(), "100200300");
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), 761);
+    EXPECT_EQ(run->userId(), "100200300");
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), 761);
     EXPECT_EQ(UserModel::current().coins(), 761);
 }
 
 TEST_F(SignInTest, if_the_answer_to_a_merge_is_lost_the_game_asks_again_at_the_next_start)
 {
-    const std::string guest = run->user();
+    const std::string guest = run->userId();
     UserModel::current().addCoins(40);
     run->play(1);
     CallsMap::current().loginUser();
@@ -495,15 +495,15 @@ TEST_F(SignInTest, if_the_answer_to_a_merge_is_lost_the_game_asks_again_at_the_n
     run->command("network deaf");
     run->play(3);
     EXPECT_TRUE(server.player(guest).isNone()) << "the server has merged the guest into the account";
-    EXPECT_EQ(run->user(), guest) << "the game doesn't know it yet";
+    EXPECT_EQ(run->userId(), guest) << "the game doesn't know it yet";
     run->command("network on");
     UserModel::current().addCoins(30);
     run->play(3);
     kill();
 
     start();
-    EXPECT_EQ(run->user(), "100200300");
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), 770);
+    EXPECT_EQ(run->userId(), "100200300");
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), 770);
     EXPECT_EQ(UserModel::current().coins(), 770);
 }
 
@@ -515,19 +515,19 @@ TEST_F(SignInTest, no_coins_are_lost_if_the_game_is_killed_during_the_login)
         run->play(moment);
         kill();
         start();
-        EXPECT_EQ(UserModel::current().coins(), stored()["userData"]["coins"].whole()) << moment;
+        EXPECT_EQ(UserModel::current().coins(), storedRecord()["userData"]["coins"].integer()) << moment;
     }
-    EXPECT_EQ(run->user(), "100200300");
+    EXPECT_EQ(run->userId(), "100200300");
     EXPECT_EQ(UserModel::current().coins(), 740);
 }
 
 TEST_F(SignInTest, signing_in_without_a_network_changes_nothing)
 {
-    const std::string guest = run->user();
+    const std::string guest = run->userId();
     run->command("network off");
     CallsMap::current().loginUser();
     run->play(3);
-    EXPECT_EQ(run->user(), guest);
+    EXPECT_EQ(run->userId(), guest);
     EXPECT_EQ(UserModel::current().coins(), 500);
     EXPECT_FALSE(server.player(guest).isNone());
 }
@@ -548,10 +548,10 @@ TEST_F(SignInTest, the_screen_is_not_locked_if_a_login_ends_the_first_run)
 /// The player has already reached the second world on another device.
 TEST_F(SignInTest, the_map_has_its_background_if_the_player_signs_in_while_it_opens)
 {
-    playElsewhere(130);
+    signInAndWinLevels(130);
     ASSERT_EQ(UserModel::current().maxMap(), 2);
     for (const double seconds : {0., 0.1, 0.2, 0.3, 0.4}) {
-        takeNewPhone();
+        switchToNewPhone();
         UserModel::current().saveUserScore("endSuccess",
                                            {.levelNo = 1, .score = 900, .stars = 3}); // otherwise the story opens
         run->play(1);
@@ -570,20 +570,20 @@ TEST_F(SignInTest, the_map_has_its_background_if_the_player_signs_in_while_it_op
 TEST_F(SignInTest, the_game_continues_with_the_progress_from_another_device_even_if_the_network_is_slow)
 {
     constexpr int LEVELS_WON = 46;
-    playElsewhere(LEVELS_WON);
+    signInAndWinLevels(LEVELS_WON);
     for (const char* network : {"on", "slow 2", "slow 5", "slow 8"}) {
         SCOPED_TRACE(network);
-        takeNewPhone();
+        switchToNewPhone();
         watchScreens();
         run->command(std::string("network ") + network);
         CallsMap::current().loginUser();
         for (int moment = 0; moment < 100 && screens.empty(); ++moment) {
             run->play(0.4);
             if (!PopUpManager::current().getPanel(OpenPanelEvent::FB_CONNECTING_PANEL.name))
-                run->tapAtOnce("startGameButton");
+                run->tapImmediately("startGameButton");
         }
         run->play(3);
-        EXPECT_EQ(run->user(), MEMBER_ID);
+        EXPECT_EQ(run->userId(), MEMBER_ID);
         EXPECT_EQ(UserModel::current().maxCompletedLevel(), LEVELS_WON);
         EXPECT_EQ(screens, std::vector<std::string>{ScreensMap::MAP_SCREEN});
         EXPECT_FALSE(PopUpManager::current().getPanel(OpenPanelEvent::STORY_PANEL.name));
@@ -593,19 +593,19 @@ TEST_F(SignInTest, the_game_continues_with_the_progress_from_another_device_even
 TEST_F(SignInTest, the_progress_is_stored_as_soon_as_the_player_is_signed_in)
 {
     constexpr double FRAME = 0.01;
-    playElsewhere(46);
+    signInAndWinLevels(46);
     for (int frames = 1; frames < 5; ++frames) {
         SCOPED_TRACE(frames);
-        takeNewPhone();
+        switchToNewPhone();
         CallsMap::current().loginUser();
-        while (run->user() != MEMBER_ID)
+        while (run->userId() != MEMBER_ID)
             run->play(FRAME);
         run->play(frames * FRAME);
         kill();
         run = std::make_unique<GameRun>(server.address(), folder);
         run->command("network silent");
         run->play(8);
-        EXPECT_EQ(run->user(), MEMBER_ID);
+        EXPECT_EQ(run->userId(), MEMBER_ID);
         EXPECT_EQ(UserModel::current().maxCompletedLevel(), 46);
     }
 }
@@ -615,7 +615,7 @@ TEST_F(SignInTest, signing_in_does_not_replace_the_map_and_the_coins_are_there_b
     const std::pair<const char*, const char*> members[] = {{"jonas", "on"}, {"sofia", "slow 2"}, {"anna", "slow 6"}};
     for (const auto& [member, network] : members) {
         SCOPED_TRACE(network);
-        takeNewPhone();
+        switchToNewPhone();
         openMap();
         const int coins = UserModel::current().coins();
         run->command(std::string("network ") + network);
@@ -639,9 +639,9 @@ TEST_F(SignInTest, signing_in_does_not_replace_the_map_and_the_coins_are_there_b
 /// again.
 TEST_F(SignInTest, coins_won_during_the_login_are_added_to_the_account)
 {
-    playElsewhere(130);
-    const auto coins = static_cast<int>(stored()["userData"]["coins"].whole());
-    takeNewPhone();
+    signInAndWinLevels(130);
+    const auto coins = static_cast<int>(storedRecord()["userData"]["coins"].integer());
+    switchToNewPhone();
     openMap();
     const int coinsWon = UserModel::current().coins() - 500 + 5; // without the coins that every new player has
     run->command("network slow 6");
@@ -650,7 +650,7 @@ TEST_F(SignInTest, coins_won_during_the_login_are_added_to_the_account)
     UserModel::current().addCoins(5);
     for (int moment = 0; moment < 200 && PopUpManager::current().panelsNo() > 0; ++moment)
         run->play(0.1);
-    EXPECT_EQ(run->user(), MEMBER_ID);
+    EXPECT_EQ(run->userId(), MEMBER_ID);
     run->play(0.5);
     EXPECT_EQ(UserModel::current().maxMap(), 2);
     openWorlds();
@@ -662,10 +662,10 @@ TEST_F(SignInTest, coins_won_during_the_login_are_added_to_the_account)
 /// Meanwhile the player has reached the second world on another device.
 TEST_F(SignInTest, the_worlds_screen_shows_a_new_world_without_opening_again)
 {
-    playElsewhere(12);
+    signInAndWinLevels(12);
     const TestFolder phone;
     phone.copy(folder);
-    playElsewhere(130);
+    signInAndWinLevels(130);
     run.reset();
     run = std::make_unique<GameRun>(server.address(), phone);
     run->command("network slow 8");
@@ -673,7 +673,7 @@ TEST_F(SignInTest, the_worlds_screen_shows_a_new_world_without_opening_again)
     openWorlds();
     watchScreens();
     const auto currentWorldPosition = [] {
-        return WorldsScreen::getCurrentMapAsTutorialBubble().front().place.center();
+        return WorldsScreen::getCurrentMapAsTutorialBubble().front().bounds.center();
     };
     const Point first = currentWorldPosition();
     run->play(30);
@@ -688,7 +688,7 @@ TEST_F(SignInTest, the_worlds_screen_shows_a_new_world_without_opening_again)
 /// The login expires after two months, or when the player changes his password.
 TEST_F(SignInTest, an_expired_login_only_requires_signing_in_again)
 {
-    playElsewhere(12);
+    signInAndWinLevels(12);
     for (const bool isRevoked : {false, true}) {
         SCOPED_TRACE(isRevoked);
         ASSERT_TRUE(Context::isFBConnected());
@@ -698,7 +698,7 @@ TEST_F(SignInTest, an_expired_login_only_requires_signing_in_again)
             serverTime = serverTime + 61 * 86'400;
         start();
         EXPECT_TRUE(LoadController::IS_ENDPOINT_INITED);
-        EXPECT_EQ(run->user(), MEMBER_ID);
+        EXPECT_EQ(run->userId(), MEMBER_ID);
         EXPECT_EQ(UserModel::current().maxCompletedLevel(), 12);
         EXPECT_FALSE(Context::isFBConnected()) << "otherwise the game wouldn't offer to sign in";
         CallsMap::current().loginUser();
@@ -712,7 +712,7 @@ TEST_F(SignInTest, an_expired_login_only_requires_signing_in_again)
 /// The server rejects the old login while the player signs in again, or after that.
 TEST_F(SignInTest, an_expired_login_does_not_end_the_new_one)
 {
-    playElsewhere(12);
+    signInAndWinLevels(12);
     for (const double moment : {5., 7.1, 7.4}) {
         SCOPED_TRACE(moment);
         run->command("login revoked");
@@ -731,14 +731,14 @@ TEST_F(SignInTest, an_expired_login_does_not_end_the_new_one)
 /// Answers take three seconds, and the level that was won on the tablet is missing on this device.
 TEST_F(SignInTest, the_map_opens_with_the_progress_from_another_device)
 {
-    playElsewhere(12);
-    OtherDevice{server}.win(13);
+    signInAndWinLevels(12);
+    OtherDevice{server}.winLevel(13);
     run.reset();
     run = std::make_unique<GameRun>(server.address(), folder);
     run->command("network slow 3");
     do
         run->play(0.1);
-    while (run->screen() != ScreensMap::MAP_SCREEN);
+    while (run->screenName() != ScreensMap::MAP_SCREEN);
     EXPECT_EQ(UserModel::current().maxCompletedLevel(), 13);
 }
 

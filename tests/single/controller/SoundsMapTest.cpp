@@ -178,11 +178,11 @@ TEST_F(SoundsMapTest, the_game_is_silent_during_an_ad_on_iOS)
     EventSender& dispatcher = Context::dispatcher();
     GameModel::current().setGameStarted(true);
     run->play(3);
-    Mixer::current().record();
+    Mixer::current().startRecording();
     const auto silence = [this](double seconds) {
-        Mixer::current().takeRecord();
+        Mixer::current().takeRecording();
         run->play(seconds);
-        return longestSilence(Mixer::current().takeRecord());
+        return longestSilence(Mixer::current().takeRecording());
     };
     dispatcher.send(SoundEvent::PAUSE_SOUNDS);
     run->play(0.1);
@@ -200,7 +200,7 @@ TEST_F(SoundsMapTest, there_is_no_silence_between_levels_and_the_map)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(1));
-    Mixer::current().record();
+    Mixer::current().startRecording();
     player.winLevel();
     run->play(5);
     ASSERT_TRUE(player.openLevel(30001));
@@ -209,11 +209,11 @@ TEST_F(SoundsMapTest, there_is_no_silence_between_levels_and_the_map)
     ASSERT_TRUE(player.openLevel(2));
     GameModel::current().endGame(GameModel::END_TIMEOUT);
     run->play(15);
-    EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_EQ(GameRun::screenName(), ScreensMap::MAP_SCREEN);
     GameRun::command("network off");
     ASSERT_TRUE(player.openLevel(4));
     run->play(5);
-    const std::vector<float> samples = Mixer::current().takeRecord();
+    const std::vector<float> samples = Mixer::current().takeRecording();
     EXPECT_GT(samples.size(), 50 * 2 * 44'100u);
     EXPECT_LT(longestSilence(samples), MAX_SILENCE);
 }
@@ -221,7 +221,7 @@ TEST_F(SoundsMapTest, there_is_no_silence_between_levels_and_the_map)
 TEST_F(SoundsMapTest, the_sound_of_moving_tiles_ends_when_they_stand_still)
 {
     constexpr double STEP = 0.02, MOVE = 3; // `MOVE`: units per step that count as a movement
-    Progress::reach(80);
+    Progress::winLevelsUpTo(80);
     for (const int level : {3, 80}) {
         double time = 0, stillSince = 0, silentSince = 0;
         std::map<const Tile*, Point> places;
@@ -264,7 +264,7 @@ TEST_F(SoundsMapTest, the_music_of_a_level_plays_until_the_map_is_visible)
 TEST_F(SoundsMapTest, only_one_piece_of_music_plays_while_a_new_world_opens)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
-    Progress::reach(WorldPlan::levelsBefore(2));
+    Progress::winLevelsUpTo(WorldPlan::levelsBefore(2));
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
     run->play(6);
     PopUpManager::current().closeAllPanels();
@@ -288,7 +288,7 @@ TEST_F(SoundsMapTest, only_one_piece_of_music_plays_while_a_new_world_opens)
 
 TEST_F(SoundsMapTest, the_music_of_a_story_starts_after_the_loading_curtain_has_opened)
 {
-    Progress::reach(20);
+    Progress::winLevelsUpTo(20);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
     run->play(6);
     PopUpManager::current().closeAllPanels();
@@ -307,19 +307,19 @@ TEST_F(SoundsMapTest, the_music_of_a_story_starts_after_the_loading_curtain_has_
 TEST_F(SoundsMapTest, there_is_no_silence_after_a_victory)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
-    Mixer::current().record();
+    Mixer::current().startRecording();
     for (int world = 1; world <= WorldPlan::COUNT; ++world) {
         if (world % 5 == 0)
             Context::dispatcher().send(SoundEvent::TOGGLE_SOUNDS);
         const int level = WorldPlan::levelsBefore(world) + 2;
-        Progress::reach(level - 1);
+        Progress::winLevelsUpTo(level - 1);
         ASSERT_TRUE(player.openLevel(level));
         run->play(1);
-        Mixer::current().takeRecord();
+        Mixer::current().takeRecording();
         GameModel::current().endGame(GameModel::END_SUCCESS);
         run->play(8);
-        EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
-        const std::vector<float> samples = Mixer::current().takeRecord();
+        EXPECT_EQ(GameRun::screenName(), ScreensMap::MAP_SCREEN);
+        const std::vector<float> samples = Mixer::current().takeRecording();
         EXPECT_LT(longestSilence(samples), MAX_SILENCE) << "in world " << world;
         EXPECT_LT(std::ranges::max(samples), 0.95) << "too loud in world " << world;
     }

@@ -14,7 +14,7 @@
 namespace {
 
 /// A statistics server that stores the requests it receives.
-class StatisticsServer : public OwnServer {
+class StatisticsServer : public LocalServer {
 public:
     StatisticsServer()
     {
@@ -92,9 +92,9 @@ TEST_F(StatsControllerTest, guests_sign_with_the_token_null)
     const auto posts = statisticsServer.takePosts();
     ASSERT_EQ(posts.size(), 1u);
     const auto field = [&](const char* name) { return posts[0].find(name)->second; };
-    EXPECT_EQ(field("userId"), run->user());
+    EXPECT_EQ(field("userId"), run->userId());
     EXPECT_EQ(field("token"), "null");
-    EXPECT_EQ(field("hash"), Hash::hex(Hash::md5("null" + run->user())));
+    EXPECT_EQ(field("hash"), Hash::hex(Hash::md5("null" + run->userId())));
 }
 
 TEST_F(StatsControllerTest, reports_wait_for_the_network_and_are_sent_once)
@@ -163,9 +163,9 @@ TEST_F(StatsControllerTest, statistics_data_is_stored_by_name)
     stats->setStatsData("levelNo", 4);
     stats->setStatsData("movesAdded", Value());
     stats->setStatsData("other", 1);
-    EXPECT_EQ(stats->getStatsData("movesAdded", 5).whole(), 5);
+    EXPECT_EQ(stats->getStatsData("movesAdded", 5).integer(), 5);
     stats->clearStatsData({"levelNo", "missing"});
-    EXPECT_EQ(stats->getStatsData("levelNo").whole(), 4);
+    EXPECT_EQ(stats->getStatsData("levelNo").integer(), 4);
     EXPECT_TRUE(stats->getStatsData("other").isNone());
     stats->clearStatsData();
     stats->ratingStat(true);
@@ -209,11 +209,11 @@ TEST_F(StatsControllerTest, a_level_is_reported_for_only_one_event)
     playState.liveOp = {.type = "regatta", .id = "7", .step = 3, .tasks = "regatta - All Tiles", .attempts = 6};
     stats->levelStartStat(5);
     expectFields(report(), R"({"event_type": "regatta", "attempt_number": 6, "mode_task": "regatta - All Tiles"})");
-    stats->helperStat({.helper = "lifeRefill", .cost = 10, .isForLives = true});
+    stats->helperStat({.helper = "lifeRefill", .cost = 10, .isLivesPurchase = true});
     expectFields(report(), R"({"event_type": "regatta", "attempt_number": 0,
         "additional_data": {"tiles_left": 0, "time_left": 0}})");
 
-    playState.endGame = {.type = "endgame", .id = "2", .step = 1, .isPlayed = true, .attempts = 4};
+    playState.endlessLevels = {.type = "endgame", .id = "2", .step = 1, .isPlayed = true, .attempts = 4};
     stats->levelStartStat(5);
     expectFields(report(), R"({"event_type": "endgame", "attempt_number": 4, "additional_data": null})");
 }
@@ -262,7 +262,7 @@ TEST_F(StatsControllerTest, rewards_are_reported_with_their_type_of_currency)
         const Value sent = report();
         EXPECT_EQ(sent["currency_type"].text(), type) << name;
         EXPECT_EQ(sent["currency_name"].text(), name) << type;
-        EXPECT_EQ(sent["currency_val"].whole(), value) << name;
+        EXPECT_EQ(sent["currency_val"].integer(), value) << name;
     }
     stats->awardStat("coins", 0, "purchase");
     stats->awardStat("", 5, "purchase");
@@ -276,13 +276,13 @@ TEST_F(StatsControllerTest, rewards_are_reported_with_their_type_of_currency)
 
 TEST_F(StatsControllerTest, the_start_and_the_end_of_events_are_reported)
 {
-    playState.endGame = {.type = "endgame", .id = "4", .levels = 5, .levelsLeft = 5, .setNo = 4};
+    playState.endlessLevels = {.type = "endgame", .id = "4", .levels = 5, .levelsLeft = 5, .setNo = 4};
     stats->specialEventsStat("start", {});
     expectFields(report(), R"({"type": "special_events", "event_id": "4", "completed": null, "expiry_timestamp": null,
         "total_levels": 5, "num_levels_left": 5, "set_num": 4, "server": false, "reason": ""})");
     stats->liveOpsSpecialEventsStat("end", true, {});
     EXPECT_TRUE(reports().empty()) << "without an event there is no report";
-    stats->liveOpsSpecialEventsStat("end", true, {.type = "regatta", .id = "7", .expiry = 1900000000});
+    stats->liveOpsSpecialEventsStat("end", true, {.type = "regatta", .id = "7", .endTime = 1900000000});
     expectFields(report(), R"({"event_type": "regatta", "completed": true, "expiry_timestamp": 1900000000})");
 }
 

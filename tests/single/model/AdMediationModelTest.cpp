@@ -56,7 +56,7 @@ TEST_F(AdMediationModelTest, an_ad_gives_its_reward_once_and_only_if_the_player_
 
 TEST_F(AdMediationModelTest, players_are_asked_for_consent_once_before_the_first_ad)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     loadPlacements(COINS);
     run->command("consent required");
     std::string events;
@@ -131,7 +131,7 @@ TEST_F(AdMediationModelTest, an_offer_stays_available_while_its_first_ad_is_load
     loadPlacements(COINS);
     run->command("ad slow");
     ads().showAdsAndGetAward("adCoins");
-    for (int step = 0; !ads().isFilmRunning(); ++step) {
+    for (int step = 0; !ads().isAdOpen(); ++step) {
         ASSERT_LT(step, 200);
         EXPECT_TRUE(ads().isReady("adCoins")) << step;
         run->play(0.1);
@@ -150,7 +150,7 @@ TEST_F(AdMediationModelTest, offers_stay_available_while_the_next_ad_is_loading)
         EXPECT_TRUE(ads().isReady("openChest")) << step;
     ads().showAdsAndGetAward("openChest");
     run->play(0.1);
-    ads().leaveFilm();
+    ads().stopWaiting();
     EXPECT_FALSE(ads().isReady("openChest"));
     run->play(10);
     EXPECT_TRUE(ads().isReady("openChest"));
@@ -164,7 +164,7 @@ TEST_F(AdMediationModelTest, an_ad_is_not_shown_if_the_player_has_cancelled_it)
     ads().showAdsAndGetAward(
         "adCoins", [] { ADD_FAILURE() << "the ad was cancelled"; }, [&] { ++ended; });
     run->play(0.7); // the ad is loaded, but not yet shown
-    ads().leaveFilm();
+    ads().stopWaiting();
     EXPECT_EQ(ended, 1);
     EXPECT_FALSE(ads().adsShowing());
     run->play(10);
@@ -188,7 +188,7 @@ TEST_F(AdMediationModelTest, the_game_pauses_during_an_ad_even_if_its_panel_was_
     } countdown;
     ads().showAdsAndGetAward("adCoins");
     run->play(0.1);
-    ads().leaveFilm();
+    ads().stopWaiting();
     countdown.begin();
     run->play(0.2);
     run->command("leave"); // the player answers a phone call
@@ -219,7 +219,7 @@ TEST_F(AdMediationModelTest, the_game_pauses_when_an_ad_appears_late)
     };
     tap();
     EXPECT_TRUE(ads().adsShowing()) << "a tap doesn't cancel the ad";
-    ads().leaveFilm();
+    ads().stopWaiting();
     tap();
     EXPECT_FALSE(GamePause::isOn());
     run->play(2);

@@ -59,7 +59,7 @@ TEST_F(CrossPromotionModelTest, an_invalid_list_of_games_is_ignored)
 
 TEST_F(CrossPromotionModelTest, the_panel_opens_once_at_launch_and_only_if_there_is_a_game_to_show)
 {
-    Progress::reach(12);
+    Progress::winLevelsUpTo(12);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     run->play(6);
     AutoPopController& pops = AutoPopController::current();

@@ -65,9 +65,9 @@ struct DamagedDataTest : GameTest, Owner {
 
     void readData(const Value& data) const
     {
-        Wiring::readTuning(data);
+        DataReaders::readTuning(data);
         Context::registerConfig(data["CONFIG"]);
-        Wiring::readTables(data);
+        DataReaders::readTables(data);
         queryModels();
     }
     /// Calls the functions of the models that maps, panels and bars call.
@@ -129,11 +129,11 @@ TEST_F(DamagedDataTest, the_game_survives_damaged_player_records)
     ASSERT_TRUE(valid);
     for (const auto [key, member] : valid.members())
         for (const Value& damaged : damages) {
-            Wiring::readPlayer(withMember(valid, key, damaged));
+            DataReaders::readPlayer(withMember(valid, key, damaged));
             queryModels();
         }
     for (int i = 0; i < 1500; ++i) {
-        Wiring::readPlayer(damage(valid));
+        DataReaders::readPlayer(damage(valid));
         queryModels();
         UserModel::current().earnCoins(30);
         HelpersModel::current().addHelpers("bomb", 1);
@@ -143,10 +143,10 @@ TEST_F(DamagedDataTest, the_game_survives_damaged_player_records)
             run->play(0.1);
     }
     for (int i = 0; i < 500; ++i) {
-        Wiring::readStoredPlayer(damage(StorageManager::current().getUserData()));
+        DataReaders::readStoredPlayer(damage(StorageManager::current().getUserData()));
         queryModels();
     }
-    Wiring::readPlayer(valid);
+    DataReaders::readPlayer(valid);
     EXPECT_EQ(UserModel::current().coins(), 530);
 }
 

@@ -67,7 +67,7 @@ TEST_F(DealsModelTest, no_sale_starts_on_a_device_without_a_store)
 
 TEST_F(DealsModelTest, the_server_decides_how_long_a_sale_runs)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     setCoins(10);
     Context::dispatcher().send(ProductEvent::PROGRESSIVE_SALE_ENABLE);
     EXPECT_TRUE(ProfileModel::current().isProgressiveSale());

@@ -34,7 +34,7 @@ TEST_F(EnergyModelTest, energy_grows_with_the_servers_time_and_is_stored_in_the_
     EXPECT_EQ(energy().fullEnergy(), 4);
     energy().removeEnergy();
     run->play(1);
-    EXPECT_EQ(lives[size_t{0}].whole(), 3);
+    EXPECT_EQ(lives[size_t{0}].integer(), 3);
     EXPECT_NEAR(lives[2].number(), static_cast<double>(now()), 2);
     run->play(2500);
     EXPECT_EQ(energy().fullEnergy(), 5) << "waiting doesn't give more energy than there are slots";
@@ -80,7 +80,7 @@ TEST_F(EnergyModelTest, awards_are_limited_by_the_slots_and_unlimited_energy_beg
 
 TEST_F(EnergyModelTest, a_level_opens_after_the_player_has_refilled_the_energy)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     loadEnergy(0.5, 5, now(), 0);
     const Owner player;
     bool isOpened = false; // without a current event, this panel doesn't open, so the test listens to the request
@@ -100,7 +100,7 @@ TEST_F(EnergyModelTest, a_level_opens_after_the_player_has_refilled_the_energy)
 
 TEST_F(EnergyModelTest, a_level_does_not_open_later_if_the_player_closes_the_refill_panel)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     const Owner player;
     int opened = 0;
     Context::dispatcher().addListener<OpenPanel<LevelInit>>(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, player,

@@ -25,15 +25,15 @@ struct HelpersModelTest : GameTest, Owner {
         Context::dispatcher().addListener<HelperEvent>(HelperEvent::ACTIVATE_HELPER, *this,
                                                        [this](const HelperEvent& e) { usedHelpers += e.helper + " "; });
     }
-    void TearDown() override { endOwnership(); }
+    void TearDown() override { removeCallbacks(); }
     static HelpersModel& helpers() { return HelpersModel::current(); }
     static int coins() { return UserModel::current().coins(); }
     int amountAtServer(const std::string& name) const
     {
-        const Value all = stored()["helpers"];
+        const Value all = storedRecord()["helpers"];
         for (const Value& helper : all.items())
             if (helper["name"] == name)
-                return static_cast<int>(helper["amount"].whole());
+                return static_cast<int>(helper["amount"].integer());
         return 0;
     }
 };
@@ -54,7 +54,7 @@ TEST_F(HelpersModelTest, a_purchase_adds_a_pack_and_raises_the_price_until_the_n
     }
     EXPECT_EQ(usedHelpers, "bomb shuffle shuffle refillLives clock ");
     EXPECT_EQ(coins(), 500 - 100 - 2 * 40 - 200);
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins());
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), coins());
     EXPECT_TRUE(helpers().hasBoughtHelpers());
     EXPECT_FALSE(helpers().useHelper("life")) << "`useHelper` must refuse a booster that is not for levels";
     helpers().restoreAllCosts();
@@ -84,7 +84,7 @@ TEST_F(HelpersModelTest, a_new_player_record_does_not_change_prices_during_a_lev
     helpers().makeZeroCost("bomb"); // as during the tutorial about this booster
     EXPECT_TRUE(helpers().useHelper("shuffle"));
     const int raisedPrice = helpers().getHelper("shuffle")->cost;
-    Context::dispatcher().send(UserEvent::OUT_OF_DATE);
+    Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
     run->play(3);
     ASSERT_TRUE(LoadController::IS_ENDPOINT_INITED);
     EXPECT_EQ(helpers().getHelper("bomb")->cost, 0);
@@ -138,9 +138,9 @@ TEST_F(HelpersModelTest, a_second_tap_while_a_booster_is_being_delivered_costs_n
     EXPECT_FALSE(helpers().useHelper("shuffle"));
     UserModel::current().addCoins(100);
     run->play(0.1);
-    EXPECT_TRUE(helpers().isOnOrder());
+    EXPECT_TRUE(helpers().isHelperPending());
     EXPECT_TRUE(helpers().useHelper("shuffle"));
-    EXPECT_FALSE(helpers().isOnOrder());
+    EXPECT_FALSE(helpers().isHelperPending());
     run->play(2);
     EXPECT_EQ(coins(), 80);
     EXPECT_EQ(usedHelpers, "shuffle ");

@@ -53,7 +53,7 @@ struct LiveOpsModelTest : GameTest {
     static void win(LiveOpVO& op, int lastLevel)
     {
         for (int id = 1; id <= lastLevel; ++id)
-            op.updateCell(id, {0, 0, 0, 0, 0, 0, 1});
+            op.updateLevelProgress(id, {0, 0, 0, 0, 0, 0, 1});
     }
 };
 
@@ -111,11 +111,11 @@ TEST_F(LiveOpsModelTest, only_training_events_start_a_stage_again)
     EXPECT_EQ(op.getCurrentStageNo(), 2);
     EXPECT_EQ(op.getLevelsForStage().size(), 3);
     EXPECT_EQ(events().resetToLevel(), 4);
-    op.clearStage();
+    op.resetStage();
     EXPECT_EQ(op.maxCompletedLevel(), 3);
-    op.clearStage();
+    op.resetStage();
     EXPECT_EQ(op.maxCompletedLevel(), 3) << "levels before the chest stay won";
-    op.updateCell(6, {LiveOpVO::RESET_NO, 0, 0, 0, 0, 0, 1});
+    op.updateLevelProgress(6, {LiveOpVO::RESET_NO, 0, 0, 0, 0, 0, 1});
     EXPECT_EQ(op.maxCompletedLevel(), 6);
 
     LiveOpVO& regularEvent = [this]() -> LiveOpVO& {
@@ -123,7 +123,7 @@ TEST_F(LiveOpsModelTest, only_training_events_start_a_stage_again)
         return openEvent("regular");
     }();
     win(regularEvent, 5);
-    regularEvent.clearStage();
+    regularEvent.resetStage();
     EXPECT_EQ(regularEvent.maxCompletedLevel(), 5);
     EXPECT_EQ(regularEvent.getLevelsForStage().size(), 6);
 }

@@ -76,11 +76,11 @@ struct LivesModelTest : GameTest {
 TEST_F(LivesModelTest, unlimited_lives_in_a_closed_chest_are_not_shown_yet)
 {
     load(R"({"lives": 2, "lifeSlots": 4})");
-    Awards::take({.lives = 1, .unlimitedLives = 3600});
+    Awards::give({.lives = 1, .unlimitedLives = 3600});
     advance(10);
     EXPECT_TRUE(lives().hasUnlimitedLives()) << "the player already has the reward";
     EXPECT_FALSE(lives().shownLives().isUnlimited());
-    EXPECT_EQ(lives().shownLives().full(), 2);
+    EXPECT_EQ(lives().shownLives().usableLives(), 2);
     Awards::landAll();
     EXPECT_EQ(lives().shownLives().unlimitedSeconds, 3600);
 }
@@ -90,7 +90,7 @@ TEST_F(LivesModelTest, unlimited_lives_in_a_chest_begin_when_it_is_opened_even_a
 {
     for (const double absence : {0.0, 20 * MINUTE, 2 * HOUR}) {
         CallsMap::current().universalAward(Value::record({{"lives", 3600}}));
-        Awards::take({.unlimitedLives = 3600});
+        Awards::give({.unlimitedLives = 3600});
         advance(10 * MINUTE);
         if (absence > 0)
             restartAfter(absence);
@@ -212,7 +212,7 @@ TEST_F(LivesModelTest, reads_incomplete_and_invalid_records)
 
 TEST_F(LivesModelTest, a_level_opens_when_the_player_gets_a_life_unless_he_has_cancelled)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     const auto openWithoutLives = [this](const EventType<OpenPanel<LevelInit>>& panel, int levelNo) {
         PopUpManager::current().closeAllPanels();
         run->play(1);
@@ -248,7 +248,7 @@ TEST_F(LivesModelTest, a_purchase_is_paid_and_delivered_once)
     const auto expectPurchases = [&](int hours) {
         advance(2);
         EXPECT_EQ(user.coins(), coins - 300 * hours);
-        EXPECT_EQ(stored()["userData"]["coins"].whole(), user.coins());
+        EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), user.coins());
         EXPECT_NEAR(StorageManager::current().getUserData()["lives"]["freeLives"].number(), hours * HOUR, 10);
     };
     GameRun::command("network deaf");
@@ -278,7 +278,7 @@ TEST_F(LivesModelTest, signing_in_during_a_purchase_loses_neither_lives_nor_coin
     GameRun::command("network on");
     advance(10);
     EXPECT_EQ(UserModel::current().coins(), coins - 300);
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins - 300);
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), coins - 300);
     EXPECT_TRUE(lives().hasUnlimitedLives());
 }
 
@@ -297,7 +297,7 @@ TEST_F(LivesModelTest, coins_never_differ_from_the_server_after_a_lost_answer)
     GameRun::command("network on");
     advance(20);
     EXPECT_TRUE(lives().hasUnlimitedLives());
-    EXPECT_EQ(user.coins(), stored()["userData"]["coins"].whole());
+    EXPECT_EQ(user.coins(), storedRecord()["userData"]["coins"].integer());
     EXPECT_EQ(user.coins(), 20);
 }
 
@@ -313,7 +313,7 @@ TEST_F(LivesModelTest, after_a_refused_purchase_the_game_shows_the_right_price_a
     advance(2);
     EXPECT_EQ(UserModel::current().coins(), 1000) << "the purchase was refused because the device showed another price";
     EXPECT_EQ(store.getProductById("5002")->price, price);
-    OtherDevice{server}.spend(900);
+    OtherDevice{server}.spendCoins(900);
     lives().buyLives("5002");
     advance(2);
     EXPECT_EQ(UserModel::current().coins(), 100);
@@ -350,7 +350,7 @@ TEST_F(LivesModelTest, the_notification_also_appears_if_the_player_leaves_the_ga
         Notifications::Event::RECEIVED, UserModel::current(), [&notifications](const auto&) { ++notifications; });
     load(R"({"lives": 3, "lifeSlots": 4})");
     run->play(0.1);
-    run->freeze(2 * static_cast<int64_t>(HOUR));
+    run->suspend(2 * static_cast<int64_t>(HOUR));
     run->play(1);
     EXPECT_EQ(notifications, 1);
 }
@@ -368,7 +368,7 @@ TEST_F(LivesModelTest, the_notification_stays_if_the_player_leaves_while_the_gam
     device.addListener<Notifications::Event>(Notifications::Event::RECEIVED, run->game,
                                              [&notifications](const auto&) { ++notifications; });
     run->play(0.1);
-    run->freeze(2 * static_cast<int64_t>(HOUR));
+    run->suspend(2 * static_cast<int64_t>(HOUR));
     run->play(1);
     EXPECT_EQ(notifications, 1);
 }

@@ -26,7 +26,7 @@ TEST_F(ModelsTest, players_cannot_spend_more_coins_than_they_have)
     EXPECT_TRUE(user.pay(80, UserModel::COINS_CURRENCY, true)); // `localOnly`: not reported to the server
     run->play(1);
     EXPECT_EQ(user.coins(), 300);
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), 380);
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), 380);
     EXPECT_EQ(server.calls().back().endpoint, "removeCoins");
 }
 
@@ -52,13 +52,13 @@ TEST_F(ModelsTest, coins_appear_on_the_bar_only_after_the_panel_that_tells_about
 {
     UserModel& user = UserModel::current();
     GameRun::setCoins(2000);
-    user.holdBackUntilTold(UserModel::PURCHASE, 1200);
-    user.holdBackUntilTold(UserModel::WELCOME, 200);
+    user.hideUntilTold(UserModel::PURCHASE, 1200);
+    user.hideUntilTold(UserModel::WELCOME, 200);
     EXPECT_EQ(user.shownCoins(), 600);
-    user.tellOfCoins(UserModel::WELCOME);
+    user.releaseCoins(UserModel::WELCOME);
     user.landAllCoins();
     EXPECT_EQ(user.shownCoins(), 800);
-    user.tellOfCoins(UserModel::PURCHASE);
+    user.releaseCoins(UserModel::PURCHASE);
     user.landAllCoins();
     EXPECT_EQ(user.shownCoins(), 2000);
 }
@@ -68,7 +68,7 @@ TEST_F(ModelsTest, the_language_is_stored_on_server_and_device)
     UserModel::current().setLocale("de");
     run->play(1);
     EXPECT_EQ(LangManager::current().locale(), "de");
-    EXPECT_EQ(stored()["userData"]["locale"], "de");
+    EXPECT_EQ(storedRecord()["userData"]["locale"], "de");
     start();
     EXPECT_EQ(LangManager::current().locale(), "de");
 }
@@ -87,7 +87,7 @@ TEST_F(ModelsTest, a_sale_ends_when_its_time_is_over)
     EXPECT_FALSE(profile.setStory(4));
     EXPECT_TRUE(profile.setStory(5));
     run->play(1);
-    EXPECT_EQ(stored()["profile"]["storyNo"].whole(), 5);
+    EXPECT_EQ(storedRecord()["profile"]["storyNo"].integer(), 5);
 }
 
 TEST_F(ModelsTest, items_store_the_levels_that_gave_them)
@@ -153,13 +153,13 @@ TEST_F(ModelsTest, a_features_profile_changes_the_game_data_of_only_one_player)
                                       "LEVELS": [2], "GHOST": 1, "TUTORIALS": [{"id": "a", "x": 1}],
                                       "LOCALES": {"en": {"hi": "Hello", "yo": "Yo"}, "xx": {"hi": "?"}}}}})")
                            .value();
-    init["userData"].set("userId", run->user());
+    init["userData"].set("userId", run->userId());
     const FeaturesProfileModel& profiles = FeaturesProfileModel::current();
     const Value changed = profiles.loadData(data, init);
     EXPECT_EQ(Json::write(changed), R"({"CONFIG":{"FREE_LIFE_TIME":900},"LEVELS":[2],"TUTORIALS":[{"id":"a","x":1}],)"
                                     R"("LOCALES":[{"id":"en","keys":{"hi":"Hello","yo":"Yo"}}]})");
     EXPECT_EQ(Json::write(data), before);
-    EXPECT_EQ(profiles.loadData(data, "localCache")["LEVELS"][size_t{0}].whole(), 2)
+    EXPECT_EQ(profiles.loadData(data, "localCache")["LEVELS"][size_t{0}].integer(), 2)
         << "the profile is stored for starts without a server";
     init["userData"].remove("features_profile");
     profiles.loadData(data, init);
@@ -197,7 +197,7 @@ TEST_F(ModelsTest, a_change_is_never_stored_without_its_server_call)
         change();
         for (int i = 0; i < 3; ++i) {
             const Value store = Amf3::read(*Files::current().own.read(SetupMap::STORAGE_NAME)).value();
-            const Value record = store["users"][run->user()];
+            const Value record = store["users"][run->userId()];
             EXPECT_EQ(record["callsQueue"].size() > 0, isChanged(record)) << description << " " << i;
             run->play(0.01);
         }
@@ -220,7 +220,7 @@ TEST_F(ModelsTest, a_change_is_never_stored_without_its_server_call)
         "item", [&] { ItemsModel::current().addItem("item1"); },
         [](const Value& record) {
             return std::ranges::any_of(record["items"].items(),
-                                       [](const Value& item) { return item["amount"].whole() == 1; });
+                                       [](const Value& item) { return item["amount"].integer() == 1; });
         });
 }
 

@@ -84,14 +84,14 @@ struct ProductsModelTest : GameTest, Owner {
             const Value helpers = record["helpers"];
             for (const Value& entry : helpers.items())
                 if (entry["name"] == helper)
-                    return entry["amount"].whole();
+                    return entry["amount"].integer();
             return int64_t{0};
         };
-        return {record["userData"]["coins"].whole(), amount("bomb"), amount("shuffle"),
+        return {record["userData"]["coins"].integer(), amount("bomb"), amount("shuffle"),
                 static_cast<int>(std::lround(record["lives"]["freeLives"].number() / 3600))};
     }
     static Possessions onDevice() { return readPossessions(StorageManager::current().getUserData()); }
-    Possessions atServer() const { return readPossessions(stored()); }
+    Possessions atServer() const { return readPossessions(storedRecord()); }
     void expectBoth(const Possessions& expected, const std::string& when)
     {
         EXPECT_EQ(onDevice(), expected) << when << ", on the device";
@@ -171,7 +171,7 @@ TEST_F(ProductsModelTest, a_store_without_prices_causes_few_messages_and_request
 {
     for (const char* system : {ANDROID, IOS}) {
         newPlayer(system);
-        run->loadPanels();
+        run->loadPanelAssets();
         int answers = 0;
         Billing::current().addListener<Billing::Event>(Billing::Event::PRODUCTS_FAILED, *this,
                                                        [&answers](const auto&) { ++answers; });
@@ -211,9 +211,9 @@ TEST_F(ProductsModelTest, a_purchase_is_checked_until_the_server_answers)
     buyProduct("1001");
     run->play(20);
     EXPECT_EQ(std::exchange(paymentEvents, {}), "failed ") << "the same product must not be bought twice";
-    const int requests = ServiceCaller::current().requests();
+    const int requests = ServiceCaller::current().requestCount();
     run->play(1800);
-    EXPECT_LT(ServiceCaller::current().requests() - requests, 60) << "the retries become less frequent";
+    EXPECT_LT(ServiceCaller::current().requestCount() - requests, 60) << "the retries become less frequent";
     run->command("network on");
     run->play(320);
     EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "no message about a pending purchase";
@@ -236,7 +236,7 @@ TEST_F(ProductsModelTest, a_second_tap_on_an_unchecked_product_delivers_it)
     run->command("network deaf");
     buyProduct("1001");
     run->play(1);
-    run->freeze(60);
+    run->suspend(60);
     run->play(12);
     EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << "the player gets only one message";
     EXPECT_EQ(eventsAfter(1800), "failed ");
@@ -250,14 +250,14 @@ TEST_F(ProductsModelTest, a_second_tap_on_an_unchecked_product_delivers_it)
 TEST_F(ProductsModelTest, a_purchase_is_delivered_if_the_player_signs_in_meanwhile)
 {
     const Possessions expected = onDevice().withProduct("9001");
-    const auto mergeBonus = Context::config()["MERGE_GUEST_BONUS"].whole();
+    const auto mergeBonus = Context::config()["MERGE_GUEST_BONUS"].integer();
     run->command("network deaf");
     buyProduct("9001");
     run->play(0.4);
     run->command("network on");
     CallsMap::current().loginUser();
     run->play(5);
-    ASSERT_EQ(run->user(), "100200300");
+    ASSERT_EQ(run->userId(), "100200300");
     Possessions withBonus = expected;
     withBonus.coins += mergeBonus;
     expectBoth(withBonus, "signed in");
@@ -272,7 +272,7 @@ TEST_F(ProductsModelTest, a_purchase_that_the_store_has_not_reported_is_delivere
     run->command("purchase late");
     buyProduct("1001");
     EXPECT_EQ(eventsAfter(3), "");
-    run->sleep(5);
+    run->stayInBackground(5);
     EXPECT_EQ(eventsAfter(3), "got 1001 ");
     expectBoth(expected, "back in the game");
 }
@@ -284,7 +284,7 @@ TEST_F(ProductsModelTest, a_product_that_was_delivered_with_the_player_record_ca
     buyProduct("1001");
     run->play(4); // the game will check the purchase again in some seconds
     run->command("network on");
-    Context::dispatcher().send(UserEvent::OUT_OF_DATE);
+    Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
     run->play(0.5);
     expectBoth(expected, "with the record");
     buyProduct("1001");
@@ -318,7 +318,7 @@ TEST_F(ProductsModelTest, unchecked_purchases_belong_to_the_player_who_has_paid)
 TEST_F(ProductsModelTest, a_failed_purchase_does_not_cancel_an_earlier_one_that_waits_for_approval)
 {
     newPlayer(IOS);
-    const std::string buyer = run->user();
+    const std::string buyer = run->userId();
     for (const char* outcome : {"defer", "fail"}) {
         run->command(std::string("purchase ") + outcome);
         buyProduct("1001");
@@ -349,20 +349,20 @@ TEST(WithdrawnProductTest, a_product_that_is_no_longer_sold_is_still_delivered)
     for (const bool isRestarted : {false, true}) {
         SCOPED_TRACE(isRestarted);
         const TestFolder deviceFolder, database;
-        GameServer::Options options = SERVER;
+        GameServer::Options options = SERVER_OPTIONS;
         options.database = database.path() + "/players.db";
         auto server = std::make_unique<GameServer>(options);
         options.port = server->port();
         auto run = std::make_unique<GameRun>(server->address(), deviceFolder);
         run->play(6);
-        const std::string user = run->user();
+        const std::string user = run->userId();
         run->command("network off");
         ProductsModel::current().purchaseProduct("1001");
         run->play(1);
         if (isRestarted)
             run.reset();
         server.reset();
-        options.tables = *Json::read(R"({"SERVER_PRODUCTS": {"coinsPanel": {"packages": [
+        options.tableChanges = *Json::read(R"({"SERVER_PRODUCTS": {"coinsPanel": {"packages": [
             {"id": "1009", "platformId": "kelmara.1009", "price": "$0.99", "award": {"coins": 1}}]}}})");
         server = std::make_unique<GameServer>(options);
         if (isRestarted)
@@ -371,7 +371,7 @@ TEST(WithdrawnProductTest, a_product_that_is_no_longer_sold_is_still_delivered)
         run->play(10);
         EXPECT_EQ(ProductsModel::current().getProductById("1001") == nullptr, isRestarted);
         EXPECT_EQ(UserModel::current().coins(), 1000);
-        EXPECT_EQ(server->player(user)["userData"]["coins"].whole(), 1000);
+        EXPECT_EQ(server->player(user)["userData"]["coins"].integer(), 1000);
         EXPECT_TRUE(UncheckedPurchases::all().empty());
         EXPECT_EQ(PopUpManager::current().panelsNo(), 0) << "no message about a pending purchase";
     }
@@ -379,8 +379,8 @@ TEST(WithdrawnProductTest, a_product_that_is_no_longer_sold_is_still_delivered)
 
 TEST(SoldTimeTest, the_duration_of_unlimited_lives_is_reported_in_seconds)
 {
-    GameServer::Options options = SERVER;
-    options.tables = *Json::read(R"({"SERVER_PRODUCTS": {"coinsPanel": {"packages": [
+    GameServer::Options options = SERVER_OPTIONS;
+    options.tableChanges = *Json::read(R"({"SERVER_PRODUCTS": {"coinsPanel": {"packages": [
         {"id": "1", "platformId": "kelmara.1", "price": "$1", "award": {"lives": "sec", "interval": 1800}},
         {"id": "2", "platformId": "kelmara.2", "price": "$1", "award": {"lives": "minutes", "interval": 45}},
         {"id": "3", "platformId": "kelmara.3", "price": "$1", "award": {"lives": "hour", "interval": 2}},
@@ -390,13 +390,13 @@ TEST(SoldTimeTest, the_duration_of_unlimited_lives_is_reported_in_seconds)
     const GameServer server(options);
     GameRun run(server.address(), device);
     run.play(6);
-    const KeptReports reports;
+    const StoredReports reports;
     for (const char* id : {"1", "2", "3", "4", "5"}) {
-        const auto givenSeconds = [&] { return server.player(GameRun::user())["lives"]["freeLives"].whole(); };
+        const auto givenSeconds = [&] { return server.player(GameRun::userId())["lives"]["freeLives"].integer(); };
         const int64_t before = givenSeconds();
         ProductsModel::current().purchaseProduct(id);
         run.play(2);
-        EXPECT_NEAR(static_cast<double>(reports.last("award")["currency_val"].whole()),
+        EXPECT_NEAR(static_cast<double>(reports.last("award")["currency_val"].integer()),
                     static_cast<double>(givenSeconds() - before), 3)
             << id;
     }

@@ -54,8 +54,8 @@ TEST_F(SubscriptionModelTest, the_lives_of_the_daily_gift_are_added_immediately)
     ProductsModel::current().purchaseProduct("4001");
     run->play(3);
     const int gift = subscription().getAvailableSubscription().at(SubscriptionAwardVO::LIVES).quantity;
-    EXPECT_EQ(StorageManager::current().getUserData()["lives"]["lives"].whole(), gift);
-    EXPECT_EQ(stored()["lives"]["lives"].whole(), gift);
+    EXPECT_EQ(StorageManager::current().getUserData()["lives"]["lives"].integer(), gift);
+    EXPECT_EQ(storedRecord()["lives"]["lives"].integer(), gift);
 }
 
 /// A player can buy two subscriptions, for example if the first purchase had to be approved by somebody else.
@@ -96,7 +96,7 @@ TEST_F(SubscriptionModelTest, there_is_a_gift_for_each_day_of_the_subscription)
         run->play(0); // updates the server's clock
         run->play(8);
         EXPECT_EQ(coins(), coinsAfterPurchase + GIFT * std::min(day, DAYS - 1)) << "day " << day;
-        EXPECT_EQ(coins(), stored()["userData"]["coins"].whole()) << "day " << day;
+        EXPECT_EQ(coins(), storedRecord()["userData"]["coins"].integer()) << "day " << day;
     }
 }
 
@@ -108,10 +108,10 @@ TEST_F(SubscriptionModelTest, a_gift_that_was_taken_on_another_device_is_not_giv
     run->play(3);
     run->application.deactivate();
     Clock::current().advance(86'400);
-    run->tellServer();
+    run->syncServerTime();
     const OtherDevice tablet{server};
-    tablet.takeGift(150);
-    const int64_t coins = stored()["userData"]["coins"].whole();
+    tablet.receiveDailyGift(150);
+    const int64_t coins = storedRecord()["userData"]["coins"].integer();
     const int giftsBefore = gifts();
     run->application.activate();
     run->play(8);
@@ -144,17 +144,18 @@ TEST_F(SubscriptionModelTest, a_server_that_has_lost_its_data_gets_the_remaining
     ProductsModel::current().purchaseProduct("4001");
     run->play(3);
     for (const auto& [seconds, days, gifts, expectedGiftsLeft] : {std::tuple{600, "7", 0, 6}, {3 * DAY, "4", 1, 3}}) {
-        run->freeze(seconds);
+        run->suspend(seconds);
         run->play(2);
         const int coins = UserModel::current().coins();
         run.reset();
-        const GameServer emptyServer(SERVER);
+        const GameServer emptyServer(SERVER_OPTIONS);
         run = std::make_unique<GameRun>(emptyServer.address(), folder, Device{.time = serverTime * 1000});
         run->play(8);
         const int gift = subscription().getAvailableSubscription().at(SubscriptionAwardVO::COINS).quantity;
         EXPECT_EQ(subscription().daysLeft(), days);
         EXPECT_EQ(UserModel::current().coins(), coins + gift * gifts);
-        EXPECT_EQ(emptyServer.player(GameRun::user())["server"]["subscription"]["gifts"].whole(), expectedGiftsLeft);
+        EXPECT_EQ(emptyServer.player(GameRun::userId())["server"]["subscription"]["gifts"].integer(),
+                  expectedGiftsLeft);
     }
 }
 

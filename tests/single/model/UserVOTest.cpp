@@ -20,8 +20,8 @@ TEST(UserVO, reads_parallel_lists_of_different_lengths)
     EXPECT_EQ(user.levels.size(), 3u);
     EXPECT_EQ(user.level(3)->highScore, 100);
     EXPECT_EQ(user.level(3)->closeLosses, 4);
-    EXPECT_FALSE(user.level(3)->stages[0]);
-    EXPECT_EQ(user.level(3)->stages[1], (AttemptVO{1, 2, 3, 4, 5, 6}));
+    EXPECT_FALSE(user.level(3)->attempts[0]);
+    EXPECT_EQ(user.level(3)->attempts[1], (AttemptVO{1, 2, 3, 4, 5, 6}));
     EXPECT_EQ(user.level(5)->highScore, 0);
     EXPECT_EQ(user.level(30001)->highScore, 500);
 }
@@ -37,7 +37,7 @@ TEST(UserVO, every_level_that_was_won_has_a_star)
         EXPECT_EQ(user.level(3)->stars, 2) << when;
     };
     expectStars("in the format of the server");
-    UserVO::shorten(record);
+    UserVO::packLevels(record);
     expectStars("in the format of the device");
 }
 
@@ -49,16 +49,16 @@ TEST(UserVO, the_compact_format_keeps_all_data)
                                   "difficulty": [null, [[1, 2, 1700000000, -4, 5, 6]]],
                                   "levelFirstAttempts": [0, 0, 1700000001, 7], "levelLastAttempts": [0, 0, 9]})");
     const UserVO before(record);
-    UserVO::shorten(record);
+    UserVO::packLevels(record);
     const UserVO after(record);
     EXPECT_FALSE(record.has("levelNums"));
     EXPECT_EQ(after.coins, 5);
     EXPECT_EQ(after.level(3)->highScore, 2'000'000'000);
     EXPECT_EQ(after.level(3)->firstStart, 1'700'000'001);
     EXPECT_EQ(after.level(4)->firstStart, 7) << "started but never finished";
-    EXPECT_FALSE(after.level(4)->isPlayed);
+    EXPECT_FALSE(after.level(4)->hasResult);
     for (const auto& [number, level] : before.levels) {
-        EXPECT_EQ(after.level(number)->stages, level.stages) << number;
+        EXPECT_EQ(after.level(number)->attempts, level.attempts) << number;
         EXPECT_EQ(after.level(number)->highScore, level.highScore) << number;
     }
     EXPECT_EQ(after.levels.size(), before.levels.size());
@@ -85,7 +85,7 @@ TEST(UserVO, is_the_same_after_saving_and_loading)
     user.levels[9].lastStart = 1234;
     const UserVO restored(user.toObject());
     EXPECT_EQ(restored.userId, "mara");
-    EXPECT_EQ(restored.level(9)->stages[2]->fails, 4);
+    EXPECT_EQ(restored.level(9)->attempts[2]->fails, 4);
     EXPECT_EQ(restored.level(11), nullptr);
     EXPECT_EQ(restored.level(9)->lastStart, 1234);
     EXPECT_EQ(Json::write(restored.toObject()), Json::write(user.toObject()));

@@ -81,8 +81,8 @@ TEST_F(AttemptRules, the_time_limit_of_a_chest_depends_on_the_previous_chests)
     EXPECT_EQ(limit(2, finishedIn(100), finishedIn(500)), 150);
     EXPECT_EQ(limit(2, finishedIn(0), finishedIn(200)), 300);
     EXPECT_NEAR(limit(2, finishedIn(0), finishedIn(0)), std::max(tiles * 2, 40), 8);
-    const auto limitWithout = [](int stage, decltype(LevelResultVO::stages) stages) {
-        player().levels[3].stages = stages;
+    const auto limitWithout = [](int stage, decltype(LevelResultVO::attempts) stages) {
+        player().levels[3].attempts = stages;
         return TimeLimits::getStageTime(level(), stage);
     };
     EXPECT_EQ(limitWithout(2, {finishedIn(100)}), 150) << "the second chest was bought, so only the first one counts";
@@ -96,19 +96,19 @@ TEST_F(AttemptRules, each_defeat_extends_the_time_limit_of_the_same_level)
     LevelResultVO& result = player().levels[3];
     for (const int stage : {1, 2})
         for (const int easySeconds : {0, 5, 100}) { // unknown, too short to count, slow
-            result.stages = {AttemptVO{.timeToFinish = easySeconds}};
+            result.attempts = {AttemptVO{.timeToFinish = easySeconds}};
             const int before = TimeLimits::getStageTime(level(), stage);
             const auto limit = [&](int fails) {
-                result.stages[static_cast<size_t>(stage)] = AttemptVO{.fails = fails};
+                result.attempts[static_cast<size_t>(stage)] = AttemptVO{.fails = fails};
                 return TimeLimits::getStageTime(level(), stage);
             };
             EXPECT_EQ(limit(0), before);
             EXPECT_GT(limit(2), before) << stage << ", " << easySeconds;
             EXPECT_NEAR(limit(10), 2 * before, 22.5) << stage << ", " << easySeconds;
         }
-    result.stages = {AttemptVO{.timeToFinish = 100}, AttemptVO{.fails = 10}};
+    result.attempts = {AttemptVO{.timeToFinish = 100}, AttemptVO{.fails = 10}};
     const int afterLosses = TimeLimits::getStageTime(level(), 2);
-    result.stages[1]->fails = 0;
+    result.attempts[1]->fails = 0;
     EXPECT_NEAR(afterLosses, 2 * TimeLimits::getStageTime(level(), 2), 22.5)
         << "defeats at the second chest also count for the third one";
 }

@@ -123,7 +123,7 @@ TEST_F(PredictionTreasureSystemTest, an_item_that_a_tutorial_has_announced_comes
     const auto item = PredictionTreasureSystem::getNextItem(*levels.getLevel(7));
     ASSERT_TRUE(item);
     EXPECT_EQ(item->itemNo, 2) << "the position in the list of the level";
-    EXPECT_EQ(item->data["chance"].whole(), 100);
+    EXPECT_EQ(item->data["chance"].integer(), 100);
 
     PredictionTreasureSystem prediction(1, 7);
     prediction.usesItems("item1", true);

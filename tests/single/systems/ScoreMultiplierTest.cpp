@@ -20,7 +20,7 @@ struct ScoreMultiplierTest : testing::Test {
     void advance(double seconds)
     {
         for (int frames = static_cast<int>(std::lround(60 * seconds)); frames > 0; --frames)
-            meter.pass(1 / 60.0);
+            meter.advance(1 / 60.0);
     }
     void match(int pairs)
     {

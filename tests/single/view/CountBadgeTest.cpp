@@ -24,9 +24,9 @@ struct CountBadgeTest : GameTest {
 /// The badge grows with the number, and shrinks again if the number gets smaller.
 TEST_F(CountBadgeTest, is_wide_enough_for_any_number)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     const Ref<CountBadge> boosters = make<CountBadge>("bars/amountSupport");
-    boosters->place({82, 83}, LayoutManager::askStyle("HelpersBar.helper1AmountTxt"));
+    boosters->setLayout({82, 83}, LayoutManager::askStyle("HelpersBar.helper1AmountTxt"));
     const Ref<GiftsNotification> gifts = make<GiftsNotification>(false);
     for (const int count : {8, 40, 400, 4000, 17}) { // most of these digits are wide
         boosters->setNumber(count);

@@ -21,15 +21,15 @@ namespace {
 
 struct CoveredViewsTest : testing::TestWithParam<Device> {
     const TestFolder folder;
-    GameServer server{SERVER};
+    GameServer server{SERVER_OPTIONS};
     GameRun run{server.address(), folder, GetParam()};
     LevelPlayer player{[this](double seconds) { run.play(seconds); }};
 
     void SetUp() override
     {
         run.play(6);
-        run.loadPanels();
-        Progress::reach(40);
+        run.loadPanelAssets();
+        Progress::winLevelsUpTo(40);
         SetupMap::FIRST_RUN = false;
     }
     static void expectNothingCovered(const std::string& moment)
@@ -44,7 +44,7 @@ struct CoveredViewsTest : testing::TestWithParam<Device> {
         Context::dispatcher().send(GameEvent::CHECK_EXTRA_TIME,
                                    {.seconds = SECONDS_LEFT - GameModel::current().timeLeft()});
         run.play(2);
-        ASSERT_TRUE(run.sees("userBalance") && run.sees("+120 s"));
+        ASSERT_TRUE(run.isOnScreen("userBalance") && run.isOnScreen("+120 s"));
         expectNothingCovered("level " + std::to_string(level));
     }
     /// Checks the panel with the reward, and the purchase panel after it has closed.
@@ -76,7 +76,7 @@ TEST_P(CoveredViewsTest, texts_and_buttons_are_not_covered)
         ASSERT_TRUE(run.tap("previousButton"));
         run.play(1);
     }
-    ASSERT_TRUE(run.sees("nextButton"));
+    ASSERT_TRUE(run.isOnScreen("nextButton"));
     expectNothingCovered("the story");
 }
 
@@ -87,7 +87,7 @@ TEST_P(CoveredViewsTest, the_settings_are_not_covered_in_a_level_and_on_a_map)
         run.play(2);
         ASSERT_TRUE(run.tap("settingsButton")) << place;
         run.play(1);
-        ASSERT_TRUE(run.sees("soundButton")) << place;
+        ASSERT_TRUE(run.isOnScreen("soundButton")) << place;
         for (const std::string& fault :
              CoverFaults::findIn(*ScreensManager::current().currentScreen()->childByName("settingsBar")))
             ADD_FAILURE() << place << ": " << fault;
@@ -100,8 +100,8 @@ TEST_P(CoveredViewsTest, the_settings_are_not_covered_in_a_level_and_on_a_map)
 /// The screen is as full as possible: the buttons for the subscription, a sale and the login are visible.
 TEST_P(CoveredViewsTest, the_sign_after_the_last_level_and_the_guide_do_not_cover_each_other)
 {
-    Progress::release();
-    Progress::reach(UserModel::releasedLevels());
+    Progress::releaseLevels();
+    Progress::winLevelsUpTo(UserModel::releasedLevels());
     SubscriptionModel::current().setActive(Value::record({{"expire", 500'000}, {"cooldown", 3600}, {"gifts", 2}}));
     DealsModel::current().loadProgressiveSaleData(
         Value::record({{"statusFlag", true}, {"saleId", "9001"}, {"progressiveSaleCooldown", 3725}}));
@@ -114,7 +114,7 @@ TEST_P(CoveredViewsTest, the_sign_after_the_last_level_and_the_guide_do_not_cove
     }));
     run.play(2);
     for (const char* button : {"fbEarnButton", "subscriptionButton", "saleButton"})
-        EXPECT_TRUE(run.sees(button)) << button;
+        EXPECT_TRUE(run.isOnScreen(button)) << button;
     expectNothingCovered("the last map");
     const Map& map = *MapScreen::shownMap();
     ASSERT_TRUE(map.moreLevels());
@@ -124,7 +124,7 @@ TEST_P(CoveredViewsTest, the_sign_after_the_last_level_and_the_guide_do_not_cove
         << "the guide is partly outside the window";
     player.tap(map.character().view()->toGlobal({0, -50}));
     run.play(0.5);
-    EXPECT_TRUE(run.sees("dialogue"));
+    EXPECT_TRUE(run.isOnScreen("dialogue"));
     for (const std::string& fault : CoverFaults::findIn(*map.moreLevels()))
         ADD_FAILURE() << fault;
 }

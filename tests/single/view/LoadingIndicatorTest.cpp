@@ -20,7 +20,7 @@ struct LoadingIndicatorTest : GameTest, Owner {
         Context::dispatcher().addListener<ScreenEvent>(ScreenEvent::LOADING_HIDED, *this,
                                                        [this](const ScreenEvent&) { ++openedEvents; });
     }
-    void TearDown() override { endOwnership(); }
+    void TearDown() override { removeCallbacks(); }
     bool isClosed() const { return curtain->parent() != nullptr; }
 };
 
@@ -71,7 +71,7 @@ TEST_F(LoadingIndicatorTest, buttons_cannot_be_pressed_before_the_curtain_has_op
     ASSERT_TRUE(button);
     const auto isPressable = [button] {
         const DisplayObject* hit = Context::stage().hitTest(button->bounds(Context::stage()).center());
-        return hit->isInside(*button) && Clock::current().seconds() >= Button::seenFrom(*hit);
+        return hit->isInside(*button) && Clock::current().seconds() >= Button::pressableFrom(*hit);
     };
     ASSERT_TRUE(isPressable());
     curtain->show();
@@ -91,7 +91,7 @@ TEST_F(LoadingIndicatorTest, ignores_the_back_key_while_it_is_closed)
         run->play(0.25);
     }
     run->play(3);
-    EXPECT_EQ(GameRun::screen(), ScreensMap::WORLDS_SCREEN);
+    EXPECT_EQ(GameRun::screenName(), ScreensMap::WORLDS_SCREEN);
 }
 
 TEST_F(LoadingIndicatorTest, covers_the_screen_after_a_rotation)

@@ -30,11 +30,11 @@
 
 namespace {
 
-constexpr int CHESTS = 3, EARLY = 10, MOST_MOVES = 1000;
-constexpr double QUICKEST = 2, SLOWEST = 8; // seconds that the player needs for a pair
+constexpr int CHESTS_PER_LEVEL = 3, LAST_EARLY_LEVEL = 10, MAX_MOVES = 1000;
+constexpr double MIN_PAIR_SECONDS = 2, MAX_PAIR_SECONDS = 8; // seconds that the player needs for a pair
 
 /// Returns the button with this name, or null if it is missing or hidden.
-DisplayObject* buttonOf(Container& panel, std::string_view name)
+DisplayObject* findButton(Container& panel, std::string_view name)
 {
     DisplayObject* button = panel.childByName(name);
     return button && button->isVisible() ? button : nullptr;
@@ -42,73 +42,77 @@ DisplayObject* buttonOf(Container& panel, std::string_view name)
 
 } // namespace
 
-Attempts::Attempts(const std::string& content)
+AttemptSimulation::AttemptSimulation(const std::string& content)
     : _folder(std::filesystem::temp_directory_path() / ("kelmara-attempts-" + std::to_string(getpid()))),
       _server({.content = content}),
       _application({.width = 540,
                     .height = 960,
                     .isHeld = true,
-                    .decodesLate = true,
+                    .decodesOnDemand = true,
                     .packagedFolder = content,
                     .privateFolder = _folder.string(),
                     .launchParameters = {{"server", _server.address()}}})
 {
     Fonts::current().load(content + "/assets/fonts/fonts.json");
-    _hand.play(6);
+    _player.play(6);
     SetupMap::FIRST_RUN = false;
 }
 
-Attempts::~Attempts()
+AttemptSimulation::~AttemptSimulation()
 {
     std::filesystem::remove_all(_folder);
 }
 
-void Attempts::Tally::add(const Tally& other)
+void AttemptSimulation::Results::add(const Results& other)
 {
     attempts += other.attempts;
-    byTime += other.byTime;
-    byMoves += other.byMoves;
-    longestSeries = std::max(longestSeries, other.longestSeries);
+    lostByTime += other.lostByTime;
+    lostByMoves += other.lostByMoves;
+    maxLossesInRow = std::max(maxLossesInRow, other.maxLossesInRow);
 }
 
-void Attempts::Tally::add(const std::string& ending)
+void AttemptSimulation::Results::add(const std::string& ending)
 {
     ++attempts;
-    byTime += ending == GameModel::END_TIMEOUT;
-    byMoves += ending != GameModel::END_TIMEOUT && ending != GameModel::END_SUCCESS;
-    series = ending == GameModel::END_SUCCESS ? 0 : series + 1;
-    longestSeries = std::max(longestSeries, series);
+    lostByTime += ending == GameModel::END_TIMEOUT;
+    lostByMoves += ending != GameModel::END_TIMEOUT && ending != GameModel::END_SUCCESS;
+    lossesInRow = ending == GameModel::END_SUCCESS ? 0 : lossesInRow + 1;
+    maxLossesInRow = std::max(maxLossesInRow, lossesInRow);
 }
 
-void Attempts::Tally::print(const std::string& what) const
+void AttemptSimulation::Results::print(const std::string& what) const
 {
-    std::printf("%8d %7.0f%% %8d %8d %8d  %s\n", attempts, attempts == 0 ? 0 : 100.0 * lost() / attempts, byTime,
-                byMoves, longestSeries, what.c_str());
+    std::printf("%8d %7.0f%% %8d %8d %8d  %s\n", attempts, attempts == 0 ? 0 : 100.0 * lost() / attempts, lostByTime,
+                lostByMoves, maxLossesInRow, what.c_str());
     std::fflush(stdout);
 }
 
-bool Attempts::play(const std::function<bool(const LevelVO&)>& isWanted)
+bool AttemptSimulation::play(const std::function<bool(const LevelVO&)>& isWanted)
 {
     std::puts("attempts    lost  by time by moves  in a row");
-    std::map<std::string, Tally> sums;
-    std::set<Place> places; // stored before playing, because the list of levels is replaced when the player signs in
+    std::map<std::string, Results> sums;
+    std::set<LevelToPlay>
+        places; // stored before playing, because the list of levels is replaced when the player signs in
     for (const auto& [number, level] : LevelsModel::current().levels())
         if (isWanted(level) && level.order <= 1)
-            places.insert(level.mode == LevelVO::POI ? Place{level.maxLevel, number} : Place{number - 1, number});
+            places.insert(level.mode == LevelVO::POI ? LevelToPlay{level.maxLevel, number}
+                                                     : LevelToPlay{number - 1, number});
     std::string mistakes;
     for (const auto& [before, number] : places) {
         if (UserModel::current().maxCompletedLevel() < before)
-            Progress::reach(before);
-        const Drawing drawing(number);
+            Progress::winLevelsUpTo(before);
+        const LevelFile drawing(number);
         const bool isHouse = LevelsModel::current().getMode(number) == LevelVO::POI;
-        const Tally tally = isHouse ? playHouse(number) : playLevel(number);
-        const std::string kind = isHouse ? "house" : drawing.feel;
+        const Results tally = isHouse ? playHouse(number) : playLevel(number);
+        const std::string kind = isHouse ? "house" : drawing.difficulty;
         tally.print(std::to_string(number) + " " + drawing.name + ", " + kind);
-        if (tally.byTime > MOST_BY_TIME)
-            mistakes += drawing.file + ": " + std::to_string(tally.byTime) + " of " + std::to_string(tally.attempts) +
+        if (tally.lostByTime > MAX_LOST_BY_TIME)
+            mistakes += drawing.path + ": " + std::to_string(tally.lostByTime) + " of " +
+                        std::to_string(tally.attempts) +
                         (isHouse ? " first attempts run out of time; set a longer time by a line \"time\"\n"
                                  : " attempts run out of time; increase it in content/tables/time.json\n");
-        sums[number <= EARLY ? "of the first ten levels" : "of " + kind + (isHouse ? "s" : " levels")].add(tally);
+        sums[number <= LAST_EARLY_LEVEL ? "of the first ten levels" : "of " + kind + (isHouse ? "s" : " levels")].add(
+            tally);
         sums["in all"].add(tally);
     }
     for (const auto& [what, tally] : sums)
@@ -117,29 +121,30 @@ bool Attempts::play(const std::function<bool(const LevelVO&)>& isWanted)
     return mistakes.empty();
 }
 
-Attempts::Tally Attempts::playLevel(int level)
+AttemptSimulation::Results AttemptSimulation::playLevel(int level)
 {
-    Tally tally;
-    while (ItemsModel::current().collectedAmountForLevel(level) < CHESTS && tally.series < STUCK)
-        tally.add(attempt(level));
+    Results tally;
+    while (ItemsModel::current().collectedAmountForLevel(level) < CHESTS_PER_LEVEL &&
+           tally.lossesInRow < MAX_LOSSES_IN_ROW)
+        tally.add(playAttempt(level));
     return tally;
 }
 
 /// Plays the house several times, each time as if it was the first attempt.
-Attempts::Tally Attempts::playHouse(int house)
+AttemptSimulation::Results AttemptSimulation::playHouse(int house)
 {
-    rememberHouses(house);
-    Tally tally;
-    for (int i = 0; i < FIRST_TRIES; ++i) {
+    addHouseTimes(house);
+    Results tally;
+    for (int i = 0; i < ATTEMPTS_PER_HOUSE; ++i) {
         UserModel::current().user()->levels.erase(house);
-        tally.add(attempt(house));
+        tally.add(playAttempt(house));
     }
     return tally;
 }
 
 /// Adds an average time for earlier houses that the player has not played here, because the time limit of a house
 /// depends on how long the player has needed for the earlier ones.
-void Attempts::rememberHouses(int before)
+void AttemptSimulation::addHouseTimes(int before)
 {
     std::map<int, int> tiles; // of all boards of each house
     for (const LevelVO* board : LevelsModel::current().pois())
@@ -147,65 +152,65 @@ void Attempts::rememberHouses(int before)
     for (const LevelVO* board : LevelsModel::current().pois())
         if (board->number < before && board->order == 1)
             if (int& time = UserModel::current().user()->attempt(board->number, 0).timeToFinish; time == 0)
-                time = static_cast<int>(tiles[board->level] / 2 * (QUICKEST + SLOWEST) / 2);
+                time = static_cast<int>(tiles[board->level] / 2 * (MIN_PAIR_SECONDS + MAX_PAIR_SECONDS) / 2);
 }
 
-std::string Attempts::attempt(int level)
+std::string AttemptSimulation::playAttempt(int level)
 {
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL); // a tutorial of the map could still be open
-    if (!_hand.openLevel(level))
+    if (!_player.openLevel(level))
         return "not started";
     const int before = GameModel::current().gameSessionsCounter;
     for (int moves = 0; !isOver(); ++moves) {
-        if (moves == MOST_MOVES) {
+        if (moves == MAX_MOVES) {
             const Panel* panel = PopUpManager::current().getPanel<Panel>();
             std::fprintf(stderr, "Level %d does not end. Open panel: %s\n", level,
                          panel ? panel->name.c_str() : "none");
             std::exit(1);
         }
         if (!answerOffer())
-            move();
-        _hand.play(GameModel::current().playing ? MathUtil::randomNumber(QUICKEST, SLOWEST) : 1);
+            takeTiles();
+        _player.play(GameModel::current().playing ? MathUtil::randomNumber(MIN_PAIR_SECONDS, MAX_PAIR_SECONDS) : 1);
     }
     const auto end = AutoPopController::current().gameEndData();
-    _hand.play(5); // until the map has added the rewards
+    _player.play(5); // until the map has added the rewards
     return end && GameModel::current().gameSessionsCounter >= before ? end->ending : "";
 }
 
-bool Attempts::isOver()
+bool AttemptSimulation::isOver()
 {
     return ScreensManager::current().currentScreenName() != ScreensMap::GAME_SCREEN;
 }
 
-void Attempts::move()
+void AttemptSimulation::takeTiles()
 {
-    if (const TutorialPanel* hint = MapPlayer::hint())
-        return MapPlayer::obey(*hint, _hand);
+    if (const TutorialPanel* hint = MapPlayer::shownTutorial())
+        return MapPlayer::followTutorial(*hint, _player);
     Board* board = LevelPlayer::board();
     if (!board || !GameModel::current().playing || !LevelPlayer::screen().playground().isTouchable())
         return;
     TileGrid grid = board->boardUtils().grid();
     const TileGrid::Tiles free = grid.getSelectableTiles();
-    if (const auto alone = std::ranges::find_if(free, &ITile::goesAlone); alone != free.end())
-        _hand.tap(static_cast<const Tile&>(**alone));
-    else if (const auto pair = _mind.choose(grid))
+    if (const auto alone = std::ranges::find_if(free, &ITile::isSingleTapTile); alone != free.end())
+        _player.tap(static_cast<const Tile&>(**alone));
+    else if (const auto pair = _strategy.choose(grid))
         for (const ITile* tile : *pair)
-            _hand.tap(static_cast<const Tile&>(*tile));
+            _player.tap(static_cast<const Tile&>(*tile));
 }
 
 /// Accepts a free shuffle and declines everything else. The player's own boosters are not used, since the results
 /// should show how hard the boards are.
-bool Attempts::answerOffer()
+bool AttemptSimulation::answerOffer()
 {
     Panel* offer = PopUpManager::current().getTopPanel<Panel>();
     if (!offer)
         return false;
     const bool ownsShuffles = HelpersModel::current().getAmount(HelpersModel::SHUFFLE) > 0;
-    DisplayObject *use = buttonOf(*offer, "useButton"), *close = buttonOf(*offer, "closeButton");
-    if (DisplayObject* leave = buttonOf(*offer, "exitButton"))
+    DisplayObject *use = findButton(*offer, "useButton"), *close = findButton(*offer, "closeButton");
+    if (DisplayObject* leave = findButton(*offer, "exitButton"))
         close = leave;
     if (DisplayObject* button = use && (!ownsShuffles || !close) ? use : close)
-        _hand.tap(*button);
+        _player.tap(*button);
     else
         offer->close(); // a late panel from the map, such as a full treasure
     return true;

@@ -3,7 +3,7 @@
 #include "LevelSample.h"
 
 /// Draws levels side by side into one picture, with their tiles dealt as in play.
-class Sheet : public LevelSample {
+class LevelSheet : public LevelSample {
 public:
     struct Level {
         int number;
@@ -13,10 +13,10 @@ public:
     static bool draw(const std::vector<Level>& levels, bool isLampOn, const std::string& content,
                      const std::string& file);
 
-    Sheet(const std::vector<Level>& levels, bool isLampOn) : _shown(levels), _isLampOn(isLampOn) {}
+    LevelSheet(const std::vector<Level>& levels, bool isLampOn) : _shownLevels(levels), _isLampOn(isLampOn) {}
 
 private:
-    const std::vector<Level> _shown;
+    const std::vector<Level> _shownLevels;
     const bool _isLampOn;
 
     void showLevels() override;

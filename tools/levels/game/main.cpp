@@ -11,13 +11,15 @@
 
 int main(int count, char** arguments)
 {
-    const Wish wish({arguments, static_cast<size_t>(count)});
-    Application::needNoDevice();
-    if (wish.isWhole)
-        return Attempts(wish.content).play([&wish](const LevelVO& level) { return wish.has(level); }) ? 0 : 1;
-    std::vector<Sheet::Level> shown;
-    for (const auto& [number, level] : wish.levelsOf(wish.data()))
-        shown.push_back(
-            {number, std::to_string(number) + " " + Drawing(number).name + " · " + std::to_string(level.totalTiles())});
-    return Sheet::draw(shown, wish.isLampOn, wish.content, wish.picture) ? 0 : 1;
+    const LevelsCommand wish({arguments, static_cast<size_t>(count)});
+    Application::allowNoDisplay();
+    if (wish.playsAttempts)
+        return AttemptSimulation(wish.content).play([&wish](const LevelVO& level) { return wish.isSelected(level); })
+                   ? 0
+                   : 1;
+    std::vector<LevelSheet::Level> shown;
+    for (const auto& [number, level] : wish.selectedLevels(wish.readGameData()))
+        shown.push_back({number, std::to_string(number) + " " + LevelFile(number).name + " · " +
+                                     std::to_string(level.totalTiles())});
+    return LevelSheet::draw(shown, wish.isLampOn, wish.content, wish.pictureFile) ? 0 : 1;
 }

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr Color FRAME = 0xFFE9C0, THING = 0x1FA6B4, OTHER = 0xF2644A;
+constexpr Color FRAME_COLOR = 0xFFE9C0, ALIGNED_COLOR = 0x1FA6B4, REGION_COLOR = 0xF2644A;
 
 /// Shows `AlignUtil`: objects aligned within a frame, objects scaled to fit into a frame, and explanations placed
 /// beside a region where there is enough space.
@@ -28,10 +28,10 @@ private:
 
     void showWords()
     {
-        const Ref<Quad> frame = put({30, 40, 420, 250}, FRAME);
+        const Ref<Quad> frame = put({30, 40, 420, 250}, FRAME_COLOR);
         for (const std::string_view horizontal : {"alignLeft", "alignCenter", "alignRight"})
             for (const std::string_view vertical : {"alignTop", "alignMiddle", "alignBottom"}) {
-                const Ref<Quad> thing = put({0, 0, 130, 36}, THING);
+                const Ref<Quad> thing = put({0, 0, 130, 36}, ALIGNED_COLOR);
                 thing->setPivot(65, 18); // alignment uses the visible bounds, wherever the pivot is
                 AlignUtil::align(*frame, thing.get(), std::string(horizontal) + "-" + std::string(vertical));
                 const Point middle = thing->bounds().center();
@@ -51,8 +51,8 @@ private:
             {"covers it", {.shrinkOnly = false, .invertFit = true}}};
         for (int i = 0; i < 4; ++i) {
             const double x = 500 + i % 2 * 230, y = 40 + i / 2 * 140;
-            const Ref<Quad> frame = put({x, y, 190, 90}, FRAME);
-            const Ref<Quad> thing = put({0, 0, 60, 40}, THING);
+            const Ref<Quad> frame = put({x, y, 190, 90}, FRAME_COLOR);
+            const Ref<Quad> thing = put({0, 0, 60, 40}, ALIGNED_COLOR);
             thing->setAlpha(0.7);
             AlignUtil::fit(*frame, thing.get(), fits[i].second);
             label(fits[i].first, x + 95, y + (i == 3 ? 112 : 95));
@@ -64,13 +64,13 @@ private:
     {
         const Rect regions[] = {{330, 400, 90, 60}, {0, 520, 90, 60}};
         for (const Rect& region : regions) {
-            put(region, OTHER);
-            const Ref<Quad> bubble = put({0, 0, 200, 70}, THING);
+            put(region, REGION_COLOR);
+            const Ref<Quad> bubble = put({0, 0, 200, 70}, ALIGNED_COLOR);
             const std::string_view side = AlignUtil::placeAround(region, bubble.get(), {12, 0});
             const Point middle = bubble->bounds().center();
             label("placeAround: " + std::string(side.substr(5)), middle.x, middle.y - 13)->setColor(0xFFF8E6);
         }
-        const Ref<Quad> lost = put({WIDTH - 90, HEIGHT - 40, 200, 70}, THING);
+        const Ref<Quad> lost = put({WIDTH - 90, HEIGHT - 40, 200, 70}, ALIGNED_COLOR);
         AlignUtil::keepOnScreen(*lost, {10, 10});
         const Point middle = lost->bounds().center();
         label("keepOnScreen", middle.x, middle.y - 13)->setColor(0xFFF8E6);

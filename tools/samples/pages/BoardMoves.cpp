@@ -20,15 +20,15 @@ struct BoardMoves : LevelSample {
         _scene->addChild(_counter)->setPosition(60, 40);
         // hides the animated board, of which only the pictures should be visible
         addChild(make<Quad>(WIDTH, HEIGHT, 0xffffff));
-        repeat(std::chrono::milliseconds(EVERY), &BoardMoves::shoot);
+        repeat(std::chrono::milliseconds(PICTURE_INTERVAL_MS), &BoardMoves::shoot);
     }
 
     Container& playground() override { return *_scene; }
     Container* taskCounter() const override { return _counter.get(); }
 
 private:
-    static constexpr int EVERY = 100, ROW = 5, PICTURES = 25;
-    static constexpr double SMALL = 0.2;
+    static constexpr int PICTURE_INTERVAL_MS = 100, PICTURES_PER_ROW = 5, PICTURES = 25;
+    static constexpr double PICTURE_SCALE = 0.2;
 
     const Ref<Container> _scene = addChild(make<Container>());
     const Ref<Container> _counter = make<Container>();
@@ -39,11 +39,13 @@ private:
     {
         if (_shots >= PICTURES)
             return;
-        const auto shot = make<RenderTexture>(WIDTH * SMALL - 2, HEIGHT * SMALL - 2, 2);
+        const auto shot = make<RenderTexture>(WIDTH * PICTURE_SCALE - 2, HEIGHT * PICTURE_SCALE - 2, 2);
         Matrix small;
-        small.a = small.d = SMALL;
+        small.a = small.d = PICTURE_SCALE;
         shot->draw(*_scene, small);
-        addChild(make<Image>(shot))->setPosition(_shots % ROW * WIDTH * SMALL, _shots / ROW * HEIGHT * SMALL);
+        addChild(make<Image>(shot))
+            ->setPosition(_shots % PICTURES_PER_ROW * WIDTH * PICTURE_SCALE,
+                          _shots / PICTURES_PER_ROW * HEIGHT * PICTURE_SCALE);
         if (_shots == 0 || _shots == 3 || _shots == 6)
             takePair(_shots == 6);
         ++_shots;

@@ -34,9 +34,9 @@ struct Meters : GameSample {
         const Ref<TextField> number = label("", 480, 530);
         number->setSize(40);
         number->setHeight(60);
-        _number = std::make_unique<TweenedTextField>(number, TweenedTextField::Delay::FIXED, 2, [](int64_t value) {
-            return StringUtil::addDigitSeparators(value);
-        });
+        _number =
+            std::make_unique<TweenedTextField>(number, TweenedTextField::DurationMode::FIXED, 2,
+                                               [](int64_t value) { return StringUtil::addDigitSeparators(value); });
         _number->setQueuedText(1234567);
     }
 

@@ -50,7 +50,7 @@ struct Panels : GameSample {
 struct Alerts : GameSample {
     void showContent() override
     {
-        GenericAlert::Look look;
+        GenericAlert::Appearance look;
         look.supportTexture = picture("panels/panelBack");
         look.supportGrid = LayoutManager::askRectangle("GenericAlert.support.grid");
         look.supportLayout = "GenericAlert.support";

@@ -52,7 +52,7 @@ private:
     void onTouch(const TouchEvent& event)
     {
         if (const Touch* touch = event.on(*this))
-            rub(touch->placeIn(*this) - Point{20, 20});
+            rub(touch->positionIn(*this) - Point{20, 20});
     }
 };
 

@@ -6,7 +6,7 @@
 namespace {
 
 /// A square whose corner has a lighter color, to show its rotation.
-Ref<Container> card()
+Ref<Container> createSquare()
 {
     const Ref<Container> card = make<Container>();
     card->addChild(make<Quad>(80, 80, 0x1FA6B4));
@@ -14,14 +14,14 @@ Ref<Container> card()
     return card;
 }
 
-struct Places : Sample {
-    Places()
+struct Positions : Sample {
+    Positions()
     {
         const auto put = [this](const char* text, int column, int row) {
             const double x = 110 + column * 220, y = 70 + row * 200;
             addChild(make<Quad>(4, 4, 0xE5482F))->setPosition(x - 2, y - 2);
             label(text, x + 40, y + 112);
-            const Ref<Container> one = addChildAt(card(), 0);
+            const Ref<Container> one = addChildAt(createSquare(), 0);
             one->setPosition(x, y);
             return one;
         };
@@ -42,6 +42,6 @@ struct Places : Sample {
     }
 };
 
-const Sample::Page page("places", "Position, pivot and rotation: the red dot is an object's x, y", make<Places>);
+const Sample::Page page("places", "Position, pivot and rotation: the red dot is an object's x, y", make<Positions>);
 
 } // namespace

@@ -7,7 +7,7 @@
 
 namespace {
 
-std::vector<Point> star(Point center, double outer, double inner)
+std::vector<Point> starCorners(Point center, double outer, double inner)
 {
     std::vector<Point> corners;
     for (int i = 0; i < 10; ++i) {
@@ -53,7 +53,7 @@ private:
         else if (which == 2)
             shape->roundedRectangle({-75, -60, 150, 120}, 30, color);
         else if (which == 3)
-            shape->polygon(star({}, 80, 38), color);
+            shape->polygon(starCorners({}, 80, 38), color);
         else {
             shape->rectangle({-70, -25, 140, 50}, color);
             shape->rectangle({-25, -70, 50, 140}, color, 0.7);

@@ -24,7 +24,7 @@ struct Sounds : GameSample {
     }
 
 private:
-    static constexpr double FLOOR = 550, LOUD = 200;
+    static constexpr double BASELINE_Y = 550, MAX_BAR_HEIGHT = 200;
 
     SoundsManager sounds;
     double _time = 0;
@@ -52,7 +52,7 @@ private:
             return;
         for (const auto& [id, color] : {std::pair("mapMusic", 0xD6453D), std::pair("gameMusic", 0x2B7BBB)})
             if (sounds.isPlaying(id))
-                addChild(make<Quad>(8, 8, color))->setPosition(x, FLOOR - sounds.getVolume(id) * LOUD);
+                addChild(make<Quad>(8, 8, color))->setPosition(x, BASELINE_Y - sounds.getVolume(id) * MAX_BAR_HEIGHT);
     }
 };
 

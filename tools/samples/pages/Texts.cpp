@@ -4,21 +4,22 @@
 
 namespace {
 
-constexpr Color INK = 0x4B2147, CREAM = 0xFFF8E6;
+constexpr Color DARK_TEXT = 0x4B2147, LIGHT_TEXT = 0xFFF8E6;
 
 /// Shows text styles, alignments, texts that are scaled to fit a box, and an input field.
 struct Texts : Sample {
     Texts()
     {
-        write({20, 10, 440, 70}, "Play", "Kelmara Display", 60, CREAM)->setEffects({TextEffect::outline(0x1D6433, 5)});
-        write({20, 80, 440, 60}, "Level 24", "Kelmara Display", 50, CREAM)
+        write({20, 10, 440, 70}, "Play", "Kelmara Display", 60, LIGHT_TEXT)
+            ->setEffects({TextEffect::outline(0x1D6433, 5)});
+        write({20, 80, 440, 60}, "Level 24", "Kelmara Display", 50, LIGHT_TEXT)
             ->setEffects({TextEffect::outline(0x86222F, 4), TextEffect::shadow(4, 0.8, 0x241442, 0.5, 4)});
-        write({20, 145, 440, 50}, "1,280", "Kelmara Display", 40, INK)
+        write({20, 145, 440, 50}, "1,280", "Kelmara Display", 40, DARK_TEXT)
             ->setEffects({TextEffect::glow(0xFFE07A, 1, 8, 2)});
         const char* languages[] = {"Find the golden pair",     "Finde das goldene Paar", "Βρες το χρυσό ζευγάρι",
                                    "Altın çifti bul: ğüşıİöç", "Encontra o par dourado", "Hitta det gyllene paret"};
         for (int i = 0; i < 6; ++i)
-            write({20, 205.0 + i * 34, 440, 34}, languages[i], "Kelmara Text", 26, INK);
+            write({20, 205.0 + i * 34, 440, 34}, languages[i], "Kelmara Text", 26, DARK_TEXT);
 
         const char* story = "Kel the kingfisher has flown off his tile and leads you from island to island.";
         box({490, 20, 210, 130}, story)->setAlign(TextField::Align::LEFT);
@@ -34,14 +35,15 @@ struct Texts : Sample {
         bottom->setItalic(true);
 
         for (int size = 12, y = 430; size <= 40; y += size + 8, size += 7)
-            write({20, double(y), 440, size * 1.3}, "AV Wave, size " + std::to_string(size), "Kelmara Text", size, INK);
+            write({20, double(y), 440, size * 1.3}, "AV Wave, size " + std::to_string(size), "Kelmara Text", size,
+                  DARK_TEXT);
 
         addChild(make<Quad>(440, 56, 0xFFFFFF))->setPosition(490, 430);
         const Ref<TextInput> input = addChild(make<TextInput>(420, 56));
         input->setPosition(500, 430);
         input->setFont("Kelmara Text");
         input->setSize(26);
-        input->setColor(INK);
+        input->setColor(DARK_TEXT);
         input->prompt().setText("Write here");
         label("a line to write in", 710, 495);
     }
@@ -58,7 +60,7 @@ private:
     }
     Ref<TextField> box(const Rect& place, std::string text)
     {
-        const Ref<TextField> field = write(place, std::move(text), "Kelmara Text", 24, INK);
+        const Ref<TextField> field = write(place, std::move(text), "Kelmara Text", 24, DARK_TEXT);
         field->setBorder(true);
         return field;
     }

@@ -32,7 +32,7 @@ struct TileMoves : LevelSample {
 
 private:
     static constexpr int PICTURES = 12;
-    static constexpr double CELL = 79, HIGH = 90;
+    static constexpr double CELL_WIDTH = 79, CELL_HEIGHT = 90;
 
     struct Strip {
         Ref<Container> scene;
@@ -46,7 +46,7 @@ private:
     /// Adds a row with an animation. `scale` makes the tile larger than on the board.
     void strip(const std::function<void(Tile&)>& act, int every = 1, double scale = 1)
     {
-        const double small = 0.62 / scale, width = CELL / small, height = HIGH / small;
+        const double small = 0.62 / scale, width = CELL_WIDTH / small, height = CELL_HEIGHT / small;
         const Ref<Container> scene = addChild(make<Container>());
         scene->setPosition(WIDTH + 100, 0); // outside of the page, so that only the pictures are visible
         scene->addChild(make<Quad>(width, height, 0x4FC0C0));
@@ -54,7 +54,7 @@ private:
         tile->setScale(scale);
         tile->setPosition(width / 2 - scale * 39, height / 2 - scale * 48);
         act(*tile);
-        _strips.push_back({scene, every, small, static_cast<double>(_strips.size()) * (HIGH + 1)});
+        _strips.push_back({scene, every, small, static_cast<double>(_strips.size()) * (CELL_HEIGHT + 1)});
     }
     void fly(Tile& tile)
     {
@@ -67,12 +67,12 @@ private:
         for (const Strip& strip : _strips) {
             if (_shots % strip.every != 0 || _shots / strip.every >= PICTURES)
                 continue;
-            const auto shot = make<RenderTexture>(CELL, HIGH, 2);
+            const auto shot = make<RenderTexture>(CELL_WIDTH, CELL_HEIGHT, 2);
             Matrix small;
             small.a = small.d = strip.small;
             small.tx = -strip.scene->x() * strip.small;
             shot->draw(*strip.scene, small);
-            addChild(make<Image>(shot))->setPosition(_shots / strip.every * (CELL + 1), strip.y);
+            addChild(make<Image>(shot))->setPosition(_shots / strip.every * (CELL_WIDTH + 1), strip.y);
         }
         ++_shots;
     }

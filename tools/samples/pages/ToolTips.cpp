@@ -14,8 +14,8 @@ struct ToolTips : GameSample {
             for (const double y : {0.0, HEIGHT / 2, HEIGHT - 1}) {
                 if (x == WIDTH / 2 && y == HEIGHT / 2)
                     continue;
-                const Ref<ToolTip> tip =
-                    make<ToolTip>("Hold your finger on a thing to read about it", ToolTip::Look{.fixedWidth = 220});
+                const Ref<ToolTip> tip = make<ToolTip>("Hold your finger on a thing to read about it",
+                                                       ToolTip::Appearance{.fixedWidth = 220});
                 layers.addChild(tip, LayersManager::TOP_LAYER);
                 tip->setPosition(x, y);
                 ToolTipManager::checkScreenBorders(*tip);

@@ -4,9 +4,9 @@
 
 namespace {
 
-constexpr Color DOT = 0x1FA6B4, BALL = 0xE5482F;
+constexpr Color DOT_COLOR = 0x1FA6B4, BALL_COLOR = 0xE5482F;
 
-Ref<Quad> dot(double size, Color color)
+Ref<Quad> createDot(double size, Color color)
 {
     const auto quad = make<Quad>(size, size, color);
     quad->setPivot(size / 2, size / 2);
@@ -27,25 +27,25 @@ struct Tweens : Sample {
         for (const auto& [name, ease] : eases) {
             label(name, 70, y - 10);
             for (int i = 0; i <= 20; ++i)
-                addChild(dot(5, DOT))->setPosition(180 + 240 * ease(i / 20.0), y);
-            const auto ball = addChild(dot(16, BALL));
+                addChild(createDot(5, DOT_COLOR))->setPosition(180 + 240 * ease(i / 20.0), y);
+            const auto ball = addChild(createDot(16, BALL_COLOR));
             ball->setPosition(180, y);
             tween(*ball, 1.5, {.x = 420}, ease).repeat(Tween::FOREVER, 0.3).returning();
             y += 43;
         }
         fly("through one point", 150, {520, 180}, Path::through({{700, 60}, {900, 180}}));
         fly("through three points", 400, {520, 330}, Path::through({{620, 250}, {740, 380}, {840, 240}, {900, 330}}));
-        fly("bent towards one point", 510, {520, 540}, Path::bent({{710, 340}, {900, 540}}));
+        fly("bent towards one point", 510, {520, 540}, Path::bezier({{710, 340}, {900, 540}}));
     }
 
     void fly(const char* name, double labelY, Point start, const Path& path)
     {
         label(name, 710, labelY);
         Path way = path;
-        way.setOut(start);
+        way.setStart(start);
         for (int i = 0; i <= 40; ++i)
-            addChild(dot(5, DOT))->setPosition(way.at(i / 40.0));
-        const auto ball = addChild(dot(16, BALL));
+            addChild(createDot(5, DOT_COLOR))->setPosition(way.positionAt(i / 40.0));
+        const auto ball = addChild(createDot(16, BALL_COLOR));
         ball->setPosition(start);
         tween(*ball, 2, {.path = path, .scale = 2, .rotation = 6}, Ease::cubicInOut).repeat(Tween::FOREVER, 0.5);
     }

@@ -13,15 +13,15 @@ StandInAds::StandInAds()
 {
     DebugCommands::current().add(*this, "ad", "complete|stay|close|fail|none|mute|slow|late",
                                  [this](std::string_view outcome) {
-                                     _wait = outcome == "slow" ? SLOW : QUICK;
-                                     _darkness = outcome == "late" ? LATE : 0ms;
+                                     _loadTime = outcome == "slow" ? SLOW_LOAD_TIME : LOAD_TIME;
+                                     _startDelay = outcome == "late" ? LATE_START_DELAY : 0ms;
                                      _outcome = outcome == "slow" || outcome == "late" ? "" : outcome;
                                  });
 }
 
 void StandInAds::load(Kind kind)
 {
-    timer(_wait, [this, kind] {
+    timer(_loadTime, [this, kind] {
         _isReady[static_cast<size_t>(kind)] = _outcome != "none";
         if (isReady(kind))
             send(Event::READY, {kind, "stand-in"});
@@ -34,25 +34,25 @@ void StandInAds::show(Kind kind)
 {
     if (!std::exchange(_isReady[static_cast<size_t>(kind)], false))
         return;
-    timer(_darkness, [this, kind] { send(Event::SHOWN, {kind}); });
+    timer(_startDelay, [this, kind] { send(Event::SHOWN, {kind}); });
     if (_outcome.empty() && !Clock::current().isHeld())
-        timer(_darkness, [this, kind] { ask(kind); });
+        timer(_startDelay, [this, kind] { askForOutcome(kind); });
     else
-        timer(_darkness + 2000ms, [this, kind, outcome = _outcome] { end(kind, outcome); });
+        timer(_startDelay + 2000ms, [this, kind, outcome = _outcome] { finish(kind, outcome); });
 }
 
-void StandInAds::ask(Kind kind)
+void StandInAds::askForOutcome(Kind kind)
 {
     Stage& stage = Renderer::current().stage();
     const double width = stage.stageWidth(), height = stage.stageHeight();
     _screen = stage.addChild(make<Container>());
     _screen->addChild(make<Quad>(width, height, 0x101820));
     if (kind == Kind::REWARDED)
-        addAnswer(kind, "watched", "complete", {width / 2, height * 0.4});
-    addAnswer(kind, "closed", "close", {width / 2, height * 0.6});
+        addButton(kind, "watched", "complete", {width / 2, height * 0.4});
+    addButton(kind, "closed", "close", {width / 2, height * 0.6});
 }
 
-void StandInAds::addAnswer(Kind kind, const std::string& word, const std::string& outcome, Point place)
+void StandInAds::addButton(Kind kind, const std::string& word, const std::string& outcome, Point place)
 {
     constexpr double WIDTH = 360, HEIGHT = 110, SIZE = 54;
     const Ref<TextField> answer = _screen->addChild(make<TextField>(WIDTH, HEIGHT, word));
@@ -65,12 +65,12 @@ void StandInAds::addAnswer(Kind kind, const std::string& word, const std::string
                                         if (event.on(*field, Touch::Phase::ENDED))
                                             timer(0ms, [this, kind, outcome] {
                                                 if (_screen)
-                                                    end(kind, outcome);
+                                                    finish(kind, outcome);
                                             });
                                     });
 }
 
-void StandInAds::end(Kind kind, const std::string& outcome)
+void StandInAds::finish(Kind kind, const std::string& outcome)
 {
     if (const Ref<Container> screen = std::exchange(_screen, nullptr))
         screen->dispose();
@@ -80,5 +80,5 @@ void StandInAds::end(Kind kind, const std::string& outcome)
         return send(Event::FAILED, {kind, "the film has broken"});
     if (kind == Kind::REWARDED && outcome != "close")
         send(Event::COMPLETED, {kind});
-    timer(outcome == "stay" ? LAST_PICTURE : 0ms, [this, kind] { send(Event::DISMISSED, {kind}); });
+    timer(outcome == "stay" ? LATE_DISMISS_DELAY : 0ms, [this, kind] { send(Event::DISMISSED, {kind}); });
 }

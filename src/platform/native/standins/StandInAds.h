@@ -30,14 +30,15 @@ public:
     void show(Kind kind) override;
 
 private:
-    static constexpr std::chrono::milliseconds QUICK{500}, SLOW{8000}, LATE{3000}, LAST_PICTURE{10'000};
+    static constexpr std::chrono::milliseconds LOAD_TIME{500}, SLOW_LOAD_TIME{8000}, LATE_START_DELAY{3000},
+        LATE_DISMISS_DELAY{10'000};
 
-    std::string _outcome;                                  // "" if the developer chooses on the screen
-    std::chrono::milliseconds _wait = QUICK, _darkness{0}; // from `load` to `READY`; from `show` to `SHOWN`
+    std::string _outcome;                                            // "" if the developer chooses on the screen
+    std::chrono::milliseconds _loadTime = LOAD_TIME, _startDelay{0}; // from `load` to `READY`; from `show` to `SHOWN`
     std::array<bool, 2> _isReady{};
     Ref<Container> _screen;
 
-    void ask(Kind kind);
-    void addAnswer(Kind kind, const std::string& word, const std::string& outcome, Point place);
-    void end(Kind kind, const std::string& outcome);
+    void askForOutcome(Kind kind);
+    void addButton(Kind kind, const std::string& word, const std::string& outcome, Point place);
+    void finish(Kind kind, const std::string& outcome);
 };

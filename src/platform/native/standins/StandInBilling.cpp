@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr const char *SOLD = "store.json", *PENDING = "store-pending.json";
+constexpr const char *PURCHASES_FILE = "store.json", *PENDING_FILE = "store-pending.json";
 
 bool isAndroid()
 {
@@ -45,19 +45,19 @@ StandInBilling::StandInBilling()
 void StandInBilling::setOutcome(std::string_view outcome)
 {
     _outcome = outcome;
-    const std::vector<Purchase> pending = read(PENDING);
+    const std::vector<Purchase> pending = readPurchases(PENDING_FILE);
     if (outcome != "ok" || pending.empty())
         return;
-    write(PENDING, {});
+    writePurchases(PENDING_FILE, {});
     for (const Purchase& purchase : pending)
         pay(purchase, true);
 }
 
 void StandInBilling::setUp(const std::string&)
 {
-    answer(Event::SET_UP, Event::SET_UP_FAILED, {});
-    if (const auto purchases = read(SOLD); !isAndroid() && !purchases.empty())
-        answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = purchases});
+    respond(Event::SET_UP, Event::SET_UP_FAILED, {});
+    if (const auto purchases = readPurchases(PURCHASES_FILE); !isAndroid() && !purchases.empty())
+        respond(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = purchases});
 }
 
 void StandInBilling::requestProducts(const std::vector<std::string>& ids)
@@ -65,15 +65,15 @@ void StandInBilling::requestProducts(const std::vector<std::string>& ids)
     Event event;
     for (const std::string& id : ids)
         event.products.push_back({id, _price});
-    answer(Event::PRODUCTS, Event::PRODUCTS_FAILED, event);
+    respond(Event::PRODUCTS, Event::PRODUCTS_FAILED, event);
 }
 
 void StandInBilling::purchase(const std::string& productId, int)
 {
-    const std::vector<Purchase> sold = read(SOLD);
+    const std::vector<Purchase> sold = readPurchases(PURCHASES_FILE);
     const auto own = std::ranges::find(sold, productId, &Purchase::productId);
     const auto report = [&](State state) {
-        answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {makePurchase(productId, state)}});
+        respond(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {makePurchase(productId, state)}});
     };
     if (_outcome == "none")
         return;
@@ -90,7 +90,7 @@ void StandInBilling::purchase(const std::string& productId, int)
     else if (_outcome == "restore")
         report(State::RESTORED);
     else if (own != sold.end() && !isAndroid()) // bought before, and the game has not called `finish` yet
-        answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {*own}});
+        respond(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {*own}});
     else if (_outcome == "fail" || _outcome == "owned" || own != sold.end()) {
         if (_outcome == "fail")
             fail("6", "the card is refused");
@@ -100,30 +100,30 @@ void StandInBilling::purchase(const std::string& productId, int)
             report(State::FAILED);
     } else if (_outcome == "defer") {
         Purchase deferred = makePurchase(productId, State::DEFERRED);
-        add(PENDING, deferred);
+        addPurchase(PENDING_FILE, deferred);
         if (!isAndroid()) // on iOS, a deferred purchase has no transaction id yet
             deferred.transactionId.clear();
-        answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {deferred}});
+        respond(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {deferred}});
     } else
         pay(makePurchase(productId, State::PURCHASED), _outcome != "late");
 }
 
 void StandInBilling::requestOwned()
 {
-    answer(Event::OWNED, Event::OWNED_FAILED, {.purchases = read(SOLD)});
+    respond(Event::OWNED, Event::OWNED_FAILED, {.purchases = readPurchases(PURCHASES_FILE)});
 }
 
 void StandInBilling::pay(const Purchase& purchase, bool isReported)
 {
-    add(SOLD, purchase);
+    addPurchase(PURCHASES_FILE, purchase);
     if (isReported)
-        answer(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {purchase}});
+        respond(Event::PURCHASES_UPDATED, Event::PURCHASE_FAILED, {.purchases = {purchase}});
 }
 
 /// On Android a finished purchase stays owned until it is consumed.
 void StandInBilling::finish(const Purchase& purchase)
 {
-    std::vector<Purchase> purchases = read(SOLD);
+    std::vector<Purchase> purchases = readPurchases(PURCHASES_FILE);
     const auto own = std::ranges::find(purchases, purchase.transactionId, &Purchase::transactionId);
     if (own == purchases.end())
         return;
@@ -131,19 +131,19 @@ void StandInBilling::finish(const Purchase& purchase)
         own->isFinished = true;
     else
         purchases.erase(own);
-    write(SOLD, purchases);
+    writePurchases(PURCHASES_FILE, purchases);
 }
 
 void StandInBilling::consume(const std::string& productId)
 {
-    std::vector<Purchase> purchases = read(SOLD);
+    std::vector<Purchase> purchases = readPurchases(PURCHASES_FILE);
     const auto own = std::ranges::find(purchases, productId, &Purchase::productId);
     if (own == purchases.end() || !_isOpen)
-        return answer(Event::CONSUME_FAILED, Event::CONSUME_FAILED, {.errorText = "not owned: " + productId});
+        return respond(Event::CONSUME_FAILED, Event::CONSUME_FAILED, {.errorText = "not owned: " + productId});
     const Purchase consumed = *own;
     purchases.erase(own);
-    write(SOLD, purchases);
-    answer(Event::CONSUMED, Event::CONSUME_FAILED, {.purchases = {consumed}});
+    writePurchases(PURCHASES_FILE, purchases);
+    respond(Event::CONSUMED, Event::CONSUME_FAILED, {.purchases = {consumed}});
 }
 
 void StandInBilling::fail(const char* code, const char* text)
@@ -152,7 +152,7 @@ void StandInBilling::fail(const char* code, const char* text)
     timer(300ms, [this, event] { send(Event::PURCHASE_FAILED, event); });
 }
 
-void StandInBilling::answer(EventType<Event> good, EventType<Event> bad, Event event)
+void StandInBilling::respond(EventType<Event> good, EventType<Event> bad, Event event)
 {
     if (!_isOpen)
         event = {.errorCode = "-1", .errorText = "the store is closed"};
@@ -161,7 +161,7 @@ void StandInBilling::answer(EventType<Event> good, EventType<Event> bad, Event e
 
 // ---- stored purchases
 
-std::vector<Billing::Purchase> StandInBilling::read(const char* file)
+std::vector<Billing::Purchase> StandInBilling::readPurchases(const char* file)
 {
     const Value list = Json::read(Files::current().own.read(file).value_or("")).value_or(Value());
     std::vector<Purchase> purchases;
@@ -175,14 +175,14 @@ std::vector<Billing::Purchase> StandInBilling::read(const char* file)
     return purchases;
 }
 
-void StandInBilling::add(const char* file, const Purchase& purchase)
+void StandInBilling::addPurchase(const char* file, const Purchase& purchase)
 {
-    std::vector<Purchase> purchases = read(file);
+    std::vector<Purchase> purchases = readPurchases(file);
     purchases.push_back(purchase);
-    write(file, purchases);
+    writePurchases(file, purchases);
 }
 
-void StandInBilling::write(const char* file, const std::vector<Purchase>& purchases)
+void StandInBilling::writePurchases(const char* file, const std::vector<Purchase>& purchases)
 {
     const Value list = Value::list();
     for (const Purchase& purchase : purchases)

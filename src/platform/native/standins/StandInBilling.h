@@ -42,9 +42,9 @@ private:
     void setOutcome(std::string_view outcome);
     void pay(const Purchase& purchase, bool isReported);
     void fail(const char* code, const char* text);
-    void answer(EventType<Event> good, EventType<Event> bad, Event event);
+    void respond(EventType<Event> good, EventType<Event> bad, Event event);
 
-    static std::vector<Purchase> read(const char* file);
-    static void add(const char* file, const Purchase& purchase);
-    static void write(const char* file, const std::vector<Purchase>& purchases);
+    static std::vector<Purchase> readPurchases(const char* file);
+    static void addPurchase(const char* file, const Purchase& purchase);
+    static void writePurchases(const char* file, const std::vector<Purchase>& purchases);
 };

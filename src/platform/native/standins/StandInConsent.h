@@ -19,23 +19,23 @@ public:
     }
 
     bool isSupported(const std::string&) const override { return true; }
-    void start(const std::string&) override { answer(Event::STARTED); }
-    void update() override { answer(_isBroken ? Event::UPDATE_FAILED : Event::UPDATED); }
+    void start(const std::string&) override { respond(Event::STARTED); }
+    void update() override { respond(_isBroken ? Event::UPDATE_FAILED : Event::UPDATED); }
     Status status() const override { return _status; }
     bool canRequestAds() const override { return _status != Status::REQUIRED && !_isBroken; }
     bool hasForm() const override { return _status == Status::REQUIRED; }
-    void loadForm() override { answer(_isBroken ? Event::FORM_FAILED : Event::FORM_LOADED); }
+    void loadForm() override { respond(_isBroken ? Event::FORM_FAILED : Event::FORM_LOADED); }
     void showForm() override
     {
         _status = Status::OBTAINED;
-        answer(Event::FORM_CLOSED);
+        respond(Event::FORM_CLOSED);
     }
 
 private:
     Status _status = Status::NOT_REQUIRED;
     bool _isBroken = false, _isSilent = false;
 
-    void answer(EventType<Event> type)
+    void respond(EventType<Event> type)
     {
         if (_isSilent)
             return;

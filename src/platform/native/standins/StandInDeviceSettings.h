@@ -5,9 +5,9 @@
 /// Only supports the mouse pointer, since a desktop has neither system bars nor a mute switch.
 class StandInDeviceSettings final : public DeviceSettings {
 public:
-    void useWholeScreen() override {}
+    void useFullScreen() override {}
     void hideStatusBar() override {}
-    void takeBackKey() override {}
+    void captureBackKey() override {}
     void mixWithOtherSounds() override {}
     void showPointer(bool isShown) override;
     void resetPointer() override;

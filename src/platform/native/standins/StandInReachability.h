@@ -16,10 +16,10 @@ public:
         DebugCommands::current().add(*this, "network", "on|off|deaf|slow SECONDS|silent", [this](std::string_view to) {
             constexpr std::string_view SLOW = "slow ";
             constexpr int64_t AN_HOUR = 3600;
-            const int64_t delay = to.starts_with(SLOW) ? Value(to.substr(SLOW.size())).whole() : 0;
-            Http::current().setDeaf(to == "deaf");
+            const int64_t delay = to.starts_with(SLOW) ? Value(to.substr(SLOW.size())).integer() : 0;
+            Http::current().setLosesResponses(to == "deaf");
             Http::current().setDelay(std::chrono::seconds(to == "silent" ? AN_HOUR : delay));
-            set(to != "off");
+            setReachable(to != "off");
         });
     }
     bool isSupported() const override { return true; }
@@ -28,7 +28,7 @@ public:
 private:
     bool _isReachable = true;
 
-    void set(bool isReachable)
+    void setReachable(bool isReachable)
     {
         if (_isReachable == isReachable)
             return;

@@ -35,7 +35,7 @@ public:
                                              _isLimited = true;
                                          else if (outcome == "revoked") {
                                              signIn(0);
-                                             keep();
+                                             saveLogin();
                                          } else
                                              _outcome = outcome;
                                      });
@@ -51,7 +51,7 @@ public:
         int64_t since = now();
         login >> _member >> since; // earlier versions only stored the member
         signIn(since + SIXTY_DAYS > now() ? now() : since);
-        keep();
+        saveLogin();
     }
     std::optional<Token> accessToken() const override { return _isLimited ? std::nullopt : _token; }
     std::optional<Token> authenticationToken() const override { return _isLimited ? _token : std::nullopt; }
@@ -65,7 +65,7 @@ public:
                 return send(outcome == "fail" ? Event::LOGIN_FAILED : Event::LOGIN_CANCELLED, {.errorText = outcome});
             const Profile old = _profile;
             signIn(now());
-            keep();
+            saveLogin();
             send(Event::TOKEN_CHANGED);
             send(Event::PROFILE_CHANGED, {.profile = _profile, .oldProfile = old});
             send(Event::LOGIN, {.profile = _profile});
@@ -83,27 +83,27 @@ public:
     void showRequestDialog(const GameRequest&) override
     {
         if (_outcome == "ok")
-            answer(Event::REQUEST_SENT, {.requestId = "stand-in"});
+            respond(Event::REQUEST_SENT, {.requestId = "stand-in"});
         else
-            answer(_outcome == "fail" ? Event::REQUEST_FAILED : Event::REQUEST_CANCELLED, {.errorText = _outcome});
+            respond(_outcome == "fail" ? Event::REQUEST_FAILED : Event::REQUEST_CANCELLED, {.errorText = _outcome});
     }
     void requestGraph(const std::string& path, const Value&) override
     {
         if (_outcome == "fail")
-            answer(Event::GRAPH_FAILED, {.path = path, .errorText = _outcome});
+            respond(Event::GRAPH_FAILED, {.path = path, .errorText = _outcome});
         else
-            answer(Event::GRAPH_ANSWER, {.path = path, .answer = Value::record({{"success", true}})});
+            respond(Event::GRAPH_RESPONSE, {.path = path, .response = Value::record({{"success", true}})});
     }
 
 private:
     static constexpr int64_t SIXTY_DAYS = 60 * 24 * 3'600'000LL;
-    static constexpr const char *LOGIN_FILE = "standInMember", *MARA = "100200300";
+    static constexpr const char *LOGIN_FILE = "standInMember", *DEFAULT_MEMBER = "100200300";
 
-    std::string _member = MARA;
+    std::string _member = DEFAULT_MEMBER;
     std::string _outcome = "ok";
     std::optional<Token> _token;
     bool _isLimited = false;
-    int64_t _since = 0; // time of the login, in milliseconds since 1970
+    int64_t _loginTime = 0; // time of the login, in milliseconds since 1970
     Profile _profile;
 
     static int64_t now() { return Clock::current().unixTime(); }
@@ -111,14 +111,14 @@ private:
     /// 0 means that the login was revoked.
     void signIn(int64_t since)
     {
-        const bool isMara = _member == MARA;
+        const bool isMara = _member == DEFAULT_MEMBER;
         const std::string name = isMara ? "stand-in" : "stand-in-" + _member;
-        _since = since;
+        _loginTime = since;
         _token = Token{name + ":" + std::to_string(since), _member, since + SIXTY_DAYS};
         _profile = {_member, isMara ? "Mara" : _member};
     }
-    void keep() const { (void)Files::current().own.write(LOGIN_FILE, _member + " " + std::to_string(_since)); }
-    void answer(EventType<Event> type, Event event)
+    void saveLogin() const { (void)Files::current().own.write(LOGIN_FILE, _member + " " + std::to_string(_loginTime)); }
+    void respond(EventType<Event> type, Event event)
     {
         timer(std::chrono::milliseconds(500), [this, type, event] { send(type, event); });
     }

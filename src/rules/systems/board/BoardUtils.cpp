@@ -44,14 +44,14 @@ BoardUtils::BoardUtils(const LevelVO& level, LevelVO::Symbols symbols, EventSend
 {
 }
 
-void BoardUtils::setWay(const PredictPairSystem::Way& pairs)
+void BoardUtils::setWay(const PredictPairSystem::MatchSequence& pairs)
 {
     way.clear();
     for (const auto& [tile, partner] : pairs)
         way.push_back(placesOf(partner ? Tiles{tile, partner} : Tiles{tile}));
 }
 
-Tiles BoardUtils::nextStep()
+Tiles BoardUtils::nextMatch()
 {
     while (!way.empty()) {
         if (Tiles tiles = _grid.getTiles(way.front()); !tiles.empty())
@@ -200,14 +200,14 @@ bool BoardUtils::areAllTilesAvailable() const
 BoardUtils::Tiles BoardUtils::getTilesForBomb() const
 {
     Tiles tiles = getAllVisibleTilesByArray();
-    std::erase_if(tiles, [](const ITile* tile) { return !takesBomb(*tile); });
+    std::erase_if(tiles, [](const ITile* tile) { return !canBombRemove(*tile); });
     return tiles;
 }
 
 bool BoardUtils::hasNextMatch() const
 {
     const Tiles free = _grid.getSelectableTiles();
-    return std::ranges::any_of(free, &ITile::goesAlone) || !getAllPairsBy(free).empty();
+    return std::ranges::any_of(free, &ITile::isSingleTapTile) || !getAllPairsBy(free).empty();
 }
 
 std::vector<BoardUtils::Pair> BoardUtils::getAllPairsBy(Tiles tiles, int without)
@@ -243,17 +243,17 @@ std::vector<Tiles> BoardUtils::getAllMatchedFor(Tiles tiles, int without)
     return groups;
 }
 
-Tiles BoardUtils::findGroup(const std::optional<std::string>& otherThan) const
+Tiles BoardUtils::findHintTiles(const std::optional<std::string>& otherThan) const
 {
     const Tiles free = _grid.getSelectableTiles();
     const auto groups = ArrayUtil::shuffle(getAllMatchedFor(free));
     if (groups.empty()) {
-        const auto alone = std::ranges::find_if(free, &ITile::goesAlone);
+        const auto alone = std::ranges::find_if(free, &ITile::isSingleTapTile);
         return alone == free.end() ? Tiles() : Tiles{*alone};
     }
     const auto isUnwanted = [&otherThan](const Tiles& group) {
         const ITile& tile = *group.front();
-        return tile.goesAlone()                                                 ? 3
+        return tile.isSingleTapTile()                                           ? 3
                : otherThan && TileSymbols::checkPair(*otherThan, tile.symbol()) ? 2
                : tile.isGolden()                                                ? 1
                                                                                 : 0;

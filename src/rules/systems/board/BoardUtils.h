@@ -9,12 +9,12 @@
 
 /// A match as the undo booster restores it.
 struct UndoStep {
-    struct Was { // a tile before the match
+    struct TileState { // a tile before the match
         TilePlace place;
         std::string symbol;
         ITile::Task task;
     };
-    std::vector<Was> tiles;
+    std::vector<TileState> tiles;
     int score = 0; // the points of the match
 };
 
@@ -37,9 +37,9 @@ public:
     /// The matches that the simulation of the deal found, in order; hints follow them. Positions are stored instead of
     /// tiles, because an undo replaces removed tiles by new ones.
     std::vector<std::vector<TilePlace>> way;
-    void setWay(const PredictPairSystem::Way& pairs);
+    void setWay(const PredictPairSystem::MatchSequence& pairs);
     /// The tiles of the next match in `way` that are still on the board. Removes finished matches from `way`.
-    Tiles nextStep();
+    Tiles nextMatch();
 
     // ---- deal
 
@@ -58,7 +58,7 @@ public:
     int tilesLeft() const { return _initialTiles - removedTiles; }
     int completePercent() const { return _initialTiles == 0 ? 0 : 100 * removedTiles / _initialTiles; }
     /// The board is cleared or its tasks are done, so the player can't match or undo any more.
-    bool isOver() const { return completePercent() == 100 || _tasks.isFinishTasksDone(); }
+    bool isFinished() const { return completePercent() == 100 || _tasks.isFinishTasksDone(); }
 
     // ---- undo
 
@@ -78,7 +78,7 @@ public:
     // ---- free tiles and matches
 
     /// Kinds of tiles that a search ignores, such as `GOLD | TIME`.
-    enum Without { NOTHING = 0, GOLD = 1, GEMS = 2, TIME = 4, HELPERS = 8 };
+    enum IgnoredTiles { NOTHING = 0, GOLD = 1, GEMS = 2, TIME = 4, HELPERS = 8 };
 
     Tiles getAvailableTiles(int without = NOTHING) const;
     Tiles getSelectableTilesFor(Tiles tiles) const;
@@ -100,9 +100,9 @@ public:
     static Tiles getAllPairFor(const ITile& tile, Tiles tiles, int without = NOTHING);
     /// Finds free tiles that match, for a hint. Prefers tiles that are not golden and do not match `otherThan`, the
     /// symbol of the last hint. Returns tiles that go by a single tap only if nothing else can be matched.
-    Tiles findGroup(const std::optional<std::string>& otherThan) const;
+    Tiles findHintTiles(const std::optional<std::string>& otherThan) const;
     /// A bomb can't remove golden tiles or tiles that go by a single tap.
-    static bool takesBomb(const ITile& tile) { return !tile.isGolden() && !tile.goesAlone(); }
+    static bool canBombRemove(const ITile& tile) { return !tile.isGolden() && !tile.isSingleTapTile(); }
     /// The visible tiles that a bomb can remove.
     Tiles getTilesForBomb() const;
     bool hasTileForBomb() const { return !getTilesForBomb().empty(); }

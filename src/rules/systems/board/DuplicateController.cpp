@@ -10,7 +10,7 @@ namespace {
 using Values = DuplicateController::Values;
 
 /// How many tiles each symbol of this list entry has.
-int tilesOf(size_t index)
+int tilesPerSymbol(size_t index)
 {
     return 2 * (static_cast<int>(index) + 1);
 }
@@ -19,7 +19,7 @@ int calculate_total_tiles(const Values& values)
 {
     int total = 0;
     for (size_t i = 0; i < values.size(); ++i)
-        total += values[i] * tilesOf(i);
+        total += values[i] * tilesPerSymbol(i);
     return total;
 }
 
@@ -40,7 +40,7 @@ void pad(Values& values, size_t size)
 }
 
 /// Removes symbols until the list covers at most `tiles` tiles, the rarest symbols first.
-void shrink(Values& values, int tiles)
+void removeExcessTiles(Values& values, int tiles)
 {
     size_t i = 0;
     while (true) {
@@ -48,17 +48,17 @@ void shrink(Values& values, int tiles)
         if (excess <= 0)
             return;
         pad(values, i + 1);
-        if (excess > values[i] * tilesOf(i)) {
+        if (excess > values[i] * tilesPerSymbol(i)) {
             values[i++] = 0;
             continue;
         }
-        values[i] -= divideUp(excess, tilesOf(i));
+        values[i] -= divideUp(excess, tilesPerSymbol(i));
         if (i > 1)
             values[--i] = 1;
     }
 }
 
-void fill(Values& values, int tiles)
+void addMissingTiles(Values& values, int tiles)
 {
     if (calculate_total_tiles(values) >= tiles)
         return;
@@ -77,7 +77,7 @@ void limitSymbols(Values& values, int tiles, int symbols)
     if (tiles > symbols * 2 * static_cast<int>(size)) {
         while (tiles > symbols * 2 * static_cast<int>(size))
             ++size;
-        const int more = (tiles - symbols * tilesOf(size - 2)) / 2;
+        const int more = (tiles - symbols * tilesPerSymbol(size - 2)) / 2;
         values.assign(size, 0);
         values[size - 1] = more;
         values[size - 2] = symbols - more;
@@ -85,10 +85,10 @@ void limitSymbols(Values& values, int tiles, int symbols)
     }
     for (size_t i = size - 1; i > 0; --i) {
         symbols -= values[i];
-        tiles -= values[i] * tilesOf(i);
-        if (tiles <= symbols * tilesOf(i - 1))
+        tiles -= values[i] * tilesPerSymbol(i);
+        if (tiles <= symbols * tilesPerSymbol(i - 1))
             continue;
-        const int more = (tiles - symbols * tilesOf(i - 1)) / 2;
+        const int more = (tiles - symbols * tilesPerSymbol(i - 1)) / 2;
         values[i] += more;
         values[i - 1] = symbols - more;
         std::fill_n(values.begin(), i - 1, 0);
@@ -101,7 +101,7 @@ bool isValid(const Values& values, int tiles, int symbols)
     return calculate_total_tiles(values) == tiles && calculate_unique_symbols(values) <= symbols;
 }
 
-void tellProblem(const Values& values)
+void logProblem(const Values& values)
 {
     LogUtil::log("PROBLEM", calculate_total_tiles(values), calculate_unique_symbols(values));
 }
@@ -133,15 +133,15 @@ Values DuplicateController::create_valid_duplicate_values(Values& duplicate_valu
     if (isValid(duplicate_values, total_tiles, total_unique_symbols))
         return duplicate_values;
     if (total_tiles < 0 || total_unique_symbols < std::min(total_tiles, 1)) { // no list is valid then
-        tellProblem(duplicate_values);
+        logProblem(duplicate_values);
         return duplicate_values;
     }
-    shrink(duplicate_values, total_tiles);
-    fill(duplicate_values, total_tiles);
+    removeExcessTiles(duplicate_values, total_tiles);
+    addMissingTiles(duplicate_values, total_tiles);
     if (calculate_unique_symbols(duplicate_values) > total_unique_symbols)
         limitSymbols(duplicate_values, total_tiles, total_unique_symbols);
     if (!isValid(duplicate_values, total_tiles, total_unique_symbols))
-        tellProblem(duplicate_values);
+        logProblem(duplicate_values);
     return duplicate_values;
 }
 
@@ -160,8 +160,8 @@ std::string DuplicateController::check_presets_duplicates_valid(Values& exact_pr
     Values left = duplicate_values;
     for (size_t i = 0; i < left.size(); ++i)
         if ((left[i] -= exact_presets[i]) < 0)
-            return "Exact preset requires more than duplicate_values has available for " + std::to_string(tilesOf(i)) +
-                   " duplicates.";
+            return "Exact preset requires more than duplicate_values has available for " +
+                   std::to_string(tilesPerSymbol(i)) + " duplicates.";
 
     pad(left, flexible_presets.size());
     int spare = std::accumulate(left.begin() + static_cast<ptrdiff_t>(flexible_presets.size()), left.end(), 0);

@@ -33,7 +33,7 @@ public:
     const std::string& helper() const { return _helper; }
     bool extraTime() const { return _symbol == TIME; }
     /// The player removes the tile by a single tap, without a second tile.
-    bool goesAlone() const { return isHelper() || extraTime(); }
+    bool isSingleTapTile() const { return isHelper() || extraTime(); }
     /// Golden tiles only match each other, and so do tiles without a symbol.
     bool matches(const ITile& other) const
     {

@@ -44,7 +44,7 @@ Tiles choose(const TileGrid& grid, size_t wanted)
 void markOddOnes(const TileGrid& grid)
 {
     Tiles tiles = grid.getAllTilesByArray();
-    std::erase_if(tiles, [](const ITile* tile) { return tile->isGolden() || tile->goesAlone(); });
+    std::erase_if(tiles, [](const ITile* tile) { return tile->isGolden() || tile->isSingleTapTile(); });
     while (!tiles.empty()) {
         Tiles group = BoardUtils::getAllPairFor(*tiles.front(), tiles);
         ArrayUtil::removeMultiValuesFromArray(tiles, group);

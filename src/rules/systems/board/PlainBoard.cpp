@@ -12,10 +12,11 @@ PlainBoard::PlainBoard(const LevelVO& level, LevelVO::Symbols symbols, const std
     fillBoard();
 }
 
-bool PlainBoard::takePairs(const PredictPairSystem::Way& pairs)
+bool PlainBoard::removePairs(const PredictPairSystem::MatchSequence& pairs)
 {
     for (const auto& [one, other] : pairs) {
-        const bool isAllowed = !other ? one->goesAlone() : grid().isSelectableTile(*other) && one->matches(*other);
+        const bool isAllowed =
+            !other ? one->isSingleTapTile() : grid().isSelectableTile(*other) && one->matches(*other);
         if (!isAllowed || !grid().isSelectableTile(*one))
             return false;
         grid().removeTile(*one);

@@ -9,7 +9,7 @@ public:
     PlainBoard(const LevelVO& level, LevelVO::Symbols symbols, const std::string& task = "");
 
     /// Removes the pairs in order. Returns false, and stops, if the rules forbid one of the matches.
-    bool takePairs(const PredictPairSystem::Way& pairs);
+    bool removePairs(const PredictPairSystem::MatchSequence& pairs);
 
 private:
     std::vector<std::unique_ptr<ITile>> _tiles;

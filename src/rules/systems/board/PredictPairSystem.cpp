@@ -11,7 +11,7 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 using Pair = PredictPairSystem::Pair;
-using Way = PredictPairSystem::Way;
+using Way = PredictPairSystem::MatchSequence;
 
 ITile* takePartner(const ITile& tile, Tiles& tiles)
 {
@@ -34,14 +34,14 @@ ITile* takeFirst(Tiles& tiles)
 class Simulation {
 public:
     Simulation(IAbstractBoard& board, bool keepsDeadEnds)
-        : _board(board), _keepsDeadEnds(keepsDeadEnds), _tiles(board.grid()), _lastGood{_tiles, {}}
+        : _board(board), _keepsDeadEnds(keepsDeadEnds), _tiles(board.grid()), _lastGoodState{_tiles, {}}
     {
     }
 
     void play()
     {
-        while (!_isTaskDone && (hasPair() || getUnstuck()))
-            if (!_pairs.empty())
+        while (!_isTaskDone && (hasPair() || resolveDeadEnd()))
+            if (!_freePairs.empty())
                 takePair();
     }
 
@@ -89,7 +89,7 @@ public:
     }
 
 private:
-    struct Good {
+    struct GoodState {
         TileGrid tiles;
         Way way;
     };
@@ -103,39 +103,39 @@ private:
     const bool _keepsDeadEnds;
     TileGrid _tiles; // the tiles that the simulation has not removed yet
     Way _way;
-    Way _pairs; // free pairs that are removed next
+    Way _freePairs; // free pairs that are removed next
     bool _isTaskDone = false;
 
-    Good _lastGood; // the last state in which a pair was free without a swap
+    GoodState _lastGoodState; // the last state in which a pair was free without a swap
     std::vector<DeadEnd> _deadEnds;
-    bool _isReshuffled = false;
+    bool _wasSwapped = false;
     int _reshuffleAttempts = 0;
     int _restoreAttempts = 0;
     std::string _goldenMoves; // a line for each
 
     bool hasPair()
     {
-        if (_pairs.empty())
-            _pairs = getSelectablePairs();
-        return !_pairs.empty();
+        if (_freePairs.empty())
+            _freePairs = getSelectablePairs();
+        return !_freePairs.empty();
     }
 
     /// Swaps tiles to free a pair, or returns to the last good state. Returns false if the game has ended.
-    bool getUnstuck()
+    bool resolveDeadEnd()
     {
         if (tilesLeft() == 0 || _restoreAttempts >= PredictPairSystem::MAX_RESTORE_ATTEMPTS)
             return false;
         if (_reshuffleAttempts >= PredictPairSystem::MAX_RESHUFFLE_ATTEMPTS) {
-            _tiles = _lastGood.tiles;
-            _way = _lastGood.way;
-            _isReshuffled = false;
+            _tiles = _lastGoodState.tiles;
+            _way = _lastGoodState.way;
+            _wasSwapped = false;
             _reshuffleAttempts = 0;
             ++_restoreAttempts;
             return true;
         }
         if (_keepsDeadEnds)
             storeDeadEnd();
-        if (!std::exchange(_isReshuffled, true))
+        if (!std::exchange(_wasSwapped, true))
             _reshuffleAttempts = 0;
         ++_reshuffleAttempts;
         tilesPermutation();
@@ -152,10 +152,10 @@ private:
 
     void takePair()
     {
-        if (std::exchange(_isReshuffled, false))
-            _lastGood = {_tiles, _way};
-        const Pair pair = _pairs.front();
-        _pairs.erase(_pairs.begin());
+        if (std::exchange(_wasSwapped, false))
+            _lastGoodState = {_tiles, _way};
+        const Pair pair = _freePairs.front();
+        _freePairs.erase(_freePairs.begin());
         const auto [tile, partner] = pair;
         _tiles.removeTile(*tile);
         if (partner)
@@ -174,8 +174,8 @@ private:
         Way pairs;
         for (Tiles free = _tiles.getSelectableTiles(); !free.empty();) {
             ITile* tile = takeFirst(free);
-            ITile* partner = tile->goesAlone() ? nullptr : takePartner(*tile, free);
-            if (!partner && !tile->goesAlone())
+            ITile* partner = tile->isSingleTapTile() ? nullptr : takePartner(*tile, free);
+            if (!partner && !tile->isSingleTapTile())
                 continue;
             if (tile->isGolden())
                 golden = {tile, partner};
@@ -213,7 +213,7 @@ private:
             noteGoldenMove(*partner, *other, "enabled");
             noteGoldenMove(*other, *partner, "disabled");
             changeTiles(*partner, *other);
-            _pairs.push_back({tile, partner});
+            _freePairs.push_back({tile, partner});
         }
         _board.restoreTasks();
     }
@@ -240,7 +240,7 @@ private:
     }
 };
 
-void layTilesAnew(IAbstractBoard& board, bool isFreshDeal)
+void dealAgain(IAbstractBoard& board, bool isFreshDeal)
 {
     if (isFreshDeal)
         board.predictTilesAgain();
@@ -255,7 +255,7 @@ PredictPairSystem::Prediction predictWin(IAbstractBoard& board, const std::vecto
         game.play();
         if (game.isWon() || attempt == PredictPairSystem::MAX_WIN_ATTEMPTS)
             return {game.way(), game.isWon(), game.closeAttempt(range), game.traceInfo(0)};
-        layTilesAnew(board, isFreshDeal);
+        dealAgain(board, isFreshDeal);
     }
 }
 
@@ -271,7 +271,7 @@ PredictPairSystem::Prediction predictDeadEnd(IAbstractBoard& board, const std::v
             game.checkGuaranteedMatch();
             return {game.way(), isFound, closeAttempt, game.traceInfo(search + isFound)};
         }
-        layTilesAnew(board, isFreshDeal);
+        dealAgain(board, isFreshDeal);
     }
 }
 
@@ -305,9 +305,9 @@ double calculatePoints(const TileGrid& grid, ITile& tile, int highestLayer)
 
 void PredictPairSystem::initData(const Value& config)
 {
-    MAX_RESHUFFLE_ATTEMPTS = static_cast<int>(config["MAX_RESHUFFLE_ATTEMPTS"].whole());
-    MAX_RESTORE_ATTEMPTS = static_cast<int>(config["MAX_RESTORE_ATTEMPTS"].whole());
-    MAX_MAKE_LOSE_ATTEMPTS = static_cast<int>(config["MAX_MAKE_LOSE_ATTEMPTS"].whole());
+    MAX_RESHUFFLE_ATTEMPTS = static_cast<int>(config["MAX_RESHUFFLE_ATTEMPTS"].integer());
+    MAX_RESTORE_ATTEMPTS = static_cast<int>(config["MAX_RESTORE_ATTEMPTS"].integer());
+    MAX_MAKE_LOSE_ATTEMPTS = static_cast<int>(config["MAX_MAKE_LOSE_ATTEMPTS"].integer());
 }
 
 PredictPairSystem::Prediction PredictPairSystem::predictTiles(IAbstractBoard& board, const std::vector<int>& range)

@@ -23,10 +23,10 @@ public:
     static constexpr int MAX_WIN_ATTEMPTS = 50;
 
     using Pair = std::array<ITile*, 2>; // the second is null for a tile that goes by a single tap
-    using Way = std::vector<Pair>;
+    using MatchSequence = std::vector<Pair>;
 
     struct Prediction {
-        Way way;
+        MatchSequence way;
         bool isSuccess = false; // the board was emptied, its task done, or the wanted dead end found
         int closeAttempt = 0;   // how many tiles the dead end of a new deal may leave at most
         std::string traceInfo;  // for developers: the simulation's counters and the golden tiles that it moved

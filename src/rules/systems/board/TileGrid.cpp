@@ -4,16 +4,16 @@
 
 namespace {
 
-constexpr std::array<std::pair<int, int>, 4> CELLS{
+constexpr std::array<std::pair<int, int>, 4> TILE_CELLS{
     {{0, 0}, {0, 1}, {1, 0}, {1, 1}}}; // row and column offsets of the cells that a tile covers
 
-bool isInside(int layer, int posY, int posX)
+bool isInsideGrid(int layer, int posY, int posX)
 {
     return layer >= 0 && layer < BoardConfig::MAX_LAYERS && posY >= 0 && posY < BoardConfig::ROWS && posX >= 0 &&
            posX < BoardConfig::COLUMNS;
 }
 
-size_t cellAt(int layer, int posY, int posX)
+size_t cellIndex(int layer, int posY, int posX)
 {
     return static_cast<size_t>((layer * BoardConfig::ROWS + posY) * BoardConfig::COLUMNS + posX);
 }
@@ -30,16 +30,16 @@ void TileGrid::addTile(ITile& tile)
 {
     const auto& [layer, posX, posY] = tile.place;
     _layerTiles[static_cast<size_t>(layer)].push_back(&tile);
-    for (const auto& [down, across] : CELLS)
-        _cells[cellAt(layer, posY + down, posX + across)] = &tile;
+    for (const auto& [down, across] : TILE_CELLS)
+        _cells[cellIndex(layer, posY + down, posX + across)] = &tile;
 }
 
 void TileGrid::removeTile(ITile& tile)
 {
     const auto& [layer, posX, posY] = tile.place;
     std::erase(_layerTiles[static_cast<size_t>(layer)], &tile);
-    for (const auto& [down, across] : CELLS)
-        if (auto& cell = _cells[cellAt(layer, posY + down, posX + across)]; cell == &tile)
+    for (const auto& [down, across] : TILE_CELLS)
+        if (auto& cell = _cells[cellIndex(layer, posY + down, posX + across)]; cell == &tile)
             cell = nullptr;
 }
 
@@ -52,7 +52,7 @@ void TileGrid::moveTile(ITile& tile, const TilePlace& place)
 
 ITile* TileGrid::getTile(int layer, int posY, int posX) const
 {
-    return isInside(layer, posY, posX) ? _cells[cellAt(layer, posY, posX)] : nullptr;
+    return isInsideGrid(layer, posY, posX) ? _cells[cellIndex(layer, posY, posX)] : nullptr;
 }
 
 TileGrid::Tiles TileGrid::getTiles(const std::vector<TilePlace>& places) const
@@ -82,15 +82,15 @@ int TileGrid::countTiles() const
 bool TileGrid::isSelectableTile(const ITile& tile) const
 {
     const auto& [layer, posX, posY] = tile.place;
-    for (const auto& [down, across] : CELLS)
+    for (const auto& [down, across] : TILE_CELLS)
         if (getTile(layer + 1, posY + down, posX + across))
             return false;
-    return !isTouched(tile, posX - 1) || !isTouched(tile, posX + 2);
+    return !hasTileInColumn(tile, posX - 1) || !hasTileInColumn(tile, posX + 2);
 }
 
 bool TileGrid::isFullCovered(const ITile& tile) const
 {
-    return std::ranges::all_of(CELLS, [&](const auto& cell) {
+    return std::ranges::all_of(TILE_CELLS, [&](const auto& cell) {
         return getTile(tile.place.layer + 1, tile.place.posY + cell.first, tile.place.posX + cell.second);
     });
 }
@@ -104,9 +104,9 @@ TileGrid::Tiles TileGrid::getSelectableTiles() const
 
 TileGrid::Tiles TileGrid::getStackOfAllTiles(const ITile& tile, int direction) const
 {
-    Tiles stack = covering(tile, tile.place.layer + direction);
+    Tiles stack = overlappingTiles(tile, tile.place.layer + direction);
     for (size_t i = 0; i < stack.size(); ++i)
-        for (ITile* next : covering(*stack[i], stack[i]->place.layer + direction))
+        for (ITile* next : overlappingTiles(*stack[i], stack[i]->place.layer + direction))
             addOnce(stack, next);
     return stack;
 }
@@ -129,15 +129,15 @@ TileGrid::Tiles TileGrid::getAllSurroundTiles(const ITile& tile) const
     return around;
 }
 
-TileGrid::Tiles TileGrid::covering(const ITile& tile, int layer) const
+TileGrid::Tiles TileGrid::overlappingTiles(const ITile& tile, int layer) const
 {
     Tiles found;
-    for (const auto& [down, across] : CELLS)
+    for (const auto& [down, across] : TILE_CELLS)
         addOnce(found, getTile(layer, tile.place.posY + down, tile.place.posX + across));
     return found;
 }
 
-TileGrid::Tiles TileGrid::beside(const ITile& tile, int posX) const
+TileGrid::Tiles TileGrid::tilesInColumn(const ITile& tile, int posX) const
 {
     Tiles found;
     for (const int down : {0, 1})
@@ -145,7 +145,7 @@ TileGrid::Tiles TileGrid::beside(const ITile& tile, int posX) const
     return found;
 }
 
-bool TileGrid::isTouched(const ITile& tile, int posX) const
+bool TileGrid::hasTileInColumn(const ITile& tile, int posX) const
 {
     const auto& [layer, _, posY] = tile.place;
     return getTile(layer, posY, posX) || getTile(layer, posY + 1, posX);

@@ -38,10 +38,10 @@ public:
     std::vector<Tiles> piles() const;
 
     // ---- direct neighbours, each listed once
-    Tiles above(const ITile& tile) const { return covering(tile, tile.place.layer + 1); }
-    Tiles below(const ITile& tile) const { return covering(tile, tile.place.layer - 1); }
-    Tiles leftOf(const ITile& tile) const { return beside(tile, tile.place.posX - 1); }
-    Tiles rightOf(const ITile& tile) const { return beside(tile, tile.place.posX + 2); }
+    Tiles above(const ITile& tile) const { return overlappingTiles(tile, tile.place.layer + 1); }
+    Tiles below(const ITile& tile) const { return overlappingTiles(tile, tile.place.layer - 1); }
+    Tiles leftOf(const ITile& tile) const { return tilesInColumn(tile, tile.place.posX - 1); }
+    Tiles rightOf(const ITile& tile) const { return tilesInColumn(tile, tile.place.posX + 2); }
     /// The neighbours that may become free or visible when the tile is removed.
     Tiles getAllSurroundTiles(const ITile& tile) const;
 
@@ -49,7 +49,7 @@ private:
     std::vector<ITile*> _cells; // ordered by layer, row and column
     std::array<Tiles, BoardConfig::MAX_LAYERS> _layerTiles;
 
-    Tiles covering(const ITile& tile, int layer) const;
-    Tiles beside(const ITile& tile, int posX) const;
-    bool isTouched(const ITile& tile, int posX) const;
+    Tiles overlappingTiles(const ITile& tile, int layer) const;
+    Tiles tilesInColumn(const ITile& tile, int posX) const;
+    bool hasTileInColumn(const ITile& tile, int posX) const;
 };

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-LifeCounter LifeCounter::at(int64_t moment, double secondsForOne) const
+LifeCounter LifeCounter::atTime(int64_t moment, double secondsForOne) const
 {
     constexpr double ROUNDING = 1e-6;
     LifeCounter then = *this;
@@ -21,10 +21,10 @@ LifeCounter LifeCounter::at(int64_t moment, double secondsForOne) const
 
 int LifeCounter::secondsToNext(double secondsForOne) const
 {
-    return static_cast<int>(std::lround(sound(secondsForOne) * (1 - (lives - std::floor(lives)))));
+    return static_cast<int>(std::lround(clampAmount(secondsForOne) * (1 - (lives - std::floor(lives)))));
 }
 
-int LifeCounter::secondsOf(std::string_view unit)
+int LifeCounter::secondsOfUnit(std::string_view unit)
 {
     constexpr std::pair<std::string_view, int> UNITS[] = {
         {"sec", 1}, {"minutes", 60}, {"hour", 3600}, {"day", 86'400}, {"week", 604'800}};
@@ -32,7 +32,7 @@ int LifeCounter::secondsOf(std::string_view unit)
     return known == std::end(UNITS) ? 0 : known->second;
 }
 
-double LifeCounter::sound(double amount)
+double LifeCounter::clampAmount(double amount)
 {
     constexpr double MOST = 1e9;
     return amount > 0 ? std::min(amount, MOST) : 0;

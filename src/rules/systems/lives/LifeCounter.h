@@ -16,20 +16,20 @@ struct LifeCounter {
 
     /// The lives at a later time, if a new one takes `secondsForOne` seconds (0: lives don't grow). For an earlier
     /// `moment` only `time` changes.
-    LifeCounter at(int64_t moment, double secondsForOne) const;
+    LifeCounter atTime(int64_t moment, double secondsForOne) const;
 
     bool isUnlimited() const { return unlimitedSeconds > 0; }
     /// How many attempts the player can begin; 1 while lives are unlimited.
-    int full() const { return isUnlimited() ? 1 : static_cast<int>(lives); }
-    bool isFull() const { return full() >= slots; }
+    int usableLives() const { return isUnlimited() ? 1 : static_cast<int>(lives); }
+    bool isFull() const { return usableLives() >= slots; }
     /// The next life is growing: a slot is empty, and lives are not unlimited.
     bool isGrowing() const { return !isUnlimited() && lives < slots; }
     int secondsToNext(double secondsForOne) const;
 
     /// The length of a time unit in seconds: "sec", "minutes", "hour", "day" or "week", as products name it. 0 for any
     /// other word.
-    static int secondsOf(std::string_view unit);
+    static int secondsOfUnit(std::string_view unit);
     /// Limits a number from a stored record to a range that is safe to calculate with; NaN and negative numbers become
     /// 0.
-    static double sound(double amount);
+    static double clampAmount(double amount);
 };

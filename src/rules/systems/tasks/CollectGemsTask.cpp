@@ -5,14 +5,14 @@
 
 namespace {
 
-constexpr int EASY_AMOUNT = 2;
+constexpr int EASY_GEM_COUNT = 2;
 
 } // namespace
 
 void CollectGemsTask::finishInit()
 {
     if (_isEasy)
-        _task->amount = EASY_AMOUNT;
+        _task->amount = EASY_GEM_COUNT;
     TileGrid::Tiles tiles = getCandidates();
     tiles.resize(std::min(tiles.size(), static_cast<size_t>(std::max(_task->amount, 0))));
     _task->amount = static_cast<int>(tiles.size());

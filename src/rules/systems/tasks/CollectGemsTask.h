@@ -14,7 +14,7 @@ public:
     void finishInit() override;
     /// During a deal the gems keep their positions, even if the tiles there are replaced.
     void restoreTasks(bool hasDealEnded) override;
-    bool hasTile(const ITile& tile) const override { return tile.hasGem(); }
+    bool countsTile(const ITile& tile) const override { return tile.hasGem(); }
 
 private:
     const bool _isEasy;

@@ -9,12 +9,13 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 
-constexpr size_t PAIR = 2;
+constexpr size_t PAIR_SIZE = 2;
 
 /// How many percent of a layer's tiles may become golden, the lowest layer first. There is one row for boards with one
 /// layer, with two, and with three or more.
-constexpr size_t LAYERS = 3;
-constexpr std::array<std::array<size_t, LAYERS>, LAYERS> CHANCES_BY_LAYER{{{100, 0, 0}, {90, 10, 0}, {88, 10, 2}}};
+constexpr size_t LAYER_CASES = 3;
+constexpr std::array<std::array<size_t, LAYER_CASES>, LAYER_CASES> CHANCES_BY_LAYER{
+    {{100, 0, 0}, {90, 10, 0}, {88, 10, 2}}};
 
 } // namespace
 
@@ -26,9 +27,9 @@ bool CollectGoldTask::isUnder(const ITile& tile, ITile& other) const
 void CollectGoldTask::finishInit()
 {
     Tiles tiles = getPresetTiles();
-    if (tiles.size() != PAIR)
+    if (tiles.size() != PAIR_SIZE)
         tiles = getTilesByChance();
-    if (tiles.size() != PAIR)
+    if (tiles.size() != PAIR_SIZE)
         tiles = getFixedPair();
     for (ITile* tile : tiles)
         tile->setTask(ITile::Task::GOLD);
@@ -50,7 +51,7 @@ Tiles CollectGoldTask::getTilesByChance() const
         for (ITile* other : candidates)
             if (one != other && !isUnder(*one, *other) && !isUnder(*other, *one))
                 return {one, other};
-    candidates.resize(std::min(candidates.size(), PAIR));
+    candidates.resize(std::min(candidates.size(), PAIR_SIZE));
     return candidates;
 }
 
@@ -59,9 +60,9 @@ Tiles CollectGoldTask::getFixedPair() const
 {
     for (const FixedTiles& fixed : ArrayUtil::shuffle(_level.pairs)) {
         Tiles tiles = _grid.getTiles(fixed.places);
-        if (tiles.size() < PAIR)
+        if (tiles.size() < PAIR_SIZE)
             continue;
-        tiles.resize(PAIR);
+        tiles.resize(PAIR_SIZE);
         return tiles;
     }
     return {};
@@ -76,7 +77,7 @@ Tiles CollectGoldTask::getCandidates() const
             layers[tile->place.layer].push_back(tile);
 
     Tiles likely, others;
-    const auto& chances = CHANCES_BY_LAYER[std::clamp(layers.size(), size_t{1}, LAYERS) - 1];
+    const auto& chances = CHANCES_BY_LAYER[std::clamp(layers.size(), size_t{1}, LAYER_CASES) - 1];
     auto chance = chances.begin();
     for (auto& [layer, tiles] : layers) {
         const size_t percent = chance == chances.end() ? 0 : *chance++;

@@ -8,7 +8,7 @@ public:
     using TaskControl::TaskControl;
 
     void finishInit() override;
-    bool hasTile(const ITile& tile) const override { return tile.isGolden(); }
+    bool countsTile(const ITile& tile) const override { return tile.isGolden(); }
 
 private:
     TileGrid::Tiles getPresetTiles() const;

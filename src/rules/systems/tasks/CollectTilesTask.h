@@ -8,6 +8,6 @@ public:
     using TaskControl::TaskControl;
 
     void finishInit() override { _task->amount = _grid.countTiles(); }
-    bool hasTile(const ITile&) const override { return true; }
+    bool countsTile(const ITile&) const override { return true; }
     bool countsAtMatch() const override { return false; }
 };

@@ -15,8 +15,8 @@ public:
     virtual ~TaskControl() = default;
 
     const TaskVO& task() const { return *_task; }
-    int left() const { return std::max(0, _task->amount - _task->achieved); }
-    bool isComplete() const { return left() == 0; }
+    int remaining() const { return std::max(0, _task->amount - _task->achieved); }
+    bool isComplete() const { return remaining() == 0; }
 
     /// Marks the task's tiles after a deal, and lowers the task's amount if the board has fewer of them.
     virtual void finishInit() = 0;
@@ -24,10 +24,10 @@ public:
     /// on, they move with their tiles.
     virtual void restoreTasks(bool /*hasDealEnded*/) {}
 
-    virtual bool hasTile(const ITile& tile) const = 0; // whether the tile counts for the task
+    virtual bool countsTile(const ITile& tile) const = 0; // whether the tile counts for the task
     /// True if a tile counts when it is matched, false if it counts after its animation.
     virtual bool countsAtMatch() const { return true; }
-    void count(int tiles) { _task->achieved += tiles; }
+    void addProgress(int tiles) { _task->achieved += tiles; }
 
 protected:
     const std::shared_ptr<TaskVO> _task;

@@ -47,9 +47,9 @@ std::vector<std::string> TasksSystem::checkTasks(const Tiles& tiles, bool areMat
         if (control->countsAtMatch() != areMatched)
             continue;
         for (ITile* tile : tiles) {
-            if (!control->hasTile(*tile))
+            if (!control->countsTile(*tile))
                 continue;
-            control->count(1);
+            control->addProgress(1);
             counted.push_back(type);
             if (tile->isGolden()) {
                 _goldenTiles.push_back(tile);
@@ -57,7 +57,7 @@ std::vector<std::string> TasksSystem::checkTasks(const Tiles& tiles, bool areMat
             }
         }
     }
-    if (_areLeftovers)
+    if (_isClearingLeftovers)
         return counted;
     if (!counted.empty())
         _dispatcher.send(GameEvent::TASKS_UPDATED);
@@ -69,8 +69,8 @@ std::vector<std::string> TasksSystem::checkTasks(const Tiles& tiles, bool areMat
 void TasksSystem::undo(const Tiles& tiles)
 {
     for (const auto& [type, control] : _taskControls) {
-        const auto isOf = [&control = *control](const ITile* tile) { return control.hasTile(*tile); };
-        control->count(-static_cast<int>(std::ranges::count_if(tiles, isOf)));
+        const auto isOf = [&control = *control](const ITile* tile) { return control.countsTile(*tile); };
+        control->addProgress(-static_cast<int>(std::ranges::count_if(tiles, isOf)));
         _dispatcher.send(ScoreEvent::TASKS_UNDO, {.taskType = type});
     }
 }
@@ -100,7 +100,7 @@ void TasksSystem::showTasksAnimation(const std::vector<std::string>& types, bool
         const auto finish = [this, &control = *control->second, golden, onShown] {
             onShown(control, golden);
             --_animations;
-            later(0.7, &TasksSystem::tellStable);
+            later(0.7, &TasksSystem::sendBoardStable);
             if (golden)
                 _dispatcher.send(GameEvent::GOLD_FOUND_ANIMATION);
         };
@@ -112,7 +112,7 @@ void TasksSystem::showTasksAnimation(const std::vector<std::string>& types, bool
     }
 }
 
-void TasksSystem::tellStable()
+void TasksSystem::sendBoardStable()
 {
     _dispatcher.send(BoardEvent::BOARD_STABLE);
 }

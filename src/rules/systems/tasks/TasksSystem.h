@@ -40,7 +40,7 @@ public:
     /// Subtracts tiles that an undo has restored.
     void undo(const Tiles& tiles);
     /// Call this before the remaining tiles of a won level are cleared, so that they no longer send events.
-    void setLeftovers() { _areLeftovers = true; }
+    void beginLeftovers() { _isClearingLeftovers = true; }
 
     bool isTaskComplete(const std::string& type) const;
     /// True if there are tasks and all of them are done.
@@ -59,7 +59,7 @@ public:
     void showTasksAnimation(const std::vector<std::string>& types, bool isFinish, const OnShown& onShown);
     bool hasAnimation() const { return _animations > 0; }
     /// Prevents the `BOARD_STABLE` event that follows an animation, because the board has begun to move again.
-    void cancelStable() { cancelLater(&TasksSystem::tellStable); }
+    void cancelBoardStable() { cancelLater(&TasksSystem::sendBoardStable); }
 
 private:
     const LevelVO& _level;
@@ -68,8 +68,8 @@ private:
     Controls _taskControls;
     Tiles _goldenTiles; // matched golden tiles whose diamond animation has not begun
     int _animations = 0;
-    bool _areLeftovers = false;
+    bool _isClearingLeftovers = false;
 
     std::unique_ptr<TaskControl> createTaskByType(const std::shared_ptr<TaskVO>& task, bool isEasy) const;
-    void tellStable();
+    void sendBoardStable();
 };

@@ -17,7 +17,7 @@ struct LevelScore {
 
 } // namespace
 
-void FriendVO::shorten(const Value& entry)
+void FriendVO::packScores(const Value& entry)
 {
     const Value levels = entry["levelNums"], values = entry["highScores"];
     if (!levels.isList())
@@ -25,7 +25,7 @@ void FriendVO::shorten(const Value& entry)
     std::map<int, int> scores;
     int highest = 0;
     for (size_t i = 0; i < std::min(levels.size(), values.size()); ++i) {
-        const auto level = static_cast<int>(levels[i].whole()), score = static_cast<int>(values[i].whole());
+        const auto level = static_cast<int>(levels[i].integer()), score = static_cast<int>(values[i].integer());
         if (level < 1 || score == 0)
             continue;
         scores.insert_or_assign(scores.end(), level, score);

@@ -11,7 +11,7 @@ struct FriendVO {
     std::string username;
     std::string photoPath;
     int xpLevel = 0;
-    Wait wait; // until the player can send this friend another life
+    Countdown lifeCooldown; // until the player can send this friend another life
     bool invitationSent = false;
     Value scores;         // high scores by level, packed; the player's own scores are in `UserVO`
     int highestLevel = 0; // the highest level with a score, not counting houses
@@ -21,7 +21,7 @@ struct FriendVO {
 
     /// Replaces the server's two long lists of levels and scores by the packed `scores`. Takes long, so it can run on a
     /// worker thread.
-    static void shorten(const Value& entry);
+    static void packScores(const Value& entry);
 
     static void fields(auto&& field)
     {

@@ -16,7 +16,7 @@ struct HelperVO {
     std::string currency;
     bool allowAsGift = false;
     int amount = 0;
-    Wait wait; // until the player can accept another one as a gift
+    Countdown giftCooldown; // until the player can accept another one as a gift
     Value params;
     std::vector<std::string> modes; // kinds of levels in which it is offered; empty for all
     bool isAvailable = false;
@@ -24,9 +24,9 @@ struct HelperVO {
     int usesFromBar = 0; // how many of these were made in the booster bar
 
     /// How many the booster's tutorial gives to the player.
-    int rewardNo() const { return static_cast<int>(params["reward"].whole()); }
+    int rewardNo() const { return static_cast<int>(params["reward"].integer()); }
     /// Seconds that the booster adds to the level's time.
-    int extraTime() const { return static_cast<int>(params["extraTime"].whole()); }
+    int extraTime() const { return static_cast<int>(params["extraTime"].integer()); }
 
     static void fields(auto&& field)
     {

@@ -7,16 +7,16 @@
 
 namespace {
 
-constexpr size_t ENERGY_NUMBERS = 4;
+constexpr size_t ENERGY_FIELDS = 4;
 
-Point pointOf(const Value& pair)
+Point readPoint(const Value& pair)
 {
     return {pair[size_t{0}].number(), pair[size_t{1}].number()};
 }
 
-LiveOpLevelVO::Spot spotOf(const Value& triple)
+LiveOpLevelVO::GuidePosition readGuidePosition(const Value& triple)
 {
-    return {pointOf(triple), triple[size_t{2}].whole() < 0 ? -1 : 1};
+    return {readPoint(triple), triple[size_t{2}].integer() < 0 ? -1 : 1};
 }
 
 } // namespace
@@ -26,20 +26,20 @@ LiveOpLevelVO::LiveOpLevelVO(int id, const Value& source)
       difficultyProbability(fromValue<std::vector<double>>(source["difficultyProbability"])),
       taskProbability(fromValue<std::vector<double>>(source["taskProbability"])),
       rewards(source["rewards"]),
-      pos(pointOf(source["pos"])),
-      character(spotOf(source["character"])),
-      type(static_cast<int>(source["type"].whole())),
-      holder(pointOf(source["holder"]))
+      pos(readPoint(source["pos"])),
+      character(readGuidePosition(source["character"])),
+      type(static_cast<int>(source["type"].integer())),
+      holder(readPoint(source["holder"]))
 {
     if (source["endPos"].size() == 3)
-        endPos = spotOf(source["endPos"]);
+        endPos = readGuidePosition(source["endPos"]);
     if (source["lantern"].size() == 2)
-        lantern = pointOf(source["lantern"]);
+        lantern = readPoint(source["lantern"]);
     if (const Value drawn = source["chest"]; drawn.isRecord())
         chest = {.artId = drawn["artId"].text(),
-                 .offset = pointOf(drawn["offset"]),
+                 .offset = readPoint(drawn["offset"]),
                  .scale = drawn["scale"].number(),
-                 .isMirrored = drawn["dir"].whole() < 0};
+                 .isMirrored = drawn["dir"].integer() < 0};
 }
 
 LiveOpVO::LiveOpVO(const Value& source)
@@ -47,13 +47,13 @@ LiveOpVO::LiveOpVO(const Value& source)
     readFields(*this, source);
     if (!lives.isList())
         lives = Value::list();
-    while (lives.size() < ENERGY_NUMBERS)
+    while (lives.size() < ENERGY_FIELDS)
         lives.add(0);
     if (!progress.isRecord())
         progress = Value::record();
     const Value entries = data["levels"];
     for (const Value& entry : entries.items())
-        _levels.emplace_back(levelsNo() + 1, entry);
+        _levels.emplace_back(levelCount() + 1, entry);
 }
 
 int64_t LiveOpVO::now()
@@ -63,17 +63,17 @@ int64_t LiveOpVO::now()
 
 int64_t LiveOpVO::timeToOut() const
 {
-    return ServerClock::current().secondsTo(optin ? ownEnd() : event_end);
+    return ServerClock::current().secondsUntil(optin ? playerEnd() : event_end);
 }
 
-bool LiveOpVO::isOver() const
+bool LiveOpVO::hasTimedOut() const
 {
-    return optin && timeToOut() == 0 && ServerClock::current().isTold();
+    return optin && timeToOut() == 0 && ServerClock::current().isSynchronized();
 }
 
 // ---- what it is
 
-bool LiveOpVO::isOfKind(std::string_view kind) const
+bool LiveOpVO::hasTheme(std::string_view kind) const
 {
     const auto isSame = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
     return !std::ranges::search(category, kind, isSame).empty();
@@ -98,7 +98,7 @@ int LiveOpVO::maxPlatformNo() const
 
 const LiveOpLevelVO* LiveOpVO::level(int id) const
 {
-    return id < 1 || id > levelsNo() ? nullptr : &_levels[static_cast<size_t>(id - 1)];
+    return id < 1 || id > levelCount() ? nullptr : &_levels[static_cast<size_t>(id - 1)];
 }
 
 bool LiveOpVO::isChestLevel(int id) const
@@ -111,12 +111,13 @@ int LiveOpVO::maxCompletedLevel() const
 {
     int highest = 0;
     for (const auto& [id, played] : progress.members())
-        if (const LiveOpLevelVO* won = played[WINS].whole() > 0 ? level(static_cast<int>(Value(id).whole())) : nullptr)
+        if (const LiveOpLevelVO* won =
+                played[WINS].integer() > 0 ? level(static_cast<int>(Value(id).integer())) : nullptr)
             highest = std::max(highest, won->id);
     return highest;
 }
 
-int LiveOpVO::lastChest() const
+int LiveOpVO::lastChestLevel() const
 {
     int id = maxCompletedLevel();
     while (id > 0 && !isChestLevel(id))
@@ -127,7 +128,7 @@ int LiveOpVO::lastChest() const
 std::vector<const LiveOpLevelVO*> LiveOpVO::getLevelsForStage() const
 {
     std::vector<const LiveOpLevelVO*> stage;
-    for (int id = isTraining() ? lastChest() + 1 : 1; id <= levelsNo(); ++id) {
+    for (int id = isTraining() ? lastChestLevel() + 1 : 1; id <= levelCount(); ++id) {
         stage.push_back(level(id));
         if (isTraining() && isChestLevel(id))
             break;
@@ -139,30 +140,30 @@ int LiveOpVO::getCurrentStageNo() const
 {
     int stage = 1;
     if (isTraining())
-        for (int id = lastChest(); id > 0; --id)
+        for (int id = lastChestLevel(); id > 0; --id)
             stage += isChestLevel(id);
     return stage;
 }
 
-void LiveOpVO::clearStage()
+void LiveOpVO::resetStage()
 {
     if (!isTraining())
         return;
     for (int id = maxCompletedLevel(); id > 0 && !isChestLevel(id); --id)
-        updateCell(id, {0, 0, 0, 0, 0, 0, RESET_NO});
+        updateLevelProgress(id, {0, 0, 0, 0, 0, 0, RESET_NO});
 }
 
-Value LiveOpVO::cell(int id)
+Value LiveOpVO::levelProgress(int id)
 {
-    if (const Value found = findCell(id); found.isList())
+    if (const Value found = findLevelProgress(id); found.isList())
         return found;
     progress.set(std::to_string(id), Value::list({0, 0, 0, 0, 0, 0, 0}));
-    return findCell(id);
+    return findLevelProgress(id);
 }
 
-void LiveOpVO::updateCell(int id, const std::array<int, CELL_SIZE>& changes)
+void LiveOpVO::updateLevelProgress(int id, const std::array<int, PROGRESS_SIZE>& changes)
 {
-    const Value numbers = cell(id);
+    const Value numbers = levelProgress(id);
     for (size_t i = 0; i < changes.size(); ++i)
-        numbers.set(i, changes[i] == RESET_NO ? Value(0) : Value(numbers[i].whole() + changes[i]));
+        numbers.set(i, changes[i] == RESET_NO ? Value(0) : Value(numbers[i].integer() + changes[i]));
 }

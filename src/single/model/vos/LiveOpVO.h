@@ -12,8 +12,8 @@
 /// A level of a live event: how it is generated, its rewards, and where it lies on the event's map.
 struct LiveOpLevelVO {
     /// Where the guide stands on the map.
-    struct Spot {
-        Point place;
+    struct GuidePosition {
+        Point position;
         int dir = 1; // -1 to mirror the guide's picture
     };
     struct Chest {
@@ -22,8 +22,8 @@ struct LiveOpLevelVO {
         double scale = 0; // 0 for the default
         bool isMirrored = false;
 
-        std::string clip() const { return "chest" + artId; }
-        std::string bundle(const std::string& category) const { return artId.empty() ? category : "LiveOps"; }
+        std::string clipName() const { return "chest" + artId; }
+        std::string bundleName(const std::string& category) const { return artId.empty() ? category : "LiveOps"; }
     };
 
     int id = 0;                                // number of the level in the whole event, from 1
@@ -31,8 +31,8 @@ struct LiveOpLevelVO {
     std::vector<double> taskProbability;       // weights of the tasks: golden pair, gems, all tiles
     Value rewards = Value::list();             // contents of the chest, which only the last level of a stage has
     Point pos;
-    Spot character;             // the guide's position, seen from the level's button
-    std::optional<Spot> endPos; // where the guide goes when the chest is won
+    GuidePosition character;             // the guide's position, seen from the level's button
+    std::optional<GuidePosition> endPos; // where the guide goes when the chest is won
     std::optional<Chest> chest;
     std::optional<Point> lantern; // foot of the lamp that a victory lights, seen from the button
     int type = 0;                 // number of the platform's picture
@@ -80,27 +80,27 @@ public:
     bool isActivePassed() const { return isRunning() && completed && awarded; }
     bool isActiveFailed() const { return isRunning() && completed && !awarded; }
     /// The time has run out, and the end was not handled yet.
-    bool isInactiveStarted() const { return isOver() && !completed && !ack; }
+    bool isInactiveStarted() const { return hasTimedOut() && !completed && !ack; }
     /// The player has won the last level, but the game was closed before it showed the panel for that.
     bool isVictoryUnseen() const { return optin && awarded && !ack; }
     /// The player has seen the panel for the end of the event.
     bool isEndSeen() const { return ack && !showEnd; }
     /// The end of the event for a player who has joined.
-    int64_t ownEnd() const { return event_start + duration; }
+    int64_t playerEnd() const { return event_start + duration; }
     /// The seconds that are left to join the event or, after that, to play it.
     int64_t timeToOut() const;
     /// The player's time has run out. Returns false until the server has told the time, since the device's clock may be
     /// wrong.
-    bool isOver() const;
+    bool hasTimedOut() const;
 
     // ---- kind and pictures
 
     bool isRegular() const { return type == TYPE_REGULAR; }
     bool isCounter() const { return type == TYPE_COUNTER; }
     bool isTraining() const { return type == TYPE_TRAINING; }
-    bool isSky() const { return isOfKind("sky_reset"); }
-    bool isCart() const { return isOfKind("cart_reset"); }
-    bool isCave() const { return isOfKind("cave_reset"); }
+    bool isSky() const { return hasTheme("sky_reset"); }
+    bool isCart() const { return hasTheme("cart_reset"); }
+    bool isCave() const { return hasTheme("cave_reset"); }
     bool hasOwnChest() const { return isSky() || isCart() || isCave(); }
     bool hasCharacter() const { return isTraining(); }
     std::string artName() const { return category + (isRegular() ? firstLevel()["artNo"].text() : ""); }
@@ -116,29 +116,29 @@ public:
     // one.
 
     const std::vector<LiveOpLevelVO>& levels() const { return _levels; }
-    int levelsNo() const { return static_cast<int>(_levels.size()); }
+    int levelCount() const { return static_cast<int>(_levels.size()); }
     /// Returns nullptr if there is no such level.
     const LiveOpLevelVO* level(int id) const;
     bool isChestLevel(int id) const;
     /// The highest level that was won and not reset afterwards; 0 if there is none.
     int maxCompletedLevel() const;
     /// The last level with a chest up to `maxCompletedLevel`; 0 if there is none.
-    int lastChest() const;
+    int lastChestLevel() const;
     std::vector<const LiveOpLevelVO*> getLevelsForStage() const;
     int getCurrentStageNo() const;
     /// Takes the victories of the current stage away, so that the player begins it again. Only "training" events.
-    void clearStage();
+    void resetStage();
 
     /// The numbers in `progress` for each level, in their order.
-    enum Cell { LAST_START, FAILS, UNUSED, CLOSE_FAILS, RESET, FIRST_START, WINS, CELL_SIZE };
+    enum ProgressIndex { LAST_START, FAILS, UNUSED, CLOSE_FAILS, RESET, FIRST_START, WINS, PROGRESS_SIZE };
     /// Makes `updateLevelProgress` set a number to 0. The server writes it to `RESET` to have the stage begun again.
     static constexpr int RESET_NO = -1;
     /// The progress of a level; created if it is missing.
-    Value cell(int id);
-    Value findCell(int id) const { return progress[std::to_string(id)]; }
+    Value levelProgress(int id);
+    Value findLevelProgress(int id) const { return progress[std::to_string(id)]; }
     /// Adds `changes` to the level's numbers; `RESET_NO` sets a number to 0.
-    void updateCell(int id, const std::array<int, CELL_SIZE>& changes);
-    void noteVictory(int id) { updateCell(id, {RESET_NO, 0, 0, 0, RESET_NO, 0, 1}); }
+    void updateLevelProgress(int id, const std::array<int, PROGRESS_SIZE>& changes);
+    void recordVictory(int id) { updateLevelProgress(id, {RESET_NO, 0, 0, 0, RESET_NO, 0, 1}); }
 
     static void fields(auto&& field)
     {
@@ -166,7 +166,7 @@ private:
     std::vector<LiveOpLevelVO> _levels;
 
     static int64_t now();
-    bool isRunning() const { return optin && !ack && ownEnd() > now(); }
-    bool isOfKind(std::string_view kind) const;
+    bool isRunning() const { return optin && !ack && playerEnd() > now(); }
+    bool hasTheme(std::string_view kind) const;
     Value firstLevel() const { return data["levels"][size_t{0}]; }
 };

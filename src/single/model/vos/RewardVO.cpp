@@ -2,7 +2,7 @@
 
 RewardVO RewardVO::read(const Value& source)
 {
-    const auto whole = [](const Value& value) { return static_cast<int>(value.whole()); };
+    const auto whole = [](const Value& value) { return static_cast<int>(value.integer()); };
     const Value given = source["lives"];
     const int lives = whole(given.isRecord() ? given["amount"] : given);
     const bool isCount = given["type"] == "count";
@@ -16,12 +16,12 @@ RewardVO RewardVO::read(const Value& source)
     return reward;
 }
 
-RewardVO RewardVO::readList(const Value& rewards)
+RewardVO RewardVO::readLiveOpRewards(const Value& rewards)
 {
     RewardVO reward;
     for (const Value& each : rewards.items()) {
-        const int amount = static_cast<int>(each["amount"].whole()),
-                  seconds = static_cast<int>(each["unlimitedFor"].whole());
+        const int amount = static_cast<int>(each["amount"].integer()),
+                  seconds = static_cast<int>(each["unlimitedFor"].integer());
         if (each["name"] == "life") {
             reward.lives = seconds > 0 ? 0 : amount;
             reward.unlimitedLives = seconds;

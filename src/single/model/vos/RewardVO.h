@@ -24,8 +24,8 @@ struct RewardVO {
     /// Reads [{"type": "currency", "name": "coins", "amount": 30}, {"type": "helper", "name": "bomb", "amount": 1},
     /// {"type": "helper", "name": "life", "unlimitedFor": 1800}], the form in live events. If the list has coins or
     /// lives twice, only the last entry counts.
-    static RewardVO readList(const Value& rewards);
+    static RewardVO readLiveOpRewards(const Value& rewards);
 
     /// Whether the player gets more than coins. Then the reward is shown as a gift box.
-    bool isGift() const { return cash > 0 || lives > 0 || unlimitedLives > 0 || !helpers.empty(); }
+    bool hasMoreThanCoins() const { return cash > 0 || lives > 0 || unlimitedLives > 0 || !helpers.empty(); }
 };

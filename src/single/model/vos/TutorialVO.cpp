@@ -33,16 +33,16 @@ std::optional<ArrowVO> ArrowVO::read(const Value& form)
 {
     const Value arrow = resolve(form);
     if (arrow.isList())
-        return ArrowVO{.place = {arrow[0].number(), arrow[1].number()}, .rotation = arrow[2].number()};
+        return ArrowVO{.position = {arrow[0].number(), arrow[1].number()}, .rotation = arrow[2].number()};
     if (!arrow.isRecord())
         return std::nullopt;
-    return ArrowVO{.place = readPoint(arrow),
+    return ArrowVO{.position = readPoint(arrow),
                    .rotation = arrow["rotation"].number(),
                    .direction = arrow["direction"].text(),
                    .offsets = readPoint(arrow["offsets"])};
 }
 
-MessagePlaceVO MessagePlaceVO::read(const Value& form)
+MessageBoundsVO MessageBoundsVO::read(const Value& form)
 {
     const Value place = resolve(form);
     if (place.isList())
@@ -56,13 +56,13 @@ TutorialVO TutorialVO::read(const Value& entry)
 {
     const auto has = [&entry](const char* key) { return static_cast<bool>(entry[key]); };
     TutorialVO step;
-    step.entry = entry;
+    step.tableEntry = entry;
     step.id = entry["id"].text();
     step.type = entry["type"] == "simpleClick" ? Type::SIMPLE_CLICK : Type::FORCED_CLICK;
     step.text = "tutorial_" + step.id;
     step.trigger = fromValue<std::vector<Value>>(entry["trigger"]);
     step.persistency = has("persistency");
-    step.panel = MessagePlaceVO::read(entry["panel"]);
+    step.panel = MessageBoundsVO::read(entry["panel"]);
     step.icon = entry["icon"].text();
     step.bubbles = readBubbles(entry["bubbles"], entry["bubble"]);
     const bool hasTouchBubbles = entry.has("touchBubbles") || entry.has("touchBubble");

@@ -9,7 +9,7 @@
 
 /// An arrow that points at something during a tutorial.
 struct ArrowVO {
-    Point place;                // of the arrow's tip, on the display stage
+    Point position;             // of the arrow's tip, on the display stage
     double rotation = 0;        // in radians, clockwise; at 0 the arrow points down
     std::string direction = {}; // instead of a position: the side of the highlights, "left", "right", "up" or "down"
     Point offsets = {};         // added to that side's middle
@@ -21,12 +21,12 @@ struct ArrowVO {
 
 /// Where a tutorial's message stands. For numbers that are 0, the panel takes the default size and finds a position
 /// beside the highlights.
-struct MessagePlaceVO {
+struct MessageBoundsVO {
     double x = 0, y = 0, width = 0, height = 0;
     std::optional<Point> offsets = {}; // distance from the highlights
 
     /// Reads the bounds from the tutorial table: a record, a list of x, y, width and height, or a name in the layout.
-    static MessagePlaceVO read(const Value& form);
+    static MessageBoundsVO read(const Value& form);
 };
 
 /// A step of a tutorial: a message, and the highlights and arrows that show what it is about.
@@ -43,11 +43,11 @@ struct TutorialVO {
     std::vector<Value> trigger; // name of the occasion on which the step is shown, and perhaps a value
     bool persistency = false;   // once read, the step is never shown again on any device
     bool viewed = false;        // the step was shown, now or earlier
-    bool isPutOff = false;      // closed unread by the player: not shown again until the screen changes
-    bool wasPutOff = false;     // closed unread before: if the player does it again, it counts as read
+    bool isPostponed = false;   // closed unread by the player: not shown again until the screen changes
+    bool wasPostponed = false;  // closed unread before: if the player does it again, it counts as read
     bool wasShown = false;      // since the game was started, read or not
 
-    MessagePlaceVO panel;
+    MessageBoundsVO panel;
     std::string icon;                   // ends the name of the picture beside the message
     std::vector<BubbleVO> bubbles;      // the highlights
     std::vector<BubbleVO> touchBubbles; // where touches reach the game; ignored if there are no `bubbles`
@@ -68,11 +68,11 @@ struct TutorialVO {
 
     /// The step's entry in the table. It is read again whenever the step is shown, because positions in the layout
     /// depend on the device's orientation.
-    Value entry;
+    Value tableEntry;
 
     static TutorialVO read(const Value& entry);
     /// The areas in which touches reach the game while the step is shown.
-    std::vector<BubbleVO> openPlaces() const
+    std::vector<BubbleVO> touchAreas() const
     {
         return type == Type::SIMPLE_CLICK || bubbles.empty() ? std::vector<BubbleVO>() : touchBubbles;
     }

@@ -10,27 +10,27 @@ namespace {
 using Levels = UserVO::Levels;
 
 constexpr const char *LEVELS = "levels", *FIRST_STARTS = "levelFirstAttempts", *LAST_STARTS = "levelLastAttempts";
-constexpr size_t STAGES = std::tuple_size_v<decltype(LevelResultVO::stages)>;
+constexpr size_t STAGES = std::tuple_size_v<decltype(LevelResultVO::attempts)>;
 
 /// Each victory has at least one star. Earlier versions gave none if the score was low.
-int starsOf(int stars, int wins)
+int correctStars(int stars, int wins)
 {
     return wins > 0 ? std::max(stars, 1) : stars;
 }
 
 // ---- parallel lists of the server and of earlier versions
 
-struct Lists {
-    Value numbers, scores, stars, wins, fails, closeLosses, stages;
+struct ParallelLists {
+    Value numbers, scores, stars, wins, fails, closeLosses, attempts;
 
-    explicit Lists(const Value& record)
+    explicit ParallelLists(const Value& record)
         : numbers(record["levelNums"]),
           scores(record["highScores"]),
           stars(record["levelStars"]),
           wins(record["realLevelWins"]),
           fails(record["realLevelFails"]),
           closeLosses(record["fuuuFactor"]),
-          stages(record["difficulty"])
+          attempts(record["difficulty"])
     {
     }
     static void remove(const Value& record)
@@ -41,22 +41,22 @@ struct Lists {
     }
     LevelResultVO read(size_t place) const
     {
-        const auto at = [place](const Value& list) { return static_cast<int>(list[place].whole()); };
+        const auto at = [place](const Value& list) { return static_cast<int>(list[place].integer()); };
         LevelResultVO level{.highScore = at(scores),
-                            .stars = starsOf(at(stars), at(wins)),
+                            .stars = correctStars(at(stars), at(wins)),
                             .wins = at(wins),
                             .fails = at(fails),
                             .closeLosses = at(closeLosses),
-                            .isPlayed = true};
+                            .hasResult = true};
         for (size_t stage = 0; stage < STAGES; ++stage)
-            if (const Value attempt = stages[place][stage]; attempt.isList())
-                level.stages[stage] = readAttempt(attempt);
+            if (const Value attempt = attempts[place][stage]; attempt.isList())
+                level.attempts[stage] = readAttempt(attempt);
         return level;
     }
     static AttemptVO readAttempt(const Value& list)
     {
-        const auto at = [&list](size_t place) { return static_cast<int>(list[place].whole()); };
-        return {at(0), at(1), list[2].whole(), list[3].whole(), at(4), at(5)};
+        const auto at = [&list](size_t place) { return static_cast<int>(list[place].integer()); };
+        return {at(0), at(1), list[2].integer(), list[3].integer(), at(4), at(5)};
     }
 };
 
@@ -65,15 +65,15 @@ void readTimes(Levels& levels, const Value& list, int64_t LevelResultVO::*time)
 {
     for (size_t i = 0; i < list.items().size(); ++i)
         if (list[i])
-            levels[static_cast<int>(i) + 1].*time = list[i].whole();
+            levels[static_cast<int>(i) + 1].*time = list[i].integer();
 }
 
 Levels readLists(const Value& record)
 {
     Levels levels;
-    const Lists lists(record);
+    const ParallelLists lists(record);
     for (size_t i = 0; i < lists.numbers.items().size(); ++i)
-        if (const int64_t number = lists.numbers[i].whole(); number > 0 && number < INT32_MAX)
+        if (const int64_t number = lists.numbers[i].integer(); number > 0 && number < INT32_MAX)
             levels[static_cast<int>(number)] = lists.read(i);
     readTimes(levels, record[FIRST_STARTS], &LevelResultVO::firstStart);
     readTimes(levels, record[LAST_STARTS], &LevelResultVO::lastStart);
@@ -89,17 +89,17 @@ Value pack(const Levels& levels)
     PackedNumbers::Writer bytes(MAX_NUMBERS * levels.size());
     int last = 0;
     for (const auto& [number, level] : levels) {
-        if (number < 1 || (!level.isPlayed && level.firstStart == 0 && level.lastStart == 0))
+        if (number < 1 || (!level.hasResult && level.firstStart == 0 && level.lastStart == 0))
             continue;
         bytes.add(number - std::exchange(last, number));
         bytes.add(level.firstStart);
         bytes.add(level.lastStart);
-        bytes.add(level.isPlayed);
-        if (!level.isPlayed)
+        bytes.add(level.hasResult);
+        if (!level.hasResult)
             continue;
         for (const int count : {level.highScore, level.stars, level.wins, level.fails, level.closeLosses})
             bytes.add(count);
-        for (const auto& attempt : level.stages) {
+        for (const auto& attempt : level.attempts) {
             bytes.add(attempt.has_value());
             if (attempt)
                 for (const int64_t part :
@@ -115,7 +115,7 @@ Levels unpack(std::string_view packed, size_t most = SIZE_MAX)
 {
     Levels levels;
     PackedNumbers::Reader numbers(packed);
-    for (int number = 0; !numbers.isOver() && levels.size() < most;) {
+    for (int number = 0; !numbers.isAtEnd() && levels.size() < most;) {
         const int64_t step = numbers.next();
         if (step < 1 || step > INT32_MAX - number)
             break; // the data is damaged
@@ -123,13 +123,13 @@ Levels unpack(std::string_view packed, size_t most = SIZE_MAX)
         LevelResultVO& level = levels.try_emplace(levels.end(), number)->second;
         level.firstStart = numbers.next();
         level.lastStart = numbers.next();
-        level.isPlayed = numbers.next() != 0;
-        if (!level.isPlayed)
+        level.hasResult = numbers.next() != 0;
+        if (!level.hasResult)
             continue;
         for (int* count : {&level.highScore, &level.stars, &level.wins, &level.fails, &level.closeLosses})
             *count = numbers.nextInt();
-        level.stars = starsOf(level.stars, level.wins);
-        for (auto& attempt : level.stages)
+        level.stars = correctStars(level.stars, level.wins);
+        for (auto& attempt : level.attempts)
             if (numbers.next() != 0)
                 attempt = AttemptVO{numbers.nextInt(), numbers.nextInt(), numbers.next(),
                                     numbers.next(),    numbers.nextInt(), numbers.nextInt()};
@@ -147,8 +147,8 @@ UserVO::UserVO(const Value& source)
 UserVO::UserVO(const Value& source, Levels levels) : levels(std::move(levels))
 {
     readFields(*this, source);
-    firstAttempt = source["firstAttempt"].whole();
-    lastAttempt = source["lastAttempt"].whole();
+    firstAttempt = source["firstAttempt"].integer();
+    lastAttempt = source["lastAttempt"].integer();
 }
 
 UserVO::Levels UserVO::readLevels(std::string_view packed)
@@ -168,12 +168,12 @@ Value UserVO::toObject() const
     return record;
 }
 
-void UserVO::shorten(const Value& record)
+void UserVO::packLevels(const Value& record)
 {
     if (!record.isRecord() || record.has(LEVELS))
         return;
     record.set(LEVELS, pack(readLists(record)));
-    Lists::remove(record);
+    ParallelLists::remove(record);
 }
 
 bool UserVO::hasScore(const Value& record)
@@ -192,6 +192,6 @@ const LevelResultVO* UserVO::level(int number) const
 
 AttemptVO& UserVO::attempt(int levelNo, int stage)
 {
-    auto& attempt = levels[levelNo].stages.at(static_cast<size_t>(std::clamp(stage, 0, int{STAGES} - 1)));
+    auto& attempt = levels[levelNo].attempts.at(static_cast<size_t>(std::clamp(stage, 0, int{STAGES} - 1)));
     return attempt ? *attempt : attempt.emplace();
 }

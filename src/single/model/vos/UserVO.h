@@ -28,8 +28,8 @@ struct LevelResultVO {
     int wins = 0;
     int fails = 0;
     int closeLosses = 0;
-    std::array<std::optional<AttemptVO>, 3> stages;
-    bool isPlayed = false; // at least one attempt was played to its end
+    std::array<std::optional<AttemptVO>, 3> attempts;
+    bool hasResult = false; // at least one attempt was played to its end
 
     // When the level was first and last started on this device, in seconds of server time; 0 if it never was.
     int64_t firstStart = 0;
@@ -70,7 +70,7 @@ public:
     Value toObject() const;
     /// Packs the levels of a record from the server or from an earlier version, unless they are packed. Takes long, so
     /// it can run on a worker thread.
-    static void shorten(const Value& record);
+    static void packLevels(const Value& record);
     /// Returns true if the first level in the record has a score.
     static bool hasScore(const Value& record);
 

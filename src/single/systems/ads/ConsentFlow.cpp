@@ -2,7 +2,7 @@
 
 #include "native/Consent.h"
 
-void ConsentFlow::start(std::function<void(End end)> onEnd)
+void ConsentFlow::start(std::function<void(Result end)> onEnd)
 {
     constexpr const char* PLATFORM = "admob";
     _onEnd = std::move(onEnd);
@@ -28,7 +28,7 @@ void ConsentFlow::onUpdated()
     if (consent.hasForm())
         consent.loadForm();
     else
-        finish(consent.canRequestAds() ? End::ALLOWED : End::REFUSED);
+        finish(consent.canRequestAds() ? Result::ALLOWED : Result::REFUSED);
 }
 
 void ConsentFlow::onFormLoaded()
@@ -39,7 +39,7 @@ void ConsentFlow::onFormLoaded()
         allow();
 }
 
-void ConsentFlow::finish(End end)
+void ConsentFlow::finish(Result end)
 {
     Consent::current().removeListeners(*this);
     if (const auto onEnd = std::exchange(_onEnd, {}))

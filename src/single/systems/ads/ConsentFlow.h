@@ -7,21 +7,21 @@
 /// Asks the player for consent to personalised ads, where the law requires it.
 class ConsentFlow : public Owner {
 public:
-    enum class End {
+    enum class Result {
         ALLOWED,
         REFUSED, // no ads may be shown until the game is closed
         FAILED   // the consent service did not work
     };
     /// Begins to ask. A second call replaces the callback of the first.
-    void start(std::function<void(End end)> onEnd);
+    void start(std::function<void(Result end)> onEnd);
 
 private:
-    std::function<void(End)> _onEnd;
+    std::function<void(Result)> _onEnd;
 
     void onStarted();
     void onUpdated();
     void onFormLoaded();
-    void allow() { finish(End::ALLOWED); }
-    void fail() { finish(End::FAILED); }
-    void finish(End end);
+    void allow() { finish(Result::ALLOWED); }
+    void fail() { finish(Result::FAILED); }
+    void finish(Result end);
 };

@@ -11,11 +11,11 @@
 
 #include <algorithm>
 
-static const Wiring::Tuning tuning{AttemptClock::readTuning};
+static const DataReaders::Tuning tuning{AttemptClock::readTuning};
 
 void AttemptClock::readTuning(const Value& data)
 {
-    BOOSTER_PAUSE = data["PAUSE_TIME_FOR_X_SECONDS_WHEN_BOOSTER_USED"].number();
+    UNCOUNTED_SECONDS = data["PAUSE_TIME_FOR_X_SECONDS_WHEN_BOOSTER_USED"].number();
 }
 
 AttemptClock::AttemptClock(EventSender& dispatcher) : _dispatcher(dispatcher)
@@ -29,8 +29,8 @@ AttemptClock::AttemptClock(EventSender& dispatcher) : _dispatcher(dispatcher)
 
 void AttemptClock::start(int seconds)
 {
-    _left = seconds;
-    _played = _gift = 0;
+    _secondsLeft = seconds;
+    _secondsPlayed = _uncountedSeconds = 0;
     _isBoardInPlay = _wasRunning = false;
     _multiplier = {};
     listen(Stage::current(), FrameEvent::FRAME, &AttemptClock::onFrame);
@@ -45,20 +45,20 @@ void AttemptClock::onFrame(const FrameEvent& frame)
 {
     constexpr double MAX_FRAME_SECONDS = 0.5; // a longer frame is not the player's fault
     const bool isOn = isRunning();
-    Window::current().keepLit(isOn);
+    Window::current().keepScreenOn(isOn);
     if (std::exchange(_wasRunning, isOn) != isOn)
         _dispatcher.send(isOn ? GameEvent::RESUME_GAME : GameEvent::PAUSE_GAME);
     if (!isOn)
         return;
     const double seconds = std::min(frame.seconds, MAX_FRAME_SECONDS);
-    _played += seconds;
+    _secondsPlayed += seconds;
     GameModel& game = GameModel::current();
     if (!game.isPOI()) {
-        _multiplier.pass(seconds);
+        _multiplier.advance(seconds);
         game.multiplier = _multiplier.value();
     }
-    const double given = std::min(_gift, seconds);
-    _gift -= given;
+    const double given = std::min(_uncountedSeconds, seconds);
+    _uncountedSeconds -= given;
     if (!game.isInfinityTime())
         countDown(seconds - given);
 }
@@ -67,26 +67,26 @@ void AttemptClock::onFrame(const FrameEvent& frame)
 void AttemptClock::countDown(double seconds)
 {
     const int before = secondsLeft();
-    _left = std::max(0.0, _left - seconds);
+    _secondsLeft = std::max(0.0, _secondsLeft - seconds);
     if (secondsLeft() != before)
         _dispatcher.send(GameEvent::TIME_CHANGED);
-    if (_left == 0)
+    if (_secondsLeft == 0)
         _dispatcher.send(BoardEvent::BOARD_STABLE);
 }
 
-void AttemptClock::add(int seconds)
+void AttemptClock::addSeconds(int seconds)
 {
-    _left = std::max(0.0, _left + seconds);
+    _secondsLeft = std::max(0.0, _secondsLeft + seconds);
     _dispatcher.send(GameEvent::ADDED_EXTRA_TIME, {.seconds = seconds});
     _dispatcher.send(GameEvent::TIME_CHANGED);
 }
 
 void AttemptClock::onActivateHelper(const HelperEvent& event)
 {
-    _gift = BOOSTER_PAUSE;
+    _uncountedSeconds = UNCOUNTED_SECONDS;
     if (GameModel::current().isInfinityTime())
         return;
     const HelperVO* helper = HelpersModel::current().getHelper(event.helper);
     if (helper && helper->extraTime() > 0)
-        add(helper->extraTime());
+        addSeconds(helper->extraTime());
 }

@@ -27,26 +27,26 @@ public:
     bool isRunning() const;
 
     /// The remaining seconds, rounded up.
-    int secondsLeft() const { return static_cast<int>(std::ceil(_left)); }
-    int secondsPlayed() const { return static_cast<int>(_played); }
+    int secondsLeft() const { return static_cast<int>(std::ceil(_secondsLeft)); }
+    int secondsPlayed() const { return static_cast<int>(_secondsPlayed); }
 
 private:
-    inline static Static<double> BOOSTER_PAUSE{0}; // after the use of a booster, so many seconds are not counted
+    inline static Static<double> UNCOUNTED_SECONDS{0}; // after the use of a booster, so many seconds are not counted
 
     EventSender& _dispatcher;
-    double _left = INFINITY_TIME, _played = 0;
-    double _gift = 0; // seconds that are still not counted
+    double _secondsLeft = INFINITY_TIME, _secondsPlayed = 0;
+    double _uncountedSeconds = 0; // seconds that are still not counted
     bool _isBoardInPlay = false;
     bool _wasRunning = false;
     ScoreMultiplier _multiplier;
 
     void onFrame(const FrameEvent& frame);
     void countDown(double seconds);
-    void add(int seconds);
+    void addSeconds(int seconds);
 
     void onBoardStart() { _isBoardInPlay = true; }
     void onBoardStop() { _isBoardInPlay = false; }
     void onMakePair() { _multiplier.addMatch(); }
     void onActivateHelper(const HelperEvent& event);
-    void onExtraTime(const GameEvent::ExtraTime& event) { add(event.seconds); }
+    void onExtraTime(const GameEvent::ExtraTime& event) { addSeconds(event.seconds); }
 };

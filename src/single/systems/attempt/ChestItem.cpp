@@ -33,7 +33,7 @@ ChestItem ChestItem::give(const LevelVO& level)
             chosen.name = nameOf(level, *drawn);
     if (chosen.name.empty())
         return chosen;
-    TreasuresModel::current().collect(chosen.name, level.number);
+    TreasuresModel::current().collectItem(chosen.name, level.number);
     const auto required = levels.getRequiredZoneItems(level.zone);
     const auto need = required.find(chosen.name);
     chosen.isNeeded = chosen.isNeeded || (need != required.end() && items.getAmount(chosen.name) <= need->second);

@@ -12,9 +12,9 @@
 bool GamePause::isOn()
 {
     return !Application::current().isActive() || !Renderer::current().root()->isVisible() ||
-           (PopUpManager::exists() && PopUpManager::current().isAnyPanelSeen()) ||
-           (AdMediationModel::exists() && AdMediationModel::current().isFilmRunning()) ||
-           (HelpersModel::exists() && HelpersModel::current().isOnOrder());
+           (PopUpManager::exists() && PopUpManager::current().isAnyPanelVisible()) ||
+           (AdMediationModel::exists() && AdMediationModel::current().isAdOpen()) ||
+           (HelpersModel::exists() && HelpersModel::current().isHelperPending());
 }
 
 void GamePause::add(const Owner& owner, Call call)
@@ -26,18 +26,18 @@ void GamePause::add(const Owner& owner, Call call)
     };
     if (std::ranges::none_of(_waiting, isSame))
         _waiting.push_back({owner.lifetime(), std::move(call)});
-    listen(Stage::current(), FrameEvent::FRAME, &GamePause::goOn);
+    listen(Stage::current(), FrameEvent::FRAME, &GamePause::runWaiting);
 }
 
 /// Runs the waiting calls. Each of them can begin another pause, for which the others have to wait.
-void GamePause::goOn()
+void GamePause::runWaiting()
 {
     while (!_waiting.empty() && !isOn()) {
         const Waiting next = std::move(_waiting.front());
         _waiting.pop_front();
-        if (!next.owner.isOver())
+        if (!next.owner.hasEnded())
             next.call.run();
     }
     if (_waiting.empty())
-        unlisten(Stage::current(), FrameEvent::FRAME, &GamePause::goOn);
+        unlisten(Stage::current(), FrameEvent::FRAME, &GamePause::runWaiting);
 }

@@ -17,7 +17,7 @@ public:
     /// Calls a method of the owner, or a function: now, or when the pause is over. A method that is already waiting is
     /// not called twice.
     template <class F, class... Arguments>
-    void begin(Owner& owner, F what, Arguments... arguments)
+    void callWhenOver(Owner& owner, F what, Arguments... arguments)
     {
         add(owner, Call(owner, std::move(what), std::move(arguments)...));
     }
@@ -32,5 +32,5 @@ private:
     std::deque<Waiting> _waiting;
 
     void add(const Owner& owner, Call call);
-    void goOn();
+    void runWaiting();
 };

@@ -14,7 +14,7 @@ bool isUnlocked(const std::string& name)
 {
     const HelperVO* helper = HelpersModel::current().getHelper(name);
     return helper && !SetupMap::FIRST_RUN && HelpersModel::current().isUnlocked(name) &&
-           (UserModel::current().maxCompletedLevel() >= helper->minLevel || !TutorialsModel::isAwaited(name));
+           (UserModel::current().maxCompletedLevel() >= helper->minLevel || !TutorialsModel::willGive(name));
 }
 
 } // namespace
@@ -27,7 +27,7 @@ HelperAvailability::State HelperAvailability::stateOnBoard(const std::string& he
         return State::UNLIMITED;
     if (exists() && current().isInUse(helper))
         return State::IN_USE;
-    if (!exists() || BoardUtils::current().isOver())
+    if (!exists() || BoardUtils::current().isFinished())
         return State::FROZEN;
     return current().isNeeded(helper) ? State::AVAILABLE : State::NOT_NEEDED;
 }

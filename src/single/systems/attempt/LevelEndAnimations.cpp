@@ -18,9 +18,10 @@
 
 namespace {
 
-constexpr double DIM = 0.7, FAILED_VOLUME = 0.25;
+constexpr double BACKGROUND_ALPHA = 0.7, FAILED_VOLUME = 0.25;
 constexpr const char* FAILED_JINGLE = "levelFailed";
-constexpr int LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI = 30009; // the latter is the last stage of the third house
+constexpr int LAST_REPORTED_LEVEL = 50,
+              LAST_REPORTED_POI_LEVEL = 30009; // the latter is the last stage of the third house
 
 std::string wonJingle()
 {
@@ -30,7 +31,7 @@ std::string wonJingle()
 void funnel(const char* poiStep, const char* levelStep, int levelNo)
 {
     const bool isPoi = LevelsModel::isPoi(levelNo);
-    if (isPoi ? levelNo <= LAST_REPORTED_POI : 2 <= levelNo && levelNo <= LAST_REPORTED_LEVEL)
+    if (isPoi ? levelNo <= LAST_REPORTED_POI_LEVEL : 2 <= levelNo && levelNo <= LAST_REPORTED_LEVEL)
         FunnelController::funnel(LangManager::current().setKeywords(isPoi ? poiStep : levelStep, levelNo));
 }
 
@@ -39,12 +40,12 @@ void funnel(const char* poiStep, const char* levelStep, int levelNo)
 LevelEndAnimations::LevelEndAnimations(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(_dispatcher, GameEvent::START_GAME, &LevelEndAnimations::prepareJingles);
-    listen(_dispatcher, ScreenEvent::RESIZE, &LevelEndAnimations::place);
+    listen(_dispatcher, ScreenEvent::RESIZE, &LevelEndAnimations::updatePosition);
 }
 
 LevelEndAnimations::~LevelEndAnimations()
 {
-    endOwnership();
+    removeCallbacks();
 }
 
 /// Loads the jingles when the level begins. They are long, and have to start together with their animations.
@@ -54,34 +55,34 @@ void LevelEndAnimations::prepareJingles()
     _jingles = {sounds.prepareSound(wonJingle()), sounds.prepareSound(FAILED_JINGLE)};
 }
 
-void LevelEndAnimations::showLevelEndAnimations(const std::string& ending, int levelNo, Then then)
+void LevelEndAnimations::showLevelEndAnimations(const std::string& ending, int levelNo, Callback then)
 {
     const GameModel& game = GameModel::current();
     const bool isWon = ending == GameModel::END_SUCCESS;
     if (game.isPOI() && isWon)
         showPoiWin(ending, levelNo, then);
-    else if (game.isPOI() || game.lastEnd.allItemsCollected || ending == GameModel::END_EXIT)
+    else if (game.isPOI() || game.lastResult.allItemsCollected || ending == GameModel::END_EXIT)
         showWinLoseAnimation(ending, levelNo, then);
     else
-        showKey(ending, levelNo, then);
+        showKeyAnimation(ending, levelNo, then);
 }
 
-void LevelEndAnimations::showPoiWin(const std::string& ending, int levelNo, const Then& then)
+void LevelEndAnimations::showPoiWin(const std::string& ending, int levelNo, const Callback& then)
 {
     const Ref<Clip> burst = AssetsManager::current().createBundleAnimation("SimpleHelperAnimation", "GameBase");
     if (!burst)
         return showWinLoseAnimation(ending, levelNo, then);
-    playClip(burst, [=, this] { showKey(ending, levelNo, then); });
+    playClip(burst, [=, this] { showKeyAnimation(ending, levelNo, then); });
 }
 
 /// The level's clock animates the key and calls `callBack` at the end.
-void LevelEndAnimations::showKey(const std::string& ending, int levelNo, const Then& then)
+void LevelEndAnimations::showKeyAnimation(const std::string& ending, int levelNo, const Callback& then)
 {
     _dispatcher.send(GameEvent::SHOW_FINAL_ANIMATION,
                      {.endType = ending, .callBack = [=, this] { showWinLoseAnimation(ending, levelNo, then); }});
 }
 
-void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int levelNo, const Then& then)
+void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int levelNo, const Callback& then)
 {
     if (ending == GameModel::END_EXIT)
         return finish(then);
@@ -103,7 +104,7 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
     if (!isWon)
         for (int map = 1; map <= SetupMap::MAPS; ++map)
             clip->showPart("animation_mascot_m" + std::to_string(map), map == LevelsModel::SELECTED_MAP);
-    PopUpManager::current().addBackgroundScreen(DIM);
+    PopUpManager::current().addBackgroundScreen(BACKGROUND_ALPHA);
     playClip(clip, [=, this] {
         if (isWon)
             funnel(FunnelController::FUNNEL_POI_X_COMPLETE_ANIM_END, FunnelController::FUNNEL_LEVEL_X_COMPLETE_ANIM_END,
@@ -114,13 +115,13 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
     });
 }
 
-void LevelEndAnimations::playClip(Ref<Clip> clip, const Then& onComplete)
+void LevelEndAnimations::playClip(Ref<Clip> clip, const Callback& onComplete)
 {
     _clip = std::move(clip);
     _clip->setLooping(false);
     _clip->setTouchable(false);
     LayersManager::current().addChild(_clip, LayersManager::TOP_LAYER);
-    place();
+    updatePosition();
     _clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [this, onComplete](const ClipEvent&) {
         std::exchange(_clip, nullptr)->dispose();
         onComplete();
@@ -128,14 +129,14 @@ void LevelEndAnimations::playClip(Ref<Clip> clip, const Then& onComplete)
     _clip->playFrom(1);
 }
 
-void LevelEndAnimations::place()
+void LevelEndAnimations::updatePosition()
 {
     if (_clip)
         DisplayUtil::fixAnimationPlace(*_clip);
 }
 
 /// Calls `then` in the next frame: the board may have ended the level, and must not be destroyed during its own call.
-void LevelEndAnimations::finish(const Then& then)
+void LevelEndAnimations::finish(const Callback& then)
 {
     _jingles.clear();
     later(0, then);

@@ -13,24 +13,24 @@
 /// callback continues the game afterwards.
 class LevelEndAnimations : public Owner, public Current<LevelEndAnimations> {
 public:
-    using Then = std::function<void()>;
+    using Callback = std::function<void()>;
 
     explicit LevelEndAnimations(EventSender& dispatcher);
     ~LevelEndAnimations() override;
 
-    void showLevelEndAnimations(const std::string& ending, int levelNo, Then then);
+    void showLevelEndAnimations(const std::string& ending, int levelNo, Callback then);
     bool isRunning() const { return static_cast<bool>(_clip); }
 
 private:
     EventSender& _dispatcher;
     Ref<Clip> _clip;
-    std::vector<Sound::Ready> _jingles;
+    std::vector<Sound::Prepared> _jingles;
 
     void prepareJingles();
-    void showPoiWin(const std::string& ending, int levelNo, const Then& then);
-    void showKey(const std::string& ending, int levelNo, const Then& then);
-    void showWinLoseAnimation(const std::string& ending, int levelNo, const Then& then);
-    void playClip(Ref<Clip> clip, const Then& onComplete);
-    void place();
-    void finish(const Then& then);
+    void showPoiWin(const std::string& ending, int levelNo, const Callback& then);
+    void showKeyAnimation(const std::string& ending, int levelNo, const Callback& then);
+    void showWinLoseAnimation(const std::string& ending, int levelNo, const Callback& then);
+    void playClip(Ref<Clip> clip, const Callback& onComplete);
+    void updatePosition();
+    void finish(const Callback& then);
 };

@@ -13,14 +13,14 @@ public:
     /// milliseconds, `longestPause` in seconds.
     void add(int64_t now, int tiles, double longestPause)
     {
-        if (_last) {
-            const double seconds = static_cast<double>(now - *_last) / 1000;
+        if (_lastMatch) {
+            const double seconds = static_cast<double>(now - *_lastMatch) / 1000;
             _seconds += std::min(seconds, longestPause);
             _longPauses += seconds > longestPause;
             _tiles += tiles;
             ++_matches;
         }
-        _last = now;
+        _lastMatch = now;
     }
 
     /// Estimated seconds for the whole board, including the time so far.
@@ -30,7 +30,7 @@ public:
     std::string traceInfo(int tilesLeft, double longestPause) const;
 
 private:
-    std::optional<int64_t> _last;
+    std::optional<int64_t> _lastMatch;
     double _seconds = 0;
     int _tiles = 0;
     int _matches = 0;

@@ -8,44 +8,44 @@
 
 namespace {
 
-constexpr double RISE = 0.2; // seconds for each rise of the meter
+constexpr double RISE_SECONDS = 0.2; // seconds for each rise of the meter
 
 } // namespace
 
 ScoreMultiplier::ScoreMultiplier()
 {
     if (const MultiplierVO* first = ScoreRules::getMultiplier(0))
-        _part = *first;
+        _range = *first;
 }
 
 /// If the meter is still rising after the last match, it rises higher in the same time.
 void ScoreMultiplier::addMatch()
 {
-    if (!_part)
+    if (!_range)
         return;
-    if (_goal <= _level) {
-        _goal = _level;
-        _seconds = RISE;
+    if (_targetLevel <= _meter) {
+        _targetLevel = _meter;
+        _secondsToTarget = RISE_SECONDS;
     }
-    _goal += _part->timePerMatch;
+    _targetLevel += _range->timePerMatch;
 }
 
 /// Moves the meter. It falls to a point just below its range; there it is set to the upper end of the next lower range.
-void ScoreMultiplier::pass(double seconds)
+void ScoreMultiplier::advance(double seconds)
 {
-    if (_seconds <= 0)
+    if (_secondsToTarget <= 0)
         return;
-    _level = std::lerp(_level, std::min(_goal, _part->rangeTo), std::min(1.0, seconds / _seconds));
-    _seconds -= seconds;
-    if (_seconds > 0)
+    _meter = std::lerp(_meter, std::min(_targetLevel, _range->rangeTo), std::min(1.0, seconds / _secondsToTarget));
+    _secondsToTarget -= seconds;
+    if (_secondsToTarget > 0)
         return;
-    const MultiplierVO before = std::exchange(*_part, *ScoreRules::getMultiplier(_level));
-    if (_part->rangeFrom > before.rangeFrom && _goal > _level) {
-        _seconds = RISE;
+    const MultiplierVO before = std::exchange(*_range, *ScoreRules::getMultiplier(_meter));
+    if (_range->rangeFrom > before.rangeFrom && _targetLevel > _meter) {
+        _secondsToTarget = RISE_SECONDS;
         return;
     }
-    _goal = std::max(0.0, _part->rangeFrom - 1);
-    _seconds = _level - _goal;
-    if (_part->rangeFrom < before.rangeFrom)
-        _level = _part->rangeTo;
+    _targetLevel = std::max(0.0, _range->rangeFrom - 1);
+    _secondsToTarget = _meter - _targetLevel;
+    if (_range->rangeFrom < before.rangeFrom)
+        _meter = _range->rangeTo;
 }

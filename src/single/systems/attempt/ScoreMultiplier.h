@@ -11,12 +11,12 @@ public:
     ScoreMultiplier();
 
     void addMatch();
-    void pass(double seconds);
-    int value() const { return _part ? _part->multiplier : 1; }
+    void advance(double seconds);
+    int value() const { return _range ? _range->multiplier : 1; }
 
 private:
-    std::optional<MultiplierVO> _part; // the current range; none if the game data has no ranges
-    double _level = 0;
-    double _goal = 0;    // the level to which the meter moves, possibly through several ranges
-    double _seconds = 0; // until the meter is there or reaches the end of its range
+    std::optional<MultiplierVO> _range; // the current range; none if the game data has no ranges
+    double _meter = 0;
+    double _targetLevel = 0;     // the level to which the meter moves, possibly through several ranges
+    double _secondsToTarget = 0; // until the meter is there or reaches the end of its range
 };

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-static const Wiring::Tuning tuning{ScoreRules::readTuning};
+static const DataReaders::Tuning tuning{ScoreRules::readTuning};
 
 void ScoreRules::readTuning(const Value& data)
 {
@@ -21,7 +21,7 @@ std::vector<MultiplierVO> ScoreRules::loadMultipliers(const Value& rows)
     double start = 0;
     for (const Value& row : rows.items()) {
         const double duration = row[1].isNone() ? 0 : row[1].number();
-        parts.push_back({static_cast<int>(row[0].whole()), duration, row[2].number(), start, start + duration});
+        parts.push_back({static_cast<int>(row[0].integer()), duration, row[2].number(), start, start + duration});
         start += duration;
     }
     return parts;
@@ -29,10 +29,10 @@ std::vector<MultiplierVO> ScoreRules::loadMultipliers(const Value& rows)
 
 int ScoreRules::points(int levelWins)
 {
-    return static_cast<int>(static_cast<double>((*SCORING)["makePair"].whole()) * factor(levelWins));
+    return static_cast<int>(static_cast<double>((*SCORING)["makePair"].integer()) * replayFactor(levelWins));
 }
 
-double ScoreRules::factor(int levelWins)
+double ScoreRules::replayFactor(int levelWins)
 {
     const auto band = std::ranges::upper_bound(*SCORE_MULTIPLIER_WINS, levelWins) - SCORE_MULTIPLIER_WINS->begin();
     if (levelWins == 0 || band == 0 || SCORE_MULTIPLIERS->empty())
@@ -46,7 +46,7 @@ int ScoreRules::multiplier(int wanted)
     if (table.size() == 0)
         return wanted;
     const Value entry = wanted < 0 ? Value() : table[static_cast<size_t>(wanted)];
-    return static_cast<int>((entry ? entry : table[table.size() - 1]).whole());
+    return static_cast<int>((entry ? entry : table[table.size() - 1]).integer());
 }
 
 const MultiplierVO* ScoreRules::getMultiplier(double time)

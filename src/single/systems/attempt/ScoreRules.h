@@ -25,6 +25,6 @@ private:
     inline static Static<std::vector<double>> SCORE_MULTIPLIERS; // factors for the points, one for each entry above
     inline static Static<std::vector<MultiplierVO>> _multipliers;
 
-    static double factor(int levelWins);
+    static double replayFactor(int levelWins);
     static std::vector<MultiplierVO> loadMultipliers(const Value& rows);
 };

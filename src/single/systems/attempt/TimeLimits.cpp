@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <numeric>
 
-static const Wiring::Tuning tuning{TimeLimits::readTuning};
+static const DataReaders::Tuning tuning{TimeLimits::readTuning};
 
 namespace {
 
@@ -21,7 +21,7 @@ const AttemptVO* findAttempt(int levelNo, int stage)
     const UserVO* user = UserModel::current().user();
     const LevelResultVO* level = user ? user->level(levelNo) : nullptr;
     const auto place = static_cast<size_t>(stage);
-    return level && place < level->stages.size() && level->stages[place] ? &*level->stages[place] : nullptr;
+    return level && place < level->attempts.size() && level->attempts[place] ? &*level->attempts[place] : nullptr;
 }
 
 double average(const std::vector<int>& times)
@@ -31,9 +31,9 @@ double average(const std::vector<int>& times)
 
 } // namespace
 
-double TimeLimits::generousTime(const AttemptVO& attempt)
+double TimeLimits::scaledTime(const AttemptVO& attempt)
 {
-    const double factors[] = {TUNING->unrigged, TUNING->rigged, TUNING->easy};
+    const double factors[] = {TUNING->unriggedFactor, TUNING->riggedFactor, TUNING->easyFactor};
     return attempt.timeToFinish * factors[std::clamp(attempt.rigMode, 0, EASY)];
 }
 
@@ -45,22 +45,23 @@ int TimeLimits::getStageTime(const LevelVO& level, int stage)
     const bool isLast = stage == 2;
     const AttemptVO* first = findAttempt(level.number, 0);
     const AttemptVO* second = isLast ? findAttempt(level.number, 1) : nullptr;
-    const auto isKnown = [](const AttemptVO* attempt) { return attempt && attempt->timeToFinish >= LEAST_KNOWN; };
+    const auto isKnown = [](const AttemptVO* attempt) { return attempt && attempt->timeToFinish >= MIN_KNOWN_SECONDS; };
     const AttemptVO* known = isKnown(first) ? first : isKnown(second) ? second : nullptr;
     const double time =
-        known ? generousTime(*known) * (isLast ? TUNING->allTiles : 1)
+        known ? scaledTime(*known) * (isLast ? TUNING->allTilesFactor : 1)
               : level.totalTiles() * (isLast ? TUNING->secondsPerTileStage2 : TUNING->secondsPerTileStage1);
-    const double least = first && first->rigMode == EASY ? TUNING->minimumAfterEasy : TUNING->minimum;
+    const double least = first && first->rigMode == EASY ? TUNING->minSecondsAfterEasy : TUNING->minSeconds;
     int losses = 0;
     for (int timed = 1; timed <= stage; ++timed)
         if (const AttemptVO* attempt = findAttempt(level.number, timed))
             losses += attempt->fails;
-    const double given = std::max(std::floor(time), least) * (1 + TUNING->perFail * losses);
-    return static_cast<int>(std::max(std::max(1.0, MathUtil::round(given / STEP)) * STEP, TUNING->minimum));
+    const double given = std::max(std::floor(time), least) * (1 + TUNING->extraPerFail * losses);
+    return static_cast<int>(
+        std::max(std::max(1.0, MathUtil::round(given / STEP_SECONDS)) * STEP_SECONDS, TUNING->minSeconds));
 }
 
 /// The last attempts at all houses from `fromLevel` to `toLevel` that the player has won, sorted by number.
-std::vector<AttemptVO> TimeLimits::finishedPois(int fromLevel, int toLevel)
+std::vector<AttemptVO> TimeLimits::finishedPoiAttempts(int fromLevel, int toLevel)
 {
     std::vector<AttemptVO> attempts;
     for (const LevelVO* poi : LevelsModel::current().pois())
@@ -71,20 +72,21 @@ std::vector<AttemptVO> TimeLimits::finishedPois(int fromLevel, int toLevel)
     return attempts;
 }
 
-int TimeLimits::fitPoiTime(double seconds)
+int TimeLimits::roundPoiTime(double seconds)
 {
-    const double steps = std::max(0.0, MathUtil::round(std::floor(seconds) / STEP));
-    return static_cast<int>(std::max(steps * STEP, TUNING->poiMinimum));
+    const double steps = std::max(0.0, MathUtil::round(std::floor(seconds) / STEP_SECONDS));
+    return static_cast<int>(std::max(steps * STEP_SECONDS, TUNING->poiMinSeconds));
 }
 
 int TimeLimits::getPoiTime(const LevelVO& poi)
 {
     const bool isEarly = poi.level <= LAST_EARLY_POI;
-    const std::vector<AttemptVO> attempts =
-        isEarly ? finishedPois(0, LAST_EARLY_POI) : finishedPois(LAST_EARLY_POI, std::numeric_limits<int>::max());
+    const std::vector<AttemptVO> attempts = isEarly
+                                                ? finishedPoiAttempts(0, LAST_EARLY_POI)
+                                                : finishedPoiAttempts(LAST_EARLY_POI, std::numeric_limits<int>::max());
     std::vector<int> times;
     for (const AttemptVO& attempt : attempts)
-        if (isEarly || (attempt.rigMode != EASY && attempt.timeToFinish >= LEAST_KNOWN))
+        if (isEarly || (attempt.rigMode != EASY && attempt.timeToFinish >= MIN_KNOWN_SECONDS))
             times.push_back(attempt.timeToFinish);
     if (!isEarly) {
         std::ranges::sort(times);
@@ -94,7 +96,7 @@ int TimeLimits::getPoiTime(const LevelVO& poi)
     if (times.empty())
         return static_cast<int>(TUNING->poiStartMinutes * 60);
     if (isEarly)
-        return fitPoiTime(average(times) * poi.timeMultiplier);
-    const double factor = poi.timeMultiplier + TUNING->perFail * attempts.back().fails;
-    return fitPoiTime(std::floor(average(times)) * factor);
+        return roundPoiTime(average(times) * poi.timeMultiplier);
+    const double factor = poi.timeMultiplier + TUNING->extraPerFail * attempts.back().fails;
+    return roundPoiTime(std::floor(average(times)) * factor);
 }

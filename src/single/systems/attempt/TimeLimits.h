@@ -9,28 +9,29 @@
 struct TimeTuning {
     /// For the second and third chest, if the player's pace is unknown.
     double secondsPerTileStage1 = 0, secondsPerTileStage2 = 0;
-    double unrigged = 0, rigged = 0, easy = 0; // factors for the time of the last attempt, by its rig mode
-    double allTiles = 0;                       // another factor if all tiles have to be removed
-    double minimum = 0, minimumAfterEasy = 0;  // in seconds
-    double poiStartMinutes = 0;                // for a house, if the player's pace is unknown
-    double poiMinimum = 0;                     // in seconds
-    double poiIgnoreSlowest = 0;               // percentage of the slowest attempts that don't count
-    double perFail = 0; // added to the factor for each loss in the same level or in the last house
+    double unriggedFactor = 0, riggedFactor = 0,
+           easyFactor = 0;                          // factors for the time of the last attempt, by its rig mode
+    double allTilesFactor = 0;                      // another factor if all tiles have to be removed
+    double minSeconds = 0, minSecondsAfterEasy = 0; // in seconds
+    double poiStartMinutes = 0;                     // for a house, if the player's pace is unknown
+    double poiMinSeconds = 0;                       // in seconds
+    double poiIgnoreSlowest = 0;                    // percentage of the slowest attempts that don't count
+    double extraPerFail = 0; // added to the factor for each loss in the same level or in the last house
 
     static void fields(auto&& field)
     {
         field("SECOND_CHEST_TIME_TILE_MULTIPLIER", &TimeTuning::secondsPerTileStage1);
         field("THIRD_CHEST_TIME_TILE_MULTIPLIER", &TimeTuning::secondsPerTileStage2);
-        field("TTF_UNRIGGED_TIME_MULTIPLIER", &TimeTuning::unrigged);
-        field("TTF_RIGGED_TIME_MULTIPLIER", &TimeTuning::rigged);
-        field("TTF_EASY_TIME_MULTIPLIER", &TimeTuning::easy);
-        field("HARD_TILE_TASK_TIME_MULTIPLIER", &TimeTuning::allTiles);
-        field("MINIMUM_TIME_GIVEN", &TimeTuning::minimum);
-        field("MINIMUM_TIME_GIVEN_EASY_GOLD_TASK", &TimeTuning::minimumAfterEasy);
+        field("TTF_UNRIGGED_TIME_MULTIPLIER", &TimeTuning::unriggedFactor);
+        field("TTF_RIGGED_TIME_MULTIPLIER", &TimeTuning::riggedFactor);
+        field("TTF_EASY_TIME_MULTIPLIER", &TimeTuning::easyFactor);
+        field("HARD_TILE_TASK_TIME_MULTIPLIER", &TimeTuning::allTilesFactor);
+        field("MINIMUM_TIME_GIVEN", &TimeTuning::minSeconds);
+        field("MINIMUM_TIME_GIVEN_EASY_GOLD_TASK", &TimeTuning::minSecondsAfterEasy);
         field("POI_START_TIME", &TimeTuning::poiStartMinutes);
-        field("POI_MINIMUM_TIME_GIVEN", &TimeTuning::poiMinimum);
+        field("POI_MINIMUM_TIME_GIVEN", &TimeTuning::poiMinSeconds);
         field("POI_IGNORE_SLOWEST_PERCENT", &TimeTuning::poiIgnoreSlowest);
-        field("INCREASE_MULTIPLIER_PER_FAIL", &TimeTuning::perFail);
+        field("INCREASE_MULTIPLIER_PER_FAIL", &TimeTuning::extraPerFail);
     }
 };
 
@@ -46,10 +47,10 @@ public:
     static int getPoiTime(const LevelVO& poi);
 
 private:
-    static constexpr int STEP = 15;       // seconds; limits are multiples of it
-    static constexpr int LEAST_KNOWN = 3; // seconds; a shorter time says nothing about the player's pace
+    static constexpr int STEP_SECONDS = 15;     // seconds; limits are multiples of it
+    static constexpr int MIN_KNOWN_SECONDS = 3; // seconds; a shorter time says nothing about the player's pace
 
-    static double generousTime(const AttemptVO& attempt);
-    static std::vector<AttemptVO> finishedPois(int fromLevel, int toLevel);
-    static int fitPoiTime(double seconds);
+    static double scaledTime(const AttemptVO& attempt);
+    static std::vector<AttemptVO> finishedPoiAttempts(int fromLevel, int toLevel);
+    static int roundPoiTime(double seconds);
 };

@@ -11,15 +11,15 @@
 #include <algorithm>
 #include <sstream>
 
-static const Wiring::Tuning tuning{TimeSystem::readTuning};
+static const DataReaders::Tuning tuning{TimeSystem::readTuning};
 
 namespace {
 
 using Tiles = TileGrid::Tiles;
 
-constexpr int SHORTEST_CORRECTION = 5; // seconds that an undo takes if the player has too few for all
+constexpr int MIN_UNDO_SECONDS = 5; // seconds that an undo takes if the player has too few for all
 
-double thousandths(double value)
+double roundToThousandths(double value)
 {
     return MathUtil::roundNumber(value, 3);
 }
@@ -46,22 +46,22 @@ void TimeSystem::onAddedTime(const GameEvent::AddedTime& event)
 }
 
 /// The remaining pairs as a part of all pairs, from 0 to 1.
-double TimeSystem::pairsLeft() const
+double TimeSystem::pairsLeftRatio() const
 {
-    return _startingPairs == 0 ? 0 : thousandths(GameModel::current().tilesLeft() / 2.0 / _startingPairs);
+    return _startingPairs == 0 ? 0 : roundToThousandths(GameModel::current().tilesLeft() / 2.0 / _startingPairs);
 }
 
 /// The remaining time as a part of the time limit, from 0 to 1.
-double TimeSystem::timeLeft() const
+double TimeSystem::timeLeftRatio() const
 {
     const double seconds = GameModel::current().timeLeft() + _pendingSeconds;
-    return _startingTime == 0 ? 0 : thousandths(seconds / _startingTime);
+    return _startingTime == 0 ? 0 : roundToThousandths(seconds / _startingTime);
 }
 
 /// How many seconds the player is too slow to finish in time at a constant pace; negative if the player is faster.
 int TimeSystem::secondsBehind() const
 {
-    return -static_cast<int>(thousandths(timeLeft() - pairsLeft()) * _startingTime);
+    return -static_cast<int>(roundToThousandths(timeLeftRatio() - pairsLeftRatio()) * _startingTime);
 }
 
 bool TimeSystem::makeMatch()
@@ -71,7 +71,7 @@ bool TimeSystem::makeMatch()
     _awardChance.reset();
     if (game.isInfinityTime() || behind <= 0 || _awardedPairs >= TUNING->maxPairs ||
         game.tilesLeft() <= TUNING->noneInLastTiles ||
-        static_cast<int>(100 - pairsLeft() * 100) <= TUNING->noneInFirstPercent)
+        static_cast<int>(100 - pairsLeftRatio() * 100) <= TUNING->noneInFirstPercent)
         return false;
     const auto& chances = game.isPOI() ? TUNING->poiChances : TUNING->chances;
     const auto chance = std::ranges::find_if(
@@ -81,13 +81,14 @@ bool TimeSystem::makeMatch()
     _awardChance = chance->awardChance;
     if (!MathUtil::flipCoin(*_awardChance / 100.0))
         return false;
-    award(behind - TUNING->secondsBehind);
+    awardTimeTiles(behind - TUNING->toleratedSecondsBehind);
     return true;
 }
 
-void TimeSystem::award(int seconds)
+void TimeSystem::awardTimeTiles(int seconds)
 {
-    const double wanted = TUNING->reward == 0 ? 1 : MathUtil::round(static_cast<double>(seconds) / TUNING->reward);
+    const double wanted =
+        TUNING->secondsPerPair == 0 ? 1 : MathUtil::round(static_cast<double>(seconds) / TUNING->secondsPerPair);
     const int pairs = std::min(static_cast<int>(MathUtil::clampNumber(wanted, 1, 2)), TUNING->maxPairs - _awardedPairs);
     for (const Tiles& tiles : chooseTiles(pairs)) {
         makeTimeTiles(tiles, true);
@@ -95,7 +96,7 @@ void TimeSystem::award(int seconds)
         reports.setStatsData("levelNo", _board.levelVO().number);
         reports.helperStat({.helper = "extraTime",
                             .amount = static_cast<int>(tiles.size()) / 2,
-                            .tellsDeal = true,
+                            .includesDeal = true,
                             .hasMatched = false});
     }
 }
@@ -134,8 +135,9 @@ void TimeSystem::undo(const Tiles& tiles)
     if (tiles.empty() || !tiles.front()->extraTime())
         return;
     makeTimeTiles(tiles, false);
-    const bool canTakeAll = GameModel::current().timeLeft() - TUNING->reward > SHORTEST_CORRECTION;
-    _dispatcher.send(GameEvent::CHECK_EXTRA_TIME, {.seconds = -(canTakeAll ? TUNING->reward : SHORTEST_CORRECTION)});
+    const bool canTakeAll = GameModel::current().timeLeft() - TUNING->secondsPerPair > MIN_UNDO_SECONDS;
+    _dispatcher.send(GameEvent::CHECK_EXTRA_TIME,
+                     {.seconds = -(canTakeAll ? TUNING->secondsPerPair : MIN_UNDO_SECONDS)});
 }
 
 std::string TimeSystem::traceInfo() const
@@ -144,9 +146,9 @@ std::string TimeSystem::traceInfo() const
         return "";
     const auto percent = [](double part) { return MathUtil::roundNumber(part * 100, 1); };
     std::ostringstream text;
-    text << "-time system\nPercent Done: " << static_cast<int>(100 - pairsLeft() * 100)
-         << "%\nCurrent time: " << percent(timeLeft()) << "%\nMatches left: " << percent(pairsLeft())
-         << "%\nPlayer Progress : " << percent(timeLeft() - pairsLeft())
+    text << "-time system\nPercent Done: " << static_cast<int>(100 - pairsLeftRatio() * 100)
+         << "%\nCurrent time: " << percent(timeLeftRatio()) << "%\nMatches left: " << percent(pairsLeftRatio())
+         << "%\nPlayer Progress : " << percent(timeLeftRatio() - pairsLeftRatio())
          << "%\nPlayer Progress Time : " << -secondsBehind() << "\nRewarded No: " << _awardedPairs << "\n";
     if (_awardChance)
         text << "Award Chance:" << *_awardChance << "%\n";

@@ -20,11 +20,11 @@ struct TimeTileChanceVO {
 
 /// Game data about time tiles: when they appear, and how many seconds they give.
 struct TimeTileTuning {
-    int noneInFirstPercent = 0; // none until this percentage of all pairs was removed
-    int noneInLastTiles = 0;    // none if only so many tiles are left
-    int secondsBehind = 0;      // by so many seconds the player may remain too slow
-    int reward = 0;             // seconds for a pair of time tiles
-    int maxPairs = 0;           // pairs of time tiles on each board
+    int noneInFirstPercent = 0;     // none until this percentage of all pairs was removed
+    int noneInLastTiles = 0;        // none if only so many tiles are left
+    int toleratedSecondsBehind = 0; // by so many seconds the player may remain too slow
+    int secondsPerPair = 0;         // seconds for a pair of time tiles
+    int maxPairs = 0;               // pairs of time tiles on each board
     std::vector<TimeTileChanceVO> chances;
     std::vector<TimeTileChanceVO> poiChances;
 
@@ -32,8 +32,8 @@ struct TimeTileTuning {
     {
         field("NO_TIME_TILES_IN_FIRST_PERCENT_MATCH", &TimeTileTuning::noneInFirstPercent);
         field("NO_TIME_TILES_IN_LAST_TILES", &TimeTileTuning::noneInLastTiles);
-        field("GET_PLAYER_THIS_MANY_SECONDS_BEHIND", &TimeTileTuning::secondsBehind);
-        field("TIME_TILE_MATCH_REWARD", &TimeTileTuning::reward);
+        field("GET_PLAYER_THIS_MANY_SECONDS_BEHIND", &TimeTileTuning::toleratedSecondsBehind);
+        field("TIME_TILE_MATCH_REWARD", &TimeTileTuning::secondsPerPair);
         field("MAX_TIME_MATCHES_PER_ATTEMPT", &TimeTileTuning::maxPairs);
         field("TIME_TILE_CHANCES", &TimeTileTuning::chances);
         field("POI_TIME_TILE_CHANCES", &TimeTileTuning::poiChances);
@@ -60,7 +60,7 @@ public:
     std::string traceInfo() const;
 
     /// The seconds that one time tile gives.
-    static int secondsOfTile() { return TUNING->reward / 2; }
+    static int secondsOfTile() { return TUNING->secondsPerPair / 2; }
 
 private:
     BoardUtils& _board;
@@ -72,9 +72,9 @@ private:
     std::optional<int> _awardChance; // in percent, after the last match; none if the player was fast enough
 
     int secondsBehind() const;
-    double timeLeft() const;
-    double pairsLeft() const;
-    void award(int seconds);
+    double timeLeftRatio() const;
+    double pairsLeftRatio() const;
+    void awardTimeTiles(int seconds);
     std::vector<TileGrid::Tiles> chooseTiles(int pairs) const;
     void makeTimeTiles(const TileGrid::Tiles& tiles, bool isPlayed);
     void onAddedTime(const GameEvent::AddedTime& event);

@@ -13,19 +13,19 @@ namespace {
 
 constexpr const char *START = "start_", *PASS = "pass_", *FAIL = "fail_", *HELPER = "helper_";
 
-constexpr int WORLD_WITH_GAP = 6, GAP = 5; // this line was never recorded
+constexpr int WORLD_WITH_MISSING_LINE = 6, MISSING_LINE = 5; // this line was never recorded
 
-std::vector<int> linesOf(const std::string& kind, int world)
+std::vector<int> lineNumbers(const std::string& kind, int world)
 {
-    const WorldPlan::Lines& lines = WorldPlan::of(world).lines;
+    const WorldPlan::LineCounts& lines = WorldPlan::of(world).lineCounts;
     const int count = kind == START  ? lines.start
                       : kind == PASS ? lines.pass
                       : kind == FAIL ? lines.fail
                                      : lines.helper;
     std::vector<int> numbers(static_cast<size_t>(count));
     std::iota(numbers.begin(), numbers.end(), 1);
-    if (kind == FAIL && world == WORLD_WITH_GAP)
-        std::erase(numbers, GAP);
+    if (kind == FAIL && world == WORLD_WITH_MISSING_LINE)
+        std::erase(numbers, MISSING_LINE);
     return numbers;
 }
 
@@ -53,9 +53,9 @@ void VoiceLines::play(const std::string& kind)
     const int world = LevelsModel::SELECTED_MAP;
     if (world < 1 || world > WorldPlan::COUNT)
         return;
-    std::vector<int>& bag = _bags.change()[kind + std::to_string(world)];
+    std::vector<int>& bag = _unplayedLines.change()[kind + std::to_string(world)];
     if (bag.empty())
-        bag = linesOf(kind, world);
+        bag = lineNumbers(kind, world);
     const std::string id = kind + std::to_string(world) + std::to_string(*ArrayUtil::takeRandomElement(bag));
     _lastSoundName = id;
     sounds.playSound(id, SoundsMap::getSoundVolume(id));
@@ -68,5 +68,5 @@ void VoiceLines::rechargeSounds()
         return;
     _mapNo = world;
     for (const char* kind : {PASS, FAIL})
-        _bags.change().erase(kind + std::to_string(world));
+        _unplayedLines.change().erase(kind + std::to_string(world));
 }

@@ -18,7 +18,7 @@ public:
 
 private:
     /// Lines that were not played yet, by kind and world.
-    inline static Static<std::map<std::string, std::vector<int>>> _bags;
+    inline static Static<std::map<std::string, std::vector<int>>> _unplayedLines;
     inline static Static<std::string> _lastSoundName;
     inline static Static<int> _mapNo{-1};
 

@@ -8,15 +8,15 @@
 #include <algorithm>
 #include <array>
 
-static const Wiring::Tuning tuning{PredictionTreasureSystem::parseData};
+static const DataReaders::Tuning tuning{PredictionTreasureSystem::parseData};
 
 namespace {
 
-constexpr size_t DRAWN = 3; // all further candidates have no chance
+constexpr size_t MAX_CANDIDATES = 3; // all further candidates have no chance
 
 /// The chances in percent for each candidate. `done` tells how many percent of the needed amount the player has, in
 /// rising order.
-std::array<double, DRAWN> shareOut(const std::vector<double>& done)
+std::array<double, MAX_CANDIDATES> chancesFor(const std::vector<double>& done)
 {
     const int limit = PredictionTreasureSystem::maxItemPercentDifferenceAllowed;
     if (done.empty())
@@ -24,7 +24,8 @@ std::array<double, DRAWN> shareOut(const std::vector<double>& done)
     if (done.size() == 1)
         return {100};
     if (done.size() == 2)
-        return done[1] - done[0] < limit ? std::array<double, DRAWN>{50, 50} : std::array<double, DRAWN>{100};
+        return done[1] - done[0] < limit ? std::array<double, MAX_CANDIDATES>{50, 50}
+                                         : std::array<double, MAX_CANDIDATES>{100};
     if (done[2] - done[0] < limit)
         return {33.3, 33.3, 33.4};
     if (done[1] == done[2])
@@ -38,7 +39,7 @@ std::array<double, DRAWN> shareOut(const std::vector<double>& done)
 
 void PredictionTreasureSystem::parseData(const Value& gameData)
 {
-    maxItemPercentDifferenceAllowed = static_cast<int>(gameData["MAX_ITEM_PERCENT_DIFFERENCE_ALLOWED"].whole());
+    maxItemPercentDifferenceAllowed = static_cast<int>(gameData["MAX_ITEM_PERCENT_DIFFERENCE_ALLOWED"].integer());
 }
 
 PredictionTreasureSystem::PredictionTreasureSystem(int zoneNo, int levelNo, std::string predefinedItemName)
@@ -72,8 +73,8 @@ void PredictionTreasureSystem::updateChances()
     std::vector<double> done;
     for (const RequiredItemVO* item : candidates)
         done.push_back(item->percentDone);
-    const auto chances = shareOut(done);
-    for (size_t i = 0; i < std::min(DRAWN, candidates.size()); ++i)
+    const auto chances = chancesFor(done);
+    for (size_t i = 0; i < std::min(MAX_CANDIDATES, candidates.size()); ++i)
         candidates[i]->chance = chances[i];
 }
 

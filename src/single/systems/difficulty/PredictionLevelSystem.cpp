@@ -17,7 +17,7 @@
 #include <algorithm>
 #include <sstream>
 
-static const Wiring::Tuning tuning{[](const Value& data) { PredictPairSystem::initData(data["CONFIG"]); }};
+static const DataReaders::Tuning tuning{[](const Value& data) { PredictPairSystem::initData(data["CONFIG"]); }};
 
 namespace {
 
@@ -25,7 +25,7 @@ constexpr int ALL_CHESTS = 3;
 constexpr double HOUR = 3600;
 constexpr int64_t MINUTE = 60;
 
-bool isPassed(int levelNo)
+bool areAllChestsOpen(int levelNo)
 {
     return ItemsModel::current().collectedAmountForLevel(levelNo) == ALL_CHESTS;
 }
@@ -36,7 +36,7 @@ double closeRatio(const AttemptVO& attempt)
 }
 
 /// The seconds since the first attempt and since the last one.
-std::pair<int64_t, int64_t> timesSince(const AttemptVO& attempt)
+std::pair<int64_t, int64_t> secondsSince(const AttemptVO& attempt)
 {
     const int64_t now = ServerClock::current().now();
     const int64_t first = attempt.firstTime == 0 ? now : attempt.firstTime;
@@ -44,7 +44,7 @@ std::pair<int64_t, int64_t> timesSince(const AttemptVO& attempt)
 }
 
 /// The chance for this shuffle. Further shuffles have the last chance in the list; without a list it is -1.
-double chanceOfShuffle(const std::vector<double>& chances, int shuffleNo)
+double shuffleChance(const std::vector<double>& chances, int shuffleNo)
 {
     return chances.empty() ? -1 : chances[std::min(static_cast<size_t>(shuffleNo), chances.size()) - 1];
 }
@@ -66,7 +66,7 @@ std::string line(const char* label, const T& value)
     return text.str();
 }
 
-void takePrediction(BoardUtils& board, const PredictPairSystem::Prediction& prediction, bool leadsToWin)
+void storePrediction(BoardUtils& board, const PredictPairSystem::Prediction& prediction, bool leadsToWin)
 {
     board.setWay(prediction.way);
     PredictionLevelSystem::predictionTraceInfo = "-prediction system\n" + prediction.traceInfo;
@@ -92,7 +92,7 @@ void PredictionLevelSystem::setRigMode(RigMode mode)
 }
 
 /// Notifies the bar that shows this information. Programs that only simulate deals have no event bus.
-void PredictionLevelSystem::tellChange()
+void PredictionLevelSystem::notifyChange()
 {
     if (Context::exists())
         Context::dispatcher().send(GameEvent::RIG_INFO_CHANGED);
@@ -123,7 +123,7 @@ bool PredictionLevelSystem::isEasyModeDue(const RigSegmentVO& segment, const Att
     if (!segment.easyMode)
         return false;
     const RigEasyModeVO& rule = *segment.easyMode;
-    const auto [sinceFirst, sinceLast] = timesSince(attempt);
+    const auto [sinceFirst, sinceLast] = secondsSince(attempt);
     const auto isOver = [](int64_t seconds, double hours) { return static_cast<double>(seconds) >= hours * HOUR; };
     return attempt.fails >= rule.failedAttempts ||
            (isOver(sinceFirst, rule.hoursAfterFirstAttempt) && isOver(sinceLast, rule.hoursAfterLastAttempt) &&
@@ -141,7 +141,7 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level)
     setRigMode(RigMode::UNRIGGED);
     if (!level.rigEnabled) {
         rigModeStats = report("rigEnabled = 0");
-        return tellChange();
+        return notifyChange();
     }
     const int levelNo = GameModel::current().levelNo();
     const AttemptVO attempt = getAttempt(levelNo);
@@ -150,30 +150,30 @@ void PredictionLevelSystem::checkRigMode(const LevelVO& level)
     const auto counts = report(line("Failed Ats: ", attempt.fails), line("Close Ats: ", attempt.closeFails),
                                line("Session Ats: ", runAttempt));
 
-    if (isPassed(levelNo) && !EndGameLoopModel::isSetStarted() && !LiveOpsModel::isActive()) {
+    if (areAllChestsOpen(levelNo) && !EndGameLoopModel::isSetStarted() && !LiveOpsModel::isActive()) {
         const auto& rows = RigTables::passedLevels();
         const RigLevelProbabilityVO* row = RigTables::getPassedLevel(levelNo);
         if (row || !rows.empty())
             setRigMode(getProbabilityBy((row ? *row : rows.back()).rig_mode_chance));
         rigModeStats = counts;
-        return tellChange();
+        return notifyChange();
     }
     const RigSegmentVO* segment = RigTables::getSegment(level);
     if (!segment) {
         rigModeStats = report("no segment for this level");
-        return tellChange();
+        return notifyChange();
     }
     isEasyModeCandidate = isEasyModeDue(*segment, attempt);
     const RigMode wanted = isEasyModeCandidate ? RigMode::EASY : RigMode::RIGGED;
-    const Draw draw = findDraw(*segment, attempt, runAttempt);
+    const ModeChance draw = findModeChance(*segment, attempt, runAttempt);
     if (draw.chance > 0 && MathUtil::flipCoin(draw.chance))
         setRigMode(wanted);
-    const auto [sinceFirst, sinceLast] = timesSince(attempt);
+    const auto [sinceFirst, sinceLast] = secondsSince(attempt);
     rigModeStats =
         report(line("Ses Rig Mode: ", getRigNameBy(wanted)), line("Difficulty: ", segment->name),
                line("Chance Name: ", draw.name), line("Chance No: ", draw.chance), counts,
                line("Since F At: ", sinceFirst / MINUTE) + " min", line("Since L At: ", sinceLast / MINUTE) + " min");
-    tellChange();
+    notifyChange();
 }
 
 PredictionLevelSystem::RigMode PredictionLevelSystem::getProbabilityBy(const RigLevelProbabilityVO::Chances& chances)
@@ -185,8 +185,8 @@ PredictionLevelSystem::RigMode PredictionLevelSystem::getProbabilityBy(const Rig
 }
 
 /// The chance that the attempt gets the mode for which it is due, easy or rigged.
-PredictionLevelSystem::Draw PredictionLevelSystem::findDraw(const RigSegmentVO& segment, const AttemptVO& attempt,
-                                                            int runAttempt)
+PredictionLevelSystem::ModeChance PredictionLevelSystem::findModeChance(const RigSegmentVO& segment,
+                                                                        const AttemptVO& attempt, int runAttempt)
 {
     if (isEasyModeCandidate) {
         if (segment.easyMode)
@@ -212,9 +212,9 @@ void PredictionLevelSystem::startPrediction(BoardUtils& board)
     if (board.levelVO().rigEnabled)
         prediction =
             PredictPairSystem::predictTiles(board, getAttemptRangeByRig(board.levelVO().attemptRange, leadsToWin));
-    takePrediction(board, prediction, leadsToWin);
+    storePrediction(board, prediction, leadsToWin);
     board.initComplete();
-    tellChange();
+    notifyChange();
 }
 
 void PredictionLevelSystem::startShufflePrediction(BoardUtils& board, int shuffleNo)
@@ -225,8 +225,8 @@ void PredictionLevelSystem::startShufflePrediction(BoardUtils& board, int shuffl
     const auto range =
         leadsToWin ? getAttemptRangeByRig(board.levelVO().attemptRange, true) : std::vector{4, 2 * third};
     board.reshuffleTiles();
-    takePrediction(board, PredictPairSystem::reshuffleTiles(board, range), leadsToWin);
-    tellChange();
+    storePrediction(board, PredictPairSystem::reshuffleTiles(board, range), leadsToWin);
+    notifyChange();
 }
 
 bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuffleNo)
@@ -235,11 +235,11 @@ bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuf
     std::string reason = "No conditions";
     double chance = -1;
     // This rule also holds in live events, although `checkRigMode` excludes them: the difference is intended.
-    if (isPassed(level.number) && !EndGameLoopModel::isSetStarted()) {
+    if (areAllChestsOpen(level.number) && !EndGameLoopModel::isSetStarted()) {
         const RigLevelProbabilityVO* row = RigTables::getPassedLevel(level.number);
         reason = row ? "For Passed Level" : "No information";
         if (row)
-            chance = chanceOfShuffle(row->reshuffleRigChance, shuffleNo);
+            chance = shuffleChance(row->reshuffleRigChance, shuffleNo);
     } else if (const RigSegmentVO* segment = RigTables::getSegment(level); !segment)
         reason = line("No Segment for level ", level.number);
     else if (board.grid().countTiles() <= RigTables::RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES)
@@ -251,7 +251,7 @@ bool PredictionLevelSystem::isReshuffleWinPath(const BoardUtils& board, int shuf
         });
         if (band != segment->reshuffleAttempts.end()) {
             reason = "Difficulty: " + segment->name;
-            chance = chanceOfShuffle(band->rigChance, shuffleNo);
+            chance = shuffleChance(band->rigChance, shuffleNo);
         }
     }
     const bool leadsToWin = chance <= 0 || !MathUtil::flipCoin(chance);

@@ -37,7 +37,7 @@ public:
     inline static Static<std::string> rigModeStats, rigInfo, shuffleInfo, predictionTraceInfo;
 
 private:
-    struct Draw {
+    struct ModeChance {
         const char* name = "no chance";
         double chance = 0;
     };
@@ -46,8 +46,8 @@ private:
     static bool isEasyModeDue(const RigSegmentVO& segment, const AttemptVO& attempt);
     static void setRigMode(RigMode mode);
     static RigMode getProbabilityBy(const RigLevelProbabilityVO::Chances& chances);
-    static Draw findDraw(const RigSegmentVO& segment, const AttemptVO& attempt, int runAttempt);
+    static ModeChance findModeChance(const RigSegmentVO& segment, const AttemptVO& attempt, int runAttempt);
     static bool isReshuffleWinPath(const BoardUtils& board, int shuffleNo);
     static std::vector<int> getAttemptRangeByRig(std::vector<int> range, bool leadsToWin);
-    static void tellChange();
+    static void notifyChange();
 };

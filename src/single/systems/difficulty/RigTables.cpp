@@ -8,12 +8,12 @@
 
 #include <algorithm>
 
-static const Wiring::Tuning tuning{RigTables::parseData};
+static const DataReaders::Tuning tuning{RigTables::parseData};
 
 namespace {
 
 constexpr std::string_view SEGMENTS = "RIG_SYSTEM_SEGMENTS_", LIVE_OPS = "LIVE_OPS";
-constexpr std::array BY_CHEST{"GOLD_TASK", "SUITS_TASK", "TILES_TASK"};
+constexpr std::array TABLES_BY_CHEST{"GOLD_TASK", "SUITS_TASK", "TILES_TASK"};
 
 } // namespace
 
@@ -34,9 +34,9 @@ void RigTables::parseData(const Value& gameData)
 
     if (gameData.has("SHOW_RIG_INFO"))
         SHOW_RIG_INFO = static_cast<bool>(gameData["SHOW_RIG_INFO"]);
-    if (const auto tiles = static_cast<int>(gameData["CLOSE_ATTEMPT_IS_LESS_THAN_TILES"].whole()))
+    if (const auto tiles = static_cast<int>(gameData["CLOSE_ATTEMPT_IS_LESS_THAN_TILES"].integer()))
         CLOSE_ATTEMPT_IS_LESS_THAN_TILES = tiles;
-    if (const auto tiles = static_cast<int>(gameData["RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES"].whole()))
+    if (const auto tiles = static_cast<int>(gameData["RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES"].integer()))
         RESHUFFLE_ALWAYS_WIN_PATH_LESS_THAN_X_TILES = tiles;
 }
 
@@ -57,8 +57,8 @@ std::string RigTables::getTableName(const LevelVO& level)
         return std::string(LIVE_OPS);
     if (game.isPOI())
         return "POI_TASK_STAGE_" + std::to_string(level.order);
-    const auto chest = std::min(static_cast<size_t>(game.currentChestsNo()), BY_CHEST.size() - 1);
-    return std::string(BY_CHEST[chest]) + (EndGameLoopModel::isSetStarted() ? "_END_GAME" : "");
+    const auto chest = std::min(static_cast<size_t>(game.currentChestsNo()), TABLES_BY_CHEST.size() - 1);
+    return std::string(TABLES_BY_CHEST[chest]) + (EndGameLoopModel::isSetStarted() ? "_END_GAME" : "");
 }
 
 const RigSegmentVO* RigTables::getSegment(const LevelVO& level)

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr const char *ORDERS = "orders", *PRODUCT = "product", *BUYER = "buyer";
-constexpr const char *TRANSACTION = "transaction", *IS_UNHEARD = "isUnheard"; // the latter until the store answers
+constexpr const char *TRANSACTION = "transaction", *IS_UNCONFIRMED = "isUnheard"; // the latter until the store answers
 
 Value orders()
 {
@@ -28,7 +28,7 @@ std::optional<size_t> find(const Value& all, const std::string& platformId, cons
             continue;
         if (order[TRANSACTION] && order[TRANSACTION] == transactionId)
             return i;
-        if (!order[TRANSACTION] && (order[IS_UNHEARD] || !found))
+        if (!order[TRANSACTION] && (order[IS_UNCONFIRMED] || !found))
             found = i;
     }
     return found;
@@ -52,7 +52,7 @@ std::string remove(const std::string& platformId, const std::string& transaction
 void PlacedOrders::add(const std::string& platformId)
 {
     StorageManager& storage = StorageManager::current();
-    orders().add(Value::record({{PRODUCT, platformId}, {BUYER, storage.activeUser()}, {IS_UNHEARD, true}}));
+    orders().add(Value::record({{PRODUCT, platformId}, {BUYER, storage.activeUser()}, {IS_UNCONFIRMED, true}}));
     storage.flushData();
 }
 
@@ -62,32 +62,32 @@ void PlacedOrders::defer(const std::string& platformId, const std::string& trans
     const auto place = find(all, platformId, transactionId);
     if (!place)
         return;
-    all[*place].remove(IS_UNHEARD);
+    all[*place].remove(IS_UNCONFIRMED);
     all[*place].set(TRANSACTION, transactionId);
     StorageManager::current().flushData();
 }
 
-std::string PlacedOrders::end(const std::string& platformId, const std::string& transactionId)
+std::string PlacedOrders::complete(const std::string& platformId, const std::string& transactionId)
 {
     const std::string buyer = remove(platformId, transactionId);
     return buyer.empty() ? StorageManager::current().activeUser() : buyer;
 }
 
-bool PlacedOrders::takeBack(const std::string& platformId)
+bool PlacedOrders::removeOwn(const std::string& platformId)
 {
     return !remove(platformId, "", StorageManager::current().activeUser()).empty();
 }
 
-void PlacedOrders::forgetUnheard()
+void PlacedOrders::removeUnconfirmed()
 {
     const Value all = orders();
     for (size_t i = all.size(); i-- > 0;)
-        if (all[i][IS_UNHEARD])
+        if (all[i][IS_UNCONFIRMED])
             all.remove(i);
     StorageManager::current().flushData();
 }
 
-void PlacedOrders::move(const std::string& from, const std::string& to)
+void PlacedOrders::reassign(const std::string& from, const std::string& to)
 {
     const Value all = orders();
     for (const Value& order : all.items())

@@ -68,7 +68,7 @@ std::string UncheckedPurchases::add(const PurchaseVO& purchase)
     for (const auto [user, record] : users.members())
         if (placeOf(record[PURCHASES], purchase.transactionId))
             return std::string(user);
-    const std::string buyer = PlacedOrders::end(purchase.platformId, purchase.transactionId);
+    const std::string buyer = PlacedOrders::complete(purchase.platformId, purchase.transactionId);
     listOf(storage.getUserData(buyer)).add(toValue(purchase));
     storage.flushData();
     return buyer;
@@ -86,13 +86,13 @@ bool UncheckedPurchases::remove(const std::string& transactionId)
     return true;
 }
 
-void UncheckedPurchases::move(const std::string& from, const std::string& to)
+void UncheckedPurchases::reassign(const std::string& from, const std::string& to)
 {
     StorageManager& storage = StorageManager::current();
     const Value old = listOf(storage.getUserData(from)), own = listOf(storage.getUserData(to));
     for (const Value& purchase : old.items())
         own.add(purchase);
     old.clear();
-    PlacedOrders::move(from, to);
+    PlacedOrders::reassign(from, to);
     storage.flushData();
 }

@@ -41,5 +41,5 @@ struct UncheckedPurchases {
     /// Returns false if the current player has no such purchase.
     static bool remove(const std::string& transactionId);
     /// Gives all purchases and orders to another player id, which the server has assigned to the same person.
-    static void move(const std::string& from, const std::string& to);
+    static void reassign(const std::string& from, const std::string& to);
 };

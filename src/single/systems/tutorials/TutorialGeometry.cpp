@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr double TOLERANCE = 400; // difference of areas from which another side is better
+constexpr double MIN_AREA_DIFFERENCE = 400; // difference of areas from which another side is better
 
 } // namespace
 
@@ -35,19 +35,19 @@ Rect TutorialGeometry::getBubblesBoundingBox(const std::vector<BubbleVO>& bubble
 {
     Rect box;
     for (const BubbleVO& bubble : bubbles)
-        if (!bubble.place.isEmpty())
-            box = box.isEmpty() ? bubble.place : unite(box, bubble.place);
+        if (!bubble.bounds.isEmpty())
+            box = box.isEmpty() ? bubble.bounds : unite(box, bubble.bounds);
     return box;
 }
 
 BubbleVO TutorialGeometry::transformBoardBubble(BubbleVO bubble, const DisplayObject* board)
 {
     constexpr double MOST_TILES = 10;
-    const Rect& tiles = bubble.place;
+    const Rect& tiles = bubble.bounds;
     if (!board || std::max({tiles.x, tiles.y, tiles.width, tiles.height}) > MOST_TILES)
         return bubble;
     const double width = BoardConfig::TILE_WIDTH, height = BoardConfig::TILE_HEIGHT;
-    bubble.place = board->matrixTo(nullptr).around(
+    bubble.bounds = board->matrixTo(nullptr).boundsOf(
         {tiles.x * width, tiles.y * height, tiles.width * width, tiles.height * height});
     return bubble;
 }
@@ -56,7 +56,7 @@ BubbleVO TutorialGeometry::transformBoardBubble(BubbleVO bubble, const DisplayOb
 /// `stickToOppositeEdge` they follow the right and lower edge of the real screen.
 BubbleVO TutorialGeometry::offsetBubble(BubbleVO bubble, const TutorialVO& step, const DisplayObject* origin)
 {
-    Rect& place = bubble.place;
+    Rect& place = bubble.bounds;
     const bool isWide = Context::isLandscape();
     if (step.stickToOppositeEdge[isWide ? 0 : 1]) {
         const Point design = LayoutManager::getDefaultLayoutSize(isWide);
@@ -76,7 +76,7 @@ std::optional<ArrowVO> TutorialGeometry::determineArrowByDirection(const ArrowVO
     const Point middle = box.center();
     const auto at = [&arrow, &box](Point place, double rotation) {
         return ArrowVO{
-            .place = place + arrow.offsets, .rotation = rotation, .direction = arrow.direction, .target = box};
+            .position = place + arrow.offsets, .rotation = rotation, .direction = arrow.direction, .target = box};
     };
     if (arrow.direction == "left")
         return at({box.x, middle.y}, -QUARTER);
@@ -89,22 +89,22 @@ std::optional<ArrowVO> TutorialGeometry::determineArrowByDirection(const ArrowVO
     return std::nullopt;
 }
 
-Rect TutorialGeometry::roomOf(const ArrowVO& arrow)
+Rect TutorialGeometry::arrowBounds(const ArrowVO& arrow)
 {
     constexpr double LENGTH = 130, HALF_WIDTH = 38; // including the arrow's movement
     const Point way{std::sin(arrow.rotation), -std::cos(arrow.rotation)};
-    const Point middle = arrow.place + way * (LENGTH / 2);
+    const Point middle = arrow.position + way * (LENGTH / 2);
     const double x = std::max(HALF_WIDTH, std::abs(way.x) * LENGTH / 2);
     const double y = std::max(HALF_WIDTH, std::abs(way.y) * LENGTH / 2);
     return {middle.x - x, middle.y - y, 2 * x, 2 * y};
 }
 
-ArrowVO TutorialGeometry::turnArrow(const ArrowVO& arrow, const std::vector<Rect>& kept)
+ArrowVO TutorialGeometry::chooseArrowSide(const ArrowVO& arrow, const std::vector<Rect>& kept)
 {
     if (arrow.target.isEmpty())
         return arrow;
     const auto harm = [&kept](const ArrowVO& each) {
-        const Rect room = roomOf(each);
+        const Rect room = arrowBounds(each);
         double hidden = room.area() - intersect(room, AlignUtil::stageRect()).area();
         for (const Rect& place : kept)
             hidden += intersect(room, place).area();
@@ -113,7 +113,7 @@ ArrowVO TutorialGeometry::turnArrow(const ArrowVO& arrow, const std::vector<Rect
     ArrowVO best = arrow;
     for (const char* side : {"down", "left", "right"})
         if (const ArrowVO other = *determineArrowByDirection({.direction = side}, arrow.target);
-            harm(other) < harm(best) - TOLERANCE)
+            harm(other) < harm(best) - MIN_AREA_DIFFERENCE)
             best = other;
     return best;
 }

@@ -13,7 +13,7 @@ struct TutorialGeometry {
     static Rect getBubblesBoundingBox(const std::vector<BubbleVO>& bubbles);
 
     /// The rectangle that the arrow covers, including its movement.
-    static Rect roomOf(const ArrowVO& arrow);
+    static Rect arrowBounds(const ArrowVO& arrow);
 
     // ---- single conversions
 
@@ -25,5 +25,5 @@ struct TutorialGeometry {
     static std::optional<ArrowVO> determineArrowByDirection(const ArrowVO& arrow, const Rect& box);
     /// Moves an arrow that has a target to the side of it where the arrow is on the screen and covers the least of
     /// `kept`. The arrow stays where it is unless another side is clearly better.
-    static ArrowVO turnArrow(const ArrowVO& arrow, const std::vector<Rect>& kept);
+    static ArrowVO chooseArrowSide(const ArrowVO& arrow, const std::vector<Rect>& kept);
 };

@@ -8,7 +8,7 @@
 
 namespace {
 
-std::map<std::string, TutorialStep>& all()
+std::map<std::string, TutorialStep>& allSteps()
 {
     static std::map<std::string, TutorialStep> steps;
     return steps;
@@ -16,25 +16,25 @@ std::map<std::string, TutorialStep>& all()
 
 } // namespace
 
-TutorialStep::Rows::Rows(std::span<const TutorialStep> steps)
+TutorialStep::Registration::Registration(std::span<const TutorialStep> steps)
 {
     for (const TutorialStep& step : steps)
-        all().insert_or_assign(step.id, step);
+        allSteps().insert_or_assign(step.id, step);
 }
 
 const TutorialStep& TutorialStep::find(const std::string& id)
 {
     static const TutorialStep none{.id = {}, .isDue = [] { return false; }};
-    const auto step = all().find(id);
-    if (step == all().end())
+    const auto step = allSteps().find(id);
+    if (step == allSteps().end())
         Missing::report("lesson", id);
-    return step == all().end() ? none : step->second;
+    return step == allSteps().end() ? none : step->second;
 }
 
-bool TutorialStep::light(TutorialVO& step, std::vector<BubbleVO> places)
+bool TutorialStep::highlight(TutorialVO& step, std::vector<BubbleVO> places)
 {
     std::erase_if(places, [](const BubbleVO& bubble) {
-        return bubble.place.isEmpty() || intersect(bubble.place, AlignUtil::stageRect()).isEmpty();
+        return bubble.bounds.isEmpty() || intersect(bubble.bounds, AlignUtil::stageRect()).isEmpty();
     });
     step.bubbles = step.touchBubbles = places;
     return !places.empty();

@@ -31,42 +31,44 @@ struct TutorialStep {
     /// or closes.
     Condition isDue;
     /// The player has come far enough for the step. Only needed if the trigger does not ensure that.
-    std::function<bool()> hasCome = [] { return true; };
+    std::function<bool()> isReached = [] { return true; };
     bool isRepeatable = false; // shown on each occasion, also if it was read before
-    bool isOffer = false;      // the player need not follow the step, so any tap closes it
+    bool isOptional = false;   // the player need not follow the step, so any tap closes it
     double delay = 0; // seconds until the step is visible, because something still moves; it blocks touches at once
-    bool followsOn = false;     // replaces the last step without a transition, as if it were the same panel
-    bool leadsOn = false;       // disappears without a transition, because another step replaces it
-    bool opensPanel = false;    // a panel opens at the end of the step; the screen stays dark until then
-    std::string helper = {};    // the booster that the step explains; the step waits until the booster is unlocked
-    std::string brings = {};    // the booster that the player gets with the step
-    std::string standsFor = {}; // id of another step that explains the same; it counts as seen together with this one
+    bool replacesLast = false;     // replaces the last step without a transition, as if it were the same panel
+    bool isReplacedByNext = false; // disappears without a transition, because another step replaces it
+    bool leadsToPanel = false;     // a panel opens at the end of the step; the screen stays dark until then
+    std::string helper = {};       // the booster that the step explains; the step waits until the booster is unlocked
+    std::string givenHelper = {};  // the booster that the player gets with the step
+    std::string sameAs = {}; // id of another step that explains the same; it counts as seen together with this one
     // Funnel steps that are reported when the step is shown and closed.
-    const char* shown = nullptr;
-    const char* closed = nullptr;
-    std::function<void()> begin = {}; // called once, before the step is shown
+    const char* shownReport = nullptr;
+    const char* closedReport = nullptr;
+    std::function<void()> onBegin = {}; // called once, before the step is shown
     /// Sets the highlights and arrows, again after each rotation of the device. If there is nothing to highlight, the
     /// message is shown alone, and any tap closes the step.
     std::function<void(TutorialVO& step)> prepare = {};
-    std::function<void()> learnt = {}; // called when the player has read the step or followed it
-    std::function<void()> finish = {}; // called at the end, whether the step was read or not
+    std::function<void()> onRead = {}; // called when the player has read the step or followed it
+    std::function<void()> onEnd = {};  // called at the end, whether the step was read or not
 
     /// For an unknown id, returns a step that is never shown.
     static const TutorialStep& find(const std::string& id);
 
-    struct Rows {
-        Rows(std::initializer_list<TutorialStep> steps) : Rows(std::span(steps.begin(), steps.size())) {}
-        explicit Rows(std::span<const TutorialStep> steps);
+    struct Registration {
+        Registration(std::initializer_list<TutorialStep> steps) : Registration(std::span(steps.begin(), steps.size()))
+        {
+        }
+        explicit Registration(std::span<const TutorialStep> steps);
     };
 
     // ---- functions for `prepare`
 
     /// Highlights the areas that are on the screen. Touches reach the game only there. Returns false if there are none.
-    static bool light(TutorialVO& step, std::vector<BubbleVO> places);
+    static bool highlight(TutorialVO& step, std::vector<BubbleVO> places);
     /// An arrow that points at a highlight from above, or from another side if there is more space.
-    static ArrowVO arrowOn(const BubbleVO& bubble)
+    static ArrowVO arrowAt(const BubbleVO& bubble)
     {
-        return {.place = {bubble.place.center().x, bubble.place.y}, .target = bubble.place};
+        return {.position = {bubble.bounds.center().x, bubble.bounds.y}, .target = bubble.bounds};
     }
     /// The default size of a message.
     static Point messageSize();

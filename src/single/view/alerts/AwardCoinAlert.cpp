@@ -14,7 +14,7 @@ void AwardCoinAlert::createChildren()
     const LangManager& texts = LangManager::current();
     createFrame(texts.getLang("alert_awardCoin_title"),
                 texts.getLang("alert_awardCoin_body", initObj.as<AwardCoinInit>().amount));
-    const Parts parts(*this, "AwardCoinAlert");
+    const LayoutParts parts(*this, "AwardCoinAlert");
     parts.image("itemsSupport", "panels/itemsSupport");
     parts.image("coin", "bars/coin");
     createButton("okButton", texts.getLang("button_ok"), [this] { close(); });
@@ -23,14 +23,14 @@ void AwardCoinAlert::createChildren()
 
 void AwardCoinAlert::close(std::function<void()> onClose)
 {
-    if (!std::exchange(_isTaken, true))
-        ClaimFlight::begin(*this);
+    if (!std::exchange(_areCoinsTaken, true))
+        ClaimFlight::flyRewards(*this);
     PictureAlert::close(std::move(onClose));
 }
 
 void AwardCoinAlert::dispose()
 {
-    if (!std::exchange(_isTaken, true) && LivesModel::exists())
+    if (!std::exchange(_areCoinsTaken, true) && LivesModel::exists())
         Awards::landAll();
     PictureAlert::dispose();
 }

@@ -15,5 +15,5 @@ public:
     void dispose() override;
 
 private:
-    bool _isTaken = false;
+    bool _areCoinsTaken = false;
 };

@@ -12,7 +12,7 @@ static const EventsMap::Route<ConnectAlert> route{OpenAlertEvent::CONNECT_ALERT}
 void ConnectAlert::createChildren()
 {
     const LangManager& texts = LangManager::current();
-    const Parts parts(*this, "ConnectAlert");
+    const LayoutParts parts(*this, "ConnectAlert");
     parts.image("winnerSymbol", "panels/winnerSymbol");
     createFrame(texts.getLang("alert_connect_title"), texts.getLang("alert_connect_body"));
     closeButton = parts.button("closeButton", "panels/closeButton", "", [this] { close(); });

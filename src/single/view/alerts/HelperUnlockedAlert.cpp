@@ -14,11 +14,11 @@ void HelperUnlockedAlert::createChildren()
     const std::string helper = initObj.as<HelperUnlockedInit>().helper;
     createFrame(texts.getLang("alert_helperUnlocked_title"),
                 texts.getLang("alert_helperUnlocked_body", texts.getLang("helper_" + helper)));
-    const Parts parts(*this, "HelperUnlocked");
+    const LayoutParts parts(*this, "HelperUnlocked");
     parts.image("rays", "panels/rays");
     parts.image("mascot", "panels/levelCompletedPicture1");
     parts.image("itemsSupport", "panels/itemsSupport");
-    parts.fitted("helper", "helpers/" + helper + "Icon");
+    parts.fittedImage("helper", "helpers/" + helper + "Icon");
     parts.button("continueButton", "panels/playButton", texts.getLang("button_continue"), [this] { close(); })
         ->addShadow();
     closeButton = parts.button("closeButton", "panels/closeButton", "", [this] { close(); });

@@ -13,34 +13,34 @@ void NoCurrencyAlert::createChildren()
 {
     const auto [currency, wish] = initObj.as<NoCurrencyInit>();
     if (wish)
-        wish->lieWith(*this);
+        wish->attachTo(*this);
     const LangManager& texts = LangManager::current();
     createFrame(texts.getLang("alert_noCoins_title"), texts.getLang("alert_noCoins_body"));
-    const Parts parts(*this, "NoCurrencyAlert");
+    const LayoutParts parts(*this, "NoCurrencyAlert");
     parts.image("itemsSupport", "panels/itemsSupport");
     parts.image("coin", "icons/coinIcon");
     createButton("addCurrencyButton",
                  texts.getLang(currency == UserModel::CASH_CURRENCY ? "button_addCash" : "button_addCoins"),
-                 [this] { onAdd(); });
+                 [this] { openStore(); });
     closeButton =
         parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"), [this] { onBackKey(); });
     closeButton->addShadow();
     PictureAlert::createChildren();
     if (wish)
-        closeOnce([wish] { return wish->isPossible(); });
+        closeWhen([wish] { return wish->canRun(); });
 }
 
-void NoCurrencyAlert::onAdd()
+void NoCurrencyAlert::openStore()
 {
     const auto [currency, wish] = initObj.as<NoCurrencyInit>();
-    dispatcher->send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = currency, .wish = wish}});
+    dispatcher->send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = currency, .pendingAction = wish}});
     close();
 }
 
 /// Called for the back key and for the "Cancel" button.
 void NoCurrencyAlert::onBackKey()
 {
-    if (const Ref<PlayerWish> wish = initObj.as<NoCurrencyInit>().wish)
-        wish->forget();
+    if (const Ref<PendingAction> wish = initObj.as<NoCurrencyInit>().pendingAction)
+        wish->cancel();
     close();
 }

@@ -17,5 +17,5 @@ protected:
     void onBackKey() override;
 
 private:
-    void onAdd();
+    void openStore();
 };

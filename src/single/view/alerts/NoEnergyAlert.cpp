@@ -11,10 +11,10 @@ static const EventsMap::Route<NoEnergyAlert> route{OpenAlertEvent::NO_ENERGY_ALE
 
 NoEnergyAlert::NoEnergyAlert()
     : NoLifeAlert({.layout = "NoEnergyAlert",
-                   .texts = "alert_noEnergy",
+                   .textKeys = "alert_noEnergy",
                    .icon = "energyIcon",
-                   .addButton = "addEnergyButton",
-                   .addLabel = "button_addEnergy"})
+                   .buyButton = "addEnergyButton",
+                   .buyLabel = "button_addEnergy"})
 {
 }
 
@@ -23,7 +23,7 @@ bool NoEnergyAlert::hasLife() const
     return EnergyModel::current().fullEnergy() > 0;
 }
 
-void NoEnergyAlert::onAdd(const Ref<PlayerWish>& level)
+void NoEnergyAlert::offerMore(const Ref<PendingAction>& level)
 {
     ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_ENERGY, level);
 }

@@ -9,6 +9,6 @@ public:
 
 protected:
     bool hasLife() const override;
-    void onAdd(const Ref<PlayerWish>& level) override;
+    void offerMore(const Ref<PendingAction>& level) override;
     void onCancelled() override;
 };

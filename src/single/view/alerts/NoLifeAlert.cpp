@@ -6,21 +6,21 @@
 
 void NoLifeAlert::createChildren()
 {
-    if (const Ref<PlayerWish> level = initObj.as<NoLifeInit>().wish)
-        level->lieWith(*this);
+    if (const Ref<PendingAction> level = initObj.as<NoLifeInit>().pendingAction)
+        level->attachTo(*this);
     const LangManager& texts = LangManager::current();
-    createFrame(texts.getLang(_look.texts + "_title"), texts.getLang(_look.texts + "_body"));
-    const Parts parts(*this, _look.layout);
+    createFrame(texts.getLang(_appearance.textKeys + "_title"), texts.getLang(_appearance.textKeys + "_body"));
+    const LayoutParts parts(*this, _appearance.layout);
     parts.image("itemsSupport", "panels/itemsSupport");
-    parts.image("icon", _look.icon);
+    parts.image("icon", _appearance.icon);
     closeButton =
         parts.button("cancelButton", "panels/cancelButton", texts.getLang("button_cancel"), [this] { onBackKey(); });
-    parts.button(_look.addButton, "panels/okButton", texts.getLang(_look.addLabel), [this] {
-        onAdd(initObj.as<NoLifeInit>().wish);
+    parts.button(_appearance.buyButton, "panels/okButton", texts.getLang(_appearance.buyLabel), [this] {
+        offerMore(initObj.as<NoLifeInit>().pendingAction);
         close();
     });
     createExtras();
-    closeOnce([this] { return hasLife(); });
+    closeWhen([this] { return hasLife(); });
     PictureAlert::createChildren();
     DealsModel::current().getProgressiveSale();
 }
@@ -28,7 +28,7 @@ void NoLifeAlert::createChildren()
 /// Called for the back key and for the "Cancel" button.
 void NoLifeAlert::onBackKey()
 {
-    if (const Ref<PlayerWish> level = initObj.as<NoLifeInit>().wish)
-        level->forget();
+    if (const Ref<PendingAction> level = initObj.as<NoLifeInit>().pendingAction)
+        level->cancel();
     close([this] { onCancelled(); });
 }

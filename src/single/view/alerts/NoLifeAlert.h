@@ -12,25 +12,25 @@ public:
     void createChildren() override;
 
 protected:
-    struct Look {
+    struct Appearance {
         std::string layout;
-        std::string texts; // beginning of the keys of title and message
+        std::string textKeys; // beginning of the keys of title and message
         std::string icon;
-        std::string addButton; // layout key of the button that offers more
-        std::string addLabel;  // key of the button's text
+        std::string buyButton; // layout key of the button that offers more
+        std::string buyLabel;  // key of the button's text
     };
-    explicit NoLifeAlert(Look look) : PictureAlert(look.layout), _look(std::move(look)) {}
+    explicit NoLifeAlert(Appearance look) : PictureAlert(look.layout), _appearance(std::move(look)) {}
 
     /// Adds further offers to the alert.
     virtual void createExtras() {}
     /// Whether the player has a life, or energy, by now. The alert closes then.
     virtual bool hasLife() const = 0;
     /// Opens the panel that sells more, and passes the pending action on, which starts the level.
-    virtual void onAdd(const Ref<PlayerWish>& level) = 0;
+    virtual void offerMore(const Ref<PendingAction>& level) = 0;
     /// Called after the player has declined and the alert has closed.
     virtual void onCancelled() = 0;
     void onBackKey() override;
 
 private:
-    const Look _look;
+    const Appearance _appearance;
 };

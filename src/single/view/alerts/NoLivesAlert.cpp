@@ -26,10 +26,10 @@ static const EventsMap::Route<NoLivesAlert> route{
 
 NoLivesAlert::NoLivesAlert()
     : NoLifeAlert({.layout = "NoLivesAlert",
-                   .texts = "alert_noLives",
+                   .textKeys = "alert_noLives",
                    .icon = "panels/brokenLife",
-                   .addButton = "addLivesButton",
-                   .addLabel = "button_addLives"})
+                   .buyButton = "addLivesButton",
+                   .buyLabel = "button_addLives"})
 {
 }
 
@@ -38,9 +38,9 @@ void NoLivesAlert::createExtras()
     if (!AdMediationModel::current().getItem(AdMediationModel::AD_NO_LIVES))
         return;
     _adsButton =
-        Parts(*this, "NoLivesAlert")
-            .button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
-    _adsButton->setPrice(Button::FILM);
+        LayoutParts(*this, "NoLivesAlert")
+            .button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onWatchAd(); });
+    _adsButton->setPrice(Button::WATCH_AD);
     _adsButton->setVisible(false);
     onAdsReady();
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &NoLivesAlert::onAdsReady);
@@ -54,13 +54,13 @@ void NoLivesAlert::onAdsReady()
         return;
     _adsButton->setVisible(isReady);
     LayoutManager::scale(support.get(), isReady ? "NoLivesAlert.supportWithFilm" : "NoLivesAlert.support");
-    PopUpManager::current().place(*this);
+    PopUpManager::current().positionPanel(*this);
 }
 
-void NoLivesAlert::onFilm()
+void NoLivesAlert::onWatchAd()
 {
-    dispatcher->send(OpenPanelEvent::FILM_PANEL,
-                     {.initObj = {.placement = AdMediationModel::AD_NO_LIVES, .onSeen = [alert = Weak(this)] {
+    dispatcher->send(OpenPanelEvent::REWARDED_AD_PANEL,
+                     {.initObj = {.placement = AdMediationModel::AD_NO_LIVES, .onClosed = [alert = Weak(this)] {
                                       if (alert)
                                           alert->close();
                                   }}});
@@ -71,7 +71,7 @@ bool NoLivesAlert::hasLife() const
     return LivesModel::current().fullLives() > 0;
 }
 
-void NoLivesAlert::onAdd(const Ref<PlayerWish>& level)
+void NoLivesAlert::offerMore(const Ref<PendingAction>& level)
 {
     PurchasePanel::offerLives(level);
 }

@@ -10,12 +10,12 @@ public:
 protected:
     void createExtras() override;
     bool hasLife() const override;
-    void onAdd(const Ref<PlayerWish>& level) override;
+    void offerMore(const Ref<PendingAction>& level) override;
     void onCancelled() override;
 
 private:
     Ref<Button> _adsButton;
 
     void onAdsReady();
-    void onFilm();
+    void onWatchAd();
 };

@@ -5,7 +5,7 @@
 
 void PictureAlert::createFrame(const std::string& title, const std::string& message)
 {
-    const Parts parts(*this, _layout);
+    const LayoutParts parts(*this, _layout);
     support = parts.frame("support", "panels/panelBack", LayoutManager::askRectangle(parts.key("support.grid")));
     if (LayoutManager::has(parts.key("imagesSupport")))
         parts.frame("imagesSupport");
@@ -18,14 +18,14 @@ void PictureAlert::createFrame(const std::string& title, const std::string& mess
 
 Ref<Button> PictureAlert::createButton(const std::string& name, const std::string& label, std::function<void()> action)
 {
-    const Ref<Button> button = Parts(*this, _layout).button(name, "panels/okButton", label, std::move(action));
+    const Ref<Button> button = LayoutParts(*this, _layout).button(name, "panels/okButton", label, std::move(action));
     button->addShadow();
     return button;
 }
 
 void PictureAlert::createMascot(int map, bool isSorry)
 {
-    const Parts parts(*this, "ServerErrorAlert");
+    const LayoutParts parts(*this, "ServerErrorAlert");
     parts.image("itemsSupport", "panels/itemsSupport");
     parts.mascot("mascot", isSorry ? "panels/levelFailedPicture" : "panels/levelStartPicture", map);
 }

@@ -14,7 +14,7 @@ static const EventsMap::Route<ServerErrorAlert> route{
      {"paid", {.title = "alert_paidPurchase_title", .error = "alert_paidPurchase_body"}},
      {"full", {.title = "alert_fullDevice_title", .error = "alert_fullDevice_body"}},
      {"endless", {.title = "alert_outOfTime_title", .error = "alert_endGameLoop_over"}}},
-    {.isAboveAll = true}};
+    {.isAboveCurtain = true}};
 
 void ServerErrorAlert::createChildren()
 {
@@ -33,12 +33,12 @@ void ServerErrorAlert::createChildren()
         _connecting->setText(texts.getLang("panel_connecting_title"));
         _connecting->setVisible(false);
         DisplayUtil::loadingPoints(*_connecting);
-        listen(*dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &ServerErrorAlert::onSent);
+        listen(*dispatcher, ServiceErrorEvent::SERVICE_CALL_RETRY_FAILURE, &ServerErrorAlert::onRetryResult);
     }
     createMascot(LevelsModel::SELECTED_MAP, _init.title == Init().title);
     PictureAlert::createChildren();
-    if (_init.isOver)
-        closeOnce(_init.isOver);
+    if (_init.closeCondition)
+        closeWhen(_init.closeCondition);
 }
 
 void ServerErrorAlert::sendAgain()
@@ -49,7 +49,7 @@ void ServerErrorAlert::sendAgain()
     _init.smartCallback();
 }
 
-void ServerErrorAlert::onSent(const ServiceErrorEvent& event)
+void ServerErrorAlert::onRetryResult(const ServiceErrorEvent& event)
 {
     if (event.pType == "close")
         close();
@@ -67,7 +67,7 @@ void ServerErrorAlert::showConnecting(bool isConnecting)
 
 void ServerErrorAlert::close(std::function<void()> onClose)
 {
-    if (std::exchange(_isLeaving, true))
+    if (std::exchange(_wasClosed, true))
         return;
     PictureAlert::close(std::move(onClose));
     if (const auto callback = _init.callback)

@@ -18,9 +18,9 @@ private:
     ServerErrorInit _init;
     Ref<Button> _okButton;
     Ref<TextField> _connecting;
-    bool _isLeaving = false;
+    bool _wasClosed = false;
 
     void sendAgain();
-    void onSent(const ServiceErrorEvent& event);
+    void onRetryResult(const ServiceErrorEvent& event);
     void showConnecting(bool isConnecting);
 };

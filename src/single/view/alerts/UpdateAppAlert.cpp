@@ -39,7 +39,7 @@ void UpdateAppAlert::createUpdateChildren(const std::string& kind)
     createButton("updateButton", texts.getLang("button_update"), [this] { onUpdate(); });
     if (_init.type != UpdateAppInit::FORCED_UPDATE_TYPE)
         closeButton =
-            Parts(*this, "UpdateAppAlert").button("closeButton", "panels/closeButton", "", [this] { close(); });
+            LayoutParts(*this, "UpdateAppAlert").button("closeButton", "panels/closeButton", "", [this] { close(); });
 }
 
 void UpdateAppAlert::onUpdate()

@@ -9,7 +9,7 @@
 struct AddButton {
     /// `barParts` are the views of the bar that become part of the button. The first is drawn below the plus sign, the
     /// others above it.
-    static Ref<Button> create(const Parts& parts, const std::string& name,
+    static Ref<Button> create(const LayoutParts& parts, const std::string& name,
                               std::initializer_list<Ref<DisplayObject>> barParts, Button::Action action)
     {
         const Ref<Button> button = parts.button(name, "bars/addButton", "", std::move(action));

@@ -8,7 +8,7 @@
 
 CashBar::CashBar()
 {
-    const Parts parts(*this, "CashBar");
+    const LayoutParts parts(*this, "CashBar");
     parts.image("cashBar", "bars/cashBar");
     parts.image("cashSymbol", "bars/cash")->setTouchable(false);
     _txtCash = parts.text("txtCash", "");

@@ -18,15 +18,15 @@
 
 namespace {
 
-constexpr int ALL_CHESTS = 3;
-constexpr int LAST_SECONDS = 5;
-constexpr int SHORTEST_WAIT = 5; // in a very short attempt: seconds from its start until the clock booster appears
+constexpr int CHESTS_PER_LEVEL = 3;
+constexpr int RED_TEXT_SECONDS = 5;
+constexpr int MIN_CLOCK_DELAY = 5; // in a very short attempt: seconds from its start until the clock booster appears
 constexpr Color RED = 0xff0000;
 constexpr int LAST_REPORTED_LEVEL = 3; // the last level for which this bar reports funnel steps
 // Frames of the clip "KeyWin" between which the seconds run out and the coins are counted.
-constexpr int SECONDS_RUN = 68, SECONDS_ARE_GONE = 115, COINS_BEGIN = 114, COINS_END = 152;
+constexpr int SECONDS_START_FRAME = 68, SECONDS_END_FRAME = 115, COINS_START_FRAME = 114, COINS_END_FRAME = 152;
 
-Ref<Image> picture(const char* texture, const char* place)
+Ref<Image> createImage(const char* texture, const char* place)
 {
     const Ref<Image> image = make<Image>(AssetsManager::current().getTexture(texture));
     LayoutManager::apply(image.get(), place);
@@ -37,10 +37,10 @@ Ref<Image> picture(const char* texture, const char* place)
 
 ChestKeyBar::ChestKeyBar(EventSender& dispatcher)
     : CountdownBar(dispatcher, "ChestKeyBar"),
-      _support(addChild(picture("bars/chestBarHolder", "ChestKeyBar.support"))),
-      _keyHolder(addChild(picture("bars/chestKeyHolder", "ChestKeyBar.keyHolder"))),
-      _key(addChild(picture("bars/chestKey", "ChestKeyBar.key"))),
-      _infinity(addChild(picture("bars/chestInfinity", "ChestKeyBar.infinity"))),
+      _support(addChild(createImage("bars/chestBarHolder", "ChestKeyBar.support"))),
+      _keyHolder(addChild(createImage("bars/chestKeyHolder", "ChestKeyBar.keyHolder"))),
+      _key(addChild(createImage("bars/chestKey", "ChestKeyBar.key"))),
+      _infinityIcon(addChild(createImage("bars/chestInfinity", "ChestKeyBar.infinity"))),
       _txtLabel(addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ChestKeyBar.txtLabel")))),
       _timeColor(LayoutManager::askStyle("ChestKeyBar.txtTime").color)
 {
@@ -54,7 +54,7 @@ void ChestKeyBar::setupListeners()
     CountdownBar::setupListeners();
     listen(dispatcher, GameEvent::START_GAME, &ChestKeyBar::onStartGame);
     listen(dispatcher, BoardEvent::BOARD_START, &ChestKeyBar::onBoardStart);
-    listen(dispatcher, GameEvent::SHOW_FINAL_ANIMATION, &ChestKeyBar::onShowKeyAnimation);
+    listen(dispatcher, GameEvent::SHOW_FINAL_ANIMATION, &ChestKeyBar::onShowFinalAnimation);
 }
 
 // ---- the countdown
@@ -63,13 +63,13 @@ void ChestKeyBar::onStartGame()
 {
     const GameModel& game = GameModel::current();
     const int seconds = game.timeLeft();
-    const bool hasKey = game.itemsCollectedNo() < ALL_CHESTS;
-    prepare();
-    if (seconds <= appearTime + SHORTEST_WAIT)
-        appearTime = seconds - SHORTEST_WAIT;
-    _isStarted = false;
+    const bool hasKey = game.itemsCollectedNo() < CHESTS_PER_LEVEL;
+    resetCountdown();
+    if (seconds <= clockAppearTime + MIN_CLOCK_DELAY)
+        clockAppearTime = seconds - MIN_CLOCK_DELAY;
+    _hasBoardStarted = false;
     _key->setVisible(hasKey);
-    _infinity->setVisible(hasKey && isInfinityTime);
+    _infinityIcon->setVisible(hasKey && isInfinityTime);
     _txtLabel->setVisible(hasKey && isInfinityTime);
     txtTime->setVisible(!isInfinityTime);
     txtTime->setColor(_timeColor);
@@ -79,23 +79,23 @@ void ChestKeyBar::onStartGame()
     LayoutManager::position(_keyHolder.get(), hasOnlyClip ? "ChestKeyBar.loneKeyHolder" : "ChestKeyBar.keyHolder");
     if (endClip && hasOnlyClip)
         LayoutManager::position(endClip.get(), "ChestKeyBar.loneKey");
-    refresh();
+    updateTime();
 }
 
 /// `BOARD_START` is also sent after each shuffle by a booster, but the clip only plays once.
 void ChestKeyBar::onBoardStart()
 {
-    if (!std::exchange(_isStarted, true) && endClip)
+    if (!std::exchange(_hasBoardStarted, true) && endClip)
         endClip->playFrom(1);
 }
 
 void ChestKeyBar::showTime(int seconds)
 {
     CountdownBar::showTime(seconds);
-    txtTime->setColor(seconds <= LAST_SECONDS ? RED : _timeColor);
+    txtTime->setColor(seconds <= RED_TEXT_SECONDS ? RED : _timeColor);
 }
 
-void ChestKeyBar::onClockShown()
+void ChestKeyBar::onClockButtonShown()
 {
     dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "showHelper", .triggerValue = HelpersModel::CLOCK});
 }
@@ -120,21 +120,21 @@ void ChestKeyBar::showKeyClip(const char* clip)
     addChild(endClip);
 }
 
-void ChestKeyBar::onShowKeyAnimation(const GameEvent::FinalAnimation& event)
+void ChestKeyBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
 {
     const bool isWon = event.endType == GameModel::END_SUCCESS;
     removeEndClip();
-    levelEnd = event.callBack;
+    levelEndCallback = event.callBack;
     showKeyClip(isWon ? "KeyWin" : "KeyLose");
     if (!endClip)
         return continueLevelEnd();
-    block();
+    blockTouches();
     if (!isWon && !isInfinityTime)
-        pulse();
+        pulseTime();
     later(isWon ? 0.03 : isInfinityTime ? 0.3 : 1.1, &ChestKeyBar::playKeyClip, isWon);
 }
 
-void ChestKeyBar::pulse()
+void ChestKeyBar::pulseTime()
 {
     timeline()
         .add(tween(*txtTime, 0.2, {.scale = 1.2}, Ease::linear))
@@ -154,8 +154,8 @@ void ChestKeyBar::playKeyClip(bool isWon)
         continueLevelEnd();
         removeEndClip();
     });
-    onEvent("stop1", [this] { onStop1(); });
-    onEvent("stop2", [this] { onStop2(); });
+    onEvent("stop1", [this] { onRewardShown(); });
+    onEvent("stop2", [this] { onTimeBonusShown(); });
     onEvent("playSoundCoin", [&sounds] { sounds.playSound("coinFly"); });
     onEvent("playSound_1", [&sounds] {
         sounds.playSound("keyToCoins", SoundsMap::getSoundVolume("keyToCoins"));
@@ -171,8 +171,8 @@ void ChestKeyBar::playKeyClip(bool isWon)
         txtAwardCoins =
             addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("ChestKeyBar.txtAwardCoins")));
         txtAwardCoins->setAlpha(0);
-        showCoins(GameModel::current().lastEnd.awardCoinsNo);
-        funnel(FunnelController::FUNNEL_LEVEL_X_KEY_COIN_ANIM_START);
+        showCoins(GameModel::current().lastResult.awardCoinsNo);
+        reportFunnelStep(FunnelController::FUNNEL_LEVEL_X_KEY_COIN_ANIM_START);
         if (GameModel::current().coinsPerSec() > 0)
             turnSecondsIntoCoins();
     }
@@ -181,16 +181,17 @@ void ChestKeyBar::playKeyClip(bool isWon)
 
 void ChestKeyBar::turnSecondsIntoCoins()
 {
-    const GameModel::End& end = GameModel::current().lastEnd;
+    const GameModel::AttemptResult& end = GameModel::current().lastResult;
     const double from = end.awardCoinsNo;
     const double to = std::floor(end.totalAwardCoinsNo / SubscriptionModel::coinsMultiplier());
-    countSecondsDown(SECONDS_RUN, SECONDS_ARE_GONE);
-    count(COINS_BEGIN, COINS_END, [this, from, to](double part) { showCoins(from + (to - from) * part); });
+    countSecondsDown(SECONDS_START_FRAME, SECONDS_END_FRAME);
+    animateWithClip(COINS_START_FRAME, COINS_END_FRAME,
+                    [this, from, to](double part) { showCoins(from + (to - from) * part); });
 }
 
 /// The clip only goes on if the remaining seconds are turned into coins. Otherwise the level's end continues here,
 /// after the player has read the reward.
-void ChestKeyBar::onStop1()
+void ChestKeyBar::onRewardShown()
 {
     if (GameModel::current().coinsPerSec() > 0)
         return;
@@ -203,13 +204,13 @@ void ChestKeyBar::onStop1()
     later(0.6, &ChestKeyBar::continueLevelEnd);
 }
 
-void ChestKeyBar::onStop2()
+void ChestKeyBar::onTimeBonusShown()
 {
     continueLevelEnd();
-    funnel(FunnelController::FUNNEL_LEVEL_X_KEY_COIN_ANIM_FINISH);
+    reportFunnelStep(FunnelController::FUNNEL_LEVEL_X_KEY_COIN_ANIM_FINISH);
 }
 
-void ChestKeyBar::funnel(const char* step) const
+void ChestKeyBar::reportFunnelStep(const char* step) const
 {
     const int levelNo = GameModel::current().levelNo();
     if (levelNo <= LAST_REPORTED_LEVEL)

@@ -15,23 +15,23 @@ public:
 protected:
     void setupListeners() override;
     void showTime(int seconds) override;
-    void onClockShown() override;
+    void onClockButtonShown() override;
 
 private:
-    const Ref<Image> _support, _keyHolder, _key, _infinity;
+    const Ref<Image> _support, _keyHolder, _key, _infinityIcon;
     const Ref<TextField> _txtLabel;
     const Color _timeColor;
-    bool _isStarted = false;
+    bool _hasBoardStarted = false;
 
     void onStartGame();
     void onBoardStart();
 
-    void onShowKeyAnimation(const GameEvent::FinalAnimation& event);
+    void onShowFinalAnimation(const GameEvent::FinalAnimation& event);
     void showKeyClip(const char* clip);
-    void pulse();
+    void pulseTime();
     void playKeyClip(bool isWon);
     void turnSecondsIntoCoins();
-    void onStop1();
-    void onStop2();
-    void funnel(const char* step) const;
+    void onRewardShown();
+    void onTimeBonusShown();
+    void reportFunnelStep(const char* step) const;
 };

@@ -14,9 +14,9 @@
 
 CoinsBar::CoinsBar()
 {
-    const Parts parts(*this, "CoinsBar");
+    const LayoutParts parts(*this, "CoinsBar");
     const Ref<Image> bar = parts.image("coinsBar", "bars/coinsBar"), coin = parts.image("coinsSymbol", "bars/coin");
-    _coin = coin.get();
+    _shownCoin = coin.get();
     _txtCoins = parts.text("txtCoins", "");
     const Ref<Button> button = AddButton::create(parts, "addCoinsButton", {bar, coin, _txtCoins},
                                                  [] { PurchasePanel::offer(UserModel::COINS_CURRENCY); });
@@ -30,9 +30,9 @@ CoinsBar::CoinsBar()
     update();
 }
 
-Point CoinsBar::place()
+Point CoinsBar::coinPosition()
 {
-    return isShown() ? (*_coin)->bounds(Context::stage()).center() : Point();
+    return isShown() ? (*_shownCoin)->bounds(Context::stage()).center() : Point();
 }
 
 void CoinsBar::update()

@@ -24,14 +24,14 @@
 
 #include <algorithm>
 
-static const Wiring::Tuning tuning{CountdownBar::readTuning};
+static const DataReaders::Tuning tuning{CountdownBar::readTuning};
 
 namespace {
 
-constexpr double OUT_OF_SIGHT = -200; // above the bar
-constexpr int LAST_SECONDS = 10;
+constexpr double HIDDEN_CLOCK_Y = -200; // above the bar
+constexpr int TICK_SOUND_SECONDS = 10;
 
-int secondsOf(const std::string& helper)
+int extraSecondsOf(const std::string& helper)
 {
     const HelperVO* record = HelpersModel::current().getHelper(helper);
     return record ? record->extraTime() : 0;
@@ -41,7 +41,7 @@ int secondsOf(const std::string& helper)
 
 void CountdownBar::readTuning(const Value& data)
 {
-    CLOCK_BOOSTER_APPEAR_TIME = static_cast<int>(data["CLOCK_BOOSTER_APPEAR_TIME"].whole());
+    CLOCK_BOOSTER_APPEAR_TIME = static_cast<int>(data["CLOCK_BOOSTER_APPEAR_TIME"].integer());
 }
 
 CountdownBar::CountdownBar(EventSender& dispatcher, std::string name)
@@ -49,13 +49,13 @@ CountdownBar::CountdownBar(EventSender& dispatcher, std::string name)
       name(std::move(name)),
       _clockButton(Button::createButton(
           AssetsManager::current().getTexture("bars/clockButton"), [this] { onClockClick(); },
-          LangManager::current().getLang("helper_clock_label", {std::to_string(secondsOf(HelpersModel::CLOCK))}),
+          LangManager::current().getLang("helper_clock_label", {std::to_string(extraSecondsOf(HelpersModel::CLOCK))}),
           LayoutManager::askStyle(this->name + ".clockButton.label")))
 {
     LayoutManager::apply(_clockButton.get(), this->name + ".clockButton");
     addChild(_clockButton);
     _clockButton->name = "clockButton";
-    _clockButton->setY(OUT_OF_SIGHT);
+    _clockButton->setY(HIDDEN_CLOCK_Y);
 }
 
 void CountdownBar::dispose()
@@ -69,38 +69,38 @@ void CountdownBar::setupListeners()
     listen(dispatcher, GameEvent::TIME_CHANGED, &CountdownBar::onTimeChanged);
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &CountdownBar::onActivateHelper);
     listen(dispatcher, GameEvent::CHECK_EXTRA_TIME, &CountdownBar::onExtraTime);
-    listen(dispatcher, GameEvent::END_GAME_CALLED, &CountdownBar::dismissClock);
+    listen(dispatcher, GameEvent::END_GAME_CALLED, &CountdownBar::removeClockButton);
     listen(dispatcher, GameEvent::HIDE_FINAL_ANIMATION, &CountdownBar::removeEndClip);
 }
 
 // ---- the countdown
 
-void CountdownBar::prepare()
+void CountdownBar::resetCountdown()
 {
     removeEndClip();
     isInfinityTime = GameModel::current().isInfinityTime();
-    appearTime = CLOCK_BOOSTER_APPEAR_TIME;
-    _flying = 0;
+    clockAppearTime = CLOCK_BOOSTER_APPEAR_TIME;
+    _flyingSeconds = 0;
     txtTime->setText("");
-    _isClockHidden = true;
+    _isClockButtonHidden = true;
     _clockButton->setVisible(false);
-    _clockButton->setY(OUT_OF_SIGHT);
+    _clockButton->setY(HIDDEN_CLOCK_Y);
 }
 
 void CountdownBar::onTimeChanged()
 {
-    refresh();
+    updateTime();
     const int seconds = GameModel::current().timeLeft();
-    if (!isInfinityTime && 0 < seconds && seconds <= LAST_SECONDS)
+    if (!isInfinityTime && 0 < seconds && seconds <= TICK_SOUND_SECONDS)
         SoundsManager::current().playSound("second");
 }
 
-void CountdownBar::refresh()
+void CountdownBar::updateTime()
 {
     const int seconds = GameModel::current().timeLeft();
-    showTime(std::max(0, seconds - _flying));
-    if (_isClockHidden ? seconds <= appearTime : seconds > appearTime + 1)
-        slideClock(_isClockHidden);
+    showTime(std::max(0, seconds - _flyingSeconds));
+    if (_isClockButtonHidden ? seconds <= clockAppearTime : seconds > clockAppearTime + 1)
+        slideClockButton(_isClockButtonHidden);
 }
 
 void CountdownBar::showTime(int seconds)
@@ -113,7 +113,7 @@ void CountdownBar::showTime(int seconds)
 
 void CountdownBar::onActivateHelper(const HelperEvent& event)
 {
-    const int seconds = secondsOf(event.helper);
+    const int seconds = extraSecondsOf(event.helper);
     if (seconds == 0 || isInfinityTime)
         return;
     if (event.helper == HelpersModel::CLOCK)
@@ -142,55 +142,55 @@ void CountdownBar::flySeconds(int seconds, Point from, double delay)
     AlignUtil::pivotCenter(text.get());
     text->setPosition(fromGlobal(from));
     addChild(text);
-    _flying += seconds;
-    refresh();
+    _flyingSeconds += seconds;
+    updateTime();
     AlignUtil::flyPath(*this, *text, txtTime->bounds().center(),
                        {.scale = 1, .duration = 1, .delay = delay, .ease = Ease::quadIn})
         .then([=, this] {
             DisplayUtil::fade(*text, FADE_TIME);
-            landSeconds(seconds);
+            onSecondsLanded(seconds);
         });
 }
 
-void CountdownBar::landSeconds(int seconds)
+void CountdownBar::onSecondsLanded(int seconds)
 {
-    _flying -= seconds;
-    refresh();
+    _flyingSeconds -= seconds;
+    updateTime();
 }
 
 // ---- the clock booster
 
-void CountdownBar::slideClock(bool isIn)
+void CountdownBar::slideClockButton(bool isIn)
 {
-    _isClockHidden = !isIn;
+    _isClockButtonHidden = !isIn;
     if (!isIn) {
-        tween(*_clockButton, 0.5, {.y = OUT_OF_SIGHT}, Ease::cubicOut).then([this] {
-            _clockButton->setVisible(!_isClockHidden);
+        tween(*_clockButton, 0.5, {.y = HIDDEN_CLOCK_Y}, Ease::cubicOut).then([this] {
+            _clockButton->setVisible(!_isClockButtonHidden);
         });
         return;
     }
     _clockButton->setVisible(true);
     _clockButton->setTouchable(false);
-    appearTime = CLOCK_BOOSTER_APPEAR_TIME;
+    clockAppearTime = CLOCK_BOOSTER_APPEAR_TIME;
     tween(*_clockButton, 0.7, {.y = LayoutManager::askPoint(name + ".clockButton").y}, Ease::bounceInOut).then([this] {
         _clockButton->setTouchable(true);
-        onClockShown();
+        onClockButtonShown();
     });
 }
 
 /// Called when the level ends, since the booster can't be used any more.
-void CountdownBar::dismissClock()
+void CountdownBar::removeClockButton()
 {
-    appearTime = -1;
-    if (!_isClockHidden)
-        slideClock(false);
+    clockAppearTime = -1;
+    if (!_isClockButtonHidden)
+        slideClockButton(false);
 }
 
 void CountdownBar::onClockClick()
 {
     const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK);
     if (!clock || HelpersSystem::isOfferOpen() || !HelperAvailability::isUseful(HelpersModel::CLOCK) ||
-        HelpersSystem::current().helperInProgress() || TutorialsModel::teach(HelpersModel::CLOCK))
+        HelpersSystem::current().helperInProgress() || TutorialsModel::showTutorialOf(HelpersModel::CLOCK))
         return;
     if (clock->amount > 0 || clock->cost <= 0)
         HelpersModel::current().useHelper(HelpersModel::CLOCK);
@@ -206,11 +206,11 @@ Rect CountdownBar::getHelperAsTutorialBubble() const
 
 // ---- the end
 
-void CountdownBar::block()
+void CountdownBar::blockTouches()
 {
-    _blocker = make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, PopUpManager::BACKGROUND_SCREEN_COLOR);
-    _blocker->setAlpha(0);
-    LayersManager::current().addChild(_blocker, LayersManager::TOP_LAYER);
+    _touchBlocker = make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, PopUpManager::BACKGROUND_SCREEN_COLOR);
+    _touchBlocker->setAlpha(0);
+    LayersManager::current().addChild(_touchBlocker, LayersManager::TOP_LAYER);
 }
 
 void CountdownBar::continueLevelEnd()
@@ -221,18 +221,19 @@ void CountdownBar::continueLevelEnd()
     }
     if (txtAwardCoins) // the text has to be gone when the guide appears
         tween(*txtAwardCoins, 0.3, {.alpha = 0}).after(0.2);
-    if (const auto next = std::exchange(levelEnd, {}))
+    if (const auto next = std::exchange(levelEndCallback, {}))
         next();
 }
 
 void CountdownBar::removeEndClip()
 {
-    for (const Ref<DisplayObject>& view : std::initializer_list<Ref<DisplayObject>>{endClip, txtAwardCoins, _blocker})
+    for (const Ref<DisplayObject>& view :
+         std::initializer_list<Ref<DisplayObject>>{endClip, txtAwardCoins, _touchBlocker})
         if (view)
             view->dispose();
     endClip = nullptr;
     txtAwardCoins = nullptr;
-    _blocker = nullptr;
+    _touchBlocker = nullptr;
 }
 
 void CountdownBar::showCoins(double coins)
@@ -245,20 +246,20 @@ void CountdownBar::showCoins(double coins)
                            LangManager::current().getLang("coins_reward"));
 }
 
-double CountdownBar::secondsUntil(int frame) const
+double CountdownBar::secondsUntilFrame(int frame) const
 {
     return std::max(0, frame - endClip->frame()) / endClip->frameRate();
 }
 
-void CountdownBar::count(int fromFrame, int toFrame, const std::function<void(double part)>& show)
+void CountdownBar::animateWithClip(int fromFrame, int toFrame, const std::function<void(double part)>& show)
 {
-    const double wait = secondsUntil(fromFrame);
-    tween(show, secondsUntil(toFrame) - wait, 0, 1, Ease::linear).after(wait);
+    const double wait = secondsUntilFrame(fromFrame);
+    tween(show, secondsUntilFrame(toFrame) - wait, 0, 1, Ease::linear).after(wait);
 }
 
 void CountdownBar::countSecondsDown(int fromFrame, int toFrame)
 {
-    count(fromFrame, toFrame, [this, seconds = GameModel::current().timeLeft()](double part) {
+    animateWithClip(fromFrame, toFrame, [this, seconds = GameModel::current().timeLeft()](double part) {
         txtTime->setText(StringUtil::formatTime(static_cast<int>(std::ceil(seconds * (1 - part)))));
     });
 }

@@ -24,7 +24,7 @@ public:
 
     /// The clock booster's button in stage coordinates, for a tutorial to highlight.
     Rect getHelperAsTutorialBubble() const;
-    bool isClockOut() const { return !_isClockHidden; }
+    bool isClockButtonVisible() const { return !_isClockButtonHidden; }
 
 protected:
     /// `name` is the first part of the bar's keys in the layout.
@@ -33,51 +33,51 @@ protected:
     const std::string name;
     Ref<TextField> txtTime;
     bool isInfinityTime = false;
-    int appearTime = 0; // at so many seconds the clock booster appears; lower than usual in a very short attempt
+    int clockAppearTime = 0; // at so many seconds the clock booster appears; lower than usual in a very short attempt
 
     void setupListeners() override;
 
     // ---- countdown
 
     /// Resets the bar for a new attempt.
-    void prepare();
-    void refresh();
+    void resetCountdown();
+    void updateTime();
     virtual void showTime(int seconds);
-    virtual void onClockShown() {}
+    virtual void onClockButtonShown() {}
 
     // ---- end of the level
 
     Ref<Clip> endClip;
     Ref<TextField> txtAwardCoins;
-    std::function<void()> levelEnd; // continues the end of the level; called once
+    std::function<void()> levelEndCallback; // continues the end of the level; called once
 
     /// Covers the stage, so that nothing can be touched while the clip plays.
-    void block();
+    void blockTouches();
     void continueLevelEnd();
     void removeEndClip();
     /// Shows the won coins, and the factor by which a subscription multiplies them.
     void showCoins(double coins);
     /// Seconds until `endClip` reaches the frame.
-    double secondsUntil(int frame) const;
+    double secondsUntilFrame(int frame) const;
     /// Calls `show` in each frame while `endClip` plays from `fromFrame` to `toFrame`, with a number that grows from 0
     /// to 1.
-    void count(int fromFrame, int toFrame, const std::function<void(double progress)>& show);
+    void animateWithClip(int fromFrame, int toFrame, const std::function<void(double progress)>& show);
     /// Counts the remaining seconds down to 0 while `endClip` plays from `fromFrame` to `toFrame`.
     void countSecondsDown(int fromFrame, int toFrame);
 
 private:
     const Ref<Button> _clockButton;
-    bool _isClockHidden = true;
-    int _flying = 0; // won seconds that are not part of the shown time yet
-    Ref<Quad> _blocker;
+    bool _isClockButtonHidden = true;
+    int _flyingSeconds = 0; // won seconds that are not part of the shown time yet
+    Ref<Quad> _touchBlocker;
 
     void onTimeChanged();
     void onActivateHelper(const HelperEvent& event);
     void onExtraTime(const GameEvent::ExtraTime& event);
     void flySeconds(int seconds, Point from, double delay);
-    void landSeconds(int seconds);
+    void onSecondsLanded(int seconds);
 
     void onClockClick();
-    void slideClock(bool isIn);
-    void dismissClock();
+    void slideClockButton(bool isIn);
+    void removeClockButton();
 };

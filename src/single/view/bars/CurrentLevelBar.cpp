@@ -16,7 +16,7 @@ CurrentLevelBar::CurrentLevelBar(EventSender& dispatcher)
     LayoutManager::apply(support.get(), "CurrentLevelBar.support");
     _number = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("CurrentLevelBar.txtLevel")));
     if (Context::config()["TESTING_MODE"] && Context::config()["SHOW_TESTING_MODE_TEXT"])
-        _normalNo =
+        _txtDesignedLevel =
             addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("CurrentLevelBar.txtNormalNo")));
     listen(dispatcher, GameEvent::START_GAME, &CurrentLevelBar::onStartGame);
 }
@@ -32,6 +32,6 @@ void CurrentLevelBar::onStartGame(const GameEvent::Start& event)
     else if (event.mode == LevelVO::POI)
         number = LevelsModel::current().getPoiLevel(event.level);
     _number->setText(std::to_string(number));
-    if (_normalNo)
-        _normalNo->setText(EndGameLoopModel::isSetStarted() ? "Normal No: " + std::to_string(event.level) : "");
+    if (_txtDesignedLevel)
+        _txtDesignedLevel->setText(EndGameLoopModel::isSetStarted() ? "Normal No: " + std::to_string(event.level) : "");
 }

@@ -11,7 +11,7 @@ public:
 
 private:
     Ref<TextField> _number;
-    Ref<TextField> _normalNo; // for testers: the designed level on which an endless level is based
+    Ref<TextField> _txtDesignedLevel; // for testers: the designed level on which an endless level is based
 
     void onStartGame(const GameEvent::Start& event);
 };

@@ -12,10 +12,10 @@
 
 DailyBonusButton::DailyBonusButton()
 {
-    _button = Parts(*this, "MapScreen").button("dailyBonusButton", "dailyBonusButton", "", open);
-    _countdown = addChild(make<TimePlate>("txtDailyBonusCountdown"));
-    _freeTurn = _button->container().addChild(make<GiftsNotification>(false));
-    _freeTurn->putOnCorner(_button->width());
+    _button = LayoutParts(*this, "MapScreen").button("dailyBonusButton", "dailyBonusButton", "", open);
+    _countdown = addChild(make<TimeLabel>("txtDailyBonusCountdown"));
+    _freeSpinBadge = _button->container().addChild(make<GiftsNotification>(false));
+    _freeSpinBadge->moveToCorner(_button->width());
     ToolTipManager::current().assignToolTip(ToolTip::Text(toolTip), *_button, {},
                                             {std::string(AlignUtil::ALIGN_CENTER_TOP), Point{0, 80}});
     listen(Context::dispatcher(), DailyBonusEvent::CURRENT_TIME_UPDATE, &DailyBonusButton::update);
@@ -31,7 +31,7 @@ void DailyBonusButton::update()
     if (_button->isEnabled() != isOpen)
         _button->setUsable(isOpen);
     _countdown->setTime(isOpen ? 0 : bonus.getTimeToNextDailyBonus());
-    _freeTurn->setValue(isOpen && isFree ? 1 : 0);
+    _freeSpinBadge->setValue(isOpen && isFree ? 1 : 0);
 }
 
 std::string DailyBonusButton::toolTip()

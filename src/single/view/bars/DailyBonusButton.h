@@ -14,8 +14,8 @@ public:
 
 private:
     Ref<Button> _button;
-    Ref<GiftsNotification> _freeTurn;
-    Ref<TimePlate> _countdown;
+    Ref<GiftsNotification> _freeSpinBadge;
+    Ref<TimeLabel> _countdown;
 
     static std::string toolTip();
     static void open();

@@ -20,27 +20,27 @@
 
 namespace {
 
-constexpr double BETWEEN_COINS = 0.05, COIN_FLIGHT = 1.4; // seconds
-constexpr Point TREE{138, 765};                           // the middle of the tree's picture in the layout
-constexpr double TREE_HEIGHT = 0.62; // y of the tree's middle on the stage, as a part of the stage's height
-constexpr GiftDisplay::Frames GIFT{20, 40};
+constexpr double COIN_INTERVAL = 0.05, COIN_FLIGHT_TIME = 1.4; // seconds
+constexpr Point TREE_CENTER{138, 765};                         // the middle of the tree's picture in the layout
+constexpr double TREE_Y_RATIO = 0.62; // y of the tree's middle on the stage, as a part of the stage's height
+constexpr RewardDisplay::Frames GIFT_FRAMES{20, 40};
 
-void play(const char* sound)
+void playSound(const char* sound)
 {
     SoundsManager::current().playSound(sound);
 }
 
 } // namespace
 
-EglBar::EglBar(EventSender& dispatcher, Screen screen) : LevelBar(dispatcher), _screen(std::move(screen))
+EglBar::EglBar(EventSender& dispatcher, ScreenActions screen) : LevelBar(dispatcher), _screen(std::move(screen))
 {
-    const Parts parts(*this, "EglBar");
+    const LayoutParts parts(*this, "EglBar");
     _support = parts.image("support", "bars/chestBarHolder");
-    _scene = addChild(make<Container>());
+    _treeScene = addChild(make<Container>());
     _coins = parts.image("coins", "icons/coins3");
     if (const double multiplier = SubscriptionModel::coinsMultiplier(); multiplier > 1)
-        _multiplier = {parts.image("supportMultiplier", "panels/supportMultiplier"),
-                       parts.text("txtMultiplier", "x" + Value(multiplier).text())};
+        _multiplierViews = {parts.image("supportMultiplier", "panels/supportMultiplier"),
+                            parts.text("txtMultiplier", "x" + Value(multiplier).text())};
     _watercan = addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip("Watercan", "EndGameLoop")));
     LayoutManager::apply(_watercan.get(), parts.key("watercan"));
 }
@@ -60,20 +60,20 @@ void EglBar::setupListeners()
 
 void EglBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
 {
-    _callBack = event.callBack;
+    _levelEndCallback = event.callBack;
     if (event.endType != GameModel::END_SUCCESS)
-        return finish();
+        return continueLevelEnd();
     _screen.setTouchable(false);
-    _screen.makeRoom();
+    _screen.showBarOnly();
     dropCoins();
 }
 
-void EglBar::finish()
+void EglBar::continueLevelEnd()
 {
     _screen.setTouchable(true);
     if (_tree)
         DisplayUtil::fade(*_tree);
-    later(0.1, std::exchange(_callBack, [] {}));
+    later(0.1, std::exchange(_levelEndCallback, [] {}));
 }
 
 void EglBar::onHideFinalAnimation()
@@ -89,7 +89,7 @@ void EglBar::dropCoins()
 {
     const int count = EndGameLoopModel::current().numCoinsDrop();
     for (int i = 1; i <= count; ++i)
-        later(BETWEEN_COINS * i, &EglBar::dropCoin, i == count);
+        later(COIN_INTERVAL * i, &EglBar::dropCoin, i == count);
 }
 
 void EglBar::dropCoin(bool isLast)
@@ -104,12 +104,12 @@ void EglBar::dropCoin(bool isLast)
     tweenFrom(*coin, 0.3, {.scale = 0, .alpha = 0});
     tween(*coin, fallTime, {.y = AlignUtil::STAGE_HEIGHT / 2 + MathUtil::randomNumber(20, 50)}, Ease::bounceOut);
     tween(*coin, fallTime, {.x = middle + MathUtil::randomNumber(-150, 150)});
-    later(BETWEEN_COINS, [] { play("collectFlower1"); });
+    later(COIN_INTERVAL, [] { playSound("collectFlower1"); });
     for (const double hit : {fallTime / 3, fallTime})
-        later(hit, [] { play("coinHit"); });
+        later(hit, [] { playSound("coinHit"); });
     if (!isLast)
         return;
-    for (const Ref<DisplayObject>& part : _multiplier)
+    for (const Ref<DisplayObject>& part : _multiplierViews)
         DisplayUtil::fade(*part, 0.5, false);
     DisplayUtil::fade(*_coins, 0.5, false);
     later(fallTime, &EglBar::flyCoins);
@@ -119,21 +119,21 @@ void EglBar::flyCoins()
 {
     const Image& icon = _screen.showUserBalance().coinIcon();
     const double size = icon.bounds(*this).width;
-    const Ref<Landing> landing =
-        addChild(make<Landing>([this, icon = Weak(&icon)] { return icon ? icon->bounds(*this).center() : Point(); }));
+    const Ref<FlightTarget> landing = addChild(
+        make<FlightTarget>([this, icon = Weak(&icon)] { return icon ? icon->bounds(*this).center() : Point(); }));
     const int count = static_cast<int>(_droppedCoins.size()), won = EndGameLoopModel::current().winCoinReward();
     double delay = 0;
     for (int i = 0; i < count; ++i) {
         Image* coin = _droppedCoins[static_cast<size_t>(i)].get();
-        delay += BETWEEN_COINS;
+        delay += COIN_INTERVAL;
         Tweens::current().stop(*coin);
         coin->setAlpha(1);
         landing->adopt(*coin);
-        landing->land(*coin, {.seconds = COIN_FLIGHT, .tailFrom = 0.5, .tailUntil = 0.9}, delay,
-                      size / coin->ownBounds().width,
-                      [share = MathUtil::share(won, count, i)] { UserModel::current().landCoins(share); });
+        landing->flyChild(*coin, {.seconds = COIN_FLIGHT_TIME, .tailStart = 0.5, .tailEnd = 0.9}, delay,
+                          size / coin->localBounds().width,
+                          [share = MathUtil::evenPart(won, count, i)] { UserModel::current().landCoins(share); });
     }
-    later(delay + COIN_FLIGHT + 0.02, [this] {
+    later(delay + COIN_FLIGHT_TIME + 0.02, [this] {
         later(0.5, _screen.hideUserBalance);
         showTree();
     });
@@ -142,34 +142,34 @@ void EglBar::flyCoins()
 // ---- the tree
 
 /// The layout is made for a phone held upright. On other stages the tree stands at the same part of the stage's height.
-void EglBar::placeScene()
+void EglBar::positionTree()
 {
-    const Point stage{AlignUtil::STAGE_WIDTH / 2, AlignUtil::STAGE_HEIGHT * TREE_HEIGHT};
-    _scene->setPosition(matrixTo(&Context::stage()).inverse() * stage - TREE);
+    const Point stage{AlignUtil::STAGE_WIDTH / 2, AlignUtil::STAGE_HEIGHT * TREE_Y_RATIO};
+    _treeScene->setPosition(matrixTo(&Context::stage()).inverse() * stage - TREE_CENTER);
 }
 
 void EglBar::showTree()
 {
-    placeScene();
+    positionTree();
     const int won = EndGameLoopModel::current().currentLevel() - 2; // levels of the set that were won before this one
-    _tree = _scene->addChild(make<EglTreeMeter>(won));
+    _tree = _treeScene->addChild(make<EglTreeMeter>(won));
     LayoutManager::apply(_tree.get(), "EglBar.eglTreeMeter");
     tweenFrom(*_tree, 0.3, {.y = _tree->y() + AlignUtil::STAGE_HEIGHT}, Ease::cubicOut);
 
-    _scene->adopt(*_watercan);
+    _treeScene->adopt(*_watercan);
     const Value place = LayoutManager::ask("EglBar.watercanRun" + std::to_string(_tree->currentState() + 1));
     AlignUtil::flyPath(*this, *_watercan, {place["x"].number(), place["y"].number()},
                        {.scale = place["scaleX"].number(), .duration = 1, .delay = 1, .curvatureFactor = -0.3})
-        .then(&EglBar::onWatercanThere);
+        .then(&EglBar::onWatercanArrived);
     tween(*_support, 0.3, {.alpha = 0}).after(1); // the bar is empty after the coins have dropped
-    later(1, [] { play("panelChestFly"); });
+    later(1, [] { playSound("panelChestFly"); });
 }
 
-void EglBar::onWatercanThere()
+void EglBar::onWatercanArrived()
 {
     _watercan->playToFrame(_watercan->totalFrames(), 0, Ease::linear,
                            [this] { DisplayUtil::fade(*_watercan, 0.3, false); });
-    play("watering");
+    playSound("watering");
     later(0.8, [this] { _tree->playAnimations([this](ClipFrameAnimator* gift) { onWatered(gift); }); });
 }
 
@@ -177,7 +177,8 @@ void EglBar::onWatered(ClipFrameAnimator* gift)
 {
     const EndGameLoopModel& model = EndGameLoopModel::current();
     if (!gift || model.levelRewards().isNone())
-        return void(later(model.afterWaterDelay(), &EglBar::finish));
+        return void(later(model.afterWaterDelay(), &EglBar::continueLevelEnd));
     _screen.setTouchable(true);
-    _gift = GiftDisplay::show(*gift, GIFT, RewardVO::read(model.levelRewards()), [this](double) { finish(); });
+    _gift = RewardDisplay::show(*gift, GIFT_FRAMES, RewardVO::read(model.levelRewards()),
+                                [this](double) { continueLevelEnd(); });
 }

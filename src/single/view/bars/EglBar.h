@@ -15,41 +15,41 @@ class UserBalanceBar;
 class EglBar : public LevelBar {
 public:
     /// Functions of the level screen that the bar calls.
-    struct Screen {
+    struct ScreenActions {
         std::function<void(bool isOn)> setTouchable;
-        std::function<void()> makeRoom; // brings the bar to the front and hides the board
+        std::function<void()> showBarOnly; // brings the bar to the front and hides the board
         std::function<UserBalanceBar&()> showUserBalance;
         std::function<void()> hideUserBalance;
     };
 
-    EglBar(EventSender& dispatcher, Screen screen);
+    EglBar(EventSender& dispatcher, ScreenActions screen);
     void dispose() override;
     /// Puts the tree at its position on the stage, which doesn't depend on the bar's. Called again when the stage's
     /// size changes.
-    void placeScene();
+    void positionTree();
 
 protected:
     void setupListeners() override;
 
 private:
-    const Screen _screen;
+    const ScreenActions _screen;
     Ref<DisplayObject> _support, _coins;
-    std::vector<Ref<DisplayObject>> _multiplier; // badge and text; empty without a subscription
+    std::vector<Ref<DisplayObject>> _multiplierViews; // badge and text; empty without a subscription
     Ref<ClipFrameAnimator> _watercan;
-    Ref<Container> _scene; // the tree and the watering can, at their positions in the layout
+    Ref<Container> _treeScene; // the tree and the watering can, at their positions in the layout
     Ref<EglTreeMeter> _tree;
-    Ref<GiftDisplay> _gift;
+    Ref<RewardDisplay> _gift;
     std::vector<Ref<Image>> _droppedCoins;
-    std::function<void()> _callBack; // continues the end of the level
+    std::function<void()> _levelEndCallback; // continues the end of the level
 
     void onShowFinalAnimation(const GameEvent::FinalAnimation& event);
     void onHideFinalAnimation();
-    void finish();
+    void continueLevelEnd();
 
     void dropCoins();
     void dropCoin(bool isLast);
     void flyCoins();
     void showTree();
-    void onWatercanThere();
+    void onWatercanArrived();
     void onWatered(ClipFrameAnimator* gift);
 };

@@ -10,12 +10,12 @@
 #include "ui/Parts.h"
 #include "utils/AlignUtil.h"
 
-EglButton::EglButton(OnChange onTimeUp) : _onEnd(std::move(onTimeUp))
+EglButton::EglButton(OnChange onTimeUp) : _onTimeUp(std::move(onTimeUp))
 {
-    _button = Parts(*this, "MapScreen").button("eglButton", "eglButton", "1", [] {
+    _button = LayoutParts(*this, "MapScreen").button("eglButton", "eglButton", "1", [] {
         EndGameLoopModel::current().openStartPanel();
     });
-    _countdown = addChild(make<TimePlate>("txtEglCountdown"));
+    _countdown = addChild(make<TimeLabel>("txtEglCountdown"));
     ToolTipManager::current().assignToolTip(
         ToolTip::Text([] { return LangManager::current().getLang("tooltip_map_end_game_loop"); }), *_button, {},
         {std::string(AlignUtil::ALIGN_LEFT_TOP), Point{0, 100}});
@@ -39,12 +39,12 @@ void EglButton::updateTime()
         return;
     update();
     EventsMap::close(OpenPanelEvent::EGL_LEVEL_START_PANEL.name);
-    _onEnd();
+    _onTimeUp();
 }
 
 std::vector<BubbleVO> EglButton::asTutorialBubble() const
 {
     if (!isVisible())
         return {};
-    return {BubbleVO::around(*_button, {3, 1, -4, -2}, 60)};
+    return {BubbleVO::aroundObject(*_button, {3, 1, -4, -2}, 60)};
 }

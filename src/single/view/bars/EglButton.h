@@ -18,9 +18,9 @@ public:
     std::vector<BubbleVO> asTutorialBubble() const;
 
 private:
-    const OnChange _onEnd;
+    const OnChange _onTimeUp;
     Ref<Button> _button;
-    Ref<TimePlate> _countdown;
+    Ref<TimeLabel> _countdown;
 
     void updateTime();
 };

@@ -12,7 +12,7 @@
 
 EnergyBar::EnergyBar()
 {
-    const Parts parts(*this, "EnergyBar");
+    const LayoutParts parts(*this, "EnergyBar");
     parts.image("timeSupport", "liveOpsTime");
     _txtTime = parts.text("txtTime", "");
     const Ref<Image> bar = parts.image("energyBar", "bars/livesBar"), icon = parts.image("energyIcon", "energyIcon");

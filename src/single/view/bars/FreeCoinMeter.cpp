@@ -17,7 +17,7 @@ FreeCoinMeter::FreeCoinMeter()
     _meter =
         addChild(make<LinearProgress>(assets.getTexture("bars/freeCoinBar"), assets.getTexture("bars/freeCoinMeter")));
     LayoutManager::apply(_meter.get(), "CoinsBar.freeCoinBar");
-    _txtTimer = Parts(*this, "CoinsBar").text("txtFreeCoinTimer", "");
+    _txtTimer = LayoutParts(*this, "CoinsBar").text("txtFreeCoinTimer", "");
     setTouchable(false);
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, UserEvent::ACTIVE_TIME_TICK, &FreeCoinMeter::update);

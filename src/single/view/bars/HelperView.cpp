@@ -25,7 +25,7 @@ namespace {
 constexpr double BADGE_SCALE = 1.2;
 constexpr Point BADGE_OFFSET{15, 8};
 
-void showGrey(DisplayObject& view, bool isGrey)
+void setGrey(DisplayObject& view, bool isGrey)
 {
     if (!isGrey)
         DisplayUtil::clearFilter(view);
@@ -52,7 +52,7 @@ HelperView::HelperView(EventSender& dispatcher, std::string name)
     listen(*this, TouchEvent::TOUCH, &HelperView::onTouch);
     listen(dispatcher, HelperEvent::HELPER_IS_USING, &HelperView::onHelperIsUsing);
     if (helper == HelpersModel::BOMB) {
-        listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelperView::onActivated);
+        listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelperView::onHelperActivated);
         listen(dispatcher, HelperEvent::HIDE_CUSTOM_CURSOR, &HelperView::hideHint);
     }
     listen(dispatcher, GameEvent::PAUSE_GAME, &HelperView::onPause);
@@ -60,12 +60,12 @@ HelperView::HelperView(EventSender& dispatcher, std::string name)
     update();
 }
 
-void HelperView::placeAt(const std::string& place)
+void HelperView::positionAt(const std::string& place)
 {
     setScale(1);
     LayoutManager::apply(this, place);
     LayoutManager::position(this, place);
-    _amount->place(LayoutManager::askPoint(place + "AmountSupport"), LayoutManager::askStyle(place + "AmountTxt"));
+    _amount->setLayout(LayoutManager::askPoint(place + "AmountSupport"), LayoutManager::askStyle(place + "AmountTxt"));
 }
 
 void HelperView::dispose()
@@ -76,7 +76,7 @@ void HelperView::dispose()
 
 // ---- state
 
-bool HelperView::isArmed() const
+bool HelperView::isBombReady() const
 {
     return helper == HelpersModel::BOMB && HelperAvailability::state(helper) == State::IN_USE;
 }
@@ -91,21 +91,21 @@ void HelperView::update()
     _button->setTouchable(!isFrozen);
     if (!isFrozen) {
         _button->setEnabled(_state == State::AVAILABLE);
-        const bool isLit = helper == HelpersModel::LAMP || isArmed();
+        const bool isLit = helper == HelpersModel::LAMP || isBombReady();
         const bool isGrey = _state == State::LOCKED || _state == State::BOMB_FIRST ||
                             ((_state == State::IN_USE || _state == State::NOT_NEEDED) && !isLit);
-        showGrey(*_button, isGrey);
-        showGrey(*_amount, _state == State::LOCKED);
+        setGrey(*_button, isGrey);
+        setGrey(*_amount, _state == State::LOCKED);
     }
     if (!_toolTip->parent()) // the text must not change while the player reads it
-        _toolTip->update(_state == State::BOMB_FIRST ? HelpersModel::BOMB : helper, whyNot(*record));
+        _toolTip->update(_state == State::BOMB_FIRST ? HelpersModel::BOMB : helper, unavailableReason(*record));
     _amount->setVisible(record->amount > 0 && _state != State::UNLIMITED);
     _amount->setNumber(record->amount);
     showCost(*record);
 }
 
 /// The bomb is unlocked by a tutorial, the other boosters by a level.
-std::string HelperView::whyNot(const HelperVO& record) const
+std::string HelperView::unavailableReason(const HelperVO& record) const
 {
     const LangManager& texts = LangManager::current();
     switch (_state) {
@@ -116,7 +116,7 @@ std::string HelperView::whyNot(const HelperVO& record) const
     case State::NOT_NEEDED:
         return texts.getLang("helper_no_need");
     case State::IN_USE:
-        return isArmed() ? "" : texts.getLang("helper_no_need");
+        return isBombReady() ? "" : texts.getLang("helper_no_need");
     case State::UNLIMITED:
         return texts.getLang("subscription_lamp");
     default:
@@ -127,8 +127,8 @@ std::string HelperView::whyNot(const HelperVO& record) const
 /// While a booster that cost nothing is at work, the button doesn't show the price of the next one yet.
 bool HelperView::isForSale(const HelperVO& record) const
 {
-    return _state == State::AVAILABLE && record.amount == 0 && record.cost > 0 && !TutorialsModel::lessonOf(helper) &&
-           (_costBar || GameModel::current().activeHelper != helper);
+    return _state == State::AVAILABLE && record.amount == 0 && record.cost > 0 &&
+           !TutorialsModel::unseenTutorialOf(helper) && (_costBar || GameModel::current().activeHelper != helper);
 }
 
 void HelperView::showCost(const HelperVO& record)
@@ -210,26 +210,26 @@ void HelperView::onTouch(const TouchEvent& event)
 {
     const Touch* touch = event.on(*this);
     const bool isOn = touch && touch->phase != Touch::Phase::ENDED && touch->phase != Touch::Phase::HOVER &&
-                      hitTest(touch->placeIn(*this));
+                      hitTest(touch->positionIn(*this));
     if (isOn && _isTooltipEnabled && _state != State::FROZEN)
         showToolTip();
     else if (touch && touch->phase == Touch::Phase::ENDED && _toolTip->parent() && _state != State::FROZEN &&
              _state != State::AVAILABLE)
-        tellWhyNot();
+        keepToolTipForMoment();
     else
         hideToolTip();
 }
 
 /// After a tap on a booster that can't be used, its tooltip stays for a moment.
-void HelperView::tellWhyNot()
+void HelperView::keepToolTipForMoment()
 {
     constexpr double DISPLAY_TIME = 1.5;
     if (_toolTip->alpha() == 0) {
         Tweens::current().stop(*_toolTip);
         tween(*_toolTip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 1}, Ease::linear);
     }
-    _toolTipEnd.cancel();
-    _toolTipEnd = later(DISPLAY_TIME, &HelperView::hideToolTip);
+    _toolTipTimer.cancel();
+    _toolTipTimer = later(DISPLAY_TIME, &HelperView::hideToolTip);
 }
 
 void HelperView::showToolTip()
@@ -253,7 +253,7 @@ void HelperView::showToolTip()
 
 void HelperView::hideToolTip()
 {
-    _toolTipEnd.cancel();
+    _toolTipTimer.cancel();
     Tweens::current().stop(*_toolTip);
     _toolTip->removeFromParent();
 }
@@ -271,7 +271,7 @@ void HelperView::enableTooltip(bool isEnabled)
 void HelperView::onClick()
 {
     constexpr double MIN_TAP_INTERVAL = 1;
-    if (isReading() || !GameModel::current().activeHelper.empty())
+    if (isToolTipVisible() || !GameModel::current().activeHelper.empty())
         return;
     hideToolTip();
     const HelperVO* record = HelpersModel::current().getHelper(helper);
@@ -282,10 +282,11 @@ void HelperView::onClick()
     later(MIN_TAP_INTERVAL, [this] { setTouchable(true); });
     if (!_costBar || !_costBar->hasAdsBtn())
         return onHelper();
-    _dispatcher.send(OpenPanelEvent::FILM_PANEL, {.initObj = {.placement = helper, .onSeen = [view = Weak(this)] {
-                                                                  if (view)
-                                                                      view->onHelper();
-                                                              }}});
+    _dispatcher.send(OpenPanelEvent::REWARDED_AD_PANEL,
+                     {.initObj = {.placement = helper, .onClosed = [view = Weak(this)] {
+                                      if (view)
+                                          view->onHelper();
+                                  }}});
 }
 
 // ---- hints
@@ -296,18 +297,18 @@ bool HelperView::showHint()
         return false;
     if (helper == HelpersModel::UNDO)
         shake();
-    else if (helper == HelpersModel::MAG_GLASS && !_glowing.isPending())
-        beat();
+    else if (helper == HelpersModel::MAG_GLASS && !_glowTween.isPending())
+        startPulsing();
     return true;
 }
 
-void HelperView::showArmed()
+void HelperView::highlightReadyBomb()
 {
-    if (isArmed() && !_glowing.isPending())
-        beat();
+    if (isBombReady() && !_glowTween.isPending())
+        startPulsing();
 }
 
-void HelperView::beat()
+void HelperView::startPulsing()
 {
     constexpr double PULSE_TIME = 0.7, MIN_ALPHA = 0.4, MIN_BLUR = 1, MAX_BLUR = 40;
     const Ref<GlowFilter> glow = make<GlowFilter>(0xFFFF00, MIN_ALPHA, MIN_BLUR);
@@ -316,7 +317,7 @@ void HelperView::beat()
         glow->setAlpha(std::lerp(MIN_ALPHA, 1, part));
         glow->setBlur(std::lerp(MIN_BLUR, MAX_BLUR, part));
     };
-    _glowing = tween(show, PULSE_TIME, 0, 1, Ease::linear).repeat(Tween::FOREVER).returning();
+    _glowTween = tween(show, PULSE_TIME, 0, 1, Ease::linear).repeat(Tween::FOREVER).returning();
     tween(*_container, PULSE_TIME, {.scale = 1.1}).repeat(Tween::FOREVER).returning();
 }
 
@@ -336,9 +337,9 @@ void HelperView::shake()
 
 void HelperView::hideHint()
 {
-    if (isArmed())
+    if (isBombReady())
         return;
-    _glowing.stop();
+    _glowTween.stop();
     setFilter(nullptr);
     Tweens::current().stop(*_container);
     tween(*_container, 0.3, {.scale = 1, .rotation = 0});
@@ -346,14 +347,14 @@ void HelperView::hideHint()
 
 void HelperView::pauseHint()
 {
-    _isHintPaused = _glowing.isPending();
+    _isHintPaused = _glowTween.isPending();
     hideHint();
 }
 
 void HelperView::restoreHint()
 {
-    if (std::exchange(_isHintPaused, false) && !_glowing.isPending())
-        beat();
+    if (std::exchange(_isHintPaused, false) && !_glowTween.isPending())
+        startPulsing();
 }
 
 Rect HelperView::tutorialBubble()

@@ -19,7 +19,7 @@ public:
     HelperView(EventSender& dispatcher, std::string helper);
 
     /// `place` is the layout key of one of the bar's positions for a button.
-    void placeAt(const std::string& place);
+    void positionAt(const std::string& place);
 
     const std::string helper;
     /// Called to use the booster. The bar checks whether that is possible now.
@@ -58,34 +58,37 @@ private:
     const Ref<Button> _button;
     const Ref<CountBadge> _amount;
     const Ref<HelperToolTip> _toolTip;
-    DelayedCall _toolTipEnd;
+    DelayedCall _toolTipTimer;
     Ref<HelperCostBar> _costBar;
     Ref<CircularProgress> _progress;
-    Tween _glowing;
+    Tween _glowTween;
 
     State _state = State::FROZEN;
     bool _isTooltipEnabled = true;
     bool _isHintPaused = false;
 
     /// Why the booster can't be used now, as a text for the tooltip; "" if it can.
-    std::string whyNot(const HelperVO& record) const;
+    std::string unavailableReason(const HelperVO& record) const;
     /// This is the bomb, and the player has chosen it but not thrown it yet.
-    bool isArmed() const;
+    bool isBombReady() const;
     /// The player has to pay for the next use, by coins or by watching an ad.
     bool isForSale(const HelperVO& record) const;
     void showCost(const HelperVO& record);
     void onHelperIsUsing(const HelperEvent& event);
-    void onActivated() { later(0.1, &HelperView::showArmed); } // after the hints of all boosters have ended
-    void showArmed();
+    void onHelperActivated()
+    {
+        later(0.1, &HelperView::highlightReadyBomb);
+    } // after the hints of all boosters have ended
+    void highlightReadyBomb();
     void showProgress(bool isShown);
     void onPause();
     void onResume();
 
     void onTouch(const TouchEvent& event);
     void showToolTip();
-    void tellWhyNot();
-    bool isReading() const { return _toolTip->parent() && _toolTip->alpha() > 0; }
+    void keepToolTipForMoment();
+    bool isToolTipVisible() const { return _toolTip->parent() && _toolTip->alpha() > 0; }
     void onClick();
     void shake();
-    void beat();
+    void startPulsing();
 };

@@ -19,11 +19,11 @@
 HelpersBar::HelpersBar(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     createHelpers();
-    layOut();
+    updateLayout();
     listen(*this, TouchEvent::TOUCH, &HelpersBar::onTouch);
-    listen(dispatcher, ScreenEvent::RESIZE, &HelpersBar::layOut);
+    listen(dispatcher, ScreenEvent::RESIZE, &HelpersBar::updateLayout);
     listen(dispatcher, HelperEvent::HELPERS_DATA_CHANGE, &HelpersBar::updateHelpers);
-    listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelpersBar::onActivated);
+    listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &HelpersBar::onHelperActivated);
     listen(dispatcher, HelperEvent::HELPER_USED, &HelpersBar::updateHelpers);
     listen(dispatcher, GameEvent::BOARD_INITED, &HelpersBar::updateHelpers);
     listen(dispatcher, BoardEvent::BOARD_STOP, &HelpersBar::updateHelpers); // after a shuffle nothing can be undone
@@ -56,11 +56,11 @@ void HelpersBar::createHelpers()
 }
 
 /// If the lamp is turned off, the middle position stays empty.
-void HelpersBar::layOut()
+void HelpersBar::updateLayout()
 {
-    const std::string root = LayoutManager::held("HelpersBar") + ".";
+    const std::string root = LayoutManager::forOrientation("HelpersBar") + ".";
     for (size_t i = 0; i < _helpers.size(); ++i)
-        _helpers[i]->placeAt(root + "helper" + std::to_string(i + (hasLamp() || i < 2 ? 1 : 2)));
+        _helpers[i]->positionAt(root + "helper" + std::to_string(i + (hasLamp() || i < 2 ? 1 : 2)));
     if (_undoAction)
         _undoAction->dispose();
     _undoAction = addChild(make<UndoAction>(root));
@@ -71,7 +71,7 @@ void HelpersBar::layOut()
 void HelpersBar::updateUndoTiles()
 {
     const HelperView* undo = find(HelpersModel::UNDO);
-    const bool isOver = BoardUtils::exists() && BoardUtils::current().isOver();
+    const bool isOver = BoardUtils::exists() && BoardUtils::current().isFinished();
     if (undo && (isOver || undo->state() != HelperView::State::FROZEN))
         _undoAction->update(!isOver && undo->state() != HelperView::State::LOCKED);
 }
@@ -139,7 +139,7 @@ void HelpersBar::onHelper(const std::string& helper)
         view->update();
     if (!view || view->state() != HelperView::State::AVAILABLE || HelpersSystem::isOfferOpen())
         return;
-    if (TutorialsModel::teach(helper))
+    if (TutorialsModel::showTutorialOf(helper))
         return view->setTouchable(true); // the tutorial asks for the next tap
     HelpersModel::current().useHelper(
         helper, {.fromOOM = TutorialsModel::isTutorialDisplayed("level_helper_shuffle"), .fromBar = true});
@@ -180,7 +180,7 @@ Rect HelpersBar::getHelperAsTutorialBubble(const std::string& helper) const
     return view ? view->tutorialBubble() : Rect();
 }
 
-std::array<Rect, UndoAction::TILES_NO> HelpersBar::undoTilesPlaces() const
+std::array<Rect, UndoAction::TILES_NO> HelpersBar::undoTilesBounds() const
 {
-    return {_undoAction->placeOf(0), _undoAction->placeOf(1)};
+    return {_undoAction->tileBounds(0), _undoAction->tileBounds(1)};
 }

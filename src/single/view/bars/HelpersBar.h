@@ -37,7 +37,7 @@ public:
 
     /// The bounds of a booster's button; empty if the bar has no such button.
     Rect getHelperAsTutorialBubble(const std::string& helper) const;
-    std::array<Rect, UndoAction::TILES_NO> undoTilesPlaces() const;
+    std::array<Rect, UndoAction::TILES_NO> undoTilesBounds() const;
 
     /// Returns nullptr if the bar has no such button.
     HelperView* find(const std::string& helper) const;
@@ -49,10 +49,10 @@ private:
 
     static bool hasLamp();
     void createHelpers();
-    void layOut();
+    void updateLayout();
     void updateUndoTiles();
     // Delayed until the booster has been paid for and is active.
-    void onActivated() { later(0, &HelpersBar::updateHelpers); }
+    void onHelperActivated() { later(0, &HelpersBar::updateHelpers); }
     void onTouch(const TouchEvent& event);
     void onHelper(const std::string& helper);
 };

@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr int COINS_BEGIN = 70, COINS_TAKE = 44; // frames of the clip in which the coins are counted
-constexpr double FADE = 0.3;
+constexpr int COUNT_START_FRAME = 70, COUNT_FRAMES = 44; // frames of the clip in which the coins are counted
+constexpr double FADE_TIME = 0.3;
 
 } // namespace
 
@@ -29,18 +29,18 @@ void LiveOpsBar::onShowAward(const GameEvent::FinalAnimation& event)
 {
     if (!LiveOpsModel::isActive())
         return;
-    _levelEnd = event.callBack;
+    _levelEndCallback = event.callBack;
     if (event.endType == GameModel::END_SUCCESS && LiveOpsModel::current().passLevelCoins() > 0)
         showClip();
     else
-        finish();
+        continueLevelEnd();
 }
 
 void LiveOpsBar::showClip()
 {
     clear();
-    _blocker = addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, 0));
-    _blocker->setAlpha(0);
+    _touchBlocker = addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, 0));
+    _touchBlocker->setAlpha(0);
     _clip = addChild(AssetsManager::current().createClip("PoiKeyWin", "GameAll"));
     _clip->setLooping(false);
     _clip->setTouchable(false);
@@ -50,23 +50,23 @@ void LiveOpsBar::showClip()
     onEvent("playSound_1", [] { SoundsManager::current().playSound("coinSplittingUp"); });
     onEvent("playSoundCoin", [] { SoundsManager::current().playSound("coinFly"); });
     onEvent("stop1", [this] { countCoins(); });
-    onEvent("stop2", [this] { finish(); });
-    onEvent("complete", [this] { finish(); });
+    onEvent("stop2", [this] { continueLevelEnd(); });
+    onEvent("complete", [this] { continueLevelEnd(); });
     _txtAwardCoins =
         addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("LiveOpsBar.txtAwardCoins")));
     _txtAwardCoins->name = "txtAwardCoins";
     _txtAwardCoins->setAlpha(0);
     _txtAwardCoins->setPosition((AlignUtil::STAGE_WIDTH - _txtAwardCoins->width()) / 2,
                                 std::min(_txtAwardCoins->y(), AlignUtil::STAGE_HEIGHT * 2 / 3));
-    tweenFrom(*_clip, FADE, {.alpha = 0}).then(&LiveOpsBar::playClip);
+    tweenFrom(*_clip, FADE_TIME, {.alpha = 0}).then(&LiveOpsBar::playClip);
 }
 
 /// Counts the coins up while the clip shows them falling.
 void LiveOpsBar::countCoins()
 {
-    const double rate = _clip->frameRate(), wait = std::max(0.0, (COINS_BEGIN - _clip->frame()) / rate);
-    tween(*_txtAwardCoins, FADE, {.alpha = 1}).after(wait);
-    tween(&LiveOpsBar::showCoins, COINS_TAKE / rate, 1, LiveOpsModel::current().passLevelCoins(), Ease::linear)
+    const double rate = _clip->frameRate(), wait = std::max(0.0, (COUNT_START_FRAME - _clip->frame()) / rate);
+    tween(*_txtAwardCoins, FADE_TIME, {.alpha = 1}).after(wait);
+    tween(&LiveOpsBar::showCoins, COUNT_FRAMES / rate, 1, LiveOpsModel::current().passLevelCoins(), Ease::linear)
         .after(wait);
 }
 
@@ -77,13 +77,13 @@ void LiveOpsBar::showCoins(double coins)
                                 " " + LangManager::current().getLang("coins_reward"));
 }
 
-void LiveOpsBar::finish()
+void LiveOpsBar::continueLevelEnd()
 {
     if (_clip)
         _clip->stop();
     if (_txtAwardCoins) // the text has to be gone when the guide appears
-        tween(*_txtAwardCoins, FADE, {.alpha = 0}).after(0.2);
-    if (const auto levelEnd = std::exchange(_levelEnd, {}))
+        tween(*_txtAwardCoins, FADE_TIME, {.alpha = 0}).after(0.2);
+    if (const auto levelEnd = std::exchange(_levelEndCallback, {}))
         levelEnd();
 }
 
@@ -91,7 +91,7 @@ void LiveOpsBar::clear()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    _blocker = nullptr;
+    _touchBlocker = nullptr;
     _clip = nullptr;
     _txtAwardCoins = nullptr;
 }

@@ -15,8 +15,8 @@ protected:
     void setupListeners() override;
 
 private:
-    std::function<void()> _levelEnd; // continues the end of the level
-    Ref<Quad> _blocker;
+    std::function<void()> _levelEndCallback; // continues the end of the level
+    Ref<Quad> _touchBlocker;
     Ref<Clip> _clip;
     Ref<TextField> _txtAwardCoins;
 
@@ -25,6 +25,6 @@ private:
     void playClip() { _clip->playFrom(1); }
     void countCoins();
     void showCoins(double coins);
-    void finish();
+    void continueLevelEnd();
     void clear();
 };

@@ -13,39 +13,39 @@
 
 LiveOpsMapBar::LiveOpsMapBar()
 {
-    later(0.5, &LiveOpsMapBar::build);
+    later(0.5, &LiveOpsMapBar::createColumn);
 }
 
-void LiveOpsMapBar::build()
+void LiveOpsMapBar::createColumn()
 {
     _column = addChild(make<Group>(Group::VERTICAL_LAYOUT));
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpsMapBar::onTime);
-    listen(dispatcher, LiveOpsEvent::EVENT_FINISHED, &LiveOpsMapBar::showButtons);
-    listen(dispatcher, LiveOpsEvent::EVENTS_LOADED, &LiveOpsMapBar::showButtons);
-    listen(dispatcher, LiveOpsEvent::PICTURES_LOADED, &LiveOpsMapBar::showButtons);
-    listen(dispatcher, ScreenEvent::RESIZE, &LiveOpsMapBar::place);
-    showButtons();
+    listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpsMapBar::onTimeUpdate);
+    listen(dispatcher, LiveOpsEvent::EVENT_FINISHED, &LiveOpsMapBar::recreateButtons);
+    listen(dispatcher, LiveOpsEvent::EVENTS_LOADED, &LiveOpsMapBar::recreateButtons);
+    listen(dispatcher, LiveOpsEvent::PICTURES_LOADED, &LiveOpsMapBar::recreateButtons);
+    listen(dispatcher, ScreenEvent::RESIZE, &LiveOpsMapBar::updateLayout);
+    recreateButtons();
 }
 
 void LiveOpsMapBar::update(double topMargin, double bottomMargin)
 {
-    _head = topMargin;
-    _foot = bottomMargin;
+    _topMargin = topMargin;
+    _bottomMargin = bottomMargin;
     if (_column)
-        showButtons();
+        recreateButtons();
 }
 
-void LiveOpsMapBar::showButtons()
+void LiveOpsMapBar::recreateButtons()
 {
     for (const auto& [id, button] : std::exchange(_buttons, {}))
         button->dispose();
-    addNew();
-    place();
+    addMissingButtons();
+    updateLayout();
 }
 
 /// Called again with each time update, since the server may report late that the player takes part in an event.
-void LiveOpsMapBar::addNew()
+void LiveOpsMapBar::addMissingButtons()
 {
     size_t index = 0;
     for (const char* type : {LiveOpVO::TYPE_REGULAR, LiveOpVO::TYPE_TRAINING})
@@ -66,14 +66,15 @@ void LiveOpsMapBar::addButton(const LiveOpVO& op, size_t index)
     _buttons[op.event_id] = _column->addChildAt(button, index);
 }
 
-void LiveOpsMapBar::place()
+void LiveOpsMapBar::updateLayout()
 {
     _column->setScale(1);
-    _column->setScale(std::min(1.0, (AlignUtil::STAGE_HEIGHT - _head - _foot) / std::max(1.0, _column->height())));
-    AlignUtil::rightBottom(AlignUtil::stageRect(), _column.get(), {0, -_foot});
+    _column->setScale(
+        std::min(1.0, (AlignUtil::STAGE_HEIGHT - _topMargin - _bottomMargin) / std::max(1.0, _column->height())));
+    AlignUtil::rightBottom(AlignUtil::stageRect(), _column.get(), {0, -_bottomMargin});
 }
 
-void LiveOpsMapBar::onTime()
+void LiveOpsMapBar::onTimeUpdate()
 {
     for (auto it = _buttons.begin(); it != _buttons.end();) {
         const LiveOpVO* op = LiveOpsModel::current().getOpByEventId(it->first);
@@ -85,6 +86,6 @@ void LiveOpsMapBar::onTime()
         it->second->dispose();
         it = _buttons.erase(it);
     }
-    addNew();
-    place();
+    addMissingButtons();
+    updateLayout();
 }

@@ -17,14 +17,14 @@ public:
     void update(double topMargin, double bottomMargin);
 
 private:
-    double _head = 0, _foot = 0;
+    double _topMargin = 0, _bottomMargin = 0;
     Ref<Group> _column;                  // created half a second after the map has opened
     std::map<int, Ref<Button>> _buttons; // by event id
 
-    void build();
-    void showButtons();
-    void addNew();
+    void createColumn();
+    void recreateButtons();
+    void addMissingButtons();
     void addButton(const LiveOpVO& op, size_t index);
-    void place();
-    void onTime();
+    void updateLayout();
+    void onTimeUpdate();
 };

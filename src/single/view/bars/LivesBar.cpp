@@ -11,16 +11,16 @@
 #include "view/bars/AddButton.h"
 #include "view/panels/store/PurchasePanel.h"
 
-LivesBar::LivesBar() : _infinite(addChild(make<Container>()))
+LivesBar::LivesBar() : _unlimitedLivesView(addChild(make<Container>()))
 {
-    const Parts infinite(*_infinite, "LivesBar");
+    const LayoutParts infinite(*_unlimitedLivesView, "LivesBar");
     infinite.image("livesBar", "bars/livesBar");
     infinite.image("infiniteLivesSymbol", "bars/infiniteLives");
     _txtInfiniteLivesTimeLeft = infinite.text("txtInfiniteLivesTimeLeft", "");
 
-    const Parts parts(*this, "LivesBar");
+    const LayoutParts parts(*this, "LivesBar");
     const Ref<Image> bar = parts.image("livesBar", "bars/livesBar"), heart = parts.image("lifeSymbol", "bars/life");
-    _heart = heart.get();
+    _shownHeart = heart.get();
     _txtLives = parts.text("txtLives", "");
     _txtTimeLeft = parts.text("txtTimeLeft", "");
     _addButton = AddButton::create(parts, "addLivesButton", {bar, heart, _txtLives, _txtTimeLeft}, [this] { onAdd(); });
@@ -34,18 +34,18 @@ LivesBar::LivesBar() : _infinite(addChild(make<Container>()))
     onLivesChange();
 }
 
-Point LivesBar::place()
+Point LivesBar::heartPosition()
 {
-    return isShown() ? (*_heart)->bounds(Context::stage()).center() : Point();
+    return isShown() ? (*_shownHeart)->bounds(Context::stage()).center() : Point();
 }
 
 void LivesBar::onLivesChange()
 {
     const LivesModel& model = LivesModel::current();
     const LifeCounter lives = model.shownLives();
-    _infinite->setVisible(lives.isUnlimited());
+    _unlimitedLivesView->setVisible(lives.isUnlimited());
     _addButton->setVisible(!lives.isUnlimited());
-    _txtLives->setText(std::to_string(lives.full()));
+    _txtLives->setText(std::to_string(lives.usableLives()));
     updateButtons();
     if (lives.isUnlimited())
         _txtInfiniteLivesTimeLeft->setText(model.timeLeftForUnlimitedLives());

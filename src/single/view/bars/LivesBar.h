@@ -16,13 +16,13 @@ public:
     void updateButtons();
 
     /// True while a lives bar is on the screen.
-    static bool isShown() { return static_cast<bool>(*_heart); }
+    static bool isShown() { return static_cast<bool>(*_shownHeart); }
     /// The center of the bar's heart on the stage, to which won lives fly. (0, 0) while no lives bar is on the screen.
-    static Point place();
+    static Point heartPosition();
 
 private:
-    inline static Static<Weak<Image>> _heart; // the heart of the bar that is on the screen
-    Ref<Container> _infinite;
+    inline static Static<Weak<Image>> _shownHeart; // the heart of the bar that is on the screen
+    Ref<Container> _unlimitedLivesView;
     Ref<Button> _addButton;
     Ref<TextField> _txtLives, _txtTimeLeft, _txtInfiniteLivesTimeLeft;
 

@@ -13,9 +13,9 @@ ProgressiveSaleBar::ProgressiveSaleBar(OnChange onChange)
                        const auto sale = ProfileModel::current().progressiveSale();
                        return sale ? sale->secondsLeft() : 0;
                    },
-               .updated = ProductEvent::PROGRESSIVE_SALE_UPDATED,
-               .tick = ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK,
-               .panel = OpenPanelEvent::PROGRESSIVE_SALE_PANEL},
+               .updateEvent = ProductEvent::PROGRESSIVE_SALE_UPDATED,
+               .tickEvent = ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK,
+               .panelEvent = OpenPanelEvent::PROGRESSIVE_SALE_PANEL},
               std::move(onChange))
 {
 }

@@ -10,7 +10,7 @@
 
 SaleBar::SaleBar(Offer offer, OnChange onChange) : _offer(std::move(offer)), _onChange(std::move(onChange))
 {
-    const Parts parts(*this, _offer.layout);
+    const LayoutParts parts(*this, _offer.layout);
     const Ref<Button> button = parts.button("saleButton", _offer.texture, "", [this] { open(); });
     _txtTimer = parts.text("txtTimer", "");
     ToolTipManager::current().assignToolTip(
@@ -19,8 +19,8 @@ SaleBar::SaleBar(Offer offer, OnChange onChange) : _offer(std::move(offer)), _on
     setVisible(_offer.isRunning());
     update();
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, _offer.updated, &SaleBar::update);
-    listen(dispatcher, _offer.tick, &SaleBar::update);
+    listen(dispatcher, _offer.updateEvent, &SaleBar::update);
+    listen(dispatcher, _offer.tickEvent, &SaleBar::update);
     listen(dispatcher, UserEvent::USER_LOADED, &SaleBar::update); // the offer may have been bought on another device
 }
 
@@ -38,7 +38,7 @@ void SaleBar::open() const
 {
     EventSender& dispatcher = Context::dispatcher();
     if (Context::isOnline())
-        dispatcher.send(_offer.panel);
+        dispatcher.send(_offer.panelEvent);
     else
         dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
 }

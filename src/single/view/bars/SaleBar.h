@@ -18,9 +18,9 @@ protected:
         std::string layout, texture, tooltip;
         std::function<bool()> isRunning;
         std::function<int()> secondsLeft;
-        EventType<ProductEvent> updated; // sent when the offer begins or ends
-        EventType<ProfileEvent> tick;
-        EventType<OpenPanel<NoInit>> panel; // opened by a tap on the button
+        EventType<ProductEvent> updateEvent; // sent when the offer begins or ends
+        EventType<ProfileEvent> tickEvent;
+        EventType<OpenPanel<NoInit>> panelEvent; // opened by a tap on the button
     };
     /// `onChange` is called when the button appears or disappears, so that the map can move its other buttons.
     SaleBar(Offer offer, OnChange onChange);

@@ -20,13 +20,13 @@
 
 namespace {
 
-constexpr double FADE = 0.3, DARKNESS = 0.65;
+constexpr double FADE_TIME = 0.3, BACKGROUND_ALPHA = 0.65;
 constexpr double LINKS_GAP = 10, MARGIN = 8;
-constexpr Point VERSION_CORNER{-24, -14};
+constexpr Point VERSION_OFFSET{-24, -14};
 // Distances of the panel from the lower left corner of the stage.
-constexpr Point CORNER{20, 25}, CORNER_IN_LEVEL{20, 30}, CORNER_WHEN_TURNED{10, 20};
+constexpr Point PANEL_OFFSET{20, 25}, PANEL_OFFSET_IN_LEVEL{20, 30}, PANEL_OFFSET_AFTER_ROTATION{10, 20};
 
-Point fromCorner(Point distance)
+Point fromLowerLeftCorner(Point distance)
 {
     return {distance.x, AlignUtil::STAGE_HEIGHT - distance.y};
 }
@@ -76,17 +76,17 @@ Ref<SettingsCard> SettingsBar::createCard()
     return _level ? make<SettingsCard>([this] { close(); }) : make<SettingsCard>();
 }
 
-void SettingsBar::showTexts()
+void SettingsBar::updateTexts()
 {
     const LangManager& texts = LangManager::current();
     _txtVersion->setText(std::string(SetupMap::VERSION) + "\n" + *SetupMap::DATA_VERSION);
     _privacyPolicyButton->setLabel(texts.getLang("button_privacyPolicy"));
     if (_deleteAccountButton)
         _deleteAccountButton->setLabel(texts.getLang("button_deleteAccount"));
-    _card->showTexts();
+    _card->updateTexts();
 }
 
-std::vector<Ref<DisplayObject>> SettingsBar::extras() const
+std::vector<Ref<DisplayObject>> SettingsBar::extraViews() const
 {
     std::vector<Ref<DisplayObject>> all{_card, _txtVersion, _privacyPolicyButton};
     if (_deleteAccountButton)
@@ -115,15 +115,15 @@ void SettingsBar::open()
     if (!*_settingsPanel || _settingsPanel->get()->isInLevel != _level.has_value())
         createPanel();
     SettingsPanel& panel = *_settingsPanel->get();
-    panel.offsets = fromCorner(_level ? CORNER_IN_LEVEL : CORNER);
+    panel.offsets = fromLowerLeftCorner(_level ? PANEL_OFFSET_IN_LEVEL : PANEL_OFFSET);
     PopUpManager::current().openPanel(panel);
-    showTexts();
+    updateTexts();
 
     addChildAt(_disabler, 0);
-    fadeIn(*_disabler, _level ? 0 : DARKNESS); // the level screen blurs the board instead
-    for (const Ref<DisplayObject>& extra : extras())
+    fadeIn(*_disabler, _level ? 0 : BACKGROUND_ALPHA); // the level screen blurs the board instead
+    for (const Ref<DisplayObject>& extra : extraViews())
         fadeIn(*addChild(extra), 1);
-    layOut();
+    updateLayout();
     if (_level)
         _level->showPause(true);
 }
@@ -134,7 +134,7 @@ void SettingsBar::close()
         return;
     PopUpManager::current().closePanel(_settingsPanel->get(), false);
     fadeOut(*_disabler);
-    for (const Ref<DisplayObject>& extra : extras())
+    for (const Ref<DisplayObject>& extra : extraViews())
         fadeOut(*extra);
     if (_level)
         _level->showPause(false);
@@ -165,7 +165,7 @@ void SettingsBar::onPanelClosed()
     if (!_isOpen || *_settingsPanel)
         return;
     _isOpen = false;
-    for (const Ref<DisplayObject>& extra : extras())
+    for (const Ref<DisplayObject>& extra : extraViews())
         extra->removeFromParent();
 }
 
@@ -173,22 +173,22 @@ void SettingsBar::fadeIn(DisplayObject& object, double alpha)
 {
     Tweens::current().stop(object);
     object.setAlpha(0);
-    tween(object, FADE, {.alpha = alpha});
+    tween(object, FADE_TIME, {.alpha = alpha});
 }
 
 void SettingsBar::fadeOut(DisplayObject& object)
 {
     Tweens::current().stop(object);
-    tween(object, FADE, {.alpha = 0}).then([&object] { object.removeFromParent(); });
+    tween(object, FADE_TIME, {.alpha = 0}).then([&object] { object.removeFromParent(); });
 }
 
 void SettingsBar::placeInCorner()
 {
     setPosition(MARGIN, AlignUtil::STAGE_HEIGHT - _settingsButton->height() - MARGIN);
-    layOut();
+    updateLayout();
 }
 
-void SettingsBar::layOut()
+void SettingsBar::updateLayout()
 {
     if (!_isOpen)
         return;
@@ -198,7 +198,7 @@ void SettingsBar::layOut()
     _disabler->setPosition(corner);
     _disabler->setWidth(stageBounds.width);
     _disabler->setHeight(stageBounds.height);
-    AlignUtil::rightBottom(stageBounds, _txtVersion.get(), VERSION_CORNER);
+    AlignUtil::rightBottom(stageBounds, _txtVersion.get(), VERSION_OFFSET);
     AlignUtil::right(stageBounds, _privacyPolicyButton.get());
     _privacyPolicyButton->setY(_txtVersion->y() - _privacyPolicyButton->height());
     if (_deleteAccountButton) { // in a level beside the other link, since the card leaves no space above it
@@ -206,7 +206,7 @@ void SettingsBar::layOut()
             _level ? Point{_deleteAccountButton->width(), 0} : Point{0, _deleteAccountButton->height() + LINKS_GAP};
         _deleteAccountButton->setPosition(_privacyPolicyButton->position() - distance);
     }
-    _card->layOut(stageBounds);
+    _card->updateLayout(stageBounds);
     _settingsPanel->get()->placeButtons(toGlobal(_card->buttonsCenter()), _card->scaleX());
 }
 
@@ -214,8 +214,8 @@ void SettingsBar::onResize()
 {
     if (!_isOpen)
         return;
-    _settingsPanel->get()->setPosition(fromCorner(CORNER_WHEN_TURNED));
-    layOut();
+    _settingsPanel->get()->setPosition(fromLowerLeftCorner(PANEL_OFFSET_AFTER_ROTATION));
+    updateLayout();
 }
 
 // ---- events

@@ -26,7 +26,7 @@ public:
     /// Moves the button to the lower left corner of the stage, where a thumb reaches it.
     void placeInCorner();
     /// Keeps the open settings at their position on the stage. Has to be called whenever the bar has moved.
-    void layOut();
+    void updateLayout();
     /// Removes the shared panel. Called by a screen that hides, since the next screen creates its own.
     static void clearPanel();
 
@@ -44,9 +44,9 @@ private:
 
     Ref<Button> createLink(void (*follow)());
     Ref<SettingsCard> createCard();
-    void showTexts();
+    void updateTexts();
     /// The views that are shown together with the panel.
-    std::vector<Ref<DisplayObject>> extras() const;
+    std::vector<Ref<DisplayObject>> extraViews() const;
     void fadeIn(DisplayObject& object, double alpha);
     void fadeOut(DisplayObject& object);
 

@@ -10,14 +10,14 @@
 
 SettingsCard::SettingsCard()
 {
-    Parts(*this, "SettingsCardMap")
+    LayoutParts(*this, "SettingsCardMap")
         .frame("support", "panels/panelBack", LayoutManager::askRectangle("SettingsCard.support.grid"))
         ->setTouchable(false);
 }
 
 SettingsCard::SettingsCard(Button::Action resume)
 {
-    const Parts parts(*this, "SettingsCard");
+    const LayoutParts parts(*this, "SettingsCard");
     _island = parts.image("island", "pauseIsland");
     parts.frame("support", "panels/panelBack", LayoutManager::askRectangle("SettingsCard.support.grid"));
     parts.frame("imagesSupport");
@@ -28,12 +28,12 @@ SettingsCard::SettingsCard(Button::Action resume)
     _resumeButton = parts.button("resumeButton", "panels/resumeButton", " ", std::move(resume));
 }
 
-std::string SettingsCard::layout() const
+std::string SettingsCard::layoutKey() const
 {
-    return _island ? LayoutManager::held("SettingsCard") : "SettingsCardMap";
+    return _island ? LayoutManager::forOrientation("SettingsCard") : "SettingsCardMap";
 }
 
-void SettingsCard::showTexts()
+void SettingsCard::updateTexts()
 {
     if (!_island)
         return;
@@ -42,12 +42,12 @@ void SettingsCard::showTexts()
     _resumeButton->setLabel(texts.getLang("button_resume"));
 }
 
-void SettingsCard::layOut(const Rect& stage)
+void SettingsCard::updateLayout(const Rect& stage)
 {
-    LayoutManager::arrange(*this, layout());
+    LayoutManager::arrange(*this, layoutKey());
     if (_island)
         _island->setVisible(AlignUtil::isLandscape());
-    const Rect size = LayoutManager::askRectangle(layout() + ".whole");
+    const Rect size = LayoutManager::askRectangle(layoutKey() + ".whole");
     const double scale = std::min({1.0, stage.width / size.width, stage.height / size.height});
     setScale(scale);
     setPosition(stage.x + (stage.width - size.width * scale) / 2, stage.y + (stage.height - size.height * scale) / 2);
@@ -55,5 +55,5 @@ void SettingsCard::layOut(const Rect& stage)
 
 Point SettingsCard::buttonsCenter() const
 {
-    return matrix() * LayoutManager::askPoint(layout() + ".buttons");
+    return matrix() * LayoutManager::askPoint(layoutKey() + ".buttons");
 }

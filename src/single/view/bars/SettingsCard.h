@@ -16,9 +16,9 @@ public:
     /// For a map.
     SettingsCard();
 
-    void showTexts();
+    void updateTexts();
     /// Centers the card on the stage, whose bounds are given in the parent's coordinates.
-    void layOut(const Rect& stage);
+    void updateLayout(const Rect& stage);
     /// The center of the row of round buttons, in the parent's coordinates.
     Point buttonsCenter() const;
 
@@ -27,5 +27,5 @@ private:
     Ref<TextField> _txtPaused;
     Ref<Button> _resumeButton;
 
-    std::string layout() const;
+    std::string layoutKey() const;
 };

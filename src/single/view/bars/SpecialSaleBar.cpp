@@ -12,9 +12,9 @@ SpecialSaleBar::SpecialSaleBar(OnChange onChange)
                        const auto sale = ProfileModel::current().specialSale();
                        return sale ? sale->secondsLeft() : 0;
                    },
-               .updated = ProductEvent::SPECIAL_SALE_UPDATED,
-               .tick = ProfileEvent::SALE_COOLDOWN_TICK,
-               .panel = OpenPanelEvent::DEALS_PANEL},
+               .updateEvent = ProductEvent::SPECIAL_SALE_UPDATED,
+               .tickEvent = ProfileEvent::SALE_COOLDOWN_TICK,
+               .panelEvent = OpenPanelEvent::DEALS_PANEL},
               std::move(onChange))
 {
 }

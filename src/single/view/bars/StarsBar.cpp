@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double LENGTH = 100, STAR = 30;
+constexpr double MAX_PROGRESS = 100, PROGRESS_PER_STAR = 30;
 
 } // namespace
 
@@ -23,7 +23,7 @@ StarsBar::StarsBar(EventSender& dispatcher)
                                               LayoutManager::askPoint("StarsBar.progressBar"), true)))
 {
     setTouchable(false);
-    _progress->setLimits(0, LENGTH);
+    _progress->setLimits(0, MAX_PROGRESS);
     for (size_t i = 0; i < _stars.size(); ++i) {
         _stars[i] = addChild(AssetsManager::current().createClip("Star", "GameBase"));
         _stars[i]->name = "star" + std::to_string(i + 1);
@@ -50,28 +50,29 @@ void StarsBar::onStartGame(const GameEvent::Start& event)
 }
 
 /// The distance from star to star on the bar is always the same, however many points lie between them.
-double StarsBar::fill(double score) const
+double StarsBar::progressFor(double score) const
 {
     double from = 0;
     for (size_t i = 0; i < _thresholds.size(); ++i) {
         const double to = _thresholds[i];
         const bool isLast = i + 1 == _thresholds.size();
         if ((score <= to || isLast) && to > from)
-            return STAR * (static_cast<double>(i) + (score - from) / (to - from));
+            return PROGRESS_PER_STAR * (static_cast<double>(i) + (score - from) / (to - from));
         from = std::max(from, to);
     }
-    return LENGTH;
+    return MAX_PROGRESS;
 }
 
 void StarsBar::onScoreUpdate()
 {
     const int score = GameModel::current().score;
-    _progress->setValue(std::min(fill(score), LENGTH));
-    light(static_cast<int>(std::ranges::count_if(_thresholds, [score](double points) { return score >= points; })));
+    _progress->setValue(std::min(progressFor(score), MAX_PROGRESS));
+    lightStars(
+        static_cast<int>(std::ranges::count_if(_thresholds, [score](double points) { return score >= points; })));
 }
 
 /// Stars stay lit, also when an undo reduces the score.
-void StarsBar::light(int stars)
+void StarsBar::lightStars(int stars)
 {
     if (stars <= _currentStars)
         return;

@@ -25,6 +25,6 @@ private:
 
     void onStartGame(const GameEvent::Start& event);
     void onScoreUpdate();
-    double fill(double score) const;
-    void light(int stars);
+    double progressFor(double score) const;
+    void lightStars(int stars);
 };

@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr Point DIAMOND{67, 89};       // in the coordinates of its clip
-constexpr int LAST_REPORTED_LEVEL = 3; // the last level for which this bar reports funnel steps
+constexpr Point DIAMOND_CENTER{67, 89}; // in the coordinates of its clip
+constexpr int LAST_REPORTED_LEVEL = 3;  // the last level for which this bar reports funnel steps
 
 } // namespace
 
@@ -35,8 +35,8 @@ TasksBar::TasksBar(EventSender& dispatcher) : LevelBar(dispatcher)
     _type = TasksSystem::current().taskControls().begin()->first;
     const Ref<Image> icon = addPicture("tasks/" + _type + "Icon", "TasksBar." + _type + "Icon");
     _amount = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TasksBar.collectAmountTxt")));
-    _counter = addChild(make<Container>());
-    _counter->setPosition(icon->bounds().center());
+    _flightTarget = addChild(make<Container>());
+    _flightTarget->setPosition(icon->bounds().center());
     showAmount();
 }
 
@@ -48,7 +48,7 @@ void TasksBar::setupListeners()
 }
 
 /// Null after the board has been removed.
-const TaskControl* TasksBar::control() const
+const TaskControl* TasksBar::taskControl() const
 {
     if (!TasksSystem::exists())
         return nullptr;
@@ -59,47 +59,47 @@ const TaskControl* TasksBar::control() const
 
 void TasksBar::showAmount()
 {
-    const TaskControl* task = control();
-    if (!task || _isOver)
+    const TaskControl* task = taskControl();
+    if (!task || _hasAttemptEnded)
         return;
-    const int achieved = _type == TaskVO::COLLECT_GOLDEN_TASK ? _landed : task->task().achieved;
+    const int achieved = _type == TaskVO::COLLECT_GOLDEN_TASK ? _landedDiamonds : task->task().achieved;
     _amount->setText(_type == TaskVO::COLLECT_TILES_TASK
-                         ? std::to_string(task->left())
+                         ? std::to_string(task->remaining())
                          : std::to_string(achieved) + "/" + std::to_string(task->task().amount));
 }
 
 void TasksBar::onTasksUpdate(const ScoreEvent::Tasks& event)
 {
-    TasksSystem::current().showTasksAnimation(event.taskTypes, event.isFinish,
-                                              [this](const TaskControl&, ITile* golden) { onShown(golden); });
+    TasksSystem::current().showTasksAnimation(
+        event.taskTypes, event.isFinish, [this](const TaskControl&, ITile* golden) { onTaskAnimationEnd(golden); });
 }
 
 void TasksBar::onTasksUndo()
 {
     showAmount();
-    settle();
+    sendStableLater();
 }
 
-void TasksBar::onShown(ITile* golden)
+void TasksBar::onTaskAnimationEnd(ITile* golden)
 {
     HAS_RUNNING_ANIMATION = true;
     if (golden)
         return flyDiamond(static_cast<Tile&>(*golden));
     showAmount();
-    settle();
+    sendStableLater();
 }
 
 /// Each change starts the wait for a stable board again.
-void TasksBar::settle()
+void TasksBar::sendStableLater()
 {
-    GameModel::current().cancelStable();
+    GameModel::current().cancelBoardStable();
     if (TasksSystem::exists())
-        TasksSystem::current().cancelStable();
-    cancelLater(&TasksBar::tellStable);
-    later(0.5, &TasksBar::tellStable);
+        TasksSystem::current().cancelBoardStable();
+    cancelLater(&TasksBar::sendBoardStable);
+    later(0.5, &TasksBar::sendBoardStable);
 }
 
-void TasksBar::tellStable()
+void TasksBar::sendBoardStable()
 {
     HAS_RUNNING_ANIMATION = false;
     dispatcher.send(BoardEvent::BOARD_STABLE);
@@ -112,13 +112,13 @@ void TasksBar::flyDiamond(ITile& golden)
     Tile& tile = static_cast<Tile&>(golden);
     const Ref<Clip> diamond = tile.goldAnimation();
     if (diamond) {
-        _counter->adopt(*diamond);
-        const Point middle = diamond->matrix() * DIAMOND;
-        diamond->setPivot(DIAMOND.x, DIAMOND.y);
+        _flightTarget->adopt(*diamond);
+        const Point middle = diamond->matrix() * DIAMOND_CENTER;
+        diamond->setPivot(DIAMOND_CENTER.x, DIAMOND_CENTER.y);
         diamond->setPosition(middle);
     }
     tile.dispose();
-    ++_flying;
+    ++_flyingDiamonds;
     if (!diamond)
         return onDiamondLanded();
     AlignUtil::flyPath(*this, *diamond, {}, {.scale = 0.4, .duration = 0.8, .delay = 0.1, .ease = Ease::cubicInOut})
@@ -137,13 +137,13 @@ void TasksBar::onDiamondLanded()
     if (levelNo <= LAST_REPORTED_LEVEL)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_GOLD_ANIM_FINISH, levelNo));
-    ++_landed;
+    ++_landedDiamonds;
     showAmount();
-    if (--_flying == 0)
-        settle();
+    if (--_flyingDiamonds == 0)
+        sendStableLater();
 }
 
 Rect TasksBar::getTaskAsTutorialBubble(const std::string& task) const
 {
-    return task == _type && _counter ? _box->measure(_box->matrixTo(nullptr)) : Rect();
+    return task == _type && _flightTarget ? _box->measure(_box->matrixTo(nullptr)) : Rect();
 }

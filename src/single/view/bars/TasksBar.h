@@ -16,7 +16,7 @@ public:
     explicit TasksBar(EventSender& dispatcher);
 
     /// The middle of the task's icon, to which counted tiles fly above all bars. Null without a task.
-    Container* counter() const { return _counter.get(); }
+    Container* flightTarget() const { return _flightTarget.get(); }
     /// The bar in stage coordinates, for a tutorial to highlight; empty if `task` is not the task of the attempt.
     Rect getTaskAsTutorialBubble(const std::string& task) const;
 
@@ -26,20 +26,20 @@ protected:
 private:
     std::string _type; // type of the task; empty without a task
     Ref<Image> _box;
-    Ref<Container> _counter;
+    Ref<Container> _flightTarget;
     Ref<TextField> _amount;
-    int _landed = 0; // diamonds of the golden pair
-    int _flying = 0;
-    bool _isOver = false;
+    int _landedDiamonds = 0; // diamonds of the golden pair
+    int _flyingDiamonds = 0;
+    bool _hasAttemptEnded = false;
 
-    const TaskControl* control() const;
+    const TaskControl* taskControl() const;
     void showAmount();
     void onTasksUpdate(const ScoreEvent::Tasks& event);
     void onTasksUndo();
-    void onShown(ITile* golden);
+    void onTaskAnimationEnd(ITile* golden);
     void flyDiamond(ITile& golden);
     void onDiamondLanded();
-    void settle();
-    void tellStable();
-    void onEndGame() { _isOver = true; }
+    void sendStableLater();
+    void sendBoardStable();
+    void onEndGame() { _hasAttemptEnded = true; }
 };

@@ -15,21 +15,22 @@
 
 namespace {
 
-constexpr double LENGTH = 300;
-constexpr int FULL = 100;
+constexpr double BAR_LENGTH = 300;
+constexpr int COMPLETE_PERCENT = 100;
 constexpr Color GOLD_GLOW = 0xffff81;
 // Frames of the clip "PoiKeyWin" between which the coins are counted.
-constexpr int COINS_BEGIN = 70, COINS_END = 114;
+constexpr int COINS_START_FRAME = 70, COINS_END_FRAME = 114;
 
 /// How far the bar is filled during a stage: `from`, just behind the stage's marker, and `perPercent` more for each
 /// percent of the board that is cleared.
-struct Span {
+struct StageProgress {
     double from, perPercent;
 };
 // The first index is the number of stages - 1, the second one the stage.
-constexpr Span SPANS[][3] = {{{32, 2.62}}, {{32, 1.15}, {179, 1.15}}, {{32, 0.59}, {122, 0.62}, {220, 0.75}}};
+constexpr StageProgress STAGE_PROGRESS[][3] = {
+    {{32, 2.62}}, {{32, 1.15}, {179, 1.15}}, {{32, 0.59}, {122, 0.62}, {220, 0.75}}};
 
-Ref<Texture> texture(const std::string& name)
+Ref<Texture> getTexture(const std::string& name)
 {
     return AssetsManager::current().getTexture(name);
 }
@@ -38,15 +39,15 @@ Ref<Texture> texture(const std::string& name)
 
 TimeLeftBar::TimeLeftBar(EventSender& dispatcher)
     : CountdownBar(dispatcher, "TimeLeftBar"),
-      _progress(addChild(make<LinearProgress>(texture("bars/timeLeftBarBg"), texture("bars/timeLeftBarProgress"),
+      _progress(addChild(make<LinearProgress>(getTexture("bars/timeLeftBarBg"), getTexture("bars/timeLeftBarProgress"),
                                               LayoutManager::askPoint("TimeLeftBar.progressBar"), true))),
-      _timerSupport(addChild(make<Image>(texture("bars/poiTimerSupport")))),
-      _infinityIcon(addChild(make<Image>(texture("bars/poiGameInfinityIcon"))))
+      _timerSupport(addChild(make<Image>(getTexture("bars/poiTimerSupport")))),
+      _infinityIcon(addChild(make<Image>(getTexture("bars/poiGameInfinityIcon"))))
 {
     LayoutManager::apply(_progress.get(), "TimeLeftBar.bar");
     _progress->name = "wayThroughHouse";
     _progress->setTouchable(false);
-    _progress->setLimits(0, LENGTH);
+    _progress->setLimits(0, BAR_LENGTH);
     LayoutManager::apply(_timerSupport.get(), "TimeLeftBar.timerSupport");
     _timerSupport->setTouchable(false);
     LayoutManager::apply(_infinityIcon.get(), "TimeLeftBar.infinityIcon");
@@ -57,7 +58,7 @@ TimeLeftBar::TimeLeftBar(EventSender& dispatcher)
         view = addChild(make<Container>());
         view->name = "marker" + stage;
         view->setTouchable(false);
-        picture = view->addChild(make<Image>(texture("bars/timeBarPosition")));
+        picture = view->addChild(make<Image>(getTexture("bars/timeBarPosition")));
         number = view->addChild(
             DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("TimeLeftBar.pos" + stage + "Label")));
         number->setText(stage);
@@ -77,7 +78,7 @@ Rect TimeLeftBar::asTutorialBubble() const
     for (const Marker& marker : _markers)
         if (marker.view->isVisible())
             all = unite(all, marker.view->bounds());
-    return matrixTo(nullptr).around(_icon ? unite(all, _icon->bounds()) : all);
+    return matrixTo(nullptr).boundsOf(_keyIcon ? unite(all, _keyIcon->bounds()) : all);
 }
 
 void TimeLeftBar::setupListeners()
@@ -88,31 +89,31 @@ void TimeLeftBar::setupListeners()
     listen(dispatcher, GameEvent::MAKE_PAIR, &TimeLeftBar::showProgress);
     listen(dispatcher, ScoreEvent::SCORE_UPDATE, &TimeLeftBar::showProgress); // also sent when a match is undone
     listen(dispatcher, GameEvent::END_GAME_CALLED, &TimeLeftBar::onEndGameCalled);
-    listen(dispatcher, GameEvent::SHOW_FINAL_ANIMATION, &TimeLeftBar::onShowKeyAnimation);
+    listen(dispatcher, GameEvent::SHOW_FINAL_ANIMATION, &TimeLeftBar::onShowFinalAnimation);
 }
 
 // ---- stages
 
 void TimeLeftBar::onStartGame(const GameEvent::Start& event)
 {
-    prepare();
+    resetCountdown();
     _progress->setInitialValue(0);
     _infinityIcon->setVisible(isInfinityTime);
     const int poi = LevelsModel::current().getPoiLevel(event.level);
-    placeMarkers(LevelsModel::current().getStagesNo(poi));
-    addIcon(poi);
-    refresh();
+    updateMarkers(LevelsModel::current().getStageCount(poi));
+    addKeyIcon(poi);
+    updateTime();
 }
 
 /// Shows one marker for each stage and spreads them over the bar.
-void TimeLeftBar::placeMarkers(int stages)
+void TimeLeftBar::updateMarkers(int stages)
 {
-    _stages = std::clamp<size_t>(static_cast<size_t>(stages), 1, _markers.size());
+    _stageCount = std::clamp<size_t>(static_cast<size_t>(stages), 1, _markers.size());
     for (size_t i = 0; i < _markers.size(); ++i) {
         const auto& [view, picture, number] = _markers[i];
-        view->setVisible(i < _stages);
+        view->setVisible(i < _stageCount);
         const std::string defaultKey = "TimeLeftBar.pos" + std::to_string(i + 1);
-        const std::string keyForCount = defaultKey + "Of" + std::to_string(_stages);
+        const std::string keyForCount = defaultKey + "Of" + std::to_string(_stageCount);
         LayoutManager::position(view.get(), LayoutManager::has(keyForCount) ? keyForCount : defaultKey);
         if (i == 0)
             continue;
@@ -122,19 +123,19 @@ void TimeLeftBar::placeMarkers(int stages)
 }
 
 /// The key is dark and glows until the player has won it.
-void TimeLeftBar::addIcon(int poi)
+void TimeLeftBar::addKeyIcon(int poi)
 {
-    if (_icon)
-        _icon->dispose();
+    if (_keyIcon)
+        _keyIcon->dispose();
     const Ref<KeyIcon> key = addChild(make<KeyIcon>("TimeLeftBar.icon", "items/key" + std::to_string(poi)));
     key->setWon(false);
-    _icon = key;
-    _icon->setFilter(make<GlowFilter>(GOLD_GLOW, 1, 4, 2));
+    _keyIcon = key;
+    _keyIcon->setFilter(make<GlowFilter>(GOLD_GLOW, 1, 4, 2));
 }
 
 void TimeLeftBar::onBoardInited(const GameEvent::BoardInited& event)
 {
-    const auto stage = static_cast<size_t>(std::clamp(event.order - 1, 0, static_cast<int>(_stages) - 1));
+    const auto stage = static_cast<size_t>(std::clamp(event.order - 1, 0, static_cast<int>(_stageCount) - 1));
     DisplayUtil::clearFilter(*_markers[stage].picture);
     DisplayUtil::clearFilter(*_markers[stage].number);
 }
@@ -143,12 +144,12 @@ void TimeLeftBar::showProgress()
 {
     const auto stage = static_cast<size_t>(GameModel::current().poiStage);
     const int percent = BoardUtils::current().completePercent();
-    if (percent < FULL) {
-        const auto& [from, perPercent] = SPANS[_stages - 1][stage];
+    if (percent < COMPLETE_PERCENT) {
+        const auto& [from, perPercent] = STAGE_PROGRESS[_stageCount - 1][stage];
         return _progress->setValue(std::floor(from + percent * perPercent));
     }
-    _progress->setValue(LENGTH * static_cast<double>(stage + 1) / static_cast<double>(_stages));
-    if (stage + 1 < _stages)
+    _progress->setValue(BAR_LENGTH * static_cast<double>(stage + 1) / static_cast<double>(_stageCount));
+    if (stage + 1 < _stageCount)
         DisplayUtil::clearFilter(*_markers[stage + 1].picture);
 }
 
@@ -166,12 +167,12 @@ void TimeLeftBar::onEndGameCalled(const GameEvent::End& event)
 void TimeLeftBar::flyKey()
 {
     const Ref<Clip> splash = AssetsManager::current().createBundleAnimation("PoiItemSplash", "GameAll");
-    if (!splash || !_icon)
+    if (!splash || !_keyIcon)
         return;
     Container& layer = LayersManager::current().maxLayer();
-    const Rect iconBounds = _icon->measure(_icon->matrixTo(nullptr));
+    const Rect iconBounds = _keyIcon->measure(_keyIcon->matrixTo(nullptr));
     const Ref<Image> key = _wonKey = layer.addChild(make<Image>(
-        texture("items/key" + std::to_string(LevelsModel::current().getPoiLevel(GameModel::current().levelNo())))));
+        getTexture("items/key" + std::to_string(LevelsModel::current().getPoiLevel(GameModel::current().levelNo())))));
     AlignUtil::fit(iconBounds, key.get());
     AlignUtil::pivotCenter(key.get());
     key->setAlpha(0);
@@ -181,7 +182,7 @@ void TimeLeftBar::flyKey()
     DisplayUtil::playAndDispose(*splash);
 
     tween(*key, 0.3, {.alpha = 1}).after(0.25);
-    tween(*_icon, 0.3, {.alpha = 0}).after(0.25);
+    tween(*_keyIcon, 0.3, {.alpha = 0}).after(0.25);
     SoundsManager::current().playSound("poiWinItem");
     later(0.55, [] { SoundsManager::current().playSound("poiFlyItem"); });
     AlignUtil::flyBalisticPath(*this, *key, AlignUtil::screenCenter(),
@@ -189,15 +190,15 @@ void TimeLeftBar::flyKey()
         .then([this, key] { tween(*key, 0.4, {.scale = 0, .alpha = 0}).after(0.98).then([key] { key->dispose(); }); });
 }
 
-void TimeLeftBar::onShowKeyAnimation(const GameEvent::FinalAnimation& event)
+void TimeLeftBar::onShowFinalAnimation(const GameEvent::FinalAnimation& event)
 {
     removeEndClip();
-    levelEnd = event.callBack;
+    levelEndCallback = event.callBack;
     if (GameModel::current().coinAward() != 0)
         endClip = AssetsManager::current().createBundleAnimation("PoiKeyWin", "GameAll");
     if (!endClip)
         return continueLevelEnd();
-    block();
+    blockTouches();
     endClip->setLooping(false);
     endClip->stopAt(1);
     LayersManager::current().addChild(endClip, LayersManager::TOP_LAYER);
@@ -215,7 +216,7 @@ void TimeLeftBar::playCoins()
     };
     onEvent("complete", [this] { continueLevelEnd(); });
     onEvent("stop2", [this] { continueLevelEnd(); });
-    onEvent("stop1", [this] { onStop1(); });
+    onEvent("stop1", [this] { countCoins(); });
     onEvent("playSound_1", [] { SoundsManager::current().playSound("coinSplittingUp"); });
     onEvent("playSoundCoin", [] { SoundsManager::current().playSound("coinFly"); });
     endClip->playFrom(1);
@@ -223,14 +224,15 @@ void TimeLeftBar::playCoins()
 
 /// Shows the reward first and then counts the bonus for the remaining seconds. Without a bonus, the reward itself is
 /// counted from 1 on.
-void TimeLeftBar::onStop1()
+void TimeLeftBar::countCoins()
 {
     const GameModel& game = GameModel::current();
     const int reward = game.coinAward(), bonus = game.coinsPerSec();
     const int from = bonus > 0 ? reward : 1;
     showCoins(from);
-    tween(*txtAwardCoins, 0.3, {.alpha = 1}).after(bonus > 0 ? 0 : secondsUntil(COINS_BEGIN));
-    count(COINS_BEGIN, COINS_END, [=, this](double part) { showCoins(from + (reward + bonus - from) * part); });
+    tween(*txtAwardCoins, 0.3, {.alpha = 1}).after(bonus > 0 ? 0 : secondsUntilFrame(COINS_START_FRAME));
+    animateWithClip(COINS_START_FRAME, COINS_END_FRAME,
+                    [=, this](double part) { showCoins(from + (reward + bonus - from) * part); });
     if (bonus > 0)
-        countSecondsDown(0, COINS_BEGIN);
+        countSecondsDown(0, COINS_START_FRAME);
 }

@@ -29,19 +29,19 @@ private:
     const Ref<LinearProgress> _progress;
     const Ref<Image> _timerSupport, _infinityIcon;
     std::array<Marker, 3> _markers;
-    size_t _stages = 1; // number of visible markers
-    Ref<Container> _icon;
+    size_t _stageCount = 1; // number of visible markers
+    Ref<Container> _keyIcon;
     Ref<Image> _wonKey; // above all other views
 
     void onStartGame(const GameEvent::Start& event);
     void onBoardInited(const GameEvent::BoardInited& event);
     void showProgress();
-    void placeMarkers(int stages);
-    void addIcon(int poi);
+    void updateMarkers(int stages);
+    void addKeyIcon(int poi);
 
     void onEndGameCalled(const GameEvent::End& event);
     void flyKey();
-    void onShowKeyAnimation(const GameEvent::FinalAnimation& event);
+    void onShowFinalAnimation(const GameEvent::FinalAnimation& event);
     void playCoins();
-    void onStop1();
+    void countCoins();
 };

@@ -9,28 +9,28 @@ UndoAction::UndoAction(std::string layoutRoot) : _layoutRoot(std::move(layoutRoo
     setTouchable(false);
 }
 
-Rect UndoAction::placeOf(size_t tile) const
+Rect UndoAction::tileBounds(size_t tile) const
 {
-    return matrixTo(nullptr).around(LayoutManager::askRectangle(_layoutRoot + "undoTile" + std::to_string(tile + 1)));
+    return matrixTo(nullptr).boundsOf(LayoutManager::askRectangle(_layoutRoot + "undoTile" + std::to_string(tile + 1)));
 }
 
 void UndoAction::update(bool isUnlocked)
 {
     const size_t steps = isUnlocked && BoardUtils::exists() ? BoardUtils::current().undoTiles.size() : 0;
-    if (steps == _shownSteps)
+    if (steps == _undoableMatches)
         return;
     for (Ref<TileView>& tile : _tiles)
         if (tile)
             DisplayUtil::fade(*std::exchange(tile, nullptr), steps > 0 ? 0.4 : 0.1);
     if (steps > 0)
-        show(BoardUtils::current().undoTiles.back(), _shownSteps == 0 ? 0 : 0.1);
-    _shownSteps = steps;
+        showTiles(BoardUtils::current().undoTiles.back(), _undoableMatches == 0 ? 0 : 0.1);
+    _undoableMatches = steps;
 }
 
-void UndoAction::show(const UndoStep& step, double delay)
+void UndoAction::showTiles(const UndoStep& step, double delay)
 {
     for (size_t i = 0; i < _tiles.size() && i < step.tiles.size(); ++i) {
-        const UndoStep::Was& was = step.tiles[i];
+        const UndoStep::TileState& was = step.tiles[i];
         const std::string name = "undoTile" + std::to_string(i + 1);
         const Rect place = LayoutManager::askRectangle(_layoutRoot + name);
         _tiles[i] = addChild(make<TileView>());

@@ -16,12 +16,12 @@ public:
 
     void update(bool isUnlocked);
     /// The bounds of a tile in stage coordinates.
-    Rect placeOf(size_t tile) const;
+    Rect tileBounds(size_t tile) const;
 
 private:
     const std::string _layoutRoot;
     std::array<Ref<TileView>, TILES_NO> _tiles;
-    size_t _shownSteps = 0; // how many matches could be undone when the tiles were shown
+    size_t _undoableMatches = 0; // how many matches could be undone when the tiles were shown
 
-    void show(const UndoStep& step, double delay);
+    void showTiles(const UndoStep& step, double delay);
 };

@@ -7,7 +7,7 @@
 
 UserBalanceBar::UserBalanceBar(EventSender& dispatcher)
 {
-    const Parts parts(*this, "UserBalanceBar");
+    const LayoutParts parts(*this, "UserBalanceBar");
     parts.image("currencyBar", "bars/gameCoinsBar");
     _coinIcon = parts.image("currencyBalanceSymbol", "bars/coin");
     _txtBalance = parts.text("txtBalance", "");

@@ -15,10 +15,10 @@
 
 namespace {
 
-constexpr int MOST_COINS = 6;
+constexpr int MAX_COIN_SPRITES = 6;
 
 /// Finds a picture with one of these textures, also in nested views.
-const Image* find(const Container& view, std::initializer_list<const char*> textures)
+const Image* findImage(const Container& view, std::initializer_list<const char*> textures)
 {
     for (const Ref<DisplayObject>& child : view.children()) {
         const auto* image = dynamic_cast<const Image*>(child.get());
@@ -27,7 +27,7 @@ const Image* find(const Container& view, std::initializer_list<const char*> text
             }))
             return image;
         const auto* group = dynamic_cast<const Container*>(child.get());
-        if (const Image* found = group ? find(*group, textures) : nullptr)
+        if (const Image* found = group ? findImage(*group, textures) : nullptr)
             return found;
     }
     return nullptr;
@@ -36,7 +36,7 @@ const Image* find(const Container& view, std::initializer_list<const char*> text
 /// Pictures start within `from` and have the size of the bar's icon when they land. If the bar is not visible, they are
 /// counted at once.
 template <class Bar>
-double fly(const DisplayObject& from, const char* texture, int count, const std::function<void(int i)>& onLanded)
+double flyToBar(const DisplayObject& from, const char* texture, int count, const std::function<void(int i)>& onLanded)
 {
     constexpr double ICON_SCALE = 0.7; // the size of the flying pictures compared with `from`
     if (!Bar::isShown()) {
@@ -44,38 +44,39 @@ double fly(const DisplayObject& from, const char* texture, int count, const std:
             onLanded(i);
         return 0;
     }
-    const Ref<Landing> landing = PopUpManager::current().displayRoot().addChild(make<Landing>(&Bar::place));
+    const Ref<FlightTarget> landing = PopUpManager::current().displayRoot().addChild(make<FlightTarget>(&Bar::place));
     const Ref<Image> icon = from.parent()->addChild(make<Image>(AssetsManager::current().getTexture(texture)));
     AlignUtil::fit(&from, icon.get(), {.shrinkOnly = false, .differencePercentage = ICON_SCALE});
-    const double seconds = landing->fly(*icon, count, 1 / icon->matrixTo(landing.get()).a, "useBombHelper", onLanded);
+    const double seconds =
+        landing->flyCopies(*icon, count, 1 / icon->matrixTo(landing.get()).a, "useBombHelper", onLanded);
     icon->dispose();
-    AutoPopController::current().holdLast(seconds);
+    AutoPopController::current().delayIdleQueue(seconds);
     return seconds;
 }
 
 } // namespace
 
-double ClaimFlight::begin(const Container& shown)
+double ClaimFlight::flyRewards(const Container& shown)
 {
-    const Image *coinsPicture = find(shown, {"icons/coins3", "bars/coin"}),
-                *livesPicture = find(shown, {"icons/livesIcon", "icons/lives2", "icons/livesIconUnlim"});
-    double seconds = coinsPicture ? coins(*coinsPicture) : 0;
-    if (livesPicture && LivesModel::current().areLivesUnderWay())
-        seconds = std::max(
-            seconds, fly<LivesBar>(*livesPicture, "bars/life", 1, [](int) { LivesModel::current().landAllLives(); }));
+    const Image *coinsPicture = findImage(shown, {"icons/coins3", "bars/coin"}),
+                *livesPicture = findImage(shown, {"icons/livesIcon", "icons/lives2", "icons/livesIconUnlim"});
+    double seconds = coinsPicture ? flyCoins(*coinsPicture) : 0;
+    if (livesPicture && LivesModel::current().hasLivesToLand())
+        seconds = std::max(seconds, flyToBar<LivesBar>(*livesPicture, "bars/life", 1,
+                                                       [](int) { LivesModel::current().landAllLives(); }));
     return seconds;
 }
 
-double ClaimFlight::coins(const DisplayObject& from)
+double ClaimFlight::flyCoins(const DisplayObject& from)
 {
-    const int coins = UserModel::current().coinsToLand(), icons = std::min(coins, MOST_COINS);
+    const int coins = UserModel::current().coinsToLand(), icons = std::min(coins, MAX_COIN_SPRITES);
     if (icons == 0)
         return 0;
-    return fly<CoinsBar>(from, "bars/coin", icons,
-                         [=](int i) { UserModel::current().landCoins(MathUtil::share(coins, icons, i)); });
+    return flyToBar<CoinsBar>(from, "bars/coin", icons,
+                              [=](int i) { UserModel::current().landCoins(MathUtil::evenPart(coins, icons, i)); });
 }
 
-void ClaimFlight::life(const DisplayObject& from)
+void ClaimFlight::flyLife(const DisplayObject& from)
 {
-    fly<LivesBar>(from, "bars/life", 1, [](int) { LivesModel::current().landLives(1); });
+    flyToBar<LivesBar>(from, "bars/life", 1, [](int) { LivesModel::current().landLives(1); });
 }

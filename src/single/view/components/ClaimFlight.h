@@ -8,9 +8,9 @@ class DisplayObject;
 struct ClaimFlight {
     /// `shown` contains the pictures from which coins and lives start. Returns the duration in seconds; 0 if the map's
     /// bars are not visible, in which case the rewards are counted at once.
-    static double begin(const Container& shown);
+    static double flyRewards(const Container& shown);
     /// Lets only coins fly.
-    static double coins(const DisplayObject& from);
+    static double flyCoins(const DisplayObject& from);
     /// Lets a single life fly, while others may still be flying.
-    static void life(const DisplayObject& from);
+    static void flyLife(const DisplayObject& from);
 };

@@ -6,12 +6,12 @@
 
 namespace {
 
-constexpr Rect GRID{24, 0, 1, 52}; // only the middle of the circle is stretched
+constexpr Rect CIRCLE_GRID{24, 0, 1, 52}; // only the middle of the circle is stretched
 
 } // namespace
 
 CountBadge::CountBadge(const std::string& picture)
-    : _circle(addChild(make<NineSlice>(AssetsManager::current().getTexture(picture), GRID))),
+    : _circle(addChild(make<NineSlice>(AssetsManager::current().getTexture(picture), CIRCLE_GRID))),
       _number(addChild(make<TextField>(_circle->width(), _circle->height())))
 {
     setTouchable(false);
@@ -30,29 +30,29 @@ void CountBadge::setNumber(int number)
     if (text == _number->text())
         return;
     _number->setText(text);
-    layOut();
+    updateLayout();
 }
 
-void CountBadge::place(Point circle, const TextStyle& number)
+void CountBadge::setLayout(Point circle, const TextStyle& number)
 {
-    _place = circle;
-    _style = number;
-    layOut();
+    _circlePosition = circle;
+    _numberStyle = number;
+    updateLayout();
 }
 
-void CountBadge::layOut()
+void CountBadge::updateLayout()
 {
-    if (_style.width == 0) // `setLayout` has not been called yet
+    if (_numberStyle.width == 0) // `setLayout` has not been called yet
         return;
     constexpr double MARGIN = 10;  // the edge and shadow of the circle, on each side
     constexpr int MAX_WIDTH = 500; // wide enough for any number
-    TextStyle style = _style;
+    TextStyle style = _numberStyle;
     style.width = MAX_WIDTH;
     style.applyTo(*_number);
     const double extraWidth = std::max(0.0, _number->textBounds().width + 2 * MARGIN - circleWidth());
-    style.x = _style.x - static_cast<int>(extraWidth);
-    style.width = _style.width + static_cast<int>(extraWidth);
+    style.x = _numberStyle.x - static_cast<int>(extraWidth);
+    style.width = _numberStyle.width + static_cast<int>(extraWidth);
     style.applyTo(*_number);
-    _circle->setPosition(_place.x - extraWidth, _place.y);
+    _circle->setPosition(_circlePosition.x - extraWidth, _circlePosition.y);
     _circle->setWidth(circleWidth() + extraWidth);
 }

@@ -14,7 +14,7 @@ public:
 
     void setNumber(int number);
     /// Sets the positions of the circle and the number for a number that fits the circle.
-    void place(Point circle, const TextStyle& number);
+    void setLayout(Point circle, const TextStyle& number);
 
 protected:
     double circleWidth() const;
@@ -22,8 +22,8 @@ protected:
 private:
     const Ref<NineSlice> _circle;
     const Ref<TextField> _number;
-    Point _place;
-    TextStyle _style;
+    Point _circlePosition;
+    TextStyle _numberStyle;
 
-    void layOut();
+    void updateLayout();
 };

@@ -10,16 +10,16 @@ DealSubBenefits::DealSubBenefits(const std::string& layout, const std::string& h
 {
     constexpr size_t LAYOUT_ROWS = 4; // the number of rows in the layout
     const auto& benefits = SubscriptionModel::current().getAvailableSubscription();
-    const Parts parts(*this, layout);
+    const LayoutParts parts(*this, layout);
     const Value rows = LayoutManager::ask(parts.key("items"));
     const double rowHeight = rows["gap"].number();
     if (benefits.empty()) {
-        _spareHeight = LayoutManager::askRectangle(parts.key("benefits")).height;
+        _unusedHeight = LayoutManager::askRectangle(parts.key("benefits")).height;
         return;
     }
-    _spareHeight = rowHeight * static_cast<double>(LAYOUT_ROWS - std::min(LAYOUT_ROWS, benefits.size()));
+    _unusedHeight = rowHeight * static_cast<double>(LAYOUT_ROWS - std::min(LAYOUT_ROWS, benefits.size()));
     const Ref<NineSlice> box = parts.frame("benefits");
-    box->setHeight(box->height() - _spareHeight);
+    box->setHeight(box->height() - _unusedHeight);
     parts.image("days", "panels/subDays");
     _txtDays = parts.text("txtDays", "");
     _txtDaysLabel = parts.text("txtDaysLabel", "");

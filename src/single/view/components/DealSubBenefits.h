@@ -14,10 +14,10 @@ public:
 
     bool isEmpty() const { return !_txtDays; }
     /// How much lower the panel can be than its layout says, because there are fewer benefits.
-    double spareHeight() const { return _spareHeight; }
+    double unusedHeight() const { return _unusedHeight; }
     void showTime(const std::string& number, const std::string& unit) const;
 
 private:
-    double _spareHeight = 0;
+    double _unusedHeight = 0;
     Ref<TextField> _txtDays, _txtDaysLabel;
 };

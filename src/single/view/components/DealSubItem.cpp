@@ -5,8 +5,8 @@
 
 DealSubItem::DealSubItem(const SubscriptionAwardVO& benefit)
 {
-    const Parts parts(*this, "DealSubItem");
-    parts.fitted("icon", "panels/subIcon" + benefit.name);
+    const LayoutParts parts(*this, "DealSubItem");
+    parts.fittedImage("icon", "panels/subIcon" + benefit.name);
     parts.text("txtDescription", LangManager::current().getLang(benefit.description, benefit.quantity));
     if (benefit.id != SubscriptionAwardVO::WIN_COINS)
         return;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::array TREE_FRAMES{1, 25, 50, 130}; // the frame for each number of rewards that have been won
 constexpr std::array METER_FRAMES{5, 50, 130, 230};
-constexpr int SHAKE = 7; // the tree shakes up to this frame if it does not grow
+constexpr int LAST_SHAKE_FRAME = 7; // the tree shakes up to this frame if it does not grow
 
 void play(const char* sound)
 {
@@ -23,13 +23,13 @@ void play(const char* sound)
 
 } // namespace
 
-EglTreeMeter::EglTreeMeter(int currentLevel, bool hasToolTips) : _currentLevel(currentLevel), _levels{0}
+EglTreeMeter::EglTreeMeter(int currentLevel, bool hasToolTips) : _currentLevel(currentLevel), _rewardLevels{0}
 {
     for (const int level : EndGameLoopModel::current().rewardLevels())
-        _levels.push_back(level);
-    _levels.resize(MAX_STATE + 1, _levels.back());
+        _rewardLevels.push_back(level);
+    _rewardLevels.resize(MAX_STATE + 1, _rewardLevels.back());
 
-    const Parts parts(*this, "EglTreeMeter");
+    const LayoutParts parts(*this, "EglTreeMeter");
     for (int no = MAX_STATE; no > 0; --no) {
         const std::string number = std::to_string(no);
         const Ref<ClipFrameAnimator>& gift = _gifts[static_cast<size_t>(no - 1)] =
@@ -41,7 +41,7 @@ EglTreeMeter::EglTreeMeter(int currentLevel, bool hasToolTips) : _currentLevel(c
     _meter = addClip("meter", "Meter", METER_FRAMES[0]);
     _meter->setTouchable(false);
     for (int no = 1; no <= MAX_STATE; ++no)
-        parts.text("txtReward" + std::to_string(no), std::to_string(_levels[static_cast<size_t>(no)]));
+        parts.text("txtReward" + std::to_string(no), std::to_string(_rewardLevels[static_cast<size_t>(no)]));
     parts.image("apple", "appleIcon")->setTouchable(false);
     update();
 }
@@ -55,21 +55,21 @@ Ref<ClipFrameAnimator> EglTreeMeter::addClip(const std::string& name, const std:
     return clip;
 }
 
-int EglTreeMeter::stateOf(int wonLevels) const
+int EglTreeMeter::rewardCountAt(int wonLevels) const
 {
-    return static_cast<int>(
-        std::count_if(_levels.begin() + 1, _levels.end(), [wonLevels](int level) { return level <= wonLevels; }));
+    return static_cast<int>(std::count_if(_rewardLevels.begin() + 1, _rewardLevels.end(),
+                                          [wonLevels](int level) { return level <= wonLevels; }));
 }
 
 /// The meter rises by the same amount with each level between two rewards.
 int EglTreeMeter::meterFrame(int wonLevels) const
 {
-    const auto state = static_cast<size_t>(stateOf(wonLevels));
+    const auto state = static_cast<size_t>(rewardCountAt(wonLevels));
     if (state == MAX_STATE)
         return METER_FRAMES.back();
     const int from = METER_FRAMES[state], to = METER_FRAMES[state + 1];
-    const int way = std::max(1, _levels[state + 1] - _levels[state]);
-    return std::min(to, from + (to - from) * (wonLevels - _levels[state]) / way);
+    const int way = std::max(1, _rewardLevels[state + 1] - _rewardLevels[state]);
+    return std::min(to, from + (to - from) * (wonLevels - _rewardLevels[state]) / way);
 }
 
 void EglTreeMeter::update()
@@ -84,7 +84,7 @@ void EglTreeMeter::update()
 void EglTreeMeter::playAnimations(std::function<void(ClipFrameAnimator* gift)> callBack)
 {
     constexpr double DELAY = 0.3, METER_TIME = 0.9; // in seconds
-    const int state = stateOf(++_currentLevel), treeFrame = TREE_FRAMES[static_cast<size_t>(state)];
+    const int state = rewardCountAt(++_currentLevel), treeFrame = TREE_FRAMES[static_cast<size_t>(state)];
     const bool isGrowing = treeFrame > _tree->currentFrame();
     double delay = DELAY;
     if (isGrowing) {
@@ -94,7 +94,7 @@ void EglTreeMeter::playAnimations(std::function<void(ClipFrameAnimator* gift)> c
         delay = std::max(DELAY, DELAY + _tree->playToFrame(treeFrame, DELAY, Ease::linear) - 2);
     } else {
         later(DELAY, [] { play("plantNotGrow"); });
-        _tree->playReverseTo(SHAKE, DELAY);
+        _tree->playReverseTo(LAST_SHAKE_FRAME, DELAY);
     }
     _meter->playEaseBack(meterFrame(_currentLevel), METER_TIME, delay + 0.2);
     ClipFrameAnimator* gift = isGrowing ? _gifts[static_cast<size_t>(state - 1)].get() : nullptr;

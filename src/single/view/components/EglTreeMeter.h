@@ -23,18 +23,18 @@ public:
     /// null.
     void playAnimations(std::function<void(ClipFrameAnimator* gift)> callBack);
     /// The number of rewards that have been won.
-    int currentState() const { return stateOf(_currentLevel); }
+    int currentState() const { return rewardCountAt(_currentLevel); }
     /// `giftNo` is the number of the reward, from 1.
     void showTooltip(int giftNo);
 
 private:
     int _currentLevel;
-    std::vector<int> _levels; // 0, followed by the levels that bring a reward
+    std::vector<int> _rewardLevels; // 0, followed by the levels that bring a reward
     Ref<ClipFrameAnimator> _tree, _meter;
     std::array<Ref<ClipFrameAnimator>, MAX_STATE> _gifts;
     Ref<EglToolTip> _toolTip;
 
-    int stateOf(int wonLevels) const;
+    int rewardCountAt(int wonLevels) const;
     int meterFrame(int wonLevels) const;
     Ref<ClipFrameAnimator> addClip(const std::string& name, const std::string& timeline, int frame = 1);
 };

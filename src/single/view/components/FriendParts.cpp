@@ -14,12 +14,12 @@
 namespace {
 
 /// A text with a name can shrink to this part of its size; after that, the name is shortened.
-constexpr double READABLE = 0.85;
-constexpr size_t SHORTEST_NAME = 6; // names are not shortened to fewer letters
+constexpr double MIN_FONT_SCALE = 0.85;
+constexpr size_t MIN_NAME_LENGTH = 6; // names are not shortened to fewer letters
 constexpr const char* OMISSION = "…";
 
 /// False for an empty name and for one that consists of emojis, which our fonts do not contain.
-bool isSeen(TextField& field, std::string name)
+bool isDrawable(TextField& field, std::string name)
 {
     std::erase(name, ' ');
     field.setText(name);
@@ -28,34 +28,35 @@ bool isSeen(TextField& field, std::string name)
 
 } // namespace
 
-Ref<Image> FriendParts::photo(const std::string& name, const std::string& address) const
+Ref<Image> FriendLayoutParts::photo(const std::string& name, const std::string& address) const
 {
-    const Ref<Image> photo = fitted(name, "anonymous");
+    const Ref<Image> photo = fittedImage(name, "anonymous");
     AssetsManager::current().loadPhoto(*photo, address, photo.get());
     return photo;
 }
 
-Ref<Container> FriendParts::roundPhoto(const std::string& name, const std::string& address, double radius) const
+Ref<Container> FriendLayoutParts::roundPhoto(const std::string& name, const std::string& address, double radius) const
 {
     const Ref<Container> holder = _view.addChild(make<Container>());
-    const Rect place = FriendParts(*holder, _layout).photo(name, address)->bounds();
+    const Rect place = FriendLayoutParts(*holder, _layout).photo(name, address)->bounds();
     const Ref<Shape> mask = make<Shape>();
     mask->roundedRectangle(place, std::min(radius, place.width / 2));
     holder->setMask(mask);
     return holder;
 }
 
-Ref<TextField> FriendParts::friendName(const std::string& name, const std::string& friendName,
-                                       const Phrase& phrase) const
+Ref<TextField> FriendLayoutParts::friendName(const std::string& name, const std::string& friendName,
+                                             const Phrase& phrase) const
 {
     const auto say = [&phrase](const std::string& shown) { return phrase ? phrase(shown) : shown; };
     const Ref<TextField> field = text(name, "");
-    const std::string seen = isSeen(*field, friendName) ? friendName : LangManager::current().getLang("friend_unnamed");
+    const std::string seen =
+        isDrawable(*field, friendName) ? friendName : LangManager::current().getLang("friend_unnamed");
     field->setText(say(seen));
     std::u32string letters;
     decodeUtf8(seen, letters);
-    const double least = READABLE * field->size();
-    for (double size = field->fittedSize(); size < least && letters.size() > SHORTEST_NAME;
+    const double least = MIN_FONT_SCALE * field->size();
+    for (double size = field->fittedSize(); size < least && letters.size() > MIN_NAME_LENGTH;
          size = field->fittedSize()) {
         letters.resize(static_cast<size_t>(static_cast<double>(letters.size()) * std::min(0.9, size / least)));
         field->setText(say(StringUtil::rtrim(encodeUtf8(letters)) + OMISSION));
@@ -63,17 +64,17 @@ Ref<TextField> FriendParts::friendName(const std::string& name, const std::strin
     return field;
 }
 
-Ref<Button> FriendParts::tick(const std::string& name, const std::string& label, Button::Action action) const
+Ref<Button> FriendLayoutParts::checkbox(const std::string& name, const std::string& label, Button::Action action) const
 {
     const AssetsManager& assets = AssetsManager::current();
-    return place(name,
-                 Button::createToggleButton(
-                     assets.getTexture("panels/selectAllButtonUnchecked"),
-                     assets.getTexture("panels/selectAllButtonChecked"), std::move(action), label,
-                     label.empty() ? std::nullopt : std::optional(LayoutManager::askStyle(key(name + ".label")))));
+    return add(name, Button::createToggleButton(
+                         assets.getTexture("panels/selectAllButtonUnchecked"),
+                         assets.getTexture("panels/selectAllButtonChecked"), std::move(action), label,
+                         label.empty() ? std::nullopt : std::optional(LayoutManager::askStyle(key(name + ".label")))));
 }
 
-Ref<ScrollContainer> FriendParts::scroller(const std::string& name, ScrollContainer::Direction direction) const
+Ref<ScrollContainer> FriendLayoutParts::scrollContainer(const std::string& name,
+                                                        ScrollContainer::Direction direction) const
 {
     const Rect window = LayoutManager::askRectangle(key(name));
     const Ref<ScrollContainer> list = _view.addChild(make<ScrollContainer>(window.width, window.height, direction));
@@ -84,7 +85,7 @@ Ref<ScrollContainer> FriendParts::scroller(const std::string& name, ScrollContai
     return list;
 }
 
-void FriendParts::login(const std::function<void()>& closeHost) const
+void FriendLayoutParts::signInButton(const std::function<void()>& closeHost) const
 {
     const LangManager& texts = LangManager::current();
     if (!Context::isOnline())

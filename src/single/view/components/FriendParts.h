@@ -7,9 +7,9 @@
 #include <string>
 
 /// Creates the parts that views of friends have in common: photos, names, checkboxes, and the button for signing in.
-class FriendParts : public Parts {
+class FriendLayoutParts : public LayoutParts {
 public:
-    using Parts::Parts;
+    using LayoutParts::Parts;
 
     /// Shows a default picture until the photo is loaded. The corners have to be covered by a frame.
     Ref<Image> photo(const std::string& name, const std::string& address) const;
@@ -20,12 +20,12 @@ public:
     using Phrase = std::function<std::string(const std::string& friendName)>;
     Ref<TextField> friendName(const std::string& name, const std::string& friendName, const Phrase& phrase = {}) const;
 
-    Ref<Button> tick(const std::string& name, const std::string& label = "", Button::Action action = {}) const;
+    Ref<Button> checkbox(const std::string& name, const std::string& label = "", Button::Action action = {}) const;
     /// A scrollable area, with a scroll bar if it is vertical.
-    Ref<ScrollContainer> scroller(const std::string& name,
-                                  ScrollContainer::Direction direction = ScrollContainer::Direction::DOWN) const;
+    Ref<ScrollContainer> scrollContainer(const std::string& name,
+                                         ScrollContainer::Direction direction = ScrollContainer::Direction::DOWN) const;
 
     /// Shown instead of friends while the player is not signed in. `closeHost` is called when the player taps the
     /// button, and closes the panel.
-    void login(const std::function<void()>& closeHost) const;
+    void signInButton(const std::function<void()>& closeHost) const;
 };

@@ -10,7 +10,7 @@
 
 /// A reward flies to the middle of the screen, opens and shows its contents until the player takes them or some time
 /// has passed. The caller has to give the player the reward; this class only shows it.
-class GiftDisplay : public Container {
+class RewardDisplay : public Container {
 public:
     /// The frames of the reward's clip in which it is open and in which all its contents have appeared.
     struct Frames {
@@ -19,9 +19,9 @@ public:
     /// `seconds` is the time until all contents have reached their bars.
     using OnClaim = std::function<void(double seconds)>;
     /// Opens above the screen and all panels. `gift` is moved from its current parent to this view.
-    static Ref<GiftDisplay> show(ClipFrameAnimator& gift, Frames frames, const RewardVO& reward, OnClaim onClaim);
+    static Ref<RewardDisplay> show(ClipFrameAnimator& gift, Frames frames, const RewardVO& reward, OnClaim onClaim);
 
-    GiftDisplay(Frames frames, RewardVO reward, OnClaim onClaim);
+    RewardDisplay(Frames frames, RewardVO reward, OnClaim onClaim);
 
     void claim();
 
@@ -29,13 +29,13 @@ private:
     const Frames _frames;
     const RewardVO _reward;
     OnClaim _onClaim;
-    Ref<Quad> _veil;
+    Ref<Quad> _modalBackground;
     Ref<Container> _content; // contains the parts at the positions of the layout
-    Rect _area;              // the bounds of `_content` without scaling
+    Rect _contentBounds;     // the bounds of `_content` without scaling
     Ref<Button> _claimButton;
-    DelayedCall _autoClaim;
+    DelayedCall _claimTimer;
 
-    void place();
-    void takeGift(ClipFrameAnimator& gift);
+    void updateLayout();
+    void adoptGift(ClipFrameAnimator& gift);
     void onOpened(ClipFrameAnimator& gift);
 };

@@ -8,7 +8,7 @@
 GiftsNotification::GiftsNotification(bool listenForGiftEvents) : CountBadge("notificationBubble")
 {
     name = "giftsNotification";
-    place({}, LayoutManager::askStyle("GiftsNotification.txtGifts"));
+    setLayout({}, LayoutManager::askStyle("GiftsNotification.txtGifts"));
     setValue(0);
     if (!listenForGiftEvents)
         return;
@@ -29,7 +29,7 @@ void GiftsNotification::setValue(int value)
     setVisible(value > 0);
 }
 
-void GiftsNotification::putOnCorner(double width)
+void GiftsNotification::moveToCorner(double width)
 {
     constexpr Point CORNER_OFFSET{10, -10};
     setPosition(width - circleWidth() + CORNER_OFFSET.x, CORNER_OFFSET.y);

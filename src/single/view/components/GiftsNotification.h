@@ -10,7 +10,7 @@ public:
 
     void setValue(int value);
     /// `width` is the width of the button.
-    void putOnCorner(double width);
+    void moveToCorner(double width);
 
 private:
     void countGifts();

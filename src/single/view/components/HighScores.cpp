@@ -20,12 +20,12 @@ constexpr Rect PLATE_GRID{62, 76, 250, 380};
 HighScores::HighScores(int levelNo, std::function<void()> closeHost)
     : _levelNo(levelNo), _closeHost(std::move(closeHost))
 {
-    build();
-    listen(Context::dispatcher(), UserEvent::FRIENDS_CHANGE, &HighScores::build);
+    createChildren();
+    listen(Context::dispatcher(), UserEvent::FRIENDS_CHANGE, &HighScores::createChildren);
 }
 
 /// Nothing is shown if there is neither a friend with a score nor one who can be invited.
-void HighScores::build()
+void HighScores::createChildren()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
@@ -33,12 +33,12 @@ void HighScores::build()
     const std::vector<const FriendVO*> friends = isMember ? shownFriends() : std::vector<const FriendVO*>();
     if (isMember && friends.empty())
         return;
-    const std::string root = LayoutManager::held("HighScores");
-    const FriendParts parts(*this, root);
+    const std::string root = LayoutManager::forOrientation("HighScores");
+    const FriendLayoutParts parts(*this, root);
     parts.frame("support", "panels/highScoresBack", PLATE_GRID);
     parts.text("txtTitle", LangManager::current().getLang("highScores_title"));
     if (!isMember)
-        return parts.login(_closeHost);
+        return parts.signInButton(_closeHost);
     const Value place = LayoutManager::ask(root + ".list");
     const Ref<Group> list = addChild(
         make<Group>(Context::isLandscape() ? Group::VERTICAL_LAYOUT : Group::HORIZONTAL_LAYOUT, place["gap"].number()));
@@ -55,10 +55,10 @@ std::vector<const FriendVO*> HighScores::shownFriends()
     std::vector<const FriendVO*> shown = friends.getTopScoresProvider(_levelNo);
     std::vector<const FriendVO*> others = ArrayUtil::shuffle(friends.getFriendsToInvite());
     std::ranges::stable_sort(others, {},
-                             [this](const FriendVO* one) { return std::ranges::find(_invitable, one->userId); });
-    _invitable.clear();
+                             [this](const FriendVO* one) { return std::ranges::find(_invitableFriends, one->userId); });
+    _invitableFriends.clear();
     for (const FriendVO* one : others)
-        _invitable.push_back(one->userId);
+        _invitableFriends.push_back(one->userId);
     shown.insert(shown.end(), others.begin(), others.end());
     shown.resize(std::min(shown.size(), MAX_ITEMS));
     return shown;

@@ -19,8 +19,8 @@ private:
     const int _levelNo;
     const std::function<void()> _closeHost;
     /// The user ids of friends who can be invited, in the order in which they are shown.
-    std::vector<std::string> _invitable;
+    std::vector<std::string> _invitableFriends;
 
-    void build();
+    void createChildren();
     std::vector<const FriendVO*> shownFriends();
 };

@@ -18,7 +18,7 @@ HighScoresItem::HighScoresItem(int rank, const FriendVO& one, int levelNo) : _us
     const bool isWide = Context::isLandscape();
     const int score = FriendsModel::current().getBestScore(_userId, levelNo);
     const bool isMyself = score > 0 && _userId == UserModel::current().userId();
-    const FriendParts parts(*this, isWide ? "HighScoresItem" : "HighScoresItem_Portrait");
+    const FriendLayoutParts parts(*this, isWide ? "HighScoresItem" : "HighScoresItem_Portrait");
     parts.image("support", std::string("panels/highScoreItem") + (isMyself ? "Active" : "") + (isWide ? "" : "P"));
     parts.roundPhoto("pictureHolder", one.photoPath, PHOTO_RADIUS);
     parts.text("txtRank", std::to_string(rank));
@@ -41,15 +41,15 @@ HighScoresItem::HighScoresItem(int rank, const FriendVO& one, int levelNo) : _us
 void HighScoresItem::onSendLife()
 {
     FriendsModel::current().sendLife({_userId});
-    showSendLife(false);
+    setSendLifeVisible(false);
 }
 
 void HighScoresItem::updateSendLife()
 {
-    showSendLife(FriendsModel::current().canSendLife(_userId));
+    setSendLifeVisible(FriendsModel::current().canSendLife(_userId));
 }
 
-void HighScoresItem::showSendLife(bool isPossible)
+void HighScoresItem::setSendLifeVisible(bool isPossible)
 {
     _sendLifeButton->setVisible(isPossible);
     _maxLivesButton->setVisible(!isPossible && HelpersModel::ENABLE_LIFE_GIFT);

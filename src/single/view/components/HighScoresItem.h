@@ -18,5 +18,5 @@ private:
 
     void onSendLife();
     void updateSendLife();
-    void showSendLife(bool isPossible);
+    void setSendLifeVisible(bool isPossible);
 };

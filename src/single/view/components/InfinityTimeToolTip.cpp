@@ -7,7 +7,7 @@
 InfinityTimeToolTip::InfinityTimeToolTip()
 {
     addChild(make<Image>(AssetsManager::current().getTexture("infinityTimeTooltipSupport")));
-    _label = Parts(*this, "ToolTipInfinityTime").text("label", "");
+    _label = LayoutParts(*this, "ToolTipInfinityTime").text("label", "");
     setTouchable(false);
 }
 

@@ -14,6 +14,6 @@ public:
     void setWon(bool isWon);
 
 private:
-    Ref<Container> _shade;
+    Ref<Container> _darkShape;
     Ref<Image> _picture;
 };

@@ -9,51 +9,51 @@
 #include "utils/DisplayUtil.h"
 #include "view/game/elements/CometTail.h"
 
-Landing::Landing(std::function<Point()> place) : _place(std::move(place))
+FlightTarget::FlightTarget(std::function<Point()> place) : _getPosition(std::move(place))
 {
     setTouchable(false);
-    listen(Context::dispatcher(), ScreenEvent::RESIZE, &Landing::follow);
-    listen(Context::dispatcher(), ScreenEvent::LOAD_SCREEN, &Landing::hurry);
-    listen(Context::dispatcher(), ScreenEvent::ON_HIDE, &Landing::leave);
-    follow();
+    listen(Context::dispatcher(), ScreenEvent::RESIZE, &FlightTarget::updatePosition);
+    listen(Context::dispatcher(), ScreenEvent::LOAD_SCREEN, &FlightTarget::landImmediately);
+    listen(Context::dispatcher(), ScreenEvent::ON_HIDE, &FlightTarget::onScreenHidden);
+    updatePosition();
 }
 
-void Landing::follow()
+void FlightTarget::updatePosition()
 {
-    setPosition(_place());
+    setPosition(_getPosition());
 }
 
-void Landing::hurry()
+void FlightTarget::landImmediately()
 {
     Awards::landAll();
     DisplayUtil::fade(*this);
 }
 
-void Landing::land(DisplayObject& child, const Way& way, double delay, double scale, std::function<void()> onLanded,
-                   const char* sound)
+void FlightTarget::flyChild(DisplayObject& child, const Flight& way, double delay, double scale,
+                            std::function<void()> onLanded, const char* sound)
 {
-    ++_underWay;
+    ++_flyingCount;
     later(delay, [sound] { SoundsManager::current().playSound(sound); });
-    later(delay + way.tailFrom, [&child, chance = way.tail] { CometTail::current().makeTail(child, chance); });
-    later(delay + way.tailUntil, [&child] { CometTail::current().removeTail(child); });
+    later(delay + way.tailStart, [&child, chance = way.starChance] { CometTail::current().makeTail(child, chance); });
+    later(delay + way.tailEnd, [&child] { CometTail::current().removeTail(child); });
     AlignUtil::flyPath(*this, child, {}, {.scale = scale, .duration = way.seconds, .delay = delay})
         .then([this, &child, onLanded = std::move(onLanded)] {
-            DisplayUtil::fade(--_underWay == 0 ? *this : child);
+            DisplayUtil::fade(--_flyingCount == 0 ? *this : child);
             onLanded();
         });
 }
 
-double Landing::fly(const Image& picture, int count, double landedSize, const char* sound,
-                    std::function<void(int i)> onLanded)
+double FlightTarget::flyCopies(const Image& picture, int count, double landedSize, const char* sound,
+                               std::function<void(int i)> onLanded)
 {
-    constexpr Way WAY{.seconds = 2, .tailFrom = 0, .tailUntil = 1.55, .tail = -1};
+    constexpr Flight WAY{.seconds = 2, .tailStart = 0, .tailEnd = 1.55, .starChance = -1};
     constexpr double INTERVAL = 0.2;
     for (int i = 0; i < count; ++i) {
         const Ref<Image> copy = addChild(make<Image>(picture.texture()));
         copy->setMatrix(picture.matrixTo(this));
         AlignUtil::pivotCenter(copy.get());
         copy->setVisible(false);
-        land(
+        flyChild(
             *copy, WAY, INTERVAL * i, copy->scaleX() * landedSize, [onLanded, i] { onLanded(i); }, sound);
     }
     return INTERVAL * (count - 1) + WAY.seconds;

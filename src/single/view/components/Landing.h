@@ -8,28 +8,28 @@
 /// The target of flying pictures, which are its children and come to rest at its origin. If the screen is rotated, the
 /// target moves with it. If the player changes the screen, all pictures land at once. Removes itself when the last one
 /// has landed.
-class Landing : public Container {
+class FlightTarget : public Container {
 public:
-    explicit Landing(std::function<Point()> place);
+    explicit FlightTarget(std::function<Point()> place);
 
     /// The duration of a flight, and when the trail of stars begins and ends, in seconds. `starChance` is the chance of
     /// a new star in each tick.
-    struct Way {
-        double seconds, tailFrom, tailUntil, tail = 0.25;
+    struct Flight {
+        double seconds, tailStart, tailEnd, starChance = 0.25;
     };
     /// Lets a child fly to the target. `scale` is its size when it lands; 0 keeps the size.
-    void land(DisplayObject& child, const Way& way, double delay, double scale, std::function<void()> onLanded,
-              const char* sound = "useBombHelper");
+    void flyChild(DisplayObject& child, const Flight& way, double delay, double scale, std::function<void()> onLanded,
+                  const char* sound = "useBombHelper");
     /// Lets `count` copies of the picture fly one after the other. `onLanded` receives the number of each copy, from 0.
     /// Returns the seconds until the last one lands.
-    double fly(const Image& picture, int count, double landedSize, const char* sound,
-               std::function<void(int i)> onLanded);
+    double flyCopies(const Image& picture, int count, double landedSize, const char* sound,
+                     std::function<void(int i)> onLanded);
 
 private:
-    const std::function<Point()> _place;
-    int _underWay = 0;
+    const std::function<Point()> _getPosition;
+    int _flyingCount = 0;
 
-    void follow();
-    void hurry();
-    void leave() { dispose(); }
+    void updatePosition();
+    void landImmediately();
+    void onScreenHidden() { dispose(); }
 };

@@ -6,11 +6,11 @@
 #include "utils/StringUtil.h"
 #include "view/components/FriendParts.h"
 
-constexpr double ROUND = 32; // the radius of the photo's corners
+constexpr double PHOTO_RADIUS = 32; // the radius of the photo's corners
 
 LevelFriend::LevelFriend()
 {
-    const Parts parts(*this, "LevelFriend");
+    const LayoutParts parts(*this, "LevelFriend");
     _frame = addChild(make<Image>(AssetsManager::current().getTexture("levelFriend")));
     _txtScore = parts.text("txtScore", "");
     showPhoto("");
@@ -32,7 +32,7 @@ void LevelFriend::showPhoto(const std::string& address)
 {
     if (_photo)
         _photo->dispose();
-    _photo = FriendParts(*this, "LevelFriend").roundPhoto("picture", address, ROUND);
+    _photo = FriendLayoutParts(*this, "LevelFriend").roundPhoto("picture", address, PHOTO_RADIUS);
 }
 
 void LevelFriend::setBest(bool isBest)

@@ -9,7 +9,7 @@ std::vector<LiveOpReward> LiveOpReward::all(const Value& rewards)
         const std::string name = reward["name"].text();
         const bool isUnlimited = !reward["unlimitedFor"].isNone();
         const std::string amount = isUnlimited
-                                       ? LivesModel::getTimeForLives(static_cast<int>(reward["unlimitedFor"].whole()))
+                                       ? LivesModel::getTimeForLives(static_cast<int>(reward["unlimitedFor"].integer()))
                                        : "x" + reward["amount"].text();
         if (reward["type"] == "currency")
             shown.push_back({COINS, "icons/coins3", "x" + reward["amount"].text()});

@@ -10,7 +10,7 @@ LiveOpRewardItem::LiveOpRewardItem(const LiveOpReward& reward)
 {
     constexpr double ICON_SCALES[] = {1.4, 1.2, 0.95, 1.2}; // the scale of the icon for each kind of reward
     constexpr double HEART_OFFSET = 3, TEXT_MARGIN = 5;
-    const Parts parts(*this, "SaleHelperItem");
+    const LayoutParts parts(*this, "SaleHelperItem");
     parts.image("support", "panels/itemsSupport");
     const Ref<Image> icon = addChild(make<Image>(AssetsManager::current().getTexture(reward.icon)));
     AlignUtil::fit(LayoutManager::askRectangle(parts.key("icon")), icon.get(),

@@ -7,7 +7,7 @@
 #include "utils/DisplayUtil.h"
 #include "view/components/FriendParts.h"
 
-constexpr double ROUND = 28; // the radius of the photo, which has a ring around it
+constexpr double PHOTO_RADIUS = 28; // the radius of the photo, which has a ring around it
 
 MapFriend::MapFriend(const FriendVO* one)
     : _userId(one && one->userId != UserModel::current().userId() ? one->userId : "")
@@ -15,7 +15,7 @@ MapFriend::MapFriend(const FriendVO* one)
     const bool isFriend = !_userId.empty();
     name = one ? one->username : "";
     showPhoto(one && Context::isFBConnected() ? one->photoPath : "");
-    const Parts parts(*this, "MapFriend");
+    const LayoutParts parts(*this, "MapFriend");
     parts.image("friendSupport", isFriend ? "mapFriend" : "mapMyself")->setTouchable(false);
     if (!isFriend)
         return;
@@ -33,7 +33,7 @@ void MapFriend::showPhoto(const std::string& address)
 {
     if (_photo)
         _photo->dispose();
-    _photo = FriendParts(*this, "MapFriend").roundPhoto("friendImage", address, ROUND);
+    _photo = FriendLayoutParts(*this, "MapFriend").roundPhoto("friendImage", address, PHOTO_RADIUS);
     moveChild(*_photo, 0);
     if (!_userId.empty())
         DisplayUtil::addTouchAction(*_photo, {.onRelease = [this](Point) { onSendLife(); }});
@@ -45,7 +45,7 @@ void MapFriend::onSendLife()
     if (!friends.canSendLife(_userId))
         return;
     friends.sendLife({_userId});
-    showSendLife(false);
+    setSendLifeVisible(false);
 }
 
 void MapFriend::setInFront(bool isInFront)
@@ -57,10 +57,10 @@ void MapFriend::setInFront(bool isInFront)
 
 void MapFriend::updateSendLife()
 {
-    showSendLife(isTouchable() && FriendsModel::current().canSendLife(_userId));
+    setSendLifeVisible(isTouchable() && FriendsModel::current().canSendLife(_userId));
 }
 
-void MapFriend::showSendLife(bool isPossible)
+void MapFriend::setSendLifeVisible(bool isPossible)
 {
     _sendLifeButton->setVisible(isPossible);
 }

@@ -29,5 +29,5 @@ private:
     void showPhoto(const std::string& address);
     void onSendLife();
     void updateSendLife();
-    void showSendLife(bool isPossible);
+    void setSendLifeVisible(bool isPossible);
 };

@@ -32,38 +32,38 @@ MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardCo
                                           LayoutManager::askStyle("MapMerchantPanel.timeButton.label")));
     _time->setScale(0.5);
     _time->setTouchable(false);
-    _room = _box->bounds();
-    takeTaps(*addTouchArea(_room));
+    _boxBounds = _box->bounds();
+    openPanelOnTap(*addTouchArea(_boxBounds));
     _timeArea = addTouchArea(_time->bounds());
-    takeTaps(*_timeArea);
+    openPanelOnTap(*_timeArea);
     if (Context::config()["MERCHANT_SHOW_REWARD_TOOLTIP"])
         if (const auto reward = merchant.getLevelReward(levelNo))
             ToolTipManager::current().assignCustomToolTip(
                 make<MerchantToolTip>(*reward), *this,
                 {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = Point{0, 90}, .showDelay = 0.1});
     listen(Context::dispatcher(), LiveOpsEvent::UPDATE_TIME, &MerchantGift::updateTime);
-    listen(Context::dispatcher(), MerchantEvent::SHOW_GIFT_ANIM, &MerchantGift::dropIn);
+    listen(Context::dispatcher(), MerchantEvent::SHOW_GIFT_ANIM, &MerchantGift::scheduleFall);
 }
 
 /// Tries positions above and below the box, then at its sides, then on its lower edge.
-void MerchantGift::placeTime(MapRooms& rooms, const Matrix& toMap)
+void MerchantGift::positionTime(OccupiedAreas& rooms, const Matrix& toMap)
 {
     if (!_time)
         return;
-    const Point size{_time->width(), _time->height()}, middle = _room.center() - size * 0.5;
+    const Point size{_time->width(), _time->height()}, middle = _boxBounds.center() - size * 0.5;
     constexpr double SIDE_OFFSET = 36;
     std::vector<Point> places;
     for (const double offset : {0.0, SIDE_OFFSET, -SIDE_OFFSET})
-        for (const double y : {_room.y - size.y, _room.bottom()})
+        for (const double y : {_boxBounds.y - size.y, _boxBounds.bottom()})
             places.push_back({middle.x + offset, y});
-    for (const double y : {middle.y, _room.y})
-        for (const double x : {_room.right(), _room.x - size.x})
+    for (const double y : {middle.y, _boxBounds.y})
+        for (const double x : {_boxBounds.right(), _boxBounds.x - size.x})
             places.push_back({x, y});
-    places.push_back({middle.x, _room.bottom() - size.y});
-    const auto roomAt = [&](Point corner) { return toMap.around({corner.x, corner.y, size.x, size.y}); };
+    places.push_back({middle.x, _boxBounds.bottom() - size.y});
+    const auto roomAt = [&](Point corner) { return toMap.boundsOf({corner.x, corner.y, size.x, size.y}); };
     const Point place =
-        std::ranges::min(places, {}, [&](Point corner) { return rooms.hiddenAt(roomAt(corner), this); });
-    rooms.add(roomAt(place), MapRooms::TEXT);
+        std::ranges::min(places, {}, [&](Point corner) { return rooms.overlapAt(roomAt(corner), this); });
+    rooms.add(roomAt(place), OccupiedAreas::TEXT_WEIGHT);
     _time->setPosition(place);
     _timeArea->setPosition(place);
 }
@@ -83,28 +83,28 @@ Ref<Quad> MerchantGift::addTouchArea(const Rect& area)
     return quad;
 }
 
-void MerchantGift::takeTaps(DisplayObject& target)
+void MerchantGift::openPanelOnTap(DisplayObject& target)
 {
     DisplayUtil::addTouchAction(target, {.onRelease = [this](Point) { onTap(); }, .noCanDo = true});
 }
 
-void MerchantGift::takeTapsOfLevel(bool isTaking)
+void MerchantGift::setLevelTappable(bool isTaking)
 {
-    if (isTaking == static_cast<bool>(_level))
+    if (isTaking == static_cast<bool>(_levelTouchArea))
         return;
     if (!isTaking)
-        return std::exchange(_level, nullptr)->dispose();
+        return std::exchange(_levelTouchArea, nullptr)->dispose();
     constexpr double HALF_SIZE = 44;
-    _level = addTouchArea(matrix().inverse().around({-HALF_SIZE, -HALF_SIZE, 2 * HALF_SIZE, 2 * HALF_SIZE}));
-    takeTaps(*_level);
+    _levelTouchArea = addTouchArea(matrix().inverse().boundsOf({-HALF_SIZE, -HALF_SIZE, 2 * HALF_SIZE, 2 * HALF_SIZE}));
+    openPanelOnTap(*_levelTouchArea);
 }
 
-void MerchantGift::standAt(Point place)
+void MerchantGift::setLevelOffset(Point place)
 {
-    const bool isTaking = static_cast<bool>(_level);
-    takeTapsOfLevel(false);
+    const bool isTaking = static_cast<bool>(_levelTouchArea);
+    setLevelTappable(false);
     setPosition(place);
-    takeTapsOfLevel(isTaking);
+    setLevelTappable(isTaking);
 }
 
 void MerchantGift::removeTimer()
@@ -158,7 +158,7 @@ std::optional<Point> MerchantGift::getGlobalSize() const
 
 // ---- animation of a new parcel
 
-void MerchantGift::dropIn()
+void MerchantGift::scheduleFall()
 {
     later(0.3 * std::max(_rewardColor - 1, 0), &MerchantGift::fall);
 }

@@ -6,7 +6,7 @@
 
 #include <optional>
 
-class MapRooms;
+class OccupiedAreas;
 
 /// A parcel of the merchant next to its level on the map, with the remaining time. A tap on it opens the merchant's
 /// panel. So does a tap on its level, as long as the level can't be played.
@@ -16,14 +16,14 @@ public:
     void dispose() override;
 
     /// The bounds of the box without animations.
-    const Rect& room() const { return _room; }
+    const Rect& boxBounds() const { return _boxBounds; }
     /// Places the remaining time around the box where it covers as little as possible. `toMap` converts positions to
     /// those of the map.
-    void placeTime(MapRooms& rooms, const Matrix& toMap);
+    void positionTime(OccupiedAreas& rooms, const Matrix& toMap);
     /// While true, taps on the parcel's level open the merchant's panel.
-    void takeTapsOfLevel(bool isTaking);
+    void setLevelTappable(bool isTaking);
     /// `place` is relative to the level.
-    void standAt(Point place);
+    void setLevelOffset(Point place);
     void removeTimer();
     /// Stops the displayed time for a second, because the panel that opens shows it, too.
     void stopUpdating();
@@ -38,17 +38,17 @@ private:
     Ref<Clip> _shadow, _box;
     Ref<Button> _time;
     Ref<Quad> _timeArea; // makes the time tappable
-    Rect _room;
-    Ref<Quad> _level; // lies above the level's button
+    Rect _boxBounds;
+    Ref<Quad> _levelTouchArea; // lies above the level's button
     bool _doNotUpdate = false;
     bool _canClick = true;
 
     Ref<Quad> addTouchArea(const Rect& area);
-    void takeTaps(DisplayObject& target);
+    void openPanelOnTap(DisplayObject& target);
     void onTap();
     void updateTime();
     void resumeUpdating();
-    void dropIn();
+    void scheduleFall();
     void fall();
     void land();
 };

@@ -11,19 +11,19 @@
 namespace {
 
 constexpr int LAST_PARCEL = 3;
-constexpr double METER = 2.0 / 3; // the part of the picture that shows the progress
+constexpr double FILLED_PART = 2.0 / 3; // the part of the picture that shows the progress
 
 } // namespace
 
 MerchantMascot::MerchantMascot()
 {
     const MapMerchantModel& merchant = MapMerchantModel::current();
-    const Parts parts(*this, "TopMerchantIcon");
+    const LayoutParts parts(*this, "TopMerchantIcon");
     parts.image("support", "panels/merchantIcon");
     const int done = merchant.progress(), all = merchant.progressTotal();
     const Ref<Image> meter = parts.image("progress", "panels/merchantProgress");
-    const Rect picture = meter->ownBounds();
-    meter->setMask(make<Quad>(METER * picture.width * done / std::max(1, all) + 1, picture.height));
+    const Rect picture = meter->localBounds();
+    meter->setMask(make<Quad>(FILLED_PART * picture.width * done / std::max(1, all) + 1, picture.height));
     parts.text("topTxt", std::to_string(done) + "/" + std::to_string(all));
     _txtTime = parts.text("time", "");
     parts.image("box", "panels/merchantGiftBox" + std::to_string(std::min(merchant.passedRewards() + 1, LAST_PARCEL)));

@@ -7,40 +7,40 @@
 
 namespace {
 
-constexpr Point ROOT{24, 14}; // the point of the pointer's texture that lies on the plate's edge
-constexpr double CORNER = 42; // the pointer keeps this distance from the plate's corners
+constexpr Point POINTER_PIVOT{24, 14};     // the point of the pointer's texture that lies on the plate's edge
+constexpr double MIN_CORNER_DISTANCE = 42; // the pointer keeps this distance from the plate's corners
 
 } // namespace
 
-PointedPlate::PointedPlate(const char* picture, const Edges& edges)
+ToolTipPlate::ToolTipPlate(const char* picture, const Edges& edges)
     : _edges(edges),
       _plate(addChild(make<NineSlice>(AssetsManager::current().getTexture(picture)))),
       _pointer(addChild(make<Image>(AssetsManager::current().getTexture("poiToolTipPointer"))))
 {
     _pointer->name = "pointer";
-    _pointer->setPivot(ROOT.x, ROOT.y);
-    placePointer();
+    _pointer->setPivot(POINTER_PIVOT.x, POINTER_PIVOT.y);
+    updatePointer();
 }
 
-void PointedPlate::setWidth(double width)
+void ToolTipPlate::setWidth(double width)
 {
     _plate->setWidth(width);
-    placePointer();
+    updatePointer();
 }
 
-void PointedPlate::pointAt(Point place)
+void ToolTipPlate::pointAt(Point place)
 {
-    _place = place;
-    placePointer();
+    _target = place;
+    updatePointer();
 }
 
-void PointedPlate::placePointer()
+void ToolTipPlate::updatePointer()
 {
     const auto [left, top, margin, bottom] = _edges;
     const double right = _plate->width() - margin, middle = (left + right) / 2;
-    const Point place = _place.value_or(Point{middle, bottom});
+    const Point place = _target.value_or(Point{middle, bottom});
     const auto along = [](double at, double from, double to) {
-        const double corner = std::min(CORNER, (to - from) / 2);
+        const double corner = std::min(MIN_CORNER_DISTANCE, (to - from) / 2);
         return std::clamp(at, from + corner, to - corner);
     };
     if (place.y > top && place.y < bottom) {

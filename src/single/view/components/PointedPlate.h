@@ -7,7 +7,7 @@
 #include <optional>
 
 /// The background of a tooltip with small pictures. Its pointer is below the middle by default.
-class PointedPlate : public Container {
+class ToolTipPlate : public Container {
 public:
     /// The position of the plate within its texture. `left`, `top` and `right` are the widths of the margins, `bottom`
     /// is the position of the lower edge.
@@ -15,8 +15,8 @@ public:
         double left, top, right, bottom;
     };
     /// For a tooltip with one row of pictures.
-    PointedPlate() : PointedPlate("poiToolTipBg", {10, 9, 12, 93}) {}
-    PointedPlate(const char* picture, const Edges& edges);
+    ToolTipPlate() : ToolTipPlate("poiToolTipBg", {10, 9, 12, 93}) {}
+    ToolTipPlate(const char* picture, const Edges& edges);
 
     /// The bounds of the plate without its pointer.
     Rect measure(const Matrix& space) const override { return _plate->measure(space); }
@@ -28,7 +28,7 @@ private:
     const Edges _edges;
     const Ref<NineSlice> _plate;
     const Ref<Image> _pointer;
-    std::optional<Point> _place;
+    std::optional<Point> _target;
 
-    void placePointer();
+    void updatePointer();
 };

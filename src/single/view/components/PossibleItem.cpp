@@ -31,9 +31,9 @@ PossibleItem::PossibleItem(std::string itemName, int needed, bool showLabel)
     _count = ItemsModel::current().getAmount(_itemName);
     _isFound = _count >= _needed;
     _picture = addChild(make<Container>());
-    const Parts picture(*_picture, "PossibleItem"), parts(*this, "PossibleItem");
+    const LayoutParts picture(*_picture, "PossibleItem"), parts(*this, "PossibleItem");
     _support = picture.image("itemsSupport", "panels/itemsSupport");
-    _icon = picture.fitted("icon", "items/" + _itemName);
+    _icon = picture.fittedImage("icon", "items/" + _itemName);
     _mark = parts.image("itemMark", "panels/itemMark");
     _txtAmount = parts.text("txtAmount", "");
     updateLabel();
@@ -89,17 +89,17 @@ bool PossibleItem::startToFly(int cnt, double duration, double delay)
         icon->setPivot(0, 0);
         addChild(icon);
         icon->setPosition(seen.x, seen.y);
-        icon->setScale(seen.width / icon->ownBounds().width);
+        icon->setScale(seen.width / icon->localBounds().width);
         tween(*icon, duration, {.x = _icon->x(), .y = _icon->y(), .scale = _icon->scaleX()}, Ease::cubicInOut)
             .after(delay)
-            .then(&PossibleItem::land, icon);
+            .then(&PossibleItem::onLanded, icon);
         later(delay + duration - LANDING_SOUND, [] { SoundsManager::current().playSound("collectFlower1"); });
         delay += 0.1;
     }
     return !icons.empty();
 }
 
-void PossibleItem::land(const Ref<Image>& icon)
+void PossibleItem::onLanded(const Ref<Image>& icon)
 {
     DisplayUtil::clearFilter(*_picture);
     _isGrey = false;

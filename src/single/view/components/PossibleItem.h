@@ -57,5 +57,5 @@ private:
     std::vector<Ref<Image>> _newIcons;
 
     void updateLabel();
-    void land(const Ref<Image>& icon);
+    void onLanded(const Ref<Image>& icon);
 };

@@ -8,7 +8,7 @@
 RewardToolTip::RewardToolTip(double slotWidth, double top) : _slotWidth(slotWidth), _top(top)
 {
     setTouchable(false);
-    _support = addChild(make<PointedPlate>());
+    _support = addChild(make<ToolTipPlate>());
     _items = addChild(make<Container>());
     LayoutManager::apply(_items.get(), "EglToolTip.itemsGroup");
     _support->setWidth(40);

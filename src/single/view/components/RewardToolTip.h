@@ -21,6 +21,6 @@ protected:
 
 private:
     const double _slotWidth, _top;
-    Ref<PointedPlate> _support;
+    Ref<ToolTipPlate> _support;
     Ref<Container> _items;
 };

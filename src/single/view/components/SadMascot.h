@@ -6,7 +6,7 @@
 
 /// Adds the sad guide of the current world to a panel about a lost level. He always looks to the right, where the
 /// panel's buttons are, so the pictures of the first worlds are mirrored.
-inline Ref<Image> addSadMascot(const Parts& parts, const std::string& name)
+inline Ref<Image> addSadMascot(const LayoutParts& parts, const std::string& name)
 {
     constexpr int LAST_MIRRORED_WORLD = 8;
     const int map = LevelsModel::SELECTED_MAP;

@@ -4,8 +4,8 @@
 
 SaleHelperItem::SaleHelperItem(const std::string& helper, int amount)
 {
-    const Parts parts(*this, "SaleHelperItem");
+    const LayoutParts parts(*this, "SaleHelperItem");
     parts.image("support", "panels/itemsSupport");
-    parts.fitted("icon", "helpers/" + helper + "SmallIcon");
+    parts.fittedImage("icon", "helpers/" + helper + "SmallIcon");
     parts.text("txtAmount", "x" + std::to_string(amount));
 }

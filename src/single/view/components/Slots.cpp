@@ -32,7 +32,7 @@ std::string symbolOf(const DailyBonusVO::Row& row, size_t reel)
 
 /// Indexes in a shuffled list of symbols, one row for each line of the machine. No symbol appears twice in a line or on
 /// a reel.
-const std::vector<std::array<size_t, Slots::REELS_NO>> PATTERNS{{4, 2, 1}, {3, 1, 0}, {2, 0, 4}};
+const std::vector<std::array<size_t, Slots::REELS_NO>> SYMBOL_ROWS{{4, 2, 1}, {3, 1, 0}, {2, 0, 4}};
 
 } // namespace
 
@@ -49,7 +49,7 @@ Slots::Slots()
 void Slots::createReels()
 {
     const std::vector<std::string> symbols = ArrayUtil::shuffle(*AVAILABLE_SYMBOLS);
-    const auto rows = ArrayUtil::shuffle(PATTERNS);
+    const auto rows = ArrayUtil::shuffle(SYMBOL_ROWS);
     for (size_t i = 0; i < REELS_NO; ++i) {
         std::vector<std::string> own;
         for (const auto& row : rows)
@@ -62,7 +62,7 @@ void Slots::createReels()
 /// The button and the lever do the same.
 void Slots::createButton()
 {
-    const Parts parts(*this, "Slots");
+    const LayoutParts parts(*this, "Slots");
     _leverButton = addChild(Button::createButton(nullptr, [this] { spin(); }));
     _leverButton->name = "lever";
     _lever = _leverButton->container().addChild(AssetsManager::current().createClip("SlotsLever", "Common"));
@@ -71,7 +71,7 @@ void Slots::createButton()
     _spinButton = parts.button("spinButton", "panels/spinButton", LangManager::current().getLang("button_freeSpin"),
                                [this] { spin(); });
     const bool isCash = DailyBonusModel::DAILY_BONUS_CONFIG->spinCostCurrency == UserModel::CASH_CURRENCY;
-    const Parts content(_spinButton->container(), "Slots");
+    const LayoutParts content(_spinButton->container(), "Slots");
     _txtSpinCost = content.text("txtSpinCost", "");
     _currency = _spinButton->container().addChild(
         make<Image>(AssetsManager::current().getTexture(isCash ? "bars/cash" : "bars/coinSmall")));
@@ -116,10 +116,10 @@ bool Slots::canPay() const
     return UserModel::current().balance(config.spinCostCurrency) >= config.spinCost;
 }
 
-void Slots::wishForCoins()
+void Slots::offerCoins()
 {
     const auto& config = *DailyBonusModel::DAILY_BONUS_CONFIG;
-    PlayerWish::forCoins({"spin", config.spinCost, config.spinCostCurrency}, [slots = Weak(this)] {
+    PendingAction::waitForCoins({"spin", config.spinCost, config.spinCostCurrency}, [slots = Weak(this)] {
         if (slots)
             slots->spin();
     });
@@ -132,7 +132,7 @@ void Slots::spin()
     if (!Context::isOnline())
         return dispatcher.send(OpenAlertEvent::SERVER_ERROR_ALERT, {.initObj = {.error = "alert_serverError_offline"}});
     if (!model.freeSpin() && !canPay())
-        return wishForCoins();
+        return offerCoins();
     send(SlotsEvent::SPIN_STARTED);
     if (const Ref<Image> shown = std::exchange(resultSymbolImage, nullptr))
         shown->dispose();

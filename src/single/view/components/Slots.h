@@ -40,7 +40,7 @@ private:
     void createReels();
     void createButton();
     bool canPay() const;
-    void wishForCoins();
+    void offerCoins();
     void onAnswer(const DailyBonusVO::Row& row);
     void onError();
     void onStopped(const std::string& symbol);

@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr double GAP = 15;        // the distance between symbols
-constexpr double PASS = 0.35;     // seconds until the strip repeats
-constexpr int LONGEST_SPIN = 100; // how often the sound of the spinning machine is repeated at most
+constexpr double GAP = 15;             // the distance between symbols
+constexpr double STRIP_TIME = 0.35;    // seconds until the strip repeats
+constexpr int MAX_SOUND_REPEATS = 100; // how often the sound of the spinning machine is repeated at most
 
 Ref<Texture> textureOf(const std::string& symbol)
 {
@@ -31,38 +31,38 @@ SlotsReel::SlotsReel(int index, std::vector<std::string> availableSymbols)
     const Ref<Container> window = addChild(make<Container>());
     window->setY(-_height);
     window->setClip(Rect{0, 0, AssetsManager::current().getTexture("slots/reelSupport")->width(), 3 * _height});
-    _strip = window->addChild(make<Image>(AssetsManager::current().getTexture("slots/spinEffect")));
-    _strip->setVisible(false);
+    _blurredStrip = window->addChild(make<Image>(AssetsManager::current().getTexture("slots/spinEffect")));
+    _blurredStrip->setVisible(false);
 }
 
 void SlotsReel::showSymbols(bool areShown)
 {
     for (const Ref<Image>& symbol : _symbols)
         symbol->setVisible(areShown);
-    _strip->setVisible(!areShown);
+    _blurredStrip->setVisible(!areShown);
 }
 
 void SlotsReel::onSpinStarted()
 {
     showSymbols(false);
-    _strip->setY(3 * _height - _strip->height());
-    tween(*_strip, PASS, {.y = 0}, Ease::linear).repeat(Tween::FOREVER);
+    _blurredStrip->setY(3 * _height - _blurredStrip->height());
+    tween(*_blurredStrip, STRIP_TIME, {.y = 0}, Ease::linear).repeat(Tween::FOREVER);
     SoundsManager::current().playSound("slotStart");
     if (_index == 1)
-        SoundsManager::current().playSound("slotSpin", 0, 0, LONGEST_SPIN);
+        SoundsManager::current().playSound("slotSpin", 0, 0, MAX_SOUND_REPEATS);
 }
 
 void SlotsReel::spin(const std::string& resultSymbol, std::function<void()> callback)
 {
-    later(2 + 0.5 * _index, [=, this] { land(resultSymbol, callback); });
+    later(2 + 0.5 * _index, [=, this] { stopAt(resultSymbol, callback); });
 }
 
 /// The symbols above and below differ from the one in the middle.
-void SlotsReel::land(const std::string& resultSymbol, const std::function<void()>& callback)
+void SlotsReel::stopAt(const std::string& resultSymbol, const std::function<void()>& callback)
 {
     std::vector<std::string> others = _availableSymbols;
     ArrayUtil::removeValueFromArray(others, resultSymbol);
-    Tweens::current().stop(*_strip);
+    Tweens::current().stop(*_blurredStrip);
     showSymbols(true);
     _symbols[0]->setTexture(textureOf(others.back()));
     _symbols[1]->setTexture(textureOf(resultSymbol));

@@ -27,9 +27,9 @@ private:
     const int _index;
     const std::vector<std::string> _availableSymbols;
     std::array<Ref<Image>, 3> _symbols;
-    Ref<Image> _strip;
+    Ref<Image> _blurredStrip;
     const double _height; // of a symbol, in units of the display stage
 
     void showSymbols(bool areShown);
-    void land(const std::string& resultSymbol, const std::function<void()>& callback);
+    void stopAt(const std::string& resultSymbol, const std::function<void()>& callback);
 };

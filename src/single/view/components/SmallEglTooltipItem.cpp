@@ -8,7 +8,7 @@
 SmallEglTooltipItem::SmallEglTooltipItem(const std::string& texture, const std::string& amount, double factor,
                                          Point offset, const std::string& layout)
 {
-    const Parts parts(*this, layout);
+    const LayoutParts parts(*this, layout);
     const Ref<Image> icon = addChild(make<Image>(AssetsManager::current().getTexture(texture)));
     AlignUtil::fit(LayoutManager::askRectangle(parts.key("icon")), icon.get(),
                    {.shrinkOnly = false, .differencePercentage = factor, .offsets = offset});

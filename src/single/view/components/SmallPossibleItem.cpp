@@ -7,8 +7,8 @@
 SmallPossibleItem::SmallPossibleItem(std::string itemName, int needed, int levelNo)
     : _itemName(std::move(itemName)), _needed(needed), _levelNo(levelNo)
 {
-    const Parts parts(*this, "SmallPossibleItem");
-    parts.fitted("icon", "items/" + _itemName);
+    const LayoutParts parts(*this, "SmallPossibleItem");
+    parts.fittedImage("icon", "items/" + _itemName);
     _mark = parts.image("markSmall", "panels/markSmall");
     _txtAmount = parts.text("txtAmount", "");
     update();

@@ -6,24 +6,24 @@
 
 namespace {
 
-constexpr double KEL_SHARE = 0.92; // the part of the picture that shows Kel; the rest is the shore below him
+constexpr double KEL_HEIGHT_SHARE = 0.92; // the part of the picture that shows Kel; the rest is the shore below him
 
 /// Areas in percent of the display stage.
-struct Places {
+struct Areas {
     Rect name, kel, buttons;
 };
-constexpr Places UPRIGHT{{4, 4, 92, 18.5}, {0, 20, 100, 53}, {0, 71, 100, 27}};
-constexpr Places WIDE{{50, 3, 46, 37}, {1, 1, 49, 96}, {50, 41, 46, 57}};
+constexpr Areas PORTRAIT{{4, 4, 92, 18.5}, {0, 20, 100, 53}, {0, 71, 100, 27}};
+constexpr Areas LANDSCAPE{{50, 3, 46, 37}, {1, 1, 49, 96}, {50, 41, 46, 57}};
 
-bool isWide()
+bool hasSpaceBesideKel()
 {
     // on narrower stages, there is no space for buttons next to Kel
     return AlignUtil::STAGE_WIDTH >= 1.25 * AlignUtil::STAGE_HEIGHT;
 }
 
-Rect onStage(Rect Places::*part)
+Rect onStage(Rect Areas::*part)
 {
-    const Rect& share = (isWide() ? WIDE : UPRIGHT).*part;
+    const Rect& share = (hasSpaceBesideKel() ? LANDSCAPE : PORTRAIT).*part;
     const double x = AlignUtil::STAGE_WIDTH / 100, y = AlignUtil::STAGE_HEIGHT / 100;
     return {share.x * x, share.y * y, share.width * x, share.height * y};
 }
@@ -35,17 +35,17 @@ StartPicture::StartPicture(const Ref<Texture>& bay, const Ref<Texture>& kel, con
 {
 }
 
-void StartPicture::layOut(double buttonsTop)
+void StartPicture::updateLayout(double buttonsTop)
 {
     AlignUtil::fit(AlignUtil::stageRect(), _bay.get(), {.shrinkOnly = false, .invertFit = true});
-    AlignUtil::fit(onStage(&Places::name), _name.get(), {.shrinkOnly = false});
-    Rect room = onStage(&Places::kel);
-    if (!isWide())
-        room.height = std::min(room.height, (buttonsTop - room.y) / KEL_SHARE);
+    AlignUtil::fit(onStage(&Areas::name), _name.get(), {.shrinkOnly = false});
+    Rect room = onStage(&Areas::kel);
+    if (!hasSpaceBesideKel())
+        room.height = std::min(room.height, (buttonsTop - room.y) / KEL_HEIGHT_SHARE);
     AlignUtil::fit(room, _kel.get(), {.shrinkOnly = false});
 }
 
-Rect StartPicture::roomForButtons()
+Rect StartPicture::buttonsArea()
 {
-    return onStage(&Places::buttons);
+    return onStage(&Areas::buttons);
 }

@@ -13,9 +13,9 @@ public:
 
     /// Adapts the picture to the size of the display stage. `buttonsTop` is the upper edge of buttons, which may cover
     /// the shore below Kel but not his tiles.
-    void layOut(double buttonsTop = std::numeric_limits<double>::infinity());
+    void updateLayout(double buttonsTop = std::numeric_limits<double>::infinity());
     /// On the display stage.
-    static Rect roomForButtons();
+    static Rect buttonsArea();
 
 private:
     const Ref<Image> _bay, _kel, _name;

@@ -7,17 +7,17 @@
 #include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"
 
-TimePlate::TimePlate(const std::string& name)
+TimeLabel::TimeLabel(const std::string& name)
 {
     setTouchable(false);
     const Ref<Image> plate = addChild(make<Image>(AssetsManager::current().getTexture("timePlate")));
-    const Parts parts(*this, "MapScreen");
+    const LayoutParts parts(*this, "MapScreen");
     AlignUtil::centerMiddle(LayoutManager::askRectangle(parts.key(name)), plate.get());
     _text = parts.text(name, "");
     setVisible(false);
 }
 
-void TimePlate::setTime(double seconds)
+void TimeLabel::setTime(double seconds)
 {
     setVisible(seconds > 0);
     _text->setText(seconds > 0 ? StringUtil::formatTime(seconds) : "");

@@ -4,10 +4,10 @@
 #include "text/TextField.h"
 
 /// The remaining time below a round button of the map. Hidden while there is none.
-class TimePlate : public Container {
+class TimeLabel : public Container {
 public:
     /// `name` is the name of the text in the layout of the map screen.
-    explicit TimePlate(const std::string& name);
+    explicit TimeLabel(const std::string& name);
 
     /// In seconds. The time is hidden if it is 0 or negative.
     void setTime(double seconds);

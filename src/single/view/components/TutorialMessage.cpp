@@ -5,11 +5,11 @@
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 
-constexpr double SHADOW = 12; // the height of the shadow below the message
+constexpr double SHADOW_HEIGHT = 12; // the height of the shadow below the message
 
 TutorialMessage::TutorialMessage(const std::string& text, std::optional<Point> size, const std::string& face)
 {
-    const Parts parts(*this, "TutorialPanel");
+    const LayoutParts parts(*this, "TutorialPanel");
     const double usualHeight = LayoutManager::ask(parts.key("support.height")).number();
     // smaller if the message is lower than usual
     const double scale = size ? std::min(1.0, size->y / usualHeight) : 1;
@@ -25,7 +25,7 @@ TutorialMessage::TutorialMessage(const std::string& text, std::optional<Point> s
     message->setWidth(support->width() - message->x() -
                       LayoutManager::ask(parts.key("txtTutorial.paddingRight")).number());
     message->setText(text);
-    AlignUtil::middle(support, message.get(), -SHADOW / 2);
+    AlignUtil::middle(support, message.get(), -SHADOW_HEIGHT / 2);
     const int map = LevelsModel::SELECTED_MAP;
     const Ref<Image> frame = parts.image("mascotSupport", "panels/itemsSupport");
     const Ref<Image> mascot = face.empty()

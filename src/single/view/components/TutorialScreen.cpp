@@ -21,7 +21,7 @@ double pixelsPerUnit()
 }
 
 /// The front of a tile without its thick edge, which neighbouring tiles cover.
-Rect faceOf(const Rect& tile)
+Rect frontOf(const Rect& tile)
 {
     constexpr double FACE_WIDTH = 2 * BoardConfig::STEP_X / BoardConfig::TILE_WIDTH;
     constexpr double FACE_HEIGHT = 2 * BoardConfig::STEP_Y / BoardConfig::TILE_HEIGHT;
@@ -35,10 +35,10 @@ TutorialScreen::TutorialScreen(double alpha)
 {
     _picture->clear(0, _alpha);
     setTexture(_picture);
-    listen(Gpu::current(), GpuEvent::TEXTURES_BACK, &TutorialScreen::onTexturesBack);
+    listen(Gpu::current(), GpuEvent::TEXTURES_RESTORED, &TutorialScreen::redrawHoles);
 }
 
-void TutorialScreen::cutOut(const BubbleVO& bubble)
+void TutorialScreen::addHole(const BubbleVO& bubble)
 {
     _holes.push_back(bubble);
     erase(bubble);
@@ -46,24 +46,24 @@ void TutorialScreen::cutOut(const BubbleVO& bubble)
 
 void TutorialScreen::erase(const BubbleVO& hole)
 {
-    if (hole.type == BubbleVO::Type::THING)
-        return hole.thing ? eraseThing(*hole.thing.get()) : void();
+    if (hole.type == BubbleVO::Type::OBJECT)
+        return hole.target ? eraseView(*hole.target.get()) : void();
     const Ref<Shape> shape = make<Shape>();
     switch (hole.type) {
-    case BubbleVO::Type::THING:
+    case BubbleVO::Type::OBJECT:
         break;
     case BubbleVO::Type::ELLIPSE:
-        shape->ellipse(hole.place);
+        shape->ellipse(hole.bounds);
         break;
     case BubbleVO::Type::ROUND_RECT:
-        shape->roundedRectangle(hole.place, hole.rectRadius);
+        shape->roundedRectangle(hole.bounds, hole.rectRadius);
         break;
     case BubbleVO::Type::RECT:
-        shape->rectangle(hole.place);
+        shape->rectangle(hole.bounds);
         break;
     case BubbleVO::Type::TILE:
     case BubbleVO::Type::TILE_SIMPLE:
-        shape->roundedRectangle(faceOf(hole.place), TILE_ROUNDING * hole.place.width);
+        shape->roundedRectangle(frontOf(hole.bounds), TILE_ROUNDING * hole.bounds.width);
         break;
     }
     shape->setRotation(hole.rotation);
@@ -71,7 +71,7 @@ void TutorialScreen::erase(const BubbleVO& hole)
 }
 
 /// Erased with full opacity, even if the view is still fading in.
-void TutorialScreen::eraseThing(DisplayObject& thing)
+void TutorialScreen::eraseView(DisplayObject& thing)
 {
     if (!thing.parent())
         return;
@@ -81,7 +81,7 @@ void TutorialScreen::eraseThing(DisplayObject& thing)
     thing.setAlpha(alpha);
 }
 
-void TutorialScreen::onTexturesBack()
+void TutorialScreen::redrawHoles()
 {
     _picture->clear(0, _alpha);
     for (const BubbleVO& hole : _holes)
@@ -93,8 +93,8 @@ DisplayObject* TutorialScreen::hitTest(Point local)
     const auto bubble = std::ranges::find_if(bubbles, [local](const BubbleVO& each) { return each.contains(local); });
     if (bubble == bubbles.end())
         return Image::hitTest(local);
-    if (!bubble->thing)
+    if (!bubble->target)
         return nullptr;
-    DisplayObject* thing = bubble->touchedAt(local);
+    DisplayObject* thing = bubble->findTouched(local);
     return thing ? thing : Image::hitTest(local);
 }

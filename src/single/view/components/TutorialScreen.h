@@ -13,7 +13,7 @@ public:
     explicit TutorialScreen(double alpha);
 
     /// Leaves an area without darkening.
-    void cutOut(const BubbleVO& bubble);
+    void addHole(const BubbleVO& bubble);
 
     std::vector<BubbleVO> bubbles;
     DisplayObject* hitTest(Point local) override;
@@ -24,6 +24,6 @@ private:
     std::vector<BubbleVO> _holes;
 
     void erase(const BubbleVO& hole);
-    void eraseThing(DisplayObject& thing);
-    void onTexturesBack();
+    void eraseView(DisplayObject& thing);
+    void redrawHoles();
 };

@@ -14,7 +14,7 @@ WorldButton::WorldButton(int no, State state, std::function<void(int no)> action
     name = "world" + std::to_string(no);
     if (state == State::CLOSED) {
         DisplayUtil::greyOut(*_picture);
-        tellWhenOpen(no);
+        addUnlockToolTip(no);
         return;
     }
     DisplayUtil::addTouchAction(*_picture, {.onRelease =
@@ -30,17 +30,17 @@ WorldButton::WorldButton(int no, State state, std::function<void(int no)> action
             DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), ARROW_POSITION, {}));
 }
 
-void WorldButton::tellWhenOpen(int no)
+void WorldButton::addUnlockToolTip(int no)
 {
     const int first = LevelsModel::current().getMaxLevelForMap(no - 1) + 1;
     if (first <= UserModel::releasedLevels())
         ToolTipManager::current().assignToolTip(LangManager::current().getLang("tooltip_unlockHelper", first),
-                                                *_picture, {}, {.isForTaps = true});
+                                                *_picture, {}, {.showsOnTap = true});
 }
 
 BubbleVO WorldButton::getButtonAsTutorialBubble()
 {
     if (_arrow)
         _arrow->setVisible(false);
-    return BubbleVO::of(*_picture);
+    return BubbleVO::withShapeOf(*_picture);
 }

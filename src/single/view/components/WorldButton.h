@@ -21,5 +21,5 @@ private:
     Ref<Image> _picture;
     Ref<Image> _arrow;
 
-    void tellWhenOpen(int no);
+    void addUnlockToolTip(int no);
 };

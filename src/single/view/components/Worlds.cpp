@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr double TITLE_SIZE = 0.8, TITLE_TOP = 20, CLOSE_MARGIN = 10, FOOT = 150;
-constexpr double HEAD = 170; // the height of the title, which does not cover the newest world and its arrow
+constexpr double TITLE_SIZE = 0.8, TITLE_TOP = 20, CLOSE_MARGIN = 10, BOTTOM_MARGIN = 150;
+constexpr double TITLE_HEIGHT = 170; // the height of the title, which does not cover the newest world and its arrow
 
 } // namespace
 
@@ -25,8 +25,8 @@ Worlds::Worlds(std::function<void(int no)> onSelect)
     addChild(make<Quad>(width, AlignUtil::STAGE_HEIGHT))->setAlpha(0);
     _list = addChild(make<Container>());
     createButtons(onSelect);
-    _list->setX((width - _list->width()) / 2 - _list->ownBounds().x);
-    placeList((AlignUtil::STAGE_HEIGHT + HEAD) / 2 - _current->bounds().center().y);
+    _list->setX((width - _list->width()) / 2 - _list->localBounds().x);
+    scrollTo((AlignUtil::STAGE_HEIGHT + TITLE_HEIGHT) / 2 - _newestWorld->bounds().center().y);
 
     const Ref<Image> title = addChild(make<Image>(AssetsManager::current().getTexture("choseWorld")));
     title->setTouchable(false);
@@ -50,7 +50,7 @@ void Worlds::createButtons(const std::function<void(int no)>& onSelect)
         const Ref<WorldButton> button = _list->addChild(make<WorldButton>(no, state, onSelect));
         LayoutManager::apply(button.get(), "Worlds.world" + std::to_string(no));
         if (no == reached)
-            _current = button;
+            _newestWorld = button;
     }
 }
 
@@ -64,10 +64,10 @@ void Worlds::createRoute(int no, bool isClosed)
     LayoutManager::apply(route.get(), "Worlds.route" + std::to_string(no));
 }
 
-void Worlds::placeList(double y)
+void Worlds::scrollTo(double y)
 {
-    const Rect all = _list->ownBounds();
-    _list->setY(std::min(0.0, std::max(y, AlignUtil::STAGE_HEIGHT - FOOT - all.bottom())));
+    const Rect all = _list->localBounds();
+    _list->setY(std::min(0.0, std::max(y, AlignUtil::STAGE_HEIGHT - BOTTOM_MARGIN - all.bottom())));
 }
 
 void Worlds::onTouch(const TouchEvent& event)
@@ -76,19 +76,19 @@ void Worlds::onTouch(const TouchEvent& event)
     if (!touch || touch->phase == Touch::Phase::ENDED)
         _drag.reset();
     else if (touch->phase == Touch::Phase::BEGAN)
-        _drag = {touch->place.y, _list->y()};
+        _drag = {touch->position.y, _list->y()};
     else if (_drag && touch->phase == Touch::Phase::MOVED)
-        dragBy(touch->place.y - _drag->finger);
+        dragBy(touch->position.y - _drag->startTouchY);
 }
 
 void Worlds::dragBy(double distance)
 {
-    placeList(_drag->list + distance);
+    scrollTo(_drag->startListY + distance);
     if (std::abs(distance) > TouchSheet::MIN_MOVE_DISTANCE)
         ToolTipManager::current().closeAllToolTips(); // the worlds that they belong to have moved
 }
 
 std::vector<BubbleVO> Worlds::getCurrentMapAsTutorialBubble()
 {
-    return {_current->getButtonAsTutorialBubble()};
+    return {_newestWorld->getButtonAsTutorialBubble()};
 }

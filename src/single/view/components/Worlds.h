@@ -17,16 +17,16 @@ public:
 
 private:
     struct Drag {
-        double finger; // the position where the drag began
-        double list;
+        double startTouchY; // the position where the drag began
+        double startListY;
     };
     Ref<Container> _list;
-    Ref<WorldButton> _current;
+    Ref<WorldButton> _newestWorld;
     std::optional<Drag> _drag;
 
     void createButtons(const std::function<void(int no)>& onSelect);
     void createRoute(int no, bool isClosed);
-    void placeList(double y);
+    void scrollTo(double y);
     void onTouch(const TouchEvent& event);
     void dragBy(double distance);
 };

@@ -9,7 +9,7 @@
 
 #include <algorithm>
 
-static const Wiring::Tuning tuning{Background::readTuning};
+static const DataReaders::Tuning tuning{Background::readTuning};
 
 void Background::readTuning(const Value& data)
 {

@@ -32,8 +32,8 @@
 #include <sstream>
 #include <tuple>
 
-static const Wiring::Tuning tuning{[](const Value& data) {
-    const auto tilesPerFrame = static_cast<int>(data["RESHUFFLE_TILES_PER_FRAME"].whole());
+static const DataReaders::Tuning tuning{[](const Value& data) {
+    const auto tilesPerFrame = static_cast<int>(data["RESHUFFLE_TILES_PER_FRAME"].integer());
     Board::RESHUFFLE_TILES_PER_FRAME = tilesPerFrame < 1 ? 4 : tilesPerFrame;
 }};
 
@@ -79,7 +79,7 @@ Board::Board(const LevelVO& level, EventSender& dispatcher, IGameScreen& screen)
     listen(_dispatcher, GameEvent::GAME_STARTED, &Board::onGameStarted);
     listen(_dispatcher, BoardEvent::BOARD_STABLE, &Board::onBoardStable);
     listen(_dispatcher, TutorialEvent::TUTORIAL_OVER, &Board::clearTutorialMarks);
-    timer(0ms, &Board::tellInited); // when the caller has stored the board
+    timer(0ms, &Board::sendBoardInited); // when the caller has stored the board
 }
 
 Board::~Board() = default;
@@ -115,7 +115,7 @@ TimeSystem& Board::time() const
     return _systems->time;
 }
 
-void Board::tellInited()
+void Board::sendBoardInited()
 {
     _dispatcher.send(GameEvent::BOARD_INITED, {.order = boardUtils().levelVO().order});
     _dispatcher.send(ScreenEvent::FORCED_LOADING_HIDE);
@@ -126,7 +126,7 @@ void Board::onGameStarted()
     unlisten(_dispatcher, GameEvent::GAME_STARTED, &Board::onGameStarted);
     if (isPoi()) {
         announceLamp();
-        return tellReady();
+        return beginTutorialsWhenUnpaused();
     }
     const int number = boardUtils().levelVO().number;
     // these levels begin with a tutorial (about matching, about gems), which waits a little longer for the tiles
@@ -137,7 +137,7 @@ void Board::onGameStarted()
 void Board::beginLevel()
 {
     startBoard();
-    later(announceLamp() ? 1 : 0, &Board::tellReady);
+    later(announceLamp() ? 1 : 0, &Board::beginTutorialsWhenUnpaused);
     GameModel::current().makeMatch(0); // starts measuring the time between matches
 }
 
@@ -154,13 +154,13 @@ bool Board::announceLamp()
 }
 
 /// Tutorials wait until no panel is open, since they block all touches.
-void Board::tellReady()
+void Board::beginTutorialsWhenUnpaused()
 {
-    GamePause::current().begin(*this, &Board::beginLessons);
+    GamePause::current().callWhenOver(*this, &Board::beginTutorials);
 }
 
 /// Tutorials can belong to a level, to "passed" (any level that was won before) or to no level.
-void Board::beginLessons()
+void Board::beginTutorials()
 {
     const auto tell = [this](const Value& value) {
         _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "gameReady", .triggerValue = value});
@@ -170,8 +170,8 @@ void Board::beginLessons()
         tell(UserModel::current().isLevelFinished(number) ? Value("passed") : Value(number));
     tell(number);
     if (!isPoi())
-        TutorialsModel::teachAt({.trigger = "gameReady"});
-    timer(300ms, [this] { GamePause::current().begin(tutorials(), &BoardTutorials::checkMatchTutorial, true); });
+        TutorialsModel::showTutorialFor({.trigger = "gameReady"});
+    timer(300ms, [this] { GamePause::current().callWhenOver(tutorials(), &BoardTutorials::checkMatchTutorial, true); });
 }
 
 void Board::startBoard()
@@ -196,13 +196,13 @@ void Board::onResumeGame()
 
 void Board::onBoardStable()
 {
-    hints().restartWay();
+    hints().restartNextMatch();
     tutorials().resumeReshuffleButton();
 }
 
 bool Board::checkEndingAndReshuffle()
 {
-    hints().cancelWay();
+    hints().cancelNextMatch();
     if (_systems->ending.checkGameEnding() || helpers().checkReshuffle())
         return true;
     tutorials().startTasksTutorial();
@@ -213,7 +213,7 @@ std::string Board::traceInfo() const
 {
     std::ostringstream text;
     text << std::boolalpha << "*****Board*****\ntiles: " << _tiles.size() << ", in flight: " << hasRemovedTiles()
-         << "\nover: " << boardUtils().isOver()
+         << "\nover: " << boardUtils().isFinished()
          << "\nrig mode: " << PredictionLevelSystem::getRigNameBy(PredictionLevelSystem::rigMode) << "\n"
          << _systems->ending.traceInfo() << helpers().traceInfo() << time().traceInfo()
          << *PredictionLevelSystem::predictionTraceInfo;
@@ -277,13 +277,13 @@ void Board::destroyPair(const std::vector<Tile*>& tiles)
         tile->deactivate();
         updateSelectableTiles(around);
     }
-    countRemoved(static_cast<int>(leaving.size()));
+    updateRemovedCount(static_cast<int>(leaving.size()));
     if (!leaving.empty())
         _systems->flights.fly(leaving);
 }
 
 /// `tiles` is negative after an undo.
-void Board::countRemoved(int tiles)
+void Board::updateRemovedCount(int tiles)
 {
     boardUtils().removedTiles += tiles;
     GameModel::current().levelUsedTiles += tiles;
@@ -292,7 +292,7 @@ void Board::countRemoved(int tiles)
 void Board::destroyLeftoverTiles()
 {
     GameModel::current().finishedLevelTiles = boardUtils().grid().countTiles();
-    boardUtils().tasks().setLeftovers();
+    boardUtils().tasks().beginLeftovers();
     _systems->flights.clearLeftovers(std::exchange(_tiles, {}));
 }
 
@@ -301,15 +301,15 @@ void Board::reshuffle(bool mustBeDivided, const std::function<void()>& callBack)
     constexpr double FLIGHT = 0.7;
     boardUtils().clearUndo();
     hideHint();
-    later(flyTiles(true) + FLIGHT, &Board::placeAnew, mustBeDivided, callBack);
+    later(flyTiles(true) + FLIGHT, &Board::dealAfterShuffle, mustBeDivided, callBack);
 }
 
-void Board::placeAnew(bool mustBeDivided, const std::function<void()>& callBack)
+void Board::dealAfterShuffle(bool mustBeDivided, const std::function<void()>& callBack)
 {
     constexpr double FLIGHT = 0.5;
     if (mustBeDivided)
         boardUtils().dividePile();
-    PredictionLevelSystem::startShufflePrediction(boardUtils(), ++_shuffles);
+    PredictionLevelSystem::startShufflePrediction(boardUtils(), ++_shuffleCount);
     resetTiles();
     updateSelectableTiles();
     later(flyTiles(false) + FLIGHT, callBack);
@@ -323,7 +323,7 @@ void Board::undo(const std::function<void()>& callBack)
         return callBack();
     const UndoStep step = std::move(utils.undoTiles.back());
     utils.undoTiles.pop_back();
-    countRemoved(-static_cast<int>(step.tiles.size()));
+    updateRemovedCount(-static_cast<int>(step.tiles.size()));
     GameModel::current().undoScore(step.score);
 
     std::vector<Ref<Tile>> back;
@@ -433,7 +433,7 @@ void Board::lamp(bool isOn)
 
 std::vector<Tile*> Board::doBombClick(Tile& tapped)
 {
-    if (!BoardUtils::takesBomb(tapped))
+    if (!BoardUtils::canBombRemove(tapped))
         return {};
     std::vector<Tile*> bombs;
     for (ITile* tile : boardUtils().getBombTiles(tapped))
@@ -469,12 +469,12 @@ void Board::clearTutorialMarks()
         tile->clearTutorialMarks();
 }
 
-Point Board::scorePlace(const Tile& tile)
+Point Board::scorePosition(const Tile& tile)
 {
     return tile.toGlobal({BoardConfig::TILE_WIDTH / 2, 0});
 }
 
-Rect Board::tilesArea() const
+Rect Board::tilesBounds() const
 {
     std::optional<Rect> all;
     for (const Ref<Tile>& tile : _tiles) {
@@ -490,13 +490,13 @@ void Board::fitInto(const Rect& area, const Rect& space, double seconds)
     if (area.isEmpty())
         return;
     const double scale = std::min({space.width / area.width, space.height / area.height, MAX_SCALE});
-    const Rect shown = matrix().around(area), inside = intersect(shown, space);
+    const Rect shown = matrix().boundsOf(area), inside = intersect(shown, space);
     const bool isInside = inside.width > shown.width - 1 && inside.height > shown.height - 1;
     if (seconds > 0 && scale == scaleX() && isInside)
         return; // the tiles stay where they are, because the player may be about to tap one
     const Point place = space.center() - area.center() * scale;
-    _zoom.stop();
-    _zoom = tween(*this, seconds, {.x = place.x, .y = place.y, .scale = scale});
+    _zoomTween.stop();
+    _zoomTween = tween(*this, seconds, {.x = place.x, .y = place.y, .scale = scale});
 }
 
 void Board::scaleGame(bool isUndo)

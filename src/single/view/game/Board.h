@@ -85,17 +85,17 @@ public:
     std::vector<Tile*> doBombClick(Tile& tapped);
 
     /// The position on the display stage at which the points for this tile appear.
-    static Point scorePlace(const Tile& tile);
+    static Point scorePosition(const Tile& tile);
 
     // ---- size
 
     /// The bounds of all tiles, in the coordinates of the board.
-    Rect tilesArea() const;
+    Rect tilesBounds() const;
     /// Moves and scales the board so that it fills `space`, up to `MAX_SCALE`.
-    void fitInto(const Rect& space, double seconds = 0) { fitInto(tilesArea(), space, seconds); }
+    void fitInto(const Rect& space, double seconds = 0) { fitInto(tilesBounds(), space, seconds); }
     /// Does the same for a part of the board.
     void fitInto(const Rect& area, const Rect& space, double seconds);
-    void stopZoom() { _zoom.stop(); }
+    void stopZoom() { _zoomTween.stop(); }
     /// Tells the game screen that the tiles need a smaller or, after an undo, a larger area.
     void scaleGame(bool isUndo = false);
 
@@ -106,9 +106,9 @@ private:
     IGameScreen& _screen;
     std::vector<Ref<Tile>> _tiles;
     std::vector<Ref<TileLayer>> _layers;
-    Tween _zoom;
+    Tween _zoomTween;
     bool _isLampOn;
-    int _shuffles = 0;
+    int _shuffleCount = 0;
     std::unique_ptr<Systems> _systems; // null once the board is disposed
 
     TileLayer& layer(int number);
@@ -116,17 +116,17 @@ private:
     void updateSelectableTiles(const TileGrid::Tiles& tiles);
     /// Starts the flight of all tiles. Returns the delay of the last ones in seconds.
     double flyTiles(bool areLeaving);
-    void placeAnew(bool mustBeDivided, const std::function<void()>& callBack);
+    void dealAfterShuffle(bool mustBeDivided, const std::function<void()>& callBack);
     void finishUndo(const std::vector<Ref<Tile>>& back, const std::function<void()>& callBack);
-    void countRemoved(int tiles);
+    void updateRemovedCount(int tiles);
     void throwBomb(const Tile& from, Tile& tile);
 
-    void tellInited();
+    void sendBoardInited();
     void onGameStarted();
     void beginLevel();
     bool announceLamp();
-    void tellReady();
-    void beginLessons();
+    void beginTutorialsWhenUnpaused();
+    void beginTutorials();
     void onBoardStable();
     void clearTutorialMarks();
 };

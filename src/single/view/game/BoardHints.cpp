@@ -10,17 +10,17 @@
 
 namespace {
 
-constexpr double WAY_INTERVAL = 0.5;
+constexpr double NEXT_MATCH_INTERVAL = 0.5;
 
 double intervalFor(const LevelVO& level)
 {
     const Value config = Context::config();
     const bool isOn = config["USE_WAY_SYSTEM_FOR_HINT"] || config["USE_POINT_SYSTEM_FOR_HINT"];
-    return isOn ? WAY_INTERVAL : LevelsModel::getHintIntervalByLevel(level.number);
+    return isOn ? NEXT_MATCH_INTERVAL : LevelsModel::getHintIntervalByLevel(level.number);
 }
 
 /// Reads a limit from the configuration. Negative means that there is no such hint.
-double limit(const char* key)
+double readLimit(const char* key)
 {
     const Value value = Context::config()[key];
     return value.isNone() ? -1 : value.number();
@@ -32,25 +32,25 @@ BoardHints::BoardHints(Board& board, const LevelVO& level) : _board(board), _int
 
 void BoardHints::restart()
 {
-    startFlash();
-    restartWay();
-    awaitPair();
+    startFlashTimer();
+    restartNextMatch();
+    startPairTimer();
 }
 
-void BoardHints::restartWay()
+void BoardHints::restartNextMatch()
 {
-    cancelWay();
+    cancelNextMatch();
     if (_interval >= 0)
-        later(_interval, &BoardHints::showNextStep);
+        later(_interval, &BoardHints::showNextMatch);
 }
 
-void BoardHints::showNextStep()
+void BoardHints::showNextMatch()
 {
-    cancelWay();
+    cancelNextMatch();
     _board.hideHint();
     if (!Context::config()["USE_WAY_SYSTEM_FOR_HINT"])
         return;
-    const TileGrid::Tiles tiles = _board.boardUtils().nextStep();
+    const TileGrid::Tiles tiles = _board.boardUtils().nextMatch();
     if (tiles.empty())
         return;
     _board.showHint(tiles);
@@ -60,8 +60,8 @@ void BoardHints::showNextStep()
 void BoardHints::pause()
 {
     _isPaused = true;
-    cancelWay();
-    stopFlash();
+    cancelNextMatch();
+    hideHints();
 }
 
 void BoardHints::resume()
@@ -70,72 +70,72 @@ void BoardHints::resume()
     restart();
 }
 
-void BoardHints::startFlash()
+void BoardHints::startFlashTimer()
 {
-    _flash.cancel();
-    const double seconds = limit("FLASH_HINT_BOOSTER_AFTER_X_SECONDS_PASSED");
-    if (_board.boardUtils().isOver() || seconds < 0)
+    _flashTimer.cancel();
+    const double seconds = readLimit("FLASH_HINT_BOOSTER_AFTER_X_SECONDS_PASSED");
+    if (_board.boardUtils().isFinished() || seconds < 0)
         return;
-    _flash = later(seconds, &BoardHints::flash);
+    _flashTimer = later(seconds, &BoardHints::flashMagnifyingGlass);
     if (_isPaused)
-        _flash.pause();
+        _flashTimer.pause();
 }
 
-void BoardHints::countBadClick()
+void BoardHints::countBlockedTap()
 {
-    const double most = limit("FLASH_HINT_BOOSTER_AFTER_X_BAD_CLICKS");
+    const double most = readLimit("FLASH_HINT_BOOSTER_AFTER_X_BAD_CLICKS");
     if (most >= 0 && ++_badClicks >= most)
-        flash();
+        flashMagnifyingGlass();
 }
 
-void BoardHints::flash()
+void BoardHints::flashMagnifyingGlass()
 {
-    if (_board.boardUtils().isOver())
-        return stopFlash();
+    if (_board.boardUtils().isFinished())
+        return hideHints();
     if (TutorialsModel::isTutorialDisplayed())
         return;
     _badClicks = 0;
     _board.screen().showHelperHint("magnifyingGlass");
 }
 
-void BoardHints::stopFlash()
+void BoardHints::hideHints()
 {
     _badClicks = 0;
-    _flash.cancel();
+    _flashTimer.cancel();
     _board.screen().hideHelperHint();
     hidePair();
 }
 
-void BoardHints::awaitPair()
+void BoardHints::startPairTimer()
 {
     cancelLater(&BoardHints::showPair);
-    const double seconds = limit("SHOW_PAIR_AFTER_X_SECONDS_PASSED");
-    if (seconds >= 0 && isForNewcomer() && !_isPaused)
+    const double seconds = readLimit("SHOW_PAIR_AFTER_X_SECONDS_PASSED");
+    if (seconds >= 0 && isNewPlayer() && !_isPaused)
         later(seconds, &BoardHints::showPair);
 }
 
-bool BoardHints::isForNewcomer()
+bool BoardHints::isNewPlayer()
 {
-    return UserModel::current().maxCompletedLevel() < Context::config()["FREE_LAMP_EFFECT_FIRST_X_LEVELS"].whole();
+    return UserModel::current().maxCompletedLevel() < Context::config()["FREE_LAMP_EFFECT_FIRST_X_LEVELS"].integer();
 }
 
-void BoardHints::helpNewcomer()
+void BoardHints::showPairToNewPlayer()
 {
-    if (isForNewcomer())
+    if (isNewPlayer())
         showPair();
 }
 
 void BoardHints::showPair()
 {
-    if (_board.boardUtils().isOver())
+    if (_board.boardUtils().isFinished())
         return;
-    const TileGrid::Tiles pair = _board.boardUtils().findGroup({});
+    const TileGrid::Tiles pair = _board.boardUtils().findHintTiles({});
     const auto isOpen = [](const ITile* tile) {
         const auto& view = static_cast<const Tile&>(*tile);
         return TutorialsModel::isLocationPermitted(view.parent()->toGlobal(view.center()));
     };
     if (TutorialsModel::isTutorialDisplayed() && !std::ranges::all_of(pair, isOpen))
-        return awaitPair();
+        return startPairTimer();
     _board.showHint(pair);
     _isPairShown = true;
 }
@@ -149,8 +149,8 @@ void BoardHints::hidePair()
 
 void BoardHints::restoreHelperHint()
 {
-    if (_flash.isPending())
-        _flash.resume();
+    if (_flashTimer.isPending())
+        _flashTimer.resume();
     else
-        startFlash();
+        startFlashTimer();
 }

@@ -15,35 +15,35 @@ public:
 
     /// Restarts the waiting times. Called whenever the player has made progress.
     void restart();
-    void restartWay();
-    void cancelWay() { cancelLater(&BoardHints::showNextStep); }
+    void restartNextMatch();
+    void cancelNextMatch() { cancelLater(&BoardHints::showNextMatch); }
     void pause();
     void resume();
 
     /// Counts taps on blocked tiles. After some of them, the magnifying glass flashes at once.
-    void countBadClick();
+    void countBlockedTap();
     /// Hides all hints, because the player has done something.
-    void stopFlash();
+    void hideHints();
 
     // ---- pauses for tutorials
-    void pauseHelperHint() { _flash.pause(); }
+    void pauseHelperHint() { _flashTimer.pause(); }
     void restoreHelperHint();
     /// Highlights a pair at once if the player is in one of the first levels. Called after the tutorial about blocked
     /// tiles.
-    void helpNewcomer();
+    void showPairToNewPlayer();
 
 private:
     Board& _board;
     const double _interval; // seconds until the next match of the winning order is shown; negative for never
     int _badClicks = 0;
     bool _isPaused = false, _isPairShown = false;
-    DelayedCall _flash;
+    DelayedCall _flashTimer;
 
-    void showNextStep();
-    void startFlash();
-    void awaitPair();
-    static bool isForNewcomer();
+    void showNextMatch();
+    void startFlashTimer();
+    void startPairTimer();
+    static bool isNewPlayer();
     void showPair();
     void hidePair();
-    void flash();
+    void flashMagnifyingGlass();
 };

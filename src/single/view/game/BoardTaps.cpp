@@ -28,7 +28,7 @@
 BoardTaps::BoardTaps(Board& board, const LevelVO& level) : _board(board)
 {
     if (level.order <= 1)
-        _note = 1, _noteStep = 1;
+        _matchNote = 1, _noteStep = 1;
     listen(board.screen().playground(), TouchEvent::TOUCH, &BoardTaps::onTouchTile);
     listen(board.dispatcher(), HelperEvent::ACTIVATE_HELPER, &BoardTaps::deselect);
 }
@@ -37,26 +37,27 @@ BoardTaps::BoardTaps(Board& board, const LevelVO& level) : _board(board)
 void BoardTaps::onTouchTile(const TouchEvent& event)
 {
     for (const Touch* touch : event.allOn(_board.screen().playground()))
-        if (touch->phase == Touch::Phase::BEGAN && !isDoubleTap(*touch))
-            onTap(touch->place);
+        if (touch->phase == Touch::Phase::BEGAN && !isRepeatedTap(*touch))
+            onTap(touch->position);
 }
 
 /// Many players tap everything two or more times. Quick taps in the same position count as one: otherwise the second
 /// would deselect the tile or select the one below.
-bool BoardTaps::isDoubleTap(const Touch& touch)
+bool BoardTaps::isRepeatedTap(const Touch& touch)
 {
     constexpr double MAX_INTERVAL = 0.3; // seconds
     constexpr double MAX_DISTANCE = 36;  // half the width of a tile
-    const Point position = _board.fromGlobal(touch.place);
-    const bool isDouble = touch.time - _lastTapTime < MAX_INTERVAL && (position - _lastTap).length() < MAX_DISTANCE;
-    _lastTap = position;
+    const Point position = _board.fromGlobal(touch.position);
+    const bool isDouble =
+        touch.time - _lastTapTime < MAX_INTERVAL && (position - _lastTapPosition).length() < MAX_DISTANCE;
+    _lastTapPosition = position;
     _lastTapTime = touch.time;
     return isDouble;
 }
 
 void BoardTaps::onTap(Point place)
 {
-    if (_board.helpers().helperInProgress() || _board.tutorials().isWaiting())
+    if (_board.helpers().helperInProgress() || _board.tutorials().isTutorialPending())
         return;
     if (TutorialsModel::isTutorialDisplayed() && !TutorialsModel::isLocationPermitted(place))
         return;
@@ -64,19 +65,20 @@ void BoardTaps::onTap(Point place)
     if (!tile)
         return;
     const bool isTutorialShown = TutorialsModel::isTutorialDisplayed(); // the tutorial blocks all other taps
-    if (!_board.helpers().isBombArmed() || tile->goesAlone() || (isTutorialShown && !BoardUtils::takesBomb(*tile)))
+    if (!_board.helpers().isBombArmed() || tile->isSingleTapTile() ||
+        (isTutorialShown && !BoardUtils::canBombRemove(*tile)))
         tileClicked(*tile);
     else if (_board.doBombClick(*tile).empty())
-        shakeHead(*tile);
+        shakeTile(*tile);
     else {
-        tellLearnt();
+        completeTutorial();
         _board.helpers().onActivateBomb(*tile);
     }
 }
 
 /// The player has done what the current tutorial explains, so it closes. Called before the effects of the tap, which
 /// could open another tutorial.
-void BoardTaps::tellLearnt()
+void BoardTaps::completeTutorial()
 {
     const std::string tutorial = TutorialsModel::displayedTutorial();
     if (tutorial.empty())
@@ -95,9 +97,9 @@ void BoardTaps::tileClicked(Tile& tile)
     if (tile.removed())
         return;
     if (!tile.selectable())
-        return refuse(tile);
-    if (tile.goesAlone())
-        return takeAlone(tile);
+        return rejectTap(tile);
+    if (tile.isSingleTapTile())
+        return removeSingleTile(tile);
 
     GameModel& game = GameModel::current();
     Tile* selected = _selectedTile.get();
@@ -118,7 +120,7 @@ void BoardTaps::tileClicked(Tile& tile)
     if (selected) {
         ++game.deselect_other_tile_clicks;
         deselect();
-        _board.hints().restartWay();
+        _board.hints().restartNextMatch();
     }
     tile.select();
     _selectedTile = &tile;
@@ -130,19 +132,19 @@ void BoardTaps::deselect()
         selected->deselect();
 }
 
-void BoardTaps::shakeHead(Tile& tile)
+void BoardTaps::shakeTile(Tile& tile)
 {
     SoundsManager::current().playSound("invalidSwap");
     tile.errorShake(0, 0.1, 7);
 }
 
 /// Shakes a blocked tile and the tiles that block it.
-void BoardTaps::refuse(Tile& tile)
+void BoardTaps::rejectTap(Tile& tile)
 {
     const BoardUtils& utils = _board.boardUtils();
     const TileGrid& grid = utils.grid();
     ++GameModel::current().unselectable_clicks;
-    shakeHead(tile);
+    shakeTile(tile);
     for (const TileGrid::Tiles& tiles : {grid.leftOf(tile), grid.rightOf(tile), grid.getStackOfAllTiles(tile)})
         for (ITile* holding : tiles)
             static_cast<Tile*>(holding)->errorShake(0.01, 0.1, 3);
@@ -158,16 +160,16 @@ void BoardTaps::refuse(Tile& tile)
             {.trigger = "clickBadTile", .triggerValue = static_cast<int>(clickedUnselectableTiles.size())});
     }
     if (!TutorialsModel::isTutorialDisplayed())
-        _board.hints().countBadClick();
+        _board.hints().countBlockedTap();
 }
 
 /// Removes a tile that needs no second one: it contains a booster or gives extra time.
-void BoardTaps::takeAlone(Tile& tile)
+void BoardTaps::removeSingleTile(Tile& tile)
 {
-    tellLearnt();
+    completeTutorial();
     deselect();
     if (tile.extraTime())
-        takeTime(tile);
+        addExtraTime(tile);
     countTasks({&tile});
     _board.destroyPair({&tile});
     _board.helpers().runIncidentalHelper(tile);
@@ -175,7 +177,7 @@ void BoardTaps::takeAlone(Tile& tile)
 }
 
 /// Adds the seconds of the tile to the level's time.
-void BoardTaps::takeTime(Tile& tile)
+void BoardTaps::addExtraTime(Tile& tile)
 {
     StatsController::current().setStatsData("levelNo", _board.boardUtils().levelVO().number);
     StatsController::current().helperStat({.helper = "incidental_time"});
@@ -184,14 +186,14 @@ void BoardTaps::takeTime(Tile& tile)
 
 void BoardTaps::makeMatch(Tile& one, Tile& other)
 {
-    tellLearnt();
+    completeTutorial();
     ++_matchesNo;
-    funnelMatch();
+    reportMatch();
     playMatchSound();
-    const int score = GameModel::current().scoreUpdate({_board.scorePlace(one), _board.scorePlace(other)});
+    const int score = GameModel::current().scoreUpdate({_board.scorePosition(one), _board.scorePosition(other)});
     _board.boardUtils().saveUndo({&one, &other}, score);
     countTasks({&one, &other});
-    adviseUndo(one, other);
+    suggestUndo(one, other);
 
     std::vector<Tile*> pair{&one, &other};
     std::ranges::sort(pair, {}, [](const Tile* tile) { return std::pair(tile->place.posX, tile->place.posY); });
@@ -208,12 +210,12 @@ void BoardTaps::countTasks(const std::vector<Tile*>& tiles)
 void BoardTaps::finishMove(const std::vector<Tile*>& tiles)
 {
     const BoardUtils& utils = _board.boardUtils();
-    _board.hints().stopFlash();
+    _board.hints().hideHints();
     _board.scaleGame();
     _board.tutorials().checkAfterMove();
     _board.dispatcher().send(GameEvent::MAKE_PAIR, {.tiles = {tiles.begin(), tiles.end()}});
     GameModel::current().makeMatch(static_cast<int>(tiles.size()));
-    if (utils.isOver())
+    if (utils.isFinished())
         _board.dispatcher().send(BoardEvent::BOARD_STOP);
     if (_board.time().makeMatch())
         _board.tutorials().checkIncidentalHelperTutorial();
@@ -224,22 +226,22 @@ void BoardTaps::playMatchSound()
     constexpr int HIGHEST_NOTE = 8;
     int number = GameModel::current().multiplier;
     if (GameModel::current().isPOI()) {
-        number = _note;
-        if (_note + _noteStep > HIGHEST_NOTE || _note + _noteStep < 1)
+        number = _matchNote;
+        if (_matchNote + _noteStep > HIGHEST_NOTE || _matchNote + _noteStep < 1)
             _noteStep = -_noteStep;
-        _note = _note + _noteStep;
+        _matchNote = _matchNote + _noteStep;
     }
     SoundsManager::current().playSound("match" + std::to_string(number));
 }
 
 /// Reports matches of new players: in the first two levels every match, later only some.
-void BoardTaps::funnelMatch() const
+void BoardTaps::reportMatch() const
 {
     constexpr int LEVELS = 10, POI_STAGES = 9, FULLY_REPORTED_LEVELS = 2;
     constexpr std::array REPORTED_MATCHES{1, 3, 5, 7, 10};
     const LevelVO& level = _board.boardUtils().levelVO();
     const bool isPoi = level.mode == LevelVO::POI;
-    const int number = isPoi ? level.number - LevelsModel::FIRST_POI : level.number;
+    const int number = isPoi ? level.number - LevelsModel::MIN_POI_NO : level.number;
     const bool isReported = (!isPoi && number <= FULLY_REPORTED_LEVELS) ||
                             std::ranges::find(REPORTED_MATCHES, _matchesNo) != REPORTED_MATCHES.end();
     if (!isReported || number > (isPoi ? POI_STAGES : LEVELS))
@@ -250,9 +252,9 @@ void BoardTaps::funnelMatch() const
 }
 
 /// If another tile would have been the better match, highlights it and lets the undo button flash.
-void BoardTaps::adviseUndo(const Tile& one, const Tile& other)
+void BoardTaps::suggestUndo(const Tile& one, const Tile& other)
 {
-    if (!HelpersSystem::TUNING->undoShake)
+    if (!HelpersSystem::TUNING->flashesUndo)
         return;
     const TileGrid& grid = _board.boardUtils().grid();
     // flowers match each other, so `other` can have another symbol than `one`
@@ -261,10 +263,10 @@ void BoardTaps::adviseUndo(const Tile& one, const Tile& other)
     const auto better = std::ranges::find_if(tiles, [&](const ITile* tile) { return tile != &one && tile != &other; });
     if (better == tiles.end() || (*better)->usefulValue == 0 || (one.usefulValue > 0 && other.usefulValue > 0))
         return;
-    later(0.1, &BoardTaps::showBetter, Weak(static_cast<Tile*>(*better)));
+    later(0.1, &BoardTaps::showBetterMatch, Weak(static_cast<Tile*>(*better)));
 }
 
-void BoardTaps::showBetter(const Weak<Tile>& better)
+void BoardTaps::showBetterMatch(const Weak<Tile>& better)
 {
     if (!better || better->removed() || !_board.screen().showHelperHint("undo"))
         return;

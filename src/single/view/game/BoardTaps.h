@@ -26,30 +26,30 @@ public:
 
 private:
     // In houses, the sounds of matches play a scale up and down, which continues on the next stage.
-    inline static Static<int> _note{1}, _noteStep{1};
+    inline static Static<int> _matchNote{1}, _noteStep{1};
 
     Board& _board;
     Weak<Tile> _selectedTile;
     int _matchesNo = 0;
-    Point _lastTap;           // in the coordinates of the board
+    Point _lastTapPosition;   // in the coordinates of the board
     double _lastTapTime = -1; // in seconds
 
     void onTouchTile(const TouchEvent& event);
-    bool isDoubleTap(const Touch& touch);
+    bool isRepeatedTap(const Touch& touch);
     void onTap(Point place);
 
-    void refuse(Tile& tile);
-    static void shakeHead(Tile& tile);
-    void tellLearnt();
-    void takeAlone(Tile& tile);
+    void rejectTap(Tile& tile);
+    static void shakeTile(Tile& tile);
+    void completeTutorial();
+    void removeSingleTile(Tile& tile);
     void makeMatch(Tile& one, Tile& other);
     void finishMove(const std::vector<Tile*>& tiles);
-    void takeTime(Tile& tile);
+    void addExtraTime(Tile& tile);
     void countTasks(const std::vector<Tile*>& tiles);
     void closeTutorial(const std::string& tutorial);
 
     void playMatchSound();
-    void funnelMatch() const;
-    void adviseUndo(const Tile& one, const Tile& other);
-    void showBetter(const Weak<Tile>& better);
+    void reportMatch() const;
+    void suggestUndo(const Tile& one, const Tile& other);
+    void showBetterMatch(const Weak<Tile>& better);
 };

@@ -23,9 +23,9 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 
-constexpr size_t GROUP = 4; // the tutorial about flowers or seasons needs so many free tiles of the group
+constexpr size_t MIN_GROUP_SIZE = 4; // the tutorial about flowers or seasons needs so many free tiles of the group
 
-std::string valueOf(const char* id)
+std::string triggerValueOf(const char* id)
 {
     const TutorialVO* tutorial = TutorialsModel::getTutorial(id);
     return tutorial ? tutorial->triggerValue().text() : "";
@@ -34,7 +34,7 @@ std::string valueOf(const char* id)
 /// Types of tiles that are removed by a single tap, as tutorials call them.
 constexpr std::string_view BOMB = "b", GLASS = "h", CLOCK = "t";
 
-std::string_view kindOf(const ITile& tile)
+std::string_view singleTapTypeOf(const ITile& tile)
 {
     return tile.extraTime()                          ? CLOCK
            : tile.helper() == ITile::INCIDENTAL_BOMB ? BOMB
@@ -43,7 +43,7 @@ std::string_view kindOf(const ITile& tile)
 }
 
 /// Returns the last number of a value such as "2_1_12" if the numbers before it are `before`.
-std::optional<int> lastOf(const std::string& value, std::initializer_list<int> before)
+std::optional<int> lastNumberOf(const std::string& value, std::initializer_list<int> before)
 {
     std::string start;
     for (const int number : before)
@@ -51,7 +51,7 @@ std::optional<int> lastOf(const std::string& value, std::initializer_list<int> b
     return value.starts_with(start) ? std::optional(std::atoi(value.c_str() + start.size())) : std::nullopt;
 }
 
-std::vector<Tile*> shown(const Tiles& tiles)
+std::vector<Tile*> toTileViews(const Tiles& tiles)
 {
     std::vector<Tile*> list;
     for (ITile* tile : tiles)
@@ -66,30 +66,30 @@ BoardTutorials::BoardTutorials(Board& board) : _board(board)
     listen(board.dispatcher(), BoardEvent::BOARD_STOP, &BoardTutorials::cancelReshuffleButton);
 }
 
-bool BoardTutorials::isWaiting() const
+bool BoardTutorials::isTutorialPending() const
 {
-    return _isWaiting && !TutorialsModel::isTutorialDisplayed();
+    return _isTutorialPending && !TutorialsModel::isTutorialDisplayed();
 }
 
-void BoardTutorials::find(const std::string& trigger, const Value& value, std::function<void()> then)
+void BoardTutorials::setDue(const std::string& trigger, const Value& value, std::function<void()> then)
 {
-    _found = {{.trigger = trigger, .triggerValue = value, .callBack = std::move(then)}};
-    _isWaiting = true;
+    _dueTutorials = {{.trigger = trigger, .triggerValue = value, .callBack = std::move(then)}};
+    _isTutorialPending = true;
 }
 
 /// Returns a callback for the end of a tutorial. It calls the method as soon as nothing covers the board.
-std::function<void()> BoardTutorials::onceSeen(void (BoardTutorials::*method)())
+std::function<void()> BoardTutorials::whenBoardVisible(void (BoardTutorials::*method)())
 {
     return [own = Weak(this), method] {
         if (own)
-            GamePause::current().begin(*own.get(), method);
+            GamePause::current().callWhenOver(*own.get(), method);
     };
 }
 
 void BoardTutorials::startTasksTutorial()
 {
-    _isWaiting = false;
-    for (const TutorialEvent& occasion : std::vector(_found))
+    _isTutorialPending = false;
+    for (const TutorialEvent& occasion : std::vector(_dueTutorials))
         _board.dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, occasion);
     if (!TutorialsModel::isTutorialDisplayed())
         _board.hints().restart();
@@ -110,30 +110,31 @@ void BoardTutorials::checkAfterMove()
 void BoardTutorials::checkBombTutorial()
 {
     const LevelVO& level = _board.boardUtils().levelVO();
-    if (!_board.isPoi() || !TutorialsModel::isToCome("poi_2_2_helper") ||
+    if (!_board.isPoi() || !TutorialsModel::isUnseen("poi_2_2_helper") ||
         TutorialsModel::hasCompletedTutorial("level_helper_bomb"))
         return;
-    const std::string value = valueOf("poi_2_1_helper");
-    if (_board.boardUtils().tilesLeft() > lastOf(value, {level.level, level.order}).value_or(-1))
+    const std::string value = triggerValueOf("poi_2_1_helper");
+    if (_board.boardUtils().tilesLeft() > lastNumberOf(value, {level.level, level.order}).value_or(-1))
         return;
-    find("tilesLeft", value);
+    setDue("tilesLeft", value);
     // the first opens the tutorial about the clock, if there is one, the second that about the bomb
-    _found.push_back(_found.front());
+    _dueTutorials.push_back(_dueTutorials.front());
 }
 
 /// The number of matches in `value` has been reached. Returns true only once for each value, because taps are ignored
 /// until the tutorial is shown.
-bool BoardTutorials::isReached(const std::string& value, std::initializer_list<int> before)
+bool BoardTutorials::checkMatchCount(const std::string& value, std::initializer_list<int> before)
 {
-    return _board.taps().matchesNo() >= lastOf(value, before).value_or(INT_MAX) && _reached.insert(value).second;
+    return _board.taps().matchesNo() >= lastNumberOf(value, before).value_or(INT_MAX) &&
+           _reachedValues.insert(value).second;
 }
 
 void BoardTutorials::checkUndoTutorial()
 {
-    const std::string value = valueOf("level4_1_undo");
-    if (!_board.isPoi() && TutorialsModel::isToCome("level4_1_undo") &&
-        isReached(value, {_board.boardUtils().levelVO().number}))
-        find("match", value);
+    const std::string value = triggerValueOf("level4_1_undo");
+    if (!_board.isPoi() && TutorialsModel::isUnseen("level4_1_undo") &&
+        checkMatchCount(value, {_board.boardUtils().levelVO().number}))
+        setDue("match", value);
 }
 
 /// Shown when a golden pair can be matched for the first time. Taps are not blocked, since the player may already be
@@ -141,12 +142,12 @@ void BoardTutorials::checkUndoTutorial()
 void BoardTutorials::checkTasksTutorial()
 {
     const std::string value = "collectGold_" + std::to_string(_board.boardUtils().levelVO().number);
-    if (!TutorialsModel::isToCome("level1_goldenTiles") || valueOf("level1_goldenTiles") != value)
+    if (!TutorialsModel::isUnseen("level1_goldenTiles") || triggerValueOf("level1_goldenTiles") != value)
         return;
-    _found.clear();
+    _dueTutorials.clear();
     if (!getTilesForTutorial(TaskVO::COLLECT_GOLDEN_TASK).empty())
-        find("meetTask", value);
-    _isWaiting = false;
+        setDue("meetTask", value);
+    _isTutorialPending = false;
 }
 
 void BoardTutorials::checkMatchTutorial(bool runEvent)
@@ -154,7 +155,7 @@ void BoardTutorials::checkMatchTutorial(bool runEvent)
     checkIncidentalHelperTutorial();
     checkLampTutorial();
     checkGroupsTutorial();
-    if (runEvent && _isWaiting)
+    if (runEvent && _isTutorialPending)
         startTasksTutorial();
 }
 
@@ -164,11 +165,12 @@ void BoardTutorials::checkGroupsTutorial()
     const BoardUtils& utils = _board.boardUtils();
     for (const auto& [id, type] :
          {std::pair("meet_flowers", TileSymbols::TYPE_PLANTS), std::pair("meet_seasons", TileSymbols::TYPE_SEASONS)}) {
-        const std::string value = valueOf(id);
+        const std::string value = triggerValueOf(id);
         const int first = std::atoi(value.c_str());
-        if (!_board.isPoi() && TutorialsModel::isToCome(id) && utils.getTilesBySpecialType(type).size() >= GROUP &&
+        if (!_board.isPoi() && TutorialsModel::isUnseen(id) &&
+            utils.getTilesBySpecialType(type).size() >= MIN_GROUP_SIZE &&
             (utils.levelVO().number == first || UserModel::current().nextLevel() <= first))
-            return find("match", value);
+            return setDue("match", value);
     }
 }
 
@@ -177,15 +179,15 @@ void BoardTutorials::checkIncidentalHelperTutorial()
     for (const auto& [id, kind] : {std::pair("meet_incidental_bomb", BOMB), std::pair("meet_incidental_hint", GLASS),
                                    std::pair("meet_incidental_time", CLOCK)}) {
         const bool isKnown = kind == BOMB && TutorialsModel::hasCompletedTutorial("level2_helper_bomb");
-        if (!TutorialsModel::isToCome(id) || isKnown)
+        if (!TutorialsModel::isUnseen(id) || isKnown)
             continue;
         _incidentalHelpers.clear();
-        for (Tile* tile : shown(_board.boardUtils().grid().getSelectableTiles()))
-            if (kindOf(*tile) == kind)
+        for (Tile* tile : toTileViews(_board.boardUtils().grid().getSelectableTiles()))
+            if (singleTapTypeOf(*tile) == kind)
                 _incidentalHelpers.push_back(tile);
         if (_incidentalHelpers.empty())
             continue;
-        find("match", kind);
+        setDue("match", kind);
         if (_board.boardUtils().removedTiles == 0)
             startTasksTutorial();
         return;
@@ -196,30 +198,30 @@ void BoardTutorials::checkIncidentalHelperTutorial()
 void BoardTutorials::checkLampTutorial(bool showImmediately)
 {
     constexpr const char *FIRST = "level2_2_1_helper", *SECOND = "level2_2_2_helper";
-    if (Context::config()["REMOVE_LAMP_BOOSTER"] || _board.isPoi() || !TutorialsModel::isToCome(SECOND) ||
-        GameModel::current().hasUnlimitedLamp() || TutorialsModel::isTutorialDisplayed(FIRST) || _isWaiting)
+    if (Context::config()["REMOVE_LAMP_BOOSTER"] || _board.isPoi() || !TutorialsModel::isUnseen(SECOND) ||
+        GameModel::current().hasUnlimitedLamp() || TutorialsModel::isTutorialDisplayed(FIRST) || _isTutorialPending)
         return;
-    const std::string first = valueOf(FIRST);
-    const bool isFirst = TutorialsModel::isToCome(FIRST) && !first.starts_with("0") && !_reached.contains(first);
-    const std::string value = isFirst ? first : valueOf(SECOND);
-    if (!isReached(value, {isFirst ? 1 : 2, _board.boardUtils().levelVO().number}))
+    const std::string first = triggerValueOf(FIRST);
+    const bool isFirst = TutorialsModel::isUnseen(FIRST) && !first.starts_with("0") && !_reachedValues.contains(first);
+    const std::string value = isFirst ? first : triggerValueOf(SECOND);
+    if (!checkMatchCount(value, {isFirst ? 1 : 2, _board.boardUtils().levelVO().number}))
         return;
-    find("match", value, isFirst ? onceSeen(&BoardTutorials::goOnWithLamp) : nullptr);
+    setDue("match", value, isFirst ? whenBoardVisible(&BoardTutorials::showSecondLampStep) : nullptr);
     if (showImmediately || _board.taps().matchesNo() == 0)
         startTasksTutorial();
 }
 
 bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)
 {
-    if (_isOfferComing)
+    if (_isOfferPending)
         return true;
-    if (mustBeDivided || EndGameLoopModel::isSetStarted() || !TutorialsModel::isToCome("level3_2_helper") ||
+    if (mustBeDivided || EndGameLoopModel::isSetStarted() || !TutorialsModel::isUnseen("level3_2_helper") ||
         _board.boardUtils().hasNextMatch())
         return false;
-    _isOfferComing = true;
-    _isWaiting = false;
-    const auto offer = onceSeen(&BoardTutorials::openNoMovesAlert);
-    if (!TutorialsModel::teachAt({.trigger = "tilesLeft", .triggerValue = "3_6", .callBack = offer}))
+    _isOfferPending = true;
+    _isTutorialPending = false;
+    const auto offer = whenBoardVisible(&BoardTutorials::openNoMovesAlert);
+    if (!TutorialsModel::showTutorialFor({.trigger = "tilesLeft", .triggerValue = "3_6", .callBack = offer}))
         offer();
     return true;
 }
@@ -227,7 +229,7 @@ bool BoardTutorials::checkReshuffleTutorials(bool mustBeDivided)
 /// Offers a free shuffle, unless the player has used his own in the meantime.
 void BoardTutorials::openNoMovesAlert()
 {
-    _isOfferComing = false;
+    _isOfferPending = false;
     if (_board.boardUtils().hasNextMatch())
         return;
     _board.dispatcher().send(OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT,
@@ -237,8 +239,9 @@ void BoardTutorials::openNoMovesAlert()
 void BoardTutorials::checkReshuffleButtonTutorials()
 {
     _reshuffleDelay.cancel();
-    if (TutorialsModel::isToCome("level_helper_shuffle") && !_board.boardUtils().isOver())
-        _reshuffleDelay = later(std::atoi(valueOf("level_helper_shuffle").c_str()), &BoardTutorials::teachReshuffle);
+    if (TutorialsModel::isUnseen("level_helper_shuffle") && !_board.boardUtils().isFinished())
+        _reshuffleDelay =
+            later(std::atoi(triggerValueOf("level_helper_shuffle").c_str()), &BoardTutorials::showReshuffleTutorial);
 }
 
 void BoardTutorials::resumeReshuffleButton()
@@ -249,12 +252,12 @@ void BoardTutorials::resumeReshuffleButton()
         checkReshuffleButtonTutorials();
 }
 
-void BoardTutorials::teachReshuffle()
+void BoardTutorials::showReshuffleTutorial()
 {
     if (PopUpManager::current().panelsNo() > 0)
         return checkReshuffleButtonTutorials();
     _board.dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL,
-                             {.trigger = "spendTime", .triggerValue = valueOf("level_helper_shuffle")});
+                             {.trigger = "spendTime", .triggerValue = triggerValueOf("level_helper_shuffle")});
 }
 
 std::vector<std::vector<Tile*>> BoardTutorials::getTilesForTutorial(const std::string& task) const
@@ -262,24 +265,24 @@ std::vector<std::vector<Tile*>> BoardTutorials::getTilesForTutorial(const std::s
     const BoardUtils& utils = _board.boardUtils();
     std::vector<std::vector<Tile*>> groups;
     if (task == TaskVO::COLLECT_GEMS_TASK) {
-        for (Tile* tile : shown(utils.grid().getSelectableTiles()))
+        for (Tile* tile : toTileViews(utils.grid().getSelectableTiles()))
             if (tile->hasGem())
                 groups.push_back({tile});
         return groups;
     }
     for (const auto& [one, other] : utils.getSelectablePairs())
         if (task != TaskVO::COLLECT_GOLDEN_TASK || one->isGolden())
-            groups.push_back(shown({one, other}));
+            groups.push_back(toTileViews({one, other}));
     return groups;
 }
 
 std::vector<Tile*> BoardTutorials::getSpecialTilesForTutorial(const std::string& type) const
 {
     if (type != BOMB && type != GLASS && type != CLOCK)
-        return shown(_board.boardUtils().getTilesBySpecialType(type));
+        return toTileViews(_board.boardUtils().getTilesBySpecialType(type));
     std::vector<Tile*> tiles;
     for (const Weak<Tile>& tile : _incidentalHelpers)
-        if (tile && kindOf(*tile.get()) == type)
+        if (tile && singleTapTypeOf(*tile.get()) == type)
             tiles.push_back(tile.get());
     return tiles;
 }
@@ -292,8 +295,8 @@ std::vector<Rect> BoardTutorials::getTutorialBubblesForUnselectableTiles(int ste
     if (stepNo == 1) {
         lit.clear();
         if (!clicked.empty())
-            _explained = clicked.back();
-        if (Tile* tile = _explained.get()) {
+            _explainedTile = clicked.back();
+        if (Tile* tile = _explainedTile.get()) {
             tile->showRedHint();
             lit = utils.getLeftRightTopTiles(*tile);
             lit.push_back(tile);
@@ -301,12 +304,12 @@ std::vector<Rect> BoardTutorials::getTutorialBubblesForUnselectableTiles(int ste
     }
     _board.taps().clickedUnselectableTiles.clear();
     const Tiles seen = utils.getAllVisibleTilesByArray();
-    for (Tile* tile : shown(seen))
+    for (Tile* tile : toTileViews(seen))
         if (std::ranges::find(lit, tile) == lit.end())
             tile->showTutorialDisabler();
     if (stepNo == 2)
-        timer(100ms, [this] { _board.hints().helpNewcomer(); });
-    return getTutorialBubblesForTiles(shown(seen));
+        timer(100ms, [this] { _board.hints().showPairToNewPlayer(); });
+    return getTutorialBubblesForTiles(toTileViews(seen));
 }
 
 /// Blocked tiles that the player has tapped, without those that have become free since.
@@ -319,7 +322,7 @@ std::vector<Tile*> BoardTutorials::blockedTilesClicked() const
     return tiles;
 }
 
-bool BoardTutorials::hasTileToExplain() const
+bool BoardTutorials::hasUnexplainedTile() const
 {
     return !blockedTilesClicked().empty() || TutorialsModel::isTutorialDisplayed("bad_tiles_click1");
 }
@@ -330,7 +333,7 @@ std::vector<Rect> BoardTutorials::getTutorialBubblesForTiles(const std::vector<T
     std::vector<Rect> places;
     for (const Tile* tile : tiles) {
         const Point corner = tile->crd();
-        places.push_back(tile->parent()->matrixTo(nullptr).around(
+        places.push_back(tile->parent()->matrixTo(nullptr).boundsOf(
             {corner.x, corner.y, BoardConfig::TILE_WIDTH, BoardConfig::TILE_HEIGHT}));
     }
     return places;

@@ -17,7 +17,7 @@ public:
     explicit BoardTutorials(Board& board);
 
     /// True from the moment a tutorial becomes due until it is shown. Meanwhile, taps on tiles are ignored.
-    bool isWaiting() const;
+    bool isTutorialPending() const;
     /// Starts the tutorials that have become due. Called when the board has come to rest.
     void startTasksTutorial();
 
@@ -48,34 +48,34 @@ public:
     /// neighbours, step 2 all free tiles. Returns the positions of all visible tiles.
     std::vector<Rect> getTutorialBubblesForUnselectableTiles(int stepNo);
     /// The player has tapped a blocked tile, and no tutorial has explained it yet.
-    bool hasTileToExplain() const;
+    bool hasUnexplainedTile() const;
     std::vector<Rect> getTutorialBubblesForTiles(const std::vector<Tile*>& tiles) const;
     /// Positions above the tiles; with `sameY`, all have the height of the first one.
     std::vector<Point> getTutorialArrowsForTiles(const std::vector<Tile*>& tiles, bool sameY) const;
 
 private:
     Board& _board;
-    std::vector<TutorialEvent> _found;
+    std::vector<TutorialEvent> _dueTutorials;
     /// Trigger values of tutorials that wait for a number of matches, which has been reached.
-    std::set<std::string> _reached;
+    std::set<std::string> _reachedValues;
     /// Tiles that contain a booster or a clock and were found last.
     std::vector<Weak<Tile>> _incidentalHelpers;
     /// The blocked tile that the tutorial explains.
-    Weak<Tile> _explained;
-    bool _isWaiting = false;
-    bool _isOfferComing = false; // a free shuffle is about to be offered
+    Weak<Tile> _explainedTile;
+    bool _isTutorialPending = false;
+    bool _isOfferPending = false; // a free shuffle is about to be offered
     DelayedCall _reshuffleDelay;
 
-    void find(const std::string& trigger, const Value& value, std::function<void()> then = {});
-    std::function<void()> onceSeen(void (BoardTutorials::*method)());
+    void setDue(const std::string& trigger, const Value& value, std::function<void()> then = {});
+    std::function<void()> whenBoardVisible(void (BoardTutorials::*method)());
     void checkBombTutorial();
-    bool isReached(const std::string& value, std::initializer_list<int> before);
+    bool checkMatchCount(const std::string& value, std::initializer_list<int> before);
     void checkUndoTutorial();
     void checkTasksTutorial();
     void checkLampTutorial(bool showImmediately = false);
     void checkGroupsTutorial();
-    void goOnWithLamp() { checkLampTutorial(true); }
+    void showSecondLampStep() { checkLampTutorial(true); }
     void openNoMovesAlert();
-    void teachReshuffle();
+    void showReshuffleTutorial();
     std::vector<Tile*> blockedTilesClicked() const;
 };

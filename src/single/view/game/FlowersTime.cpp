@@ -25,7 +25,7 @@
 #include <algorithm>
 #include <string>
 
-static const Wiring::Tuning tuning{FlowersTime::readTuning};
+static const DataReaders::Tuning tuning{FlowersTime::readTuning};
 
 namespace {
 
@@ -33,8 +33,8 @@ constexpr int TUTORIAL_SCORE = 30;
 constexpr Rect TUTORIAL_FLOWER{625, 493, 120, 120}; // the flower's position in the splash animation
 
 constexpr FlowersTime::Range FLY_DURATION{3, 5}; // seconds
-constexpr double OUTSIDE = 45;                   // the distance below the stage at which flowers start or end
-constexpr int PICTURES = 6;
+constexpr double STAGE_MARGIN = 45;              // the distance below the stage at which flowers start or end
+constexpr int PICTURE_COUNT = 6;
 
 void playSound(const std::string& id)
 {
@@ -46,16 +46,16 @@ void playSound(const std::string& id)
 /// A flower with its points.
 class FlowersTime::FlowersView : public Container {
 public:
-    std::function<void()> whenGone;
+    std::function<void()> onRemoved;
 
     FlowersView()
-        : _kind(std::to_string(MathUtil::randomInt(1, PICTURES))),
+        : _kind(std::to_string(MathUtil::randomInt(1, PICTURE_COUNT))),
           _points(MathUtil::randomIntFromRange(*FLOWERS_SCORES)),
           _picture(addChild(make<Image>(AssetsManager::current().getTexture("flowers/flower" + _kind))))
     {
         setTouchable(false);
         _picture->setPivot(_picture->width() / 2, _picture->height() / 2);
-        _picture->setScale(AlignUtil::STAGE_WIDTH / DRAWN_FOR);
+        _picture->setScale(AlignUtil::STAGE_WIDTH / DESIGN_STAGE_WIDTH);
         const Ref<TextField> points =
             addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("Flower.txtScore")));
         points->setText(std::to_string(_points));
@@ -72,11 +72,11 @@ public:
             fall();
         else
             fly();
-        turn();
+        startRotation();
     }
 
     /// After a rotation of the device, the flower continues from the same relative position.
-    void turnWith(Point growth)
+    void onStageResized(Point growth)
     {
         setPosition(x() * growth.x, y() * growth.y);
         if (!_flight.isPending())
@@ -97,9 +97,9 @@ public:
 
     /// Ends the flight early when the flower is below the stage. Flights slow down at their end, so the game would
     /// otherwise wait for a flower that is hardly visible.
-    void landWhenSunk()
+    void landIfBelowStage()
     {
-        if (!_isCompleted && _flight.progress() > 0.5 && y() > AlignUtil::STAGE_HEIGHT + OUTSIDE / 2)
+        if (!_isCompleted && _flight.progress() > 0.5 && y() > AlignUtil::STAGE_HEIGHT + STAGE_MARGIN / 2)
             land();
     }
 
@@ -117,18 +117,18 @@ public:
     }
 
 private:
-    static constexpr double DRAWN_FOR = 760; // the width of the stage for which the pictures were drawn
+    static constexpr double DESIGN_STAGE_WIDTH = 760; // the width of the stage for which the pictures were drawn
 
     const std::string _kind;
     const int _points;
     const Ref<Image> _picture;
     bool _isCompleted = false;
-    Tween _flight, _turn;
+    Tween _flight, _rotationTween;
 
     void fall()
     {
         const double width = AlignUtil::STAGE_WIDTH;
-        const Point end{MathUtil::randomNumber(50, width - 50), AlignUtil::STAGE_HEIGHT + OUTSIDE};
+        const Point end{MathUtil::randomNumber(50, width - 50), AlignUtil::STAGE_HEIGHT + STAGE_MARGIN};
         const double part = MathUtil::randomNumber(0.2, 0.9);
         const Point middle = position() * part + end * (1 - part) + Point{1.0 * MathUtil::randomInt(-90, 90), 0};
         // the remaining part of the height of the stage
@@ -144,7 +144,7 @@ private:
     {
         constexpr double SKIPPED = 0.4;
         const int side = MathUtil::flipCoin() ? 1 : -1;
-        const double middle = std::floor(AlignUtil::STAGE_WIDTH / 2), bottom = AlignUtil::STAGE_HEIGHT + OUTSIDE;
+        const double middle = std::floor(AlignUtil::STAGE_WIDTH / 2), bottom = AlignUtil::STAGE_HEIGHT + STAGE_MARGIN;
         const double size = std::floor(2 * width()), far = 250;
         const double before =
             MathUtil::randomInt(static_cast<int>(std::min(size, far)), static_cast<int>(std::max(size, far)));
@@ -158,30 +158,30 @@ private:
         _flight.setProgress(SKIPPED);
     }
 
-    void turn()
+    void startRotation()
     {
         const int side = MathUtil::flipCoin() ? 1 : -1;
         if (MathUtil::flipCoin(0.3))
-            _turn = tween(*_picture, 5, {.rotation = side * MathUtil::TWO_PI}).repeat(3).returning();
+            _rotationTween = tween(*_picture, 5, {.rotation = side * MathUtil::TWO_PI}).repeat(3).returning();
         else
-            _turn = tween(*_picture, MathUtil::randomNumber(1, 2),
-                          {.rotation = MathUtil::degreesToRadians(MathUtil::randomNumber(15, 45))})
-                        .repeat(10)
-                        .returning();
+            _rotationTween = tween(*_picture, MathUtil::randomNumber(1, 2),
+                                   {.rotation = MathUtil::degreesToRadians(MathUtil::randomNumber(15, 45))})
+                                 .repeat(10)
+                                 .returning();
     }
 
     void complete()
     {
         _isCompleted = true;
         _flight.stop();
-        _turn.stop();
+        _rotationTween.stop();
     }
     void land()
     {
         complete();
         vanish();
     }
-    void vanish() { tween(*this, 0.5, {.alpha = 0}).then(whenGone); }
+    void vanish() { tween(*this, 0.5, {.alpha = 0}).then(onRemoved); }
 };
 
 void FlowersTime::readTuning(const Value& data)
@@ -198,12 +198,13 @@ void FlowersTime::readTuning(const Value& data)
 FlowersTime::FlowersTime(int levelNo, EventSender& dispatcher)
     : _levelNo(levelNo),
       _dispatcher(dispatcher),
-      _isTutorial(TutorialsModel::lessonAt("flowerTimeStart")),
-      _dim(addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, PopUpManager::BACKGROUND_SCREEN_COLOR)))
+      _isTutorial(TutorialsModel::findTutorialFor("flowerTimeStart")),
+      _modalBackground(
+          addChild(make<Quad>(AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT, PopUpManager::BACKGROUND_SCREEN_COLOR)))
 {
     constexpr double OPACITY = 0.3;
-    _dim->setAlpha(0);
-    tween(*_dim, 0.4, {.alpha = OPACITY});
+    _modalBackground->setAlpha(0);
+    tween(*_modalBackground, 0.4, {.alpha = OPACITY});
     showSplash(_isTutorial ? "FlowersSplashTutor" : "FlowersSplash");
     listen(*_splash, ClipEvent::COMPLETE, &FlowersTime::onSplashEnd);
     _splash->playFrom(1);
@@ -234,11 +235,11 @@ void FlowersTime::showSplash(const char* name)
 {
     _splash = addChild(AssetsManager::current().createClip(name, "GameAll"));
     _splash->setLooping(false);
-    placeSplash();
+    positionSplash();
 }
 
 /// The clip's origin is its upper left corner.
-void FlowersTime::placeSplash()
+void FlowersTime::positionSplash()
 {
     constexpr Point SIZE{1370, 1106};
     _splash->setPosition(AlignUtil::screenCenter() - SIZE * 0.5);
@@ -252,7 +253,7 @@ void FlowersTime::onSplashEnd()
     showSplash("FlowersSplashTutorEnd");
     _splash->stopAt(1);
     listen(*_splash, ClipEvent::COMPLETE, &FlowersTime::onTutorialEnd);
-    TutorialsModel::teachAt({.trigger = "flowerTimeStart"});
+    TutorialsModel::showTutorialFor({.trigger = "flowerTimeStart"});
 }
 
 Rect FlowersTime::getFlowerAsTutorialBubble() const
@@ -282,7 +283,7 @@ void FlowersTime::onTutorialEnd()
 void FlowersTime::startWaves()
 {
     _dispatcher.send(GameEvent::READY_FLOWERS_TIME);
-    _waves = MathUtil::randomIntFromRange(*FLOWERS_DURATION);
+    _remainingWaves = MathUtil::randomIntFromRange(*FLOWERS_DURATION);
     if (Stage* stage = this->stage())
         listen(*stage, FrameEvent::FRAME, &FlowersTime::onFrame);
     makeWave();
@@ -291,12 +292,12 @@ void FlowersTime::startWaves()
 void FlowersTime::makeWave()
 {
     constexpr double INTERVAL = 0.15;
-    if (_waves-- <= 0)
+    if (_remainingWaves-- <= 0)
         return endIfEmpty();
     const int count = MathUtil::randomIntFromRange(*FLOWERS_AMOUNT);
     for (int i = 0; i < count; ++i) {
         const Ref<FlowersView> flower = addChild(make<FlowersView>());
-        flower->whenGone = [this, &flower = *flower] { onFlowerGone(flower); };
+        flower->onRemoved = [this, &flower = *flower] { onFlowerRemoved(flower); };
         _flowers.push_back(flower);
         later(INTERVAL * i, [flower] { flower->start(); });
     }
@@ -304,7 +305,7 @@ void FlowersTime::makeWave()
 }
 
 /// Ends the bonus when no flower is left, even if more waves would follow.
-void FlowersTime::onFlowerGone(FlowersView& flower)
+void FlowersTime::onFlowerRemoved(FlowersView& flower)
 {
     const Ref<FlowersView> kept = &flower;
     std::erase(_flowers, kept);
@@ -329,9 +330,9 @@ void FlowersTime::onTouch(const TouchEvent& event)
         if (touch->phase == Touch::Phase::ENDED || (isClickMode && !isNew))
             continue;
         for (const Ref<FlowersView>& flower : std::vector(_flowers))
-            if (flower->isHit(touch->place))
+            if (flower->isHit(touch->position))
                 flower->collect();
-        if (isTutorialWaiting() && getFlowerAsTutorialBubble().contains(touch->place)) {
+        if (isTutorialWaiting() && getFlowerAsTutorialBubble().contains(touch->position)) {
             playSound("collectFlower1");
             _dispatcher.send(TutorialEvent::TUTORIAL_READ);
             _dispatcher.send(TutorialEvent::CLOSE_TUTORIAL);
@@ -342,16 +343,17 @@ void FlowersTime::onTouch(const TouchEvent& event)
 void FlowersTime::onFrame()
 {
     for (const Ref<FlowersView>& flower : _flowers)
-        flower->landWhenSunk();
+        flower->landIfBelowStage();
 }
 
 void FlowersTime::onResize()
 {
-    const Point growth{AlignUtil::STAGE_WIDTH / _dim->width(), AlignUtil::STAGE_HEIGHT / _dim->height()};
+    const Point growth{AlignUtil::STAGE_WIDTH / _modalBackground->width(),
+                       AlignUtil::STAGE_HEIGHT / _modalBackground->height()};
     for (const Ref<FlowersView>& flower : _flowers)
-        flower->turnWith(growth);
-    _dim->setWidth(AlignUtil::STAGE_WIDTH);
-    _dim->setHeight(AlignUtil::STAGE_HEIGHT);
+        flower->onStageResized(growth);
+    _modalBackground->setWidth(AlignUtil::STAGE_WIDTH);
+    _modalBackground->setHeight(AlignUtil::STAGE_HEIGHT);
     if (_splash)
-        placeSplash();
+        positionSplash();
 }

@@ -34,21 +34,21 @@ private:
     const int _levelNo;
     EventSender& _dispatcher;
     const bool _isTutorial;
-    Ref<Quad> _dim;
+    Ref<Quad> _modalBackground;
     Ref<Clip> _splash;
     std::vector<Ref<FlowersView>> _flowers; // flowers that are still visible
-    int _waves = 0;                         // waves that have not started yet
+    int _remainingWaves = 0;                // waves that have not started yet
     bool _isOver = false;
 
     void showSplash(const char* name);
-    void placeSplash();
+    void positionSplash();
     void onSplashEnd();
     bool isTutorialWaiting() const;
     void onCloseTutorial();
     void onTutorialEnd();
     void startWaves();
     void makeWave();
-    void onFlowerGone(FlowersView& flower);
+    void onFlowerRemoved(FlowersView& flower);
     void endIfEmpty();
     void onTouch(const TouchEvent& event);
     void onFrame();

@@ -24,6 +24,6 @@ Frame::Frame(const LevelVO& level, Point step, Point shift, const std::function<
 
 Point Frame::offset() const
 {
-    const Rect area = ownBounds();
+    const Rect area = localBounds();
     return {area.x, area.y};
 }

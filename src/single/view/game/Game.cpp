@@ -25,16 +25,17 @@
 #include <algorithm>
 #include <sstream>
 
-static const Wiring::Tuning tuning{
+static const DataReaders::Tuning tuning{
     [](const Value& data) { Game::LEVEL_AUTO_ZOOM_TIME = data["LEVEL_AUTO_ZOOM_TIME"].number(); }};
 
 namespace {
 
-constexpr double SMALL_CHANGE = 40; // the board is not moved if its tiles need less than this much more or less space
-constexpr double NEXT_STAGE = 1.7;  // seconds from the end of a stage until the next board is created
-constexpr double NEXT_STAGE_PLAYS = 0.5; // seconds from then until the stage is reported as started
-constexpr int LAST_REPORTED_POI = 3;     // the stages of the first houses are reported, up to this one
-constexpr int LONGEST_REPORTED_TIME = 1200;
+constexpr double MIN_SIZE_CHANGE =
+    40; // the board is not moved if its tiles need less than this much more or less space
+constexpr double NEXT_STAGE_DELAY = 1.7;   // seconds from the end of a stage until the next board is created
+constexpr double STAGE_REPORT_DELAY = 0.5; // seconds from then until the stage is reported as started
+constexpr int LAST_REPORTED_POI = 3;       // the stages of the first houses are reported, up to this one
+constexpr int MAX_REPORTED_TIME = 1200;
 
 } // namespace
 
@@ -78,7 +79,7 @@ void Game::startBoard(const LevelVO& level)
         LiveOpsModel::current().startAttempt(isCandidate);
     else
         UserModel::current().startAttempt(isCandidate, level.number, game.currentChestsNo());
-    UserModel::current().noteBoardStart(level.number);
+    UserModel::current().recordBoardStart(level.number);
     game.activeHelper.clear();
     game.poiStage = std::max(0, level.order - 1);
     _board = addChild(make<Board>(level, _dispatcher, _screen));
@@ -105,7 +106,7 @@ void Game::onEndGame()
 
 void Game::onEndGameCalled()
 {
-    cancelLater(&Game::waitForStage);
+    cancelLater(&Game::openStageWhenUnpaused);
     cancelLater(&Game::reportStart);
     _screen.hideHelperHint();
 }
@@ -130,10 +131,10 @@ void Game::onHelperUsed()
 {
     if (_board && !GamePause::isOn())
         _board->onResumeGame();
-    timer(100ms, &Game::tellStable);
+    timer(100ms, &Game::sendBoardStable);
 }
 
-void Game::tellStable()
+void Game::sendBoardStable()
 {
     _dispatcher.send(BoardEvent::BOARD_STABLE);
 }
@@ -142,10 +143,10 @@ void Game::tellStable()
 
 void Game::onBoardStable()
 {
-    GamePause::current().begin(*this, &Game::goOn);
+    GamePause::current().callWhenOver(*this, &Game::checkAnimations);
 }
 
-void Game::goOn()
+void Game::checkAnimations()
 {
     const GameModel& game = GameModel::current();
     if (!_board || !game.playing)
@@ -153,16 +154,16 @@ void Game::goOn()
     const bool isEmpty = _board->boardUtils().tilesLeft() == 0;
     if (isEmpty || game.checkTaskDone(false))
         _dispatcher.send(BoardEvent::BOARD_STOP);
-    if (isMoving() && (isEmpty || game.timeLeft() > 0))
+    if (isAnimationRunning() && (isEmpty || game.timeLeft() > 0))
         return;
-    if (!(game.isPOI() && isEmpty && hasNextStage()))
+    if (!(game.isPOI() && isEmpty && startNextStage()))
         checkEndingAndReshuffle();
 }
 
 /// Some animations that delay the end are still running. Each of them calls `onBoardStable` when it ends.
-bool Game::isMoving() const
+bool Game::isAnimationRunning() const
 {
-    return isFlowersTime || _popUps > 0 || TasksBar::HAS_RUNNING_ANIMATION ||
+    return isFlowersTime || _visiblePoints > 0 || TasksBar::HAS_RUNNING_ANIMATION ||
            _board->boardUtils().tasks().hasAnimation() || _board->hasRemovedTiles();
 }
 
@@ -174,7 +175,7 @@ void Game::checkEndingAndReshuffle()
 }
 
 /// If there is a next stage, also starts the change to it.
-bool Game::hasNextStage()
+bool Game::startNextStage()
 {
     const LevelVO& level = _board->boardUtils().levelVO();
     const LevelVO* next = LevelsModel::current().getPoiLevels(level.level, level.order + 1);
@@ -185,21 +186,21 @@ bool Game::hasNextStage()
         return false;
     reportStage(level);
     removeBoard();
-    if (onStageEnd)
-        onStageEnd(*next);
-    later(NEXT_STAGE, &Game::waitForStage, *next);
+    if (onNextStage)
+        onNextStage(*next);
+    later(NEXT_STAGE_DELAY, &Game::openStageWhenUnpaused, *next);
     return true;
 }
 
-void Game::waitForStage(const LevelVO& level)
+void Game::openStageWhenUnpaused(const LevelVO& level)
 {
-    GamePause::current().begin(*this, &Game::openStage, level);
+    GamePause::current().callWhenOver(*this, &Game::openStage, level);
 }
 
 void Game::openStage(const LevelVO& level)
 {
     startBoard(level);
-    later(NEXT_STAGE_PLAYS, &Game::reportStart, level.number);
+    later(STAGE_REPORT_DELAY, &Game::reportStart, level.number);
 }
 
 void Game::reportStage(const LevelVO& level) const
@@ -207,7 +208,7 @@ void Game::reportStage(const LevelVO& level) const
     GameModel& game = GameModel::current();
     game.sendClickStat(level.number);
     StatsController::current().levelCompleteStat(
-        {.levelNo = level.number, .score = game.score, .poiTime = std::min(game.timePlayed(), LONGEST_REPORTED_TIME)});
+        {.levelNo = level.number, .score = game.score, .poiTime = std::min(game.timePlayed(), MAX_REPORTED_TIME)});
 }
 
 void Game::reportStart(int levelNo)
@@ -222,7 +223,7 @@ void Game::reportStart(int levelNo)
 
 /// The layout describes the board's area for one size of the display stage. On larger or smaller stages, the area
 /// changes by the same amount. Wide stages have an area of their own for houses, whose clock hangs in the middle.
-Rect Game::boardSpace() const
+Rect Game::boardArea() const
 {
     const bool isWide = Context::isLandscape();
     Rect space = LayoutManager::askRectangle(!isWide                        ? "GameScreen_Portrait.boardSpace"
@@ -231,7 +232,7 @@ Rect Game::boardSpace() const
     const Point layout = LayoutManager::getDefaultLayoutSize(isWide);
     space.width += AlignUtil::STAGE_WIDTH - layout.x;
     space.height += AlignUtil::STAGE_HEIGHT - layout.y;
-    const double notch = DisplayUtil::belowNotch(DisplayUtil::IPHONE_Y_OFFSET_N);
+    const double notch = DisplayUtil::notchOffset(DisplayUtil::IPHONE_Y_OFFSET_N);
     space.y += notch;
     space.height -= notch;
     return space;
@@ -247,18 +248,18 @@ void Game::scaleBoard(bool isUndo)
 {
     if (!_board || (!isUndo && _board->scaleX() >= Board::MAX_SCALE))
         return;
-    const Rect area = _board->tilesArea();
-    if (std::abs(area.width - _lastArea.width) > SMALL_CHANGE ||
-        std::abs(area.height - _lastArea.height) > SMALL_CHANGE)
+    const Rect area = _board->tilesBounds();
+    if (std::abs(area.width - _lastArea.width) > MIN_SIZE_CHANGE ||
+        std::abs(area.height - _lastArea.height) > MIN_SIZE_CHANGE)
         fit(LEVEL_AUTO_ZOOM_TIME);
 }
 
 /// Without any tiles, the last area is kept: after a victory, animations still show tiles there.
 void Game::fit(double seconds)
 {
-    if (const Rect area = _board->tilesArea(); !area.isEmpty())
+    if (const Rect area = _board->tilesBounds(); !area.isEmpty())
         _lastArea = area;
-    _board->fitInto(_lastArea, boardSpace(), seconds);
+    _board->fitInto(_lastArea, boardArea(), seconds);
 }
 
 void Game::stopScale()
@@ -284,20 +285,20 @@ void Game::showPoints(int points, Point place)
     AlignUtil::pivotCenter(text.get());
     text->setPosition(fromGlobal(place));
     text->setScale(0);
-    ++_popUps;
+    ++_visiblePoints;
     timeline()
         .add(tween(*text, 0.3, {.scale = 1}))
         .add(tween(*text, 0.6, {.y = text->y() - 30}), 0.2)
         .add(tween(*text, 0.3, {.alpha = 0}), 0.7)
         .then([this, text] {
             text->dispose();
-            onPointsGone();
+            onPointsHidden();
         });
 }
 
-void Game::onPointsGone()
+void Game::onPointsHidden()
 {
-    if (--_popUps == 0)
+    if (--_visiblePoints == 0)
         later(0.1, &Game::onBoardStable);
 }
 
@@ -308,6 +309,6 @@ std::string Game::traceInfo() const
     const GameModel& game = GameModel::current();
     std::ostringstream text;
     text << std::boolalpha << "playing: " << game.playing << ", paused: " << GamePause::isOn()
-         << "\nflowers: " << isFlowersTime << "\npoints in the air: " << _popUps << "\n";
+         << "\nflowers: " << isFlowersTime << "\npoints in the air: " << _visiblePoints << "\n";
     return text.str() + (_board ? _board->traceInfo() : "no board");
 }

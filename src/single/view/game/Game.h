@@ -33,39 +33,39 @@ public:
     std::string traceInfo() const;
 
     /// Called when a stage of a house is cleared. The board of the next stage is created a moment later.
-    std::function<void(const LevelVO& next)> onStageEnd;
+    std::function<void(const LevelVO& next)> onNextStage;
 
 private:
     EventSender& _dispatcher;
     IGameScreen& _screen;
     Ref<Board> _board;
     Rect _lastArea;
-    int _popUps = 0; // texts with the points of a match that are still visible
+    int _visiblePoints = 0; // texts with the points of a match that are still visible
 
     void onStartGame(const GameEvent::Start& event);
     void startBoard(const LevelVO& level);
     void removeBoard();
-    void goOn();
-    bool hasNextStage();
-    void waitForStage(const LevelVO& level);
+    void checkAnimations();
+    bool startNextStage();
+    void openStageWhenUnpaused(const LevelVO& level);
     void openStage(const LevelVO& level);
     void reportStage(const LevelVO& level) const;
     void reportStart(int levelNo);
-    bool isMoving() const;
+    bool isAnimationRunning() const;
     void checkEndingAndReshuffle();
 
-    Rect boardSpace() const;
+    Rect boardArea() const;
     void onResize();
     void fit(double seconds);
 
     void onScoreUpdate(const ScoreEvent::Score& event);
     void showPoints(int points, Point place);
-    void onPointsGone();
+    void onPointsHidden();
 
     void onEndGameCalled();
     void onEndGame();
     void onPauseGame();
     void onResumeGame();
     void onHelperUsed();
-    void tellStable();
+    void sendBoardStable();
 };

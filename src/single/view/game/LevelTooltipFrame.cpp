@@ -4,7 +4,7 @@
 
 namespace {
 
-std::vector<std::string> anyTile()
+std::vector<std::string> randomTile()
 {
     constexpr int FACES = 14;
     return {"tilesSmall/bg", "tilesSmall/set1/" + std::to_string(MathUtil::randomInt(1, FACES))};
@@ -12,4 +12,4 @@ std::vector<std::string> anyTile()
 
 } // namespace
 
-LevelTooltipFrame::LevelTooltipFrame(const LevelVO& level) : Frame(level, {10, 13}, {-2.5, -2.5}, anyTile) {}
+LevelTooltipFrame::LevelTooltipFrame(const LevelVO& level) : Frame(level, {10, 13}, {-2.5, -2.5}, randomTile) {}

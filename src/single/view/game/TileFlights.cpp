@@ -18,15 +18,15 @@
 
 namespace {
 
-constexpr int FUNNEL_LEVELS = 3;   // the animations at the end of these levels are reported
-constexpr double ON_COUNTER = 0.7; // the scale of a tile on the task's counter
+constexpr int FUNNEL_LEVELS = 3;         // the animations at the end of these levels are reported
+constexpr double SCALE_ON_COUNTER = 0.7; // the scale of a tile on the task's counter
 
 bool hasGem(const Ref<Tile>& tile)
 {
     return tile->hasGem();
 }
 
-TileGrid::Tiles rulesOf(const TileFlights::Tiles& tiles)
+TileGrid::Tiles toRuleTiles(const TileFlights::Tiles& tiles)
 {
     TileGrid::Tiles list;
     for (const Ref<Tile>& tile : tiles)
@@ -45,21 +45,21 @@ void funnel(const char* step)
 
 TileFlights::~TileFlights()
 {
-    endOwnership();
+    removeCallbacks();
     for (const Weak<Tile>& removed : _removedTiles)
         if (removed)
             removed->dispose();
-    if (_sky)
-        _sky->dispose();
+    if (_flightLayer)
+        _flightLayer->dispose();
 }
 
 /// Lies directly above the board, so that no tile covers the points that appear there.
-Container& TileFlights::sky()
+Container& TileFlights::flightLayer()
 {
     Container& game = *_board.parent();
-    if (!_sky)
-        _sky = game.addChildAt(make<Container>(), game.indexOf(_board).value_or(0) + 1);
-    return *_sky;
+    if (!_flightLayer)
+        _flightLayer = game.addChildAt(make<Container>(), game.indexOf(_board).value_or(0) + 1);
+    return *_flightLayer;
 }
 
 bool TileFlights::hasRemovedTiles() const
@@ -72,7 +72,7 @@ void TileFlights::fly(const Tiles& tiles)
     std::erase_if(_removedTiles, [](const Weak<Tile>& removed) { return !removed; });
     for (const Ref<Tile>& tile : tiles) {
         _removedTiles.push_back(tile.get());
-        sky().adopt(*tile);
+        flightLayer().adopt(*tile);
     }
     if (tiles.front()->isGolden())
         flyGoldenTiles(tiles);
@@ -84,7 +84,7 @@ void TileFlights::flyNormalTiles(const Tiles& tiles)
 {
     const bool isCounted = _board.boardUtils().tasks().isCollectTilesOnly();
     const double duration = isCounted ? 0.8 : 1;
-    const Point above = sky().fromGlobal({AlignUtil::STAGE_WIDTH / 2, -BoardConfig::TILE_HEIGHT});
+    const Point above = flightLayer().fromGlobal({AlignUtil::STAGE_WIDTH / 2, -BoardConfig::TILE_HEIGHT});
     Container* counter = _board.screen().taskCounter();
     for (const Ref<Tile>& tile : tiles) {
         const bool counts = counter && (isCounted || hasGem(tile));
@@ -92,7 +92,7 @@ void TileFlights::flyNormalTiles(const Tiles& tiles)
             counter->adopt(*tile);
         CometTail::current().makeHit(*tile, true);
         tile->playMatchAnimation(duration);
-        const double size = counts ? ON_COUNTER : 1;
+        const double size = counts ? SCALE_ON_COUNTER : 1;
         const Point place = (counts ? Point() : above) - Point{BoardConfig::STEP_X, BoardConfig::STEP_Y} * size;
         Tween flight =
             AlignUtil::flyPath(*this, *tile, place, {.scale = size, .duration = duration, .ease = Ease::quadIn});
@@ -117,9 +117,11 @@ void TileFlights::flyGoldenTiles(const Tiles& tiles)
     const Point ends[] = {center - Point{SCALE * FACE.x, FACE.y}, center - Point{0, FACE.y}};
     const Point waypoints[] = {{margin / 2, center.y}, {AlignUtil::STAGE_WIDTH - margin, center.y}};
     for (size_t i = 0; i < tiles.size(); ++i)
-        AlignUtil::flyPath(
-            *this, *tiles[i], sky().fromGlobal(ends[i]),
-            {.scale = SCALE, .duration = DURATION, .points = {sky().fromGlobal(waypoints[i])}, .ease = Ease::cubicIn})
+        AlignUtil::flyPath(*this, *tiles[i], flightLayer().fromGlobal(ends[i]),
+                           {.scale = SCALE,
+                            .duration = DURATION,
+                            .points = {flightLayer().fromGlobal(waypoints[i])},
+                            .ease = Ease::cubicIn})
             .then(&TileFlights::playGoldenAnimation, tiles[i]);
     later(SOUND_DELAY, [] { SoundsManager::current().playSound("useHummer"); });
     flash();
@@ -137,7 +139,7 @@ void TileFlights::flash()
     const Ref<Clip> light = AssetsManager::current().createBundleAnimation("SimpleHelperAnimation", "GameBase");
     if (!light)
         return;
-    sky().addChildAt(light, 0);
+    flightLayer().addChildAt(light, 0);
     DisplayUtil::fixAnimationPlace(*light);
     light->setTouchable(false);
     light->setLooping(false);
@@ -149,14 +151,14 @@ void TileFlights::flyBack(const Tiles& tiles)
 {
     constexpr double SOUND_DELAY = 0.35; // seconds until the tile is visible
     later(SOUND_DELAY, [] { SoundsManager::current().playSound("useUndoHelper"); });
-    const auto places = _board.screen().undoTilesPlaces();
+    const auto places = _board.screen().undoTilesBounds();
     for (size_t i = 0; i < tiles.size(); ++i) {
         const Rect& from = places[i % places.size()];
         Tile& tile = *tiles[i];
-        sky().adopt(tile);
+        flightLayer().adopt(tile);
         const Point home = tile.position();
         const double size = tile.scaleX();
-        tile.setPosition(sky().fromGlobal({from.x, from.y}));
+        tile.setPosition(flightLayer().fromGlobal({from.x, from.y}));
         tile.setScale(std::max(from.width, 1.0) / BoardConfig::TILE_WIDTH);
         AlignUtil::flyPath(*this, tile, home, {.scale = size, .duration = 0.7, .delay = 0.1});
     }
@@ -189,7 +191,7 @@ void TileFlights::clearTile(const Ref<Tile>& tile)
     SoundsManager::current().playSound("match" + std::to_string(MathUtil::randomInt(1, 8)));
     tween(*tile, RISE, {.y = tile->y() - HEIGHT, .alpha = TOP_ALPHA}).then([this, tile] {
         tween(*tile, RISE / 2, {.alpha = 0});
-        GameModel::current().scoreUpdate({_board.scorePlace(*tile)});
+        GameModel::current().scoreUpdate({_board.scorePosition(*tile)});
         onDestroy({tile});
     });
 }
@@ -197,7 +199,7 @@ void TileFlights::clearTile(const Ref<Tile>& tile)
 void TileFlights::onDestroy(const Tiles& tiles)
 {
     TasksSystem& tasks = _board.boardUtils().tasks();
-    GameModel::current().tasksUpdate(tasks.checkTasks(rulesOf(tiles), false), tiles.size() == 1);
+    GameModel::current().tasksUpdate(tasks.checkTasks(toRuleTiles(tiles), false), tiles.size() == 1);
     for (const Ref<Tile>& tile : tiles) {
         tile->whenDestroyed(*this, [this] { tileIsDestroyed(); });
         tile->playDestroyAnimation(tasks.isCollectTilesOnly() || tile->hasGem());

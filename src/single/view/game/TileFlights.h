@@ -30,10 +30,10 @@ public:
 private:
     Board& _board;
     /// The parent of flying tiles, directly above the board.
-    Ref<Container> _sky;
+    Ref<Container> _flightLayer;
     std::vector<Weak<Tile>> _removedTiles;
 
-    Container& sky();
+    Container& flightLayer();
     void flyNormalTiles(const Tiles& tiles);
     void flyGoldenTiles(const Tiles& tiles);
     void playGoldenAnimation(const Ref<Tile>& tile);

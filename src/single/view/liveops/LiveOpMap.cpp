@@ -21,15 +21,15 @@
 
 namespace {
 
-constexpr double TOUCH_AFTER = 0.5; // seconds after a movement of the camera
-constexpr double ZOOM = 0.5, USUAL_MOVE = 0.45;
+constexpr double TOUCH_DELAY = 0.5; // seconds after a movement of the camera
+constexpr double MIN_SCALE = 0.5, DEFAULT_MOVE_TIME = 0.45;
 
 } // namespace
 
 LiveOpMap::LiveOpMap() : dispatcher(Context::dispatcher())
 {
-    listen(dispatcher, OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, &LiveOpMap::onLevelPanel);
-    listen(dispatcher, MapEvent::LIVE_OPS_MAP_CHARACTER, &LiveOpMap::onCharacter);
+    listen(dispatcher, OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL, &LiveOpMap::onLevelPanelOpened);
+    listen(dispatcher, MapEvent::LIVE_OPS_MAP_CHARACTER, &LiveOpMap::onCharacterEvent);
 }
 
 void LiveOpMap::dispose()
@@ -44,7 +44,7 @@ Rect LiveOpMap::measure(const Matrix& space) const
     return ground ? ground->measure(space * content->matrix() * ground->matrix()) : Container::measure(space);
 }
 
-const LiveOpVO* LiveOpMap::op() const
+const LiveOpVO* LiveOpMap::liveOp() const
 {
     return LiveOpsModel::current().getOpByEventId(_eventId);
 }
@@ -63,11 +63,11 @@ void LiveOpMap::setMap(int eventId)
     if (!event)
         return;
     if (std::exchange(_eventId, eventId) != eventId)
-        build(*event);
+        buildStage(*event);
     update(true, false);
 }
 
-void LiveOpMap::build(const LiveOpVO& op)
+void LiveOpMap::buildStage(const LiveOpVO& op)
 {
     character.reset();
     mapLevels.clear();
@@ -76,7 +76,7 @@ void LiveOpMap::build(const LiveOpVO& op)
     currentLevelNo = LiveOpsModel::current().nextLevelNo();
     LiveOpsModel::CURRENT_LEVEL_INDEX = 0;
     content = addChild(make<Container>());
-    ground = content->addChild(make<Image>(AssetsManager::current().getTexture(LiveOpsPictures::ground(op))));
+    ground = content->addChild(make<Image>(AssetsManager::current().getTexture(LiveOpsPictures::mapBackground(op))));
     levelsLayer = content->addChild(make<Container>());
     createChildren(op);
 }
@@ -91,20 +91,20 @@ void LiveOpMap::createChildren(const LiveOpVO& op)
         mapLevels[level.id] = levelsLayer->addChild(createLevel(op, level, place));
     }
     character = createCharacter(op);
-    character->keptFree = [map = Weak(this)] { return map ? map->keptFree() : MapCharacter::Kept(); };
-    character->hasToWait = [map = Weak(this)] { // while the camera moves, or a panel hides the guide
+    character->findObstacles = [map = Weak(this)] { return map ? map->findObstacles() : MapCharacter::Obstacles(); };
+    character->isSpeechBlocked = [map = Weak(this)] { // while the camera moves, or a panel hides the guide
         return map && (!map->isTouchable() || Tweens::current().isMoving(*map.get()) ||
                        PopUpManager::current().panelsNo() > 0);
     };
 }
 
 /// The areas that the guide's speech bubble must not cover: the next level with its chest.
-MapCharacter::Kept LiveOpMap::keptFree() const
+MapCharacter::Obstacles LiveOpMap::findObstacles() const
 {
-    MapCharacter::Kept kept;
+    MapCharacter::Obstacles kept;
     if (const LiveOpsMapLevel* next = levelButton(LiveOpsModel::current().nextLevelNo()))
-        for (const Rect& area : next->faces())
-            kept.rooms.push_back(levelsLayer->matrixTo(&Context::stage()).around(area));
+        for (const Rect& area : next->visibleParts())
+            kept.areas.push_back(levelsLayer->matrixTo(&Context::stage()).boundsOf(area));
     return kept;
 }
 
@@ -123,7 +123,7 @@ void LiveOpMap::update(bool makeZoom, bool tweenedZoom)
         zoomMap(last->pos(), tweenedZoom);
 }
 
-void LiveOpMap::catchUp()
+void LiveOpMap::updateProgress()
 {
     const LiveOpsMapLevel* next = levelButton(LiveOpsModel::current().nextLevelNo());
     if (next && next->state() == LiveOpsMapLevel::CURRENT)
@@ -135,7 +135,7 @@ void LiveOpMap::catchUp()
 void LiveOpMap::onResize()
 {
     Tweens::current().stop(*this); // the camera is moving to a position that is no longer right
-    look(_seen, false, 0);
+    moveCamera(_center, false, 0);
     if (character)
         character->onMapMoved();
 }
@@ -155,26 +155,26 @@ void LiveOpMap::hide()
 void LiveOpMap::zoomMap(Point place, bool tweened, double delay, double duration)
 {
     setTouchable(false);
-    cancelLater(&LiveOpMap::look);
-    cancelLater(&LiveOpMap::giveTouchBack);
+    cancelLater(&LiveOpMap::moveCamera);
+    cancelLater(&LiveOpMap::enableTouch);
     if (delay > 0)
-        later(delay, &LiveOpMap::look, place, tweened, duration);
+        later(delay, &LiveOpMap::moveCamera, place, tweened, duration);
     else
-        look(place, tweened, duration);
-    later(std::max(0.0, delay + duration + TOUCH_AFTER), &LiveOpMap::giveTouchBack);
+        moveCamera(place, tweened, duration);
+    later(std::max(0.0, delay + duration + TOUCH_DELAY), &LiveOpMap::enableTouch);
 }
 
-Rect LiveOpMap::seenLevels() const
+Rect LiveOpMap::levelsBounds() const
 {
     Rect all;
     for (const auto& [id, button] : mapLevels)
-        all = all.isEmpty() ? button->room() : unite(all, button->room());
+        all = all.isEmpty() ? button->visibleBounds() : unite(all, button->visibleBounds());
     return all;
 }
 
 /// Rates a position of the camera; 0 is best. Adds up the hidden shares of all levels and chests that are only partly
 /// visible, because of bars, buttons or the screen's edge. The next level and the guide count many times more.
-double LiveOpMap::cutAt(Point place, const Rect& window, const std::vector<Rect>& covers) const
+double LiveOpMap::hiddenShareAt(Point place, const Rect& window, const std::vector<Rect>& covers) const
 {
     constexpr double NEXT_LEVEL_WEIGHT = 50, SPACE_ABOVE_GUIDE = 24;
     const auto cutOf = [&](const Rect& face) {
@@ -185,13 +185,13 @@ double LiveOpMap::cutAt(Point place, const Rect& window, const std::vector<Rect>
             free -= intersect(onStage, cover).area();
         return 1 - std::max(0.0, free) / onStage.area();
     };
-    const Rect figure = character->figure();
+    const Rect figure = character->guideBounds();
     double sum = 0;
     if (!figure.isEmpty())
         sum += NEXT_LEVEL_WEIGHT *
                cutOf({figure.x, figure.y - SPACE_ABOVE_GUIDE, figure.width, figure.height + SPACE_ABOVE_GUIDE});
     for (const auto& [id, button] : mapLevels)
-        for (const Rect& face : button->faces()) {
+        for (const Rect& face : button->visibleParts()) {
             const double cut = cutOf(face);
             if (button->state() == LiveOpsMapLevel::CURRENT)
                 sum += NEXT_LEVEL_WEIGHT * cut;
@@ -202,19 +202,19 @@ double LiveOpMap::cutAt(Point place, const Rect& window, const std::vector<Rect>
 }
 
 /// Returns the y coordinate near `place` at which the fewest levels are partly hidden.
-double LiveOpMap::calmHeight(Point place, const Rect& window) const
+double LiveOpMap::findBestY(Point place, const Rect& window) const
 {
     // Distances on the display stage. Dividing by the last one makes a penalty of a distance.
     constexpr double SEARCH_STEP = 8, MAX_DISTANCE = 160, DISTANCE_DIVISOR = 400;
-    const std::vector<Rect> covers = LiveOpMapScreen::covers();
+    const std::vector<Rect> covers = LiveOpMapScreen::coveredAreas();
     const double half = window.height / 2 / scaleX();
     const auto onGround = [&](double y) { return std::clamp(y, half, std::max(half, ground->height() - half)); };
     const double usual = onGround(place.y);
-    double best = usual, least = cutAt({place.x, usual}, window, covers);
+    double best = usual, least = hiddenShareAt({place.x, usual}, window, covers);
     for (double away = SEARCH_STEP; away <= MAX_DISTANCE; away += SEARCH_STEP)
         for (const double way : {-away, away}) {
             const double y = onGround(usual + way / scaleX());
-            if (const double cut = cutAt({place.x, y}, window, covers) + away / DISTANCE_DIVISOR; cut < least) {
+            if (const double cut = hiddenShareAt({place.x, y}, window, covers) + away / DISTANCE_DIVISOR; cut < least) {
                 least = cut;
                 best = y;
             }
@@ -224,25 +224,25 @@ double LiveOpMap::calmHeight(Point place, const Rect& window) const
 
 /// Moves the camera. The map has a fixed zoom, unless the background would not fill the screen. If possible, no level
 /// or chest is cut off at the left or right edge.
-void LiveOpMap::look(Point place, bool tweened, double duration)
+void LiveOpMap::moveCamera(Point place, bool tweened, double duration)
 {
-    _seen = place;
+    _center = place;
     auto* sheet = dynamic_cast<TouchSheet*>(parent());
     if (!sheet || !ground)
         return;
     const Rect& window = sheet->viewport();
     const Point before = position();
-    setScale(std::max({ZOOM, window.width / ground->width(), window.height / ground->height()}));
-    const Rect levels = seenLevels();
+    setScale(std::max({MIN_SCALE, window.width / ground->width(), window.height / ground->height()}));
+    const Rect levels = levelsBounds();
     if (const double seen = window.width / scaleX(); levels.width < seen)
         place.x = std::clamp(place.x, levels.right() - seen / 2, levels.x + seen / 2);
-    place.y = calmHeight(place, window);
+    place.y = findBestY(place, window);
     sheet->scroll(window.center() - matrix() * place);
     if (tweened)
-        tweenFrom(*this, duration < 0 ? USUAL_MOVE : duration, {.x = before.x, .y = before.y}, Ease::cubicInOut);
+        tweenFrom(*this, duration < 0 ? DEFAULT_MOVE_TIME : duration, {.x = before.x, .y = before.y}, Ease::cubicInOut);
 }
 
-void LiveOpMap::giveTouchBack()
+void LiveOpMap::enableTouch()
 {
     setTouchable(true);
     if (character)
@@ -251,7 +251,7 @@ void LiveOpMap::giveTouchBack()
 
 // ---- start of a level
 
-void LiveOpMap::onLevelPanel(const OpenPanel<LevelInit>& event)
+void LiveOpMap::onLevelPanelOpened(const OpenPanel<LevelInit>& event)
 {
     currentLevelNo = event.initObj.levelNo;
     if (character)
@@ -260,7 +260,7 @@ void LiveOpMap::onLevelPanel(const OpenPanel<LevelInit>& event)
 
 // ---- end of a level
 
-void LiveOpMap::onCharacter(const MapCharacterInit& init)
+void LiveOpMap::onCharacterEvent(const MapCharacterInit& init)
 {
     const LiveOpsMapLevel* played = levelButton(currentLevelNo);
     if (!character)
@@ -270,7 +270,7 @@ void LiveOpMap::onCharacter(const MapCharacterInit& init)
     if (init.animationType == MapCharacterInit::EMOTION)
         return character->emotion(
             played, init.isCompleted,
-            [this, isWon = init.isCompleted, turn = AutoPopController::current().takeTurn()] { onEmotionEnd(isWon); },
+            [this, isWon = init.isCompleted, turn = AutoPopController::current().pauseQueue()] { onEmotionEnd(isWon); },
             init.callBackType);
     if (init.animationType == MapCharacterInit::IDLE)
         character->toControl(played);
@@ -281,16 +281,16 @@ void LiveOpMap::onCharacter(const MapCharacterInit& init)
 void LiveOpMap::onEmotionEnd(bool isWon)
 {
     if (!isWon)
-        return goBack();
+        return returnToFirstLevel();
     DialoguesModel::current().discardDialogue();
     const LiveOpsModel& events = LiveOpsModel::current();
     const LiveOpsMapLevel* played = levelButton(currentLevelNo);
     const auto goOnWhenLanded = [this](void (LiveOpMap::*next)()) {
-        _coins->whenLanded([this, next, turn = AutoPopController::current().takeTurn()] { (this->*next)(); });
+        _coins->callWhenLanded([this, next, turn = AutoPopController::current().pauseQueue()] { (this->*next)(); });
     };
     if (played && events.currentChestLevelId == played->levelNo()) {
         if (const auto& end = played->data().endPos)
-            character->jumpTo(played->pos() + end->place, end->dir);
+            character->jumpTo(played->pos() + end->position, end->dir);
         goOnWhenLanded(&LiveOpMap::openChest);
     } else if (events.checkTimeOut(false)) { // the time is over, and a panel will say so
         goOnWhenLanded(&LiveOpMap::checkToFinal);
@@ -305,18 +305,18 @@ void LiveOpMap::openChest()
         dispatcher.send(OpenPanelEvent::LIVE_OPS_REWARD_PANEL,
                         {.initObj = played->makeRewardData([own = Weak<LiveOpMap>(this)](double flight) {
                             if (own)
-                                own->onClaimed(flight);
+                                own->onRewardsTaken(flight);
                         })});
 }
 
 /// Called when the player has taken the rewards of a chest. The guide moves on while they fly. The next stage or the
 /// end of the event waits until they have landed, because the map disappears then.
-void LiveOpMap::onClaimed(double flight)
+void LiveOpMap::onRewardsTaken(double flight)
 {
     if (levelButton(LiveOpsModel::current().nextLevelNo()))
         checkToFinal();
     else
-        AutoPopController::current().showAfter(flight, [own = Weak<LiveOpMap>(this)] {
+        AutoPopController::current().showFirstAfterDelay(flight, [own = Weak<LiveOpMap>(this)] {
             if (own)
                 own->checkToFinal();
         });
@@ -341,7 +341,7 @@ void LiveOpMap::checkToFinal()
 void LiveOpMap::flyToNext(const LiveOpsMapLevel& next)
 {
     character->fly(&next);
-    later(character->flyDelay(), &LiveOpMap::look, next.pos(), true, character->flyDuration());
+    later(character->flyDelay(), &LiveOpMap::moveCamera, next.pos(), true, character->flyDuration());
 }
 
 void LiveOpMap::moveToNextStage()
@@ -356,13 +356,13 @@ void LiveOpMap::openNextStage()
 }
 
 /// After a lost level of a training event, the guide returns to the first level of the stage.
-void LiveOpMap::goBack()
+void LiveOpMap::returnToFirstLevel()
 {
     LiveOpsModel& events = LiveOpsModel::current();
     const LiveOpsMapLevel* next = levelButton(events.nextLevelNo());
-    const LiveOpVO* event = op();
+    const LiveOpVO* event = liveOp();
     if (events.checkTimeOut() || !event || !event->isTraining() || events.isCurrentLevelFirst() || !next)
         return;
-    character->failFly(next, [turn = AutoPopController::current().takeTurn()] {});
+    character->failFly(next, [turn = AutoPopController::current().pauseQueue()] {});
     zoomMap(next->pos(), true, character->flyFailDelay(), character->flyDuration());
 }

@@ -23,13 +23,13 @@ public:
     /// Builds the event's current stage, unless it is shown already, and shows the player's progress.
     void setMap(int eventId);
     /// Shows progress that the player has made on another device.
-    void catchUp();
+    void updateProgress();
     /// Called when the screen is left. Rewards that are still flying are counted at once.
     virtual void hide();
     /// Called when the display stage has changed its size. Animations of the guide continue.
     virtual void onResize();
     /// Whether the map is larger than the screen, so that the player can scroll it.
-    virtual bool isLarge() const { return true; }
+    virtual bool isScrollable() const { return true; }
 
     /// The bounds of the background alone, so that nothing else makes the map larger.
     Rect measure(const Matrix& space) const override;
@@ -45,7 +45,7 @@ protected:
     int currentLevelNo = 0; // the level whose panel was opened last
 
     /// The event; null if it no longer exists.
-    const LiveOpVO* op() const;
+    const LiveOpVO* liveOp() const;
     LiveOpsMapLevel* levelButton(int id) const;
 
     virtual Ref<LiveOpsMapLevel> createLevel(const LiveOpVO& op, const LiveOpLevelVO& level, int stagePlace) = 0;
@@ -62,21 +62,21 @@ protected:
 private:
     int _eventId = 0; // 0 if the map has to be built again
     std::unique_ptr<WonCoins> _coins = std::make_unique<WonCoins>();
-    Point _seen; // the point that the camera was last told to show
+    Point _center; // the point that the camera was last told to show
 
-    void build(const LiveOpVO& op);
-    Rect seenLevels() const;
-    double calmHeight(Point place, const Rect& window) const;
-    double cutAt(Point place, const Rect& window, const std::vector<Rect>& covers) const;
-    void look(Point place, bool tweened, double duration);
-    void giveTouchBack();
-    MapCharacter::Kept keptFree() const;
+    void buildStage(const LiveOpVO& op);
+    Rect levelsBounds() const;
+    double findBestY(Point place, const Rect& window) const;
+    double hiddenShareAt(Point place, const Rect& window, const std::vector<Rect>& covers) const;
+    void moveCamera(Point place, bool tweened, double duration);
+    void enableTouch();
+    MapCharacter::Obstacles findObstacles() const;
 
-    void onLevelPanel(const OpenPanel<LevelInit>& event);
-    void onCharacter(const MapCharacterInit& init);
+    void onLevelPanelOpened(const OpenPanel<LevelInit>& event);
+    void onCharacterEvent(const MapCharacterInit& init);
     void onEmotionEnd(bool isWon);
     void openChest();
-    void onClaimed(double flight);
+    void onRewardsTaken(double flight);
     void checkToFinal();
-    void goBack();
+    void returnToFirstLevel();
 };

@@ -12,12 +12,12 @@
 
 namespace {
 
-constexpr double FRONT = 1580;   // y of the next level on the background
-constexpr double HIGHEST = 0.33; // if the next level would stand above this share of the screen's height
-constexpr double WANTED = 0.78;  // it is moved down to this one
-constexpr double CHEST = 276;    // height of a level with a chest, on the background
-constexpr double BARS = 128;     // height of the upper bars, on the display stage
-constexpr double TO_NEXT_LEVEL = 2, TO_NEXT_STAGE = 1;
+constexpr double FRONT_LEVEL_Y = 1580;       // y of the next level on the background
+constexpr double MIN_FRONT_SHARE = 0.33;     // if the next level would stand above this share of the screen's height
+constexpr double DEFAULT_FRONT_SHARE = 0.78; // it is moved down to this one
+constexpr double CHEST_LEVEL_HEIGHT = 276;   // height of a level with a chest, on the background
+constexpr double BARS_HEIGHT = 128;          // height of the upper bars, on the display stage
+constexpr double NEXT_LEVEL_DELAY = 2, NEXT_STAGE_DELAY = 1;
 
 } // namespace
 
@@ -49,22 +49,22 @@ void LiveOpMapCart::createChildren(const LiveOpVO& op)
     _rails->setLooping(false);
     _rails->setTouchable(false);
     LiveOpMap::createChildren(op);
-    content->raise(*levelsLayer);
-    place();
+    content->moveToTop(*levelsLayer);
+    fitToStage();
     bringToFront(LiveOpsModel::current().nextLevelNo(), true);
 }
 
 /// Makes the map as wide as the display stage. It is aligned with the lower edge, unless the next level would then be
 /// too high on a wide screen. The upper bars never cover the next level's chest.
-void LiveOpMapCart::place()
+void LiveOpMapCart::fitToStage()
 {
     if (!ground || ground->width() == 0)
         return;
     const double scale = AlignUtil::STAGE_WIDTH / ground->width(), height = AlignUtil::STAGE_HEIGHT;
-    double front = height - (ground->height() - FRONT) * scale;
-    if (front < HIGHEST * height)
-        front = WANTED * height;
-    const double y = std::max(front, BARS + CHEST * scale) - FRONT * scale;
+    double front = height - (ground->height() - FRONT_LEVEL_Y) * scale;
+    if (front < MIN_FRONT_SHARE * height)
+        front = DEFAULT_FRONT_SHARE * height;
+    const double y = std::max(front, BARS_HEIGHT + CHEST_LEVEL_HEIGHT * scale) - FRONT_LEVEL_Y * scale;
     content->setScaleX(_isMirrored ? -scale : scale);
     content->setScaleY(scale);
     content->setPosition(_isMirrored ? *AlignUtil::STAGE_WIDTH : 0, y);
@@ -75,8 +75,8 @@ void LiveOpMapCart::place()
 void LiveOpMapCart::update(bool makeZoom, bool tweenedZoom)
 {
     LiveOpMap::update(makeZoom, tweenedZoom);
-    const int front = std::min(std::max(currentLevelNo, _front), LiveOpsModel::current().nextLevelNo());
-    if (front != _front)
+    const int front = std::min(std::max(currentLevelNo, _frontLevelNo), LiveOpsModel::current().nextLevelNo());
+    if (front != _frontLevelNo)
         bringToFront(front, true);
 }
 
@@ -86,18 +86,18 @@ void LiveOpMapCart::bringToFront(int levelNo, bool immediately)
         return;
     if (!immediately)
         _rails->playFrom(1);
-    _front = levelNo;
+    _frontLevelNo = levelNo;
     const int first = mapLevels.begin()->first, count = static_cast<int>(mapLevels.size());
     for (const auto& [id, button] : mapLevels)
-        static_cast<LiveOpsMapLevelCart&>(*button).movePos(id - _front + 1, immediately);
-    if (_front == first)
+        static_cast<LiveOpsMapLevelCart&>(*button).movePos(id - _frontLevelNo + 1, immediately);
+    if (_frontLevelNo == first)
         mole().animateStart();
-    mole().showProgress(100 * std::clamp(_front - first, 0, count) / count);
+    mole().showProgress(100 * std::clamp(_frontLevelNo - first, 0, count) / count);
 }
 
 void LiveOpMapCart::flyToNext(const LiveOpsMapLevel& next)
 {
-    later(TO_NEXT_LEVEL, [this, next = Weak(&next)] {
+    later(NEXT_LEVEL_DELAY, [this, next = Weak(&next)] {
         character->fly(next.get());
         bringToFront(LiveOpsModel::current().nextLevelNo(), false);
     });
@@ -106,5 +106,5 @@ void LiveOpMapCart::flyToNext(const LiveOpsMapLevel& next)
 void LiveOpMapCart::moveToNextStage()
 {
     mole().moveToNextStage();
-    later(TO_NEXT_STAGE, [this, turn = AutoPopController::current().takeTurn()] { openNextStage(); });
+    later(NEXT_STAGE_DELAY, [this, turn = AutoPopController::current().pauseQueue()] { openNextStage(); });
 }

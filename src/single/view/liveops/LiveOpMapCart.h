@@ -10,8 +10,8 @@ class LiveOpsMapLevelCart;
 /// second stage is mirrored.
 class LiveOpMapCart : public LiveOpMap {
 public:
-    void onResize() override { place(); }
-    bool isLarge() const override { return false; }
+    void onResize() override { fitToStage(); }
+    bool isScrollable() const override { return false; }
     void dispose() override;
 
 protected:
@@ -26,9 +26,9 @@ protected:
 private:
     bool _isMirrored = false;
     Ref<Clip> _rails;
-    int _front = 0; // the level that stands in front
+    int _frontLevelNo = 0; // the level that stands in front
 
     LiveOpMapCharacterCart& mole() const;
-    void place();
+    void fitToStage();
     void bringToFront(int levelNo, bool immediately);
 };

@@ -11,9 +11,11 @@ LiveOpMapCharacter::LiveOpMapCharacter(Container& parent, std::string category)
 {
 }
 
-Rect LiveOpMapCharacter::figure() const
+Rect LiveOpMapCharacter::guideBounds() const
 {
-    return body() ? Matrix{.a = scale, .d = scale, .tx = place.x, .ty = place.y}.around(body()->ownBounds()) : Rect();
+    return visibleClip() ? Matrix{.a = scale, .d = scale, .tx = position.x, .ty = position.y}.boundsOf(
+                               visibleClip()->localBounds())
+                         : Rect();
 }
 
 void LiveOpMapCharacter::flyTo(const IMapControl* node, Callback callBack)
@@ -21,7 +23,7 @@ void LiveOpMapCharacter::flyTo(const IMapControl* node, Callback callBack)
     setCallBack(std::move(callBack));
     if (!node)
         return runCallBack();
-    if (node->characterPos() != place)
+    if (node->characterPos() != position)
         return flyToPos(node->characterPos(), node->characterDir());
     DialoguesModel::current().currentLevel = node->levelNo();
     runCallBack();
@@ -30,7 +32,7 @@ void LiveOpMapCharacter::flyTo(const IMapControl* node, Callback callBack)
 void LiveOpMapCharacter::jumpTo(Point target, int facing)
 {
     flyToPos(target, facing);
-    if (place == target)
+    if (position == target)
         playSound("win_jump");
 }
 

@@ -16,13 +16,13 @@ public:
     /// The same for `failFly`.
     virtual double flyFailDelay() const { return flyDelay(); }
     /// The guide's bounds on the map, at his destination if he is flying.
-    Rect figure() const;
+    Rect guideBounds() const;
 
 protected:
     const std::string category; // of the event; names the bundle with its clips and sounds
 
     /// The guide's clip, including a vehicle; null before the guide is shown.
-    virtual const Clip* body() const { return clip.get(); }
+    virtual const Clip* visibleClip() const { return clip.get(); }
     /// Calls `flyToPos` unless the guide is already at the node. For guides that override `flyToPos`.
     void flyTo(const IMapControl* node, Callback callBack);
     virtual void flyToPos(Point /*target*/, int /*facing*/) {}

@@ -14,17 +14,17 @@ namespace {
 constexpr int GOLD_FRAMES_MAX = 8;
 
 /// A position and size of the mole's cart on the background.
-struct Stop {
+struct CartPosition {
     double x, y, scale;
 };
-constexpr Stop START{-1140, 2383, 1.87}, READY{200, 1593, 1}, END{805, 1438, 0.18};
+constexpr CartPosition START_POSITION{-1140, 2383, 1.87}, WAITING_POSITION{200, 1593, 1}, END_POSITION{805, 1438, 0.18};
 
 } // namespace
 
-void LiveOpMapCharacterCart::build()
+void LiveOpMapCharacterCart::createCart()
 {
     _cart = container->addChild(make<Container>());
-    _cart->setPosition(READY.x, READY.y);
+    _cart->setPosition(WAITING_POSITION.x, WAITING_POSITION.y);
     DisplayUtil::addTouchAction(*_cart, {.onPress = [this](Point) { onPress(); }});
     _gold = _cart->addChild(AssetsManager::current().createClip("gold", category));
 }
@@ -33,15 +33,15 @@ void LiveOpMapCharacterCart::addAnimation(const std::string& name)
 {
     state = name;
     if (!_cart)
-        build();
+        createCart();
     if (clip)
         return;
     clip = _cart->addChild(AssetsManager::current().createClip("mole", category));
-    listen(*clip, ClipEvent::named("rested"), &LiveOpMapCharacterCart::rest);
-    rest();
+    listen(*clip, ClipEvent::named("rested"), &LiveOpMapCharacterCart::playIdle);
+    playIdle();
 }
 
-void LiveOpMapCharacterCart::rest()
+void LiveOpMapCharacterCart::playIdle()
 {
     clip->playFrom(1);
 }
@@ -56,17 +56,17 @@ void LiveOpMapCharacterCart::emotion(const IMapControl*, bool isWon, Callback ca
 void LiveOpMapCharacterCart::fly(const IMapControl* node, Callback callBack, const std::string&)
 {
     playSound("win_jump", 0);
-    goTo(node, std::move(callBack));
+    setLevel(node, std::move(callBack));
 }
 
 void LiveOpMapCharacterCart::failFly(const IMapControl* node, Callback callBack)
 {
     playSound("fail_jump");
-    goTo(node, std::move(callBack));
+    setLevel(node, std::move(callBack));
 }
 
 /// Does not move the mole, since the levels come to her, but calls the callback.
-void LiveOpMapCharacterCart::goTo(const IMapControl* node, Callback callBack)
+void LiveOpMapCharacterCart::setLevel(const IMapControl* node, Callback callBack)
 {
     if (node)
         DialoguesModel::current().currentLevel = node->levelNo();
@@ -77,21 +77,21 @@ void LiveOpMapCharacterCart::goTo(const IMapControl* node, Callback callBack)
 void LiveOpMapCharacterCart::animateStart()
 {
     if (!_cart)
-        build();
-    _cart->setPosition(START.x, START.y);
-    _cart->setScale(START.scale);
-    tween(*_cart, 1, {.x = READY.x, .y = READY.y, .scale = READY.scale}).after(1);
+        createCart();
+    _cart->setPosition(START_POSITION.x, START_POSITION.y);
+    _cart->setScale(START_POSITION.scale);
+    tween(*_cart, 1, {.x = WAITING_POSITION.x, .y = WAITING_POSITION.y, .scale = WAITING_POSITION.scale}).after(1);
 }
 
 void LiveOpMapCharacterCart::showProgress(int percent)
 {
     if (!_cart)
-        build();
+        createCart();
     _gold->stopAt(percent < 1 ? 1 : std::max(2, static_cast<int>(MathUtil::round(percent * GOLD_FRAMES_MAX / 100.0))));
 }
 
 void LiveOpMapCharacterCart::moveToNextStage()
 {
-    tween(*_cart, 1, {.x = END.x, .y = END.y, .scale = END.scale});
+    tween(*_cart, 1, {.x = END_POSITION.x, .y = END_POSITION.y, .scale = END_POSITION.scale});
     tween(*_cart, 0.2, {.alpha = 0}).after(0.8);
 }

@@ -29,7 +29,7 @@ private:
     Ref<Container> _cart; // contains the mole and the gold
     Ref<Clip> _gold;
 
-    void build();
-    void rest();
-    void goTo(const IMapControl* node, Callback callBack);
+    void createCart();
+    void playIdle();
+    void setLevel(const IMapControl* node, Callback callBack);
 };

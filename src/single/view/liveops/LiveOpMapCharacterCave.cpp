@@ -5,26 +5,26 @@
 
 namespace {
 
-constexpr double RESTS = 0.5, FILLS = 0.4, FADES = 1, GONE = 0.3;
+constexpr double SINK_DELAY = 0.5, FILL_TIME = 0.4, FADE_TIME = 1, RETURN_DELAY = 0.3;
 
 } // namespace
 
 void LiveOpMapCharacterCave::addAnimation(const std::string& name)
 {
     LiveOpMapCharacterComplicated::addAnimation(name);
-    shell->showPart("water", false);
+    vehicle->showPart("water", false);
 }
 
 /// Mirrors the boat together with the guide.
-void LiveOpMapCharacterCave::face()
+void LiveOpMapCharacterCave::applyDirection()
 {
-    shell->setScaleX(direction * scale);
+    vehicle->setScaleX(direction * scale);
 }
 
 void LiveOpMapCharacterCave::failFly(const IMapControl* node, Callback callBack)
 {
-    later(RESTS, [this, node = Weak<const IMapControl>(node), callBack = std::move(callBack)] {
-        if (shell)
+    later(SINK_DELAY, [this, node = Weak<const IMapControl>(node), callBack = std::move(callBack)] {
+        if (vehicle)
             sink(node, callBack);
         else
             callBack();
@@ -33,12 +33,12 @@ void LiveOpMapCharacterCave::failFly(const IMapControl* node, Callback callBack)
 
 void LiveOpMapCharacterCave::sink(const Weak<const IMapControl>& node, const Callback& callBack)
 {
-    shell->showPart("water", true);
-    if (Clip* water = shell->nested("water"))
+    vehicle->showPart("water", true);
+    if (Clip* water = vehicle->nested("water"))
         water->playFrom(1);
-    tween(*shell, FADES, {.alpha = 0}).after(FILLS).then([this, node, callBack] {
+    tween(*vehicle, FADE_TIME, {.alpha = 0}).after(FILL_TIME).then([this, node, callBack] {
         toControl(node.get(), false, true);
-        tween(*shell, FADES, {.alpha = 1}).after(GONE).then([this, callBack] {
+        tween(*vehicle, FADE_TIME, {.alpha = 1}).after(RETURN_DELAY).then([this, callBack] {
             checkDialogue();
             callBack();
         });

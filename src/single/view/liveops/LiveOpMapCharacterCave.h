@@ -13,7 +13,7 @@ public:
 
 protected:
     void addAnimation(const std::string& name) override;
-    void face() override;
+    void applyDirection() override;
 
 private:
     void sink(const Weak<const IMapControl>& node, const Callback& callBack);

@@ -8,21 +8,21 @@
 void LiveOpMapCharacterComplicated::addAnimation(const std::string& name)
 {
     LiveOpMapCharacter::addAnimation(name);
-    if (!shell) {
-        shell = container->addChild(AssetsManager::current().createClip("shell", category));
-        shell->setScale(scale);
-        shell->setTouchable(false);
-        shell->playFrom(1);
+    if (!vehicle) {
+        vehicle = container->addChild(AssetsManager::current().createClip("shell", category));
+        vehicle->setScale(scale);
+        vehicle->setTouchable(false);
+        vehicle->playFrom(1);
     }
     if (clip->parent() == container.get())
-        shell->putInto("mascot", clip);
+        vehicle->addToPart("mascot", clip);
     clip->setPosition(0, 0);
     clip->setScale(1);
-    shell->setPosition(place);
-    face();
+    vehicle->setPosition(position);
+    applyDirection();
 }
 
-void LiveOpMapCharacterComplicated::face()
+void LiveOpMapCharacterComplicated::applyDirection()
 {
     if (clip)
         clip->setScaleX(direction);
@@ -43,10 +43,10 @@ void LiveOpMapCharacterComplicated::failFly(const IMapControl* node, Callback ca
 void LiveOpMapCharacterComplicated::flyToPos(Point target, int facing)
 {
     removeDialogue();
-    place = target;
+    position = target;
     direction = facing;
-    tween(*shell, flyDuration(), {.x = target.x, .y = target.y}, Ease::cubicOut).then([this] {
-        face();
+    tween(*vehicle, flyDuration(), {.x = target.x, .y = target.y}, Ease::cubicOut).then([this] {
+        applyDirection();
         checkDialogue();
         runCallBack();
     });
@@ -55,7 +55,7 @@ void LiveOpMapCharacterComplicated::flyToPos(Point target, int facing)
 std::string LiveOpMapCharacterComplicated::dialogueDirection() const
 {
     constexpr double SIDE_MARGIN = 300, TOP_MARGIN = 400;
-    const Point onStage = shell->toGlobal({});
+    const Point onStage = vehicle->toGlobal({});
     return std::string(onStage.x > AlignUtil::STAGE_WIDTH - SIDE_MARGIN ? "L" : "R") +
            (onStage.y < TOP_MARGIN ? "B" : "T");
 }

@@ -13,12 +13,12 @@ public:
     double flyDuration() const override { return 2; }
 
 protected:
-    Ref<Clip> shell; // the vehicle, which contains the guide's clip
+    Ref<Clip> vehicle; // the vehicle, which contains the guide's clip
 
-    const Clip* body() const override { return shell.get(); }
+    const Clip* visibleClip() const override { return vehicle.get(); }
     void flyToPos(Point target, int facing) override;
     void addAnimation(const std::string& name) override;
     /// Makes the guide look in the current direction. The vehicle is not mirrored.
-    virtual void face();
+    virtual void applyDirection();
     std::string dialogueDirection() const override;
 };

@@ -34,7 +34,7 @@ void LiveOpMapCharacterSimple::failFly(const IMapControl* node, Callback callBac
 void LiveOpMapCharacterSimple::flyToPos(Point target, int facing)
 {
     addAnimation(FLY);
-    place = target;
+    position = target;
     direction = facing;
     listen(*clip, ClipEvent::named("startMoving"), &LiveOpMapCharacterSimple::onStartMoving);
 }
@@ -42,5 +42,5 @@ void LiveOpMapCharacterSimple::flyToPos(Point target, int facing)
 void LiveOpMapCharacterSimple::onStartMoving()
 {
     const double seconds = (clip->frameCount() - clip->frame()) / clip->frameRate() - 0.1;
-    tween(*clip, std::max(0.0, seconds), {.x = place.x, .y = place.y}, Ease::cubicOut);
+    tween(*clip, std::max(0.0, seconds), {.x = position.x, .y = position.y}, Ease::cubicOut);
 }

@@ -19,36 +19,37 @@
 
 namespace {
 
-constexpr double TOOLTIP_STAYS = 2;
-constexpr Point ABOVE{0, 60}; // from the finger to the tooltip
+constexpr double TOOLTIP_DURATION = 2;
+constexpr Point TOOLTIP_OFFSET{0, 60}; // from the finger to the tooltip
 
 } // namespace
 
 LiveOpsMapLevel::LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category)
-    : LiveOpsMapLevel(level, stagePlace, category, Look())
+    : LiveOpsMapLevel(level, stagePlace, category, Appearance())
 {
 }
 
-LiveOpsMapLevel::LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category, Look look)
+LiveOpsMapLevel::LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category,
+                                 Appearance look)
     : level(level),
-      shownNo(LiveOpsModel::current().shouldBeLevelNoReset() ? stagePlace : level.id),
+      displayedNo(LiveOpsModel::current().shouldBeLevelNoReset() ? stagePlace : level.id),
       view(make<Container>()),
-      number(make<TextField>(0, 0, std::to_string(shownNo))),
-      button(make<HitAreaButton>(view, look.hitArea, look.hitAreaGrows)),
-      _look(std::move(look)),
+      number(make<TextField>(0, 0, std::to_string(displayedNo))),
+      button(make<HitAreaButton>(view, look.hitArea, look.hitAreaGrowth)),
+      _appearance(std::move(look)),
       _category(category),
       _picture(view->addChild(make<Image>()))
 {
     createChest();
     addChild(button);
-    if (_look.greysNumber)
+    if (_appearance.isNumberGreyToo)
         view->addChild(number);
     else {
         number->setTouchable(false);
         button->addChild(number);
     }
-    button->setScale(_look.scale);
-    button->setOffset(_look.hitAreaOffset);
+    button->setScale(_appearance.scale);
+    button->moveHitArea(_appearance.hitAreaOffset);
     button->name = "level" + std::to_string(level.id);
     setPosition(level.pos);
     LiveOpsMapLevel::setState(CLOSED);
@@ -58,11 +59,11 @@ void LiveOpsMapLevel::createChest()
 {
     if (!level.chest)
         return;
-    chest = addChild(AssetsManager::current().createClip(level.chest->clip(), level.chest->bundle(_category)));
+    chest = addChild(AssetsManager::current().createClip(level.chest->clipName(), level.chest->bundleName(_category)));
     chest->name = "chest" + std::to_string(level.id);
     chest->setLooping(false);
     chest->setPosition(level.chest->offset);
-    chest->setScale(_look.chestScale * (level.chest->scale > 0 ? level.chest->scale : 1));
+    chest->setScale(_appearance.chestScale * (level.chest->scale > 0 ? level.chest->scale : 1));
     if (level.chest->isMirrored)
         chest->setScaleX(-chest->scaleX());
     if (Context::config()["DISPLAY_REWARDS_IN_START_LIVEOPS_PANEL"])
@@ -72,43 +73,43 @@ void LiveOpsMapLevel::createChest()
 void LiveOpsMapLevel::setState(State state)
 {
     _state = state;
-    const std::string key = _look.layout + (state == CURRENT ? ".levelButtonCurrent" : ".levelButtonPassed");
-    _picture->setTexture(AssetsManager::current().getTexture(_look.pictures[state]));
+    const std::string key = _appearance.layout + (state == CURRENT ? ".levelButtonCurrent" : ".levelButtonPassed");
+    _picture->setTexture(AssetsManager::current().getTexture(_appearance.textures[state]));
     TextStyle::applyStyle(*number, LayoutManager::askStyle(key + ".label"));
     LayoutManager::position(button.get(), key);
     button->setAction(state == CURRENT ? std::function<void()>([this] { onLevel(); }) : nullptr);
     button->setTouchable(state != PASSED);
-    showWhatOpensIt();
+    updateLockedToolTip();
     DisplayUtil::clearFilter(*view);
-    if (state == CLOSED && _look.greysClosed)
+    if (state == CLOSED && _appearance.isGreyWhenClosed)
         DisplayUtil::greyOut(*view);
     if (state == PASSED && chest && LiveOpsModel::current().currentChestLevelId == -1)
         std::exchange(chest, nullptr)->dispose();
 }
 
-Rect LiveOpsMapLevel::face() const
+Rect LiveOpsMapLevel::buttonBounds() const
 {
     const Rect all = _picture->bounds(*parent());
-    const double x = _look.light * all.width, y = _look.light * all.height;
+    const double x = _appearance.glowWidth * all.width, y = _appearance.glowWidth * all.height;
     return {all.x + x, all.y + y, all.width - 2 * x, all.height - 2 * y};
 }
 
-std::vector<Rect> LiveOpsMapLevel::faces() const
+std::vector<Rect> LiveOpsMapLevel::visibleParts() const
 {
-    return chest ? std::vector{face(), chest->bounds(*parent())} : std::vector{face()};
+    return chest ? std::vector{buttonBounds(), chest->bounds(*parent())} : std::vector{buttonBounds()};
 }
 
-Rect LiveOpsMapLevel::room() const
+Rect LiveOpsMapLevel::visibleBounds() const
 {
-    return chest ? unite(face(), chest->bounds(*parent())) : face();
+    return chest ? unite(buttonBounds(), chest->bounds(*parent())) : buttonBounds();
 }
 
 LiveOpRewardInit LiveOpsMapLevel::makeRewardData(std::function<void(double)> callback) const
 {
     LiveOpRewardInit init{.rewards = level.rewards, .callback = std::move(callback)};
     if (level.chest) {
-        init.clip = level.chest->clip();
-        init.bundle = level.chest->bundle(_category);
+        init.clip = level.chest->clipName();
+        init.bundle = level.chest->bundleName(_category);
         init.isMirrored = level.chest->isMirrored;
         init.mapChest = chest.get();
     }
@@ -118,17 +119,16 @@ LiveOpRewardInit LiveOpsMapLevel::makeRewardData(std::function<void(double)> cal
 // ---- taps
 
 /// Gives a closed level a tooltip that names the level before it. A tap shows it, too.
-void LiveOpsMapLevel::showWhatOpensIt()
+void LiveOpsMapLevel::updateLockedToolTip()
 {
     ToolTipManager& tips = ToolTipManager::current();
     tips.clearToolTip(*button);
     if (_state != CLOSED)
         return;
-    tips.assignToolTip(ToolTip::Text([before = shownNo - 1] {
-                           return LangManager::current().getLang("tooltip_dailyBonus_locked", before);
-                       }),
-                       *button, {},
-                       {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = ABOVE, .isForTaps = true});
+    tips.assignToolTip(
+        ToolTip::Text(
+            [before = displayedNo - 1] { return LangManager::current().getLang("tooltip_dailyBonus_locked", before); }),
+        *button, {}, {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = TOOLTIP_OFFSET, .showsOnTap = true});
 }
 
 void LiveOpsMapLevel::onLevel()
@@ -137,7 +137,7 @@ void LiveOpsMapLevel::onLevel()
     if (AutoPopController::current().hasEvents() ||
         EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL.name) || !events.generateCurrentLevel())
         return;
-    LiveOpsModel::CURRENT_LEVEL_INDEX = shownNo;
+    LiveOpsModel::CURRENT_LEVEL_INDEX = displayedNo;
     const bool costsLife = EnergyModel::useRegularLives();
     if ((costsLife ? LivesModel::current().fullLives() : EnergyModel::current().fullEnergy()) == 0 &&
         !ToolTipManager::canDo())
@@ -160,17 +160,17 @@ void LiveOpsMapLevel::showTooltip(Point place)
     ToolTipManager::checkScreenBorders(*tip);
     tip->name = "chestToolTip";
     _toolTip = tip.get();
-    tip->showFor(TOOLTIP_STAYS);
+    tip->showFor(TOOLTIP_DURATION);
 }
 
 // ---- positions
 
 Point LiveOpsMapLevel::fixedPos() const
 {
-    return AlignUtil::localToLocal(_picture.get(), parent(), _picture->ownBounds().center());
+    return AlignUtil::localToLocal(_picture.get(), parent(), _picture->localBounds().center());
 }
 
 Point LiveOpsMapLevel::flyingItemDestination(double height) const
 {
-    return position() + Hop(*this).aside(height);
+    return position() + Hop(*this).randomLandingOffset(height);
 }

@@ -28,52 +28,52 @@ public:
     /// The middle of the button, on the map.
     Point fixedPos() const override;
     /// The bounds of the button on the map, without the glow around it.
-    Rect face() const;
+    Rect buttonBounds() const;
     /// The bounds of the button, and of the chest if it is still there.
-    std::vector<Rect> faces() const;
-    Rect room() const override;
+    std::vector<Rect> visibleParts() const;
+    Rect visibleBounds() const override;
     const LiveOpLevelVO& data() const { return level; }
 
     int levelNo() const override { return level.id; }
     int zone() const override { return -1; }
     bool isLevel() const override { return true; }
-    Point characterPos() const override { return position() + level.character.place - Point{4, 7}; }
+    Point characterPos() const override { return position() + level.character.position - Point{4, 7}; }
     int characterDir() const override { return level.character.dir; }
     Point flyingItemDestination(double height) const override;
 
 protected:
     /// How the levels of different maps look.
-    struct Look {
+    struct Appearance {
         std::string layout = "LiveOpsMapLevel";
         // textures by `State`
-        std::array<std::string, 3> pictures = {"mapLevelPassed", "mapLevelCurrent", "mapLevelPassed"};
+        std::array<std::string, 3> textures = {"mapLevelPassed", "mapLevelCurrent", "mapLevelPassed"};
         double scale = SCALE;
         double chestScale = SCALE;
         std::string hitArea = "mapLevel";
-        double hitAreaGrows = 1;
+        double hitAreaGrowth = 1;
         Point hitAreaOffset = {};
-        bool greysClosed = true;
-        bool greysNumber = true;
-        double light = 0.17; // width of the glow around the button, as a share of the picture
+        bool isGreyWhenClosed = true;
+        bool isNumberGreyToo = true;
+        double glowWidth = 0.17; // width of the glow around the button, as a share of the picture
     };
-    LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category, Look look);
+    LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category, Appearance look);
 
     const LiveOpLevelVO level; // a copy, because the event's record may be replaced
-    const int shownNo;         // the number that the player sees
+    const int displayedNo;     // the number that the player sees
     const Ref<Container> view; // the button's picture and its number
     const Ref<TextField> number;
     const Ref<HitAreaButton> button;
     Ref<Clip> chest;
 
 private:
-    const Look _look;
+    const Appearance _appearance;
     const std::string _category;
     const Ref<Image> _picture;
     State _state = CLOSED;
     Weak<LiveOpToolTip> _toolTip;
 
     void createChest();
-    void showWhatOpensIt();
+    void updateLockedToolTip();
     void onLevel();
     void showTooltip(Point place);
 };

@@ -10,13 +10,13 @@ namespace {
 constexpr int CHEST_FRAME = 3; // the frame of the chest's clip that fits on the cart
 
 /// A position and size of a cart on the background.
-struct Slot {
+struct RailPosition {
     double x, y, scale;
 };
 // The first position is in front, where the next level stands.
-constexpr Slot SLOTS[] = {{560, 1580, 1}, {740, 1490, 0.35}, {835, 1450, 0.12}};
-constexpr Slot IN{850, 1400, 0.2}, OUT{249, 2190, 1.5};
-constexpr double MOVE = 0.4;
+constexpr RailPosition RAIL_POSITIONS[] = {{560, 1580, 1}, {740, 1490, 0.35}, {835, 1450, 0.12}};
+constexpr RailPosition ENTRY_POSITION{850, 1400, 0.2}, EXIT_POSITION{249, 2190, 1.5};
+constexpr double MOVE_TIME = 0.4;
 
 } // namespace
 
@@ -24,13 +24,13 @@ LiveOpsMapLevelCart::LiveOpsMapLevelCart(const LiveOpLevelVO& level, int stagePl
                                          bool isMirrored)
     : LiveOpsMapLevel(level, stagePlace, category,
                       {.layout = "LiveOpsMapLevelCart",
-                       .pictures = {category + "LevelButtonPassedCart", category + "LevelButtonCurrentCart",
+                       .textures = {category + "LevelButtonPassedCart", category + "LevelButtonCurrentCart",
                                     category + "LevelButtonCurrentCart"},
                        .scale = 1,
                        .chestScale = 1,
                        .hitArea = "liveOpsMapLevelCart",
-                       .hitAreaGrows = 0,
-                       .greysClosed = false}),
+                       .hitAreaGrowth = 0,
+                       .isGreyWhenClosed = false}),
       _isMirrored(isMirrored)
 {
     if (chest)
@@ -51,22 +51,22 @@ void LiveOpsMapLevelCart::setState(State state)
 
 void LiveOpsMapLevelCart::movePos(int slot, bool immediately)
 {
-    const bool isWaiting = slot > static_cast<int>(std::size(SLOTS)), isGone = slot < 0;
-    const Slot& to = isWaiting ? IN : slot < 1 ? OUT : SLOTS[slot - 1];
+    const bool isWaiting = slot > static_cast<int>(std::size(RAIL_POSITIONS)), isGone = slot < 0;
+    const RailPosition& to = isWaiting ? ENTRY_POSITION : slot < 1 ? EXIT_POSITION : RAIL_POSITIONS[slot - 1];
     setTouchable(!isWaiting && !isGone);
-    tween(*this, immediately || isWaiting ? 0 : MOVE,
+    tween(*this, immediately || isWaiting ? 0 : MOVE_TIME,
           {.x = to.x, .y = to.y, .scale = to.scale, .alpha = isWaiting || isGone ? 0.0 : 1.0});
 }
 
 /// Converts a position from the layer of the levels to the map's content, in which rewards fly.
-Point LiveOpsMapLevelCart::onMap(Point place) const
+Point LiveOpsMapLevelCart::toMapPosition(Point place) const
 {
     return parent() && parent()->parent() ? AlignUtil::localToLocal(parent(), parent()->parent(), place) : place;
 }
 
 Point LiveOpsMapLevelCart::fixedPos() const
 {
-    return onMap(bounds().center());
+    return toMapPosition(bounds().center());
 }
 
 /// In front of the cart, but above the display of the remaining time.
@@ -74,5 +74,5 @@ Point LiveOpsMapLevelCart::flyingItemDestination(double) const
 {
     constexpr double TIME_DISPLAY_HEIGHT = 125;
     const Point lowest = matrix() * fromGlobal({0, AlignUtil::STAGE_HEIGHT - TIME_DISPLAY_HEIGHT});
-    return onMap({x(), std::min(y() + button->height() * scaleY() / 2, lowest.y)});
+    return toMapPosition({x(), std::min(y() + button->height() * scaleY() / 2, lowest.y)});
 }

@@ -20,5 +20,5 @@ public:
 private:
     const bool _isMirrored;
 
-    Point onMap(Point place) const;
+    Point toMapPosition(Point place) const;
 };

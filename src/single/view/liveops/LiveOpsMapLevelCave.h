@@ -12,30 +12,30 @@ public:
     LiveOpsMapLevelCave(const LiveOpLevelVO& level, int stagePlace, const std::string& category)
         : LiveOpsMapLevel(level, stagePlace, category,
                           {.layout = "LiveOpsMapLevelCave",
-                           .pictures = {category + "Level", category + "Level", category + "Level"},
+                           .textures = {category + "Level", category + "Level", category + "Level"},
                            .scale = 1,
                            .hitArea = "liveOpsMapLevelCave",
                            .hitAreaOffset = {50, 10},
-                           .greysNumber = false,
-                           .light = 0}),
-          _next(view->addChild(make<Image>(AssetsManager::current().getTexture("mapLevelCurrent"))))
+                           .isNumberGreyToo = false,
+                           .glowWidth = 0}),
+          _glow(view->addChild(make<Image>(AssetsManager::current().getTexture("mapLevelCurrent"))))
     {
-        LayoutManager::apply(_next.get(), "LiveOpsMapLevelCave.next");
+        LayoutManager::apply(_glow.get(), "LiveOpsMapLevelCave.next");
         LiveOpsMapLevelCave::setState(CLOSED);
     }
 
     void setState(State state) override
     {
         LiveOpsMapLevel::setState(state);
-        _next->setVisible(state == CURRENT);
+        _glow->setVisible(state == CURRENT);
     }
     /// On the leaf beside the number.
     Point flyingItemDestination(double /*height*/) const override
     {
         constexpr Point LEAF_OFFSET{95, 40};
-        return fixedPos() + Point{Hop(*this).side() * LEAF_OFFSET.x, LEAF_OFFSET.y};
+        return fixedPos() + Point{Hop(*this).landingSide() * LEAF_OFFSET.x, LEAF_OFFSET.y};
     }
 
 private:
-    const Ref<Image> _next;
+    const Ref<Image> _glow;
 };

@@ -21,5 +21,5 @@ void LiveOpsMapPlatform::setState(State state)
 /// Further away than usual, because the button lies at the platform's edge.
 Point LiveOpsMapPlatform::flyingItemDestination(double height) const
 {
-    return fixedPos() + Hop(*this).aside(height, 40, 80);
+    return fixedPos() + Hop(*this).randomLandingOffset(height, 40, 80);
 }

@@ -8,8 +8,11 @@ public:
     LiveOpsMapPlatform(const LiveOpLevelVO& level, int stagePlace, const std::string& category);
 
     void setState(State state) override;
-    Rect room() const override { return unite(LiveOpsMapLevel::room(), _platform->bounds(*parent())); }
-    Point characterPos() const override { return position() + level.character.place; }
+    Rect visibleBounds() const override
+    {
+        return unite(LiveOpsMapLevel::visibleBounds(), _platform->bounds(*parent()));
+    }
+    Point characterPos() const override { return position() + level.character.position; }
     Point flyingItemDestination(double height) const override;
 
 private:

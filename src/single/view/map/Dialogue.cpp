@@ -27,7 +27,7 @@ Dialogue::Dialogue(int mapNo, const std::string& direction, const std::string& t
 Rect Dialogue::measure(const Matrix& space) const
 {
     const Rect area = _animation->bounds();
-    return space.around({area.x + _slide, area.y, area.width, area.height});
+    return space.boundsOf({area.x + _slide, area.y, area.width, area.height});
 }
 
 void Dialogue::play(double seconds, std::function<void()> then)

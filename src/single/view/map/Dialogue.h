@@ -8,7 +8,7 @@
 /// A speech bubble of the map's guide. Its origin is the end of its tip, next to the guide's head.
 class Dialogue : public Container {
 public:
-    static constexpr double SLIDE = 176; // how far the paper can be shifted along the tip, towards the guide
+    static constexpr double MAX_SLIDE = 176; // how far the paper can be shifted along the tip, towards the guide
 
     /// `direction` is two letters: the bubble is left ("L") or right ("R") of the guide, and above ("T") or below ("B")
     /// his head. `slide` shifts the paper towards the guide.

@@ -14,5 +14,5 @@ public:
 private:
     const int _lockNo;
 
-    void fill(Group& row) override;
+    void fillRow(Group& row) override;
 };

@@ -13,28 +13,28 @@ HitAreaButton::HitAreaButton(Ref<DisplayObject> view, const std::string& areaNam
     const auto shape = HitAreasModel::current().getHitArea(areaName);
     if (!shape)
         return;
-    _area = addChild(make<HitArea>(shape));
+    _hitArea = addChild(make<HitArea>(shape));
     const Point middle{shape->width() / 2.0, shape->height() / 2.0};
-    _area->setPivot(middle.x, middle.y);
-    _area->setPosition(middle);
-    _area->setScale(1 + scaleTo);
+    _hitArea->setPivot(middle.x, middle.y);
+    _hitArea->setPosition(middle);
+    _hitArea->setScale(1 + scaleTo);
 }
 
 void HitAreaButton::setAction(std::function<void()> onClick, Taps taps)
 {
-    if (!_area)
+    if (!_hitArea)
         return;
-    DisplayUtil::clearTouchActions(*_area);
+    DisplayUtil::clearTouchActions(*_hitArea);
     if (_view)
         _view->setY(0); // a pressed picture is shifted, and the old action won't move it back
     if (onClick)
-        DisplayUtil::addTouchAction(*_area, {.onRelease = [onClick = std::move(onClick)](Point) { onClick(); },
-                                             .noCanDo = taps == ALWAYS,
-                                             .viewObject = _view.get()});
+        DisplayUtil::addTouchAction(*_hitArea, {.onRelease = [onClick = std::move(onClick)](Point) { onClick(); },
+                                                .noCanDo = taps == ALWAYS,
+                                                .viewObject = _view.get()});
 }
 
-void HitAreaButton::setOffset(Point offset)
+void HitAreaButton::moveHitArea(Point offset)
 {
-    if (_area)
-        _area->setPosition(_area->position() + offset);
+    if (_hitArea)
+        _hitArea->setPosition(_hitArea->position() + offset);
 }

@@ -11,20 +11,20 @@ class IMapControl;
 /// it to its target.
 class Hop {
 public:
-    explicit Hop(const IMapControl& start) : _start(start) {}
+    explicit Hop(const IMapControl& start) : _source(start) {}
 
-    double seconds() const;
+    double duration() const;
     /// Starts the animation after the delay. The reward lands at `rest`, or where the level or house puts its rewards.
     /// Returns that position.
-    Point begin(DisplayObject& thing, double delay, std::optional<Point> rest = {}) const;
+    Point animate(DisplayObject& thing, double delay, std::optional<Point> rest = {}) const;
     /// The side of the level on which there is room on the display stage: 1 for right, -1 for left.
-    int side() const;
+    int landingSide() const;
     /// A random offset from the level to a landing position beside it, where a reward of this height stays on the
     /// display stage. The horizontal distance is limited.
-    Point aside(double height, int minDistance = 1, int maxDistance = 15) const;
+    Point randomLandingOffset(double height, int minDistance = 1, int maxDistance = 15) const;
 
 private:
-    const IMapControl& _start;
+    const IMapControl& _source;
 
-    double fall() const;
+    double fallTime() const;
 };

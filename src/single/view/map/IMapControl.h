@@ -15,9 +15,12 @@
 class IMapControl : public Container {
 public:
     /// The bounds of the visible parts, without areas that only take taps.
-    virtual Rect room() const { return bounds(); }
+    virtual Rect visibleBounds() const { return bounds(); }
     /// Adds the parts that other views should not cover.
-    virtual void addRooms(MapRooms& areas) const { areas.add(room(), MapRooms::TEXT, this); }
+    virtual void addOccupiedAreas(OccupiedAreas& areas) const
+    {
+        areas.add(visibleBounds(), OccupiedAreas::TEXT_WEIGHT, this);
+    }
 
     /// The number of the level or house. Gates return their own number, treasures the number of their chest.
     virtual int levelNo() const { return -1; }
@@ -27,7 +30,7 @@ public:
     virtual bool isLock() const { return false; }
 
     /// Does the same as a tap.
-    virtual void press() {}
+    virtual void simulateTap() {}
 
     /// The point that the camera brings into the middle of the screen.
     virtual Point pos() const { return position(); }
@@ -50,7 +53,7 @@ public:
     {
     }
     /// The bounds of the slots for items, while they are shown; otherwise an empty rectangle at `pos()`.
-    virtual Rect slots() const { return {pos().x, pos().y, 0, 0}; }
+    virtual Rect slotsBounds() const { return {pos().x, pos().y, 0, 0}; }
     /// Called when all items have landed. Returns the duration of what is still animated then, in seconds.
     virtual double finishItemsFlying() { return 0; }
 

@@ -15,19 +15,19 @@
 LevelToolTip::LevelToolTip(int levelNo, const DisplayObject& level) : _levelNo(levelNo), _level(&level)
 {
     name = "levelToolTip";
-    listen(*this, DisplayEvent::ADDED_TO_STAGE, &LevelToolTip::build);
+    listen(*this, DisplayEvent::ADDED_TO_STAGE, &LevelToolTip::createChildren);
     listen(*this, DisplayEvent::REMOVED_FROM_STAGE, &LevelToolTip::clear);
 }
 
-void LevelToolTip::build()
+void LevelToolTip::createChildren()
 {
     clear();
     const LevelVO* level = LevelsModel::current().getLevel(_levelNo);
     if (!level)
         return;
-    const Parts parts(*this, "LevelToolTip");
-    _support = parts.place("support", make<PointedPlate>("levelTooltipSupport", PointedPlate::Edges{12, 11, 12, 315}));
-    later(0, &LevelToolTip::point); // the tooltip gets its position only after this event
+    const LayoutParts parts(*this, "LevelToolTip");
+    _background = parts.add("support", make<ToolTipPlate>("levelTooltipSupport", ToolTipPlate::Edges{12, 11, 12, 315}));
+    later(0, &LevelToolTip::pointAtLevel); // the tooltip gets its position only after this event
     const Ref<LevelTooltipFrame> frame = addChild(make<LevelTooltipFrame>(*level));
     AlignUtil::fit(LayoutManager::askRectangle(parts.key("frame")), frame.get());
     frame->flatten();
@@ -65,10 +65,10 @@ void LevelToolTip::addScore(const Ref<LevelFriend>& score, const char* place)
         LayoutManager::position(addChild(view).get(), place);
 }
 
-void LevelToolTip::point()
+void LevelToolTip::pointAtLevel()
 {
     if (_level)
-        _support->pointAt(_support->fromGlobal(_level->bounds(Context::stage()).center()));
+        _background->pointAt(_background->fromGlobal(_level->bounds(Context::stage()).center()));
 }
 
 void LevelToolTip::clear()

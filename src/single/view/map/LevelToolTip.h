@@ -12,11 +12,11 @@ public:
 private:
     const int _levelNo;
     const Weak<const DisplayObject> _level;
-    Ref<PointedPlate> _support;
+    Ref<ToolTipPlate> _background;
 
-    void build();
+    void createChildren();
     void createScores();
     void addScore(const Ref<class LevelFriend>& score, const char* place);
-    void point();
+    void pointAtLevel();
     void clear();
 };

@@ -45,18 +45,18 @@
 
 namespace {
 
-constexpr double AWARD_WAIT = 1; // seconds
-constexpr double HIGHLIGHT_WAIT = 0.45, FOCUS_WAIT = 0.4, LIGHT_AGAIN = 0.35;
+constexpr double TREASURE_DELAY = 1; // seconds
+constexpr double HIGHLIGHT_DELAY = 0.45, FOCUS_DELAY = 0.4, ARROW_DELAY = 0.35;
 
 /// The texture of the background; white if it could not be loaded.
-Ref<Texture> groundOf(int mapNo)
+Ref<Texture> backgroundTexture(int mapNo)
 {
     const Ref<Texture> ground = AssetsManager::current().getTexture("map" + std::to_string(mapNo) + "-00");
     return ground ? ground : Texture::ofColor(1024, 1024, 0xffffff);
 }
 
 template <class T>
-T* nodeOf(const std::map<int, Ref<T>>& nodes, int number)
+T* findNode(const std::map<int, Ref<T>>& nodes, int number)
 {
     const auto node = nodes.find(number);
     return node == nodes.end() ? nullptr : node->second.get();
@@ -64,10 +64,10 @@ T* nodeOf(const std::map<int, Ref<T>>& nodes, int number)
 
 } // namespace
 
-void Map::forgetPlace()
+void Map::forgetPosition()
 {
     MapMemory& place = memory.change();
-    place = {.isFirstTimeStart = place.isFirstTimeStart, .cameras = std::move(place.cameras)};
+    place = {.isTutorialCheckDue = place.isTutorialCheckDue, .cameraPositions = std::move(place.cameraPositions)};
 }
 
 void Map::openWorld(int mapNo)
@@ -85,13 +85,13 @@ void Map::openWorld(int mapNo)
         return open();
     LevelsModel::SELECTED_MAP = mapNo; // the story panel shows the pages of this world
     SoundsMap::current().loadStoryMusic(mapNo);
-    memory.change().isFirstTimeStart = true;
+    memory.change().isTutorialCheckDue = true;
     dispatcher.send(OpenPanelEvent::STORY_PANEL, {.initObj = {.callBack = open, .newPage = page}});
 }
 
 Map::Map(int mapNo)
     : _mapNo(mapNo),
-      _ground(addChild(make<Image>(groundOf(mapNo)))),
+      _ground(addChild(make<Image>(backgroundTexture(mapNo)))),
       _container(addChild(make<Container>())),
       _layer(_container->addChild(make<Container>()))
 {
@@ -106,7 +106,7 @@ Map::~Map() = default;
 void Map::dispose()
 {
     _merchant.reset();
-    _guide.reset();
+    _flow.reset();
     _rewards.reset();
     _camera.reset();
     _character.reset();
@@ -155,7 +155,7 @@ void Map::addWorldButton(const std::string& name, const std::string& texture, in
 {
     const Ref<Button> button =
         _container->addChild(Button::createButton(AssetsManager::current().getTexture(texture), [mapNo] {
-            forgetPlace();
+            forgetPosition();
             openWorld(mapNo);
         }));
     button->name = name;
@@ -165,23 +165,23 @@ void Map::addWorldButton(const std::string& name, const std::string& texture, in
 IMapControl* Map::node(int levelNo) const
 {
     if (LevelsModel::isPoi(levelNo))
-        return nodeOf(_pois, levelNo);
-    return nodeOf(_levels, levelNo);
+        return findNode(_pois, levelNo);
+    return findNode(_levels, levelNo);
 }
 
 MapLevelPoi* Map::poi(int levelNo) const
 {
-    return nodeOf(_pois, levelNo);
+    return findNode(_pois, levelNo);
 }
 
 MapChest* Map::chest(int zone) const
 {
-    return nodeOf(_chests, zone);
+    return findNode(_chests, zone);
 }
 
 MapLock* Map::lock(int lockNo) const
 {
-    return nodeOf(_locks, lockNo);
+    return findNode(_locks, lockNo);
 }
 
 MoreLevels* Map::moreLevels() const
@@ -201,28 +201,28 @@ void Map::start(TouchSheet& sheet)
     _sheet = &sheet;
     _camera = std::make_unique<MapCamera>(*this);
     _rewards = std::make_unique<MapRewards>(*this);
-    _guide = std::make_unique<MapGuide>(*this);
+    _flow = std::make_unique<MapFlow>(*this);
     _merchant = std::make_unique<MapMerchant>(*this);
-    _character->hasToWait = [this] { return !canCharacterSpeak(); };
+    _character->isSpeechBlocked = [this] { return !canCharacterSpeak(); };
     listen(sheet, TouchSheet::Event::CHANGE, &Map::closeToolTips);
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, OpenPanelEvent::LEVEL_START_PANEL, &Map::onLevelPanel);
-    listen(dispatcher, OpenPanelEvent::POI_START_PANEL, &Map::onLevelPanel);
-    listen(dispatcher, OpenPanelEvent::POI_UNLOCK_PANEL, &Map::onLevelPanel);
-    listen(dispatcher, OpenPanelEvent::POI_COMPLETE_PANEL, &Map::onLevelPanel);
-    listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &Map::onLeave);
-    listen(dispatcher, UserEvent::FRIENDS_CHANGE, &Map::placeTimesAndFriends);
+    listen(dispatcher, OpenPanelEvent::LEVEL_START_PANEL, &Map::onLevelPanelOpened);
+    listen(dispatcher, OpenPanelEvent::POI_START_PANEL, &Map::onLevelPanelOpened);
+    listen(dispatcher, OpenPanelEvent::POI_UNLOCK_PANEL, &Map::onLevelPanelOpened);
+    listen(dispatcher, OpenPanelEvent::POI_COMPLETE_PANEL, &Map::onLevelPanelOpened);
+    listen(dispatcher, ScreenEvent::CHANGE_SCREEN, &Map::onScreenChange);
+    listen(dispatcher, UserEvent::FRIENDS_CHANGE, &Map::placeParcelsAndFriends);
     listen(dispatcher, MapEvent::CHECK_MAP_AVAILABLE, &Map::onCheckAvailable);
     listen(dispatcher, MapEvent::SET_FOCUS_AND_RUN_FUNCTION, &Map::onFocus);
     listen(dispatcher, MapEvent::SET_FOCUS_AND_HIGHLIGHT, &Map::onHighlight);
     listen(dispatcher, MapEvent::CHECK_AWARD_CHEST, &Map::onCheckAwardChest);
 
-    const bool isNew = std::exchange(memory.change().shownMap, _mapNo) != _mapNo;
+    const bool isNew = std::exchange(memory.change().lastShownMap, _mapNo) != _mapNo;
     update(false);
     placeCharacter();
     _camera->updateZoom();
     if (isNew)
-        _guide->onNewMap();
+        _flow->onNewMap();
 }
 
 void Map::closeToolTips()
@@ -232,21 +232,21 @@ void Map::closeToolTips()
 
 void Map::hide()
 {
-    _camera->remember();
-    _rewards->finish();
+    _camera->savePosition();
+    _rewards->landCoins();
     _character->clear();
     DialoguesModel::current().discardDialogue();
 }
 
 void Map::onResize()
 {
-    if (_guide)
-        _guide->onResize();
+    if (_flow)
+        _flow->onResize();
     _character->onMapMoved();
     if (!_highlighting)
         return;
     std::exchange(_highlighting, nullptr)->dispose();
-    std::vector<int> lit = _highlighted;
+    std::vector<int> lit = _highlightedLevels;
     _camera->focus(lit, false);
     showHighlighting(lit);
 }
@@ -259,14 +259,14 @@ void Map::placeCharacter()
         return _character->toControl(node(1));
     const int chosen = memory->poiNo > 0 ? memory->poiNo : memory->levelNo;
     const IMapControl* place = node(chosen);
-    _character->toControl(place ? place : _guide->getNextLevelForCharacter(), false, true);
+    _character->toControl(place ? place : _flow->getNextLevelForCharacter(), false, true);
 }
 
 void Map::update(bool makeZoom, bool tweenedZoom)
 {
     updateLocks();
     for (const auto& [zone, chest] : _chests)
-        chest->update(_rewards->keysUnderWay(zone));
+        chest->update(_rewards->pendingKeys(zone));
     for (const Ref<MapDecor>& decor : _decorations) {
         const int gateNo = decor->zone() - 1;
         const MapLock* gate = lock(gateNo); // null for the first zone of a world
@@ -277,9 +277,9 @@ void Map::update(bool makeZoom, bool tweenedZoom)
     updatePois();
     chooseCurrentLevel();
     _merchant->update();
-    placeTimesAndFriends();
+    placeParcelsAndFriends();
     if (_moreLevels)
-        _moreLevels->setVisible(isEndOfAll());
+        _moreLevels->setVisible(areAllLevelsWon());
     if (makeZoom)
         _camera->updateZoom(tweenedZoom);
 }
@@ -287,27 +287,27 @@ void Map::update(bool makeZoom, bool tweenedZoom)
 /// Finds positions for the merchant's parcels with their timers and for friends. They should cover nothing else, nor
 /// the arrow that will appear. Friends are shown to players who are signed in: each friend at his highest level, but
 /// none beyond the player's next level.
-void Map::placeTimesAndFriends()
+void Map::placeParcelsAndFriends()
 {
-    _rooms = std::make_unique<MapRooms>(ownBounds());
+    _occupiedAreas = std::make_unique<OccupiedAreas>(localBounds());
     for (const Ref<DisplayObject>& child : _layer->children())
         if (const auto* node = dynamic_cast<const IMapControl*>(child.get()); node && node->isVisible())
-            node->addRooms(*_rooms);
-    for (const Rect& way : MapRooms::waysToWorlds(_mapNo))
-        _rooms->add(way, 3 * MapRooms::TEXT); // these buttons lie above everything else
+            node->addOccupiedAreas(*_occupiedAreas);
+    for (const Rect& way : OccupiedAreas::worldButtonAreas(_mapNo))
+        _occupiedAreas->add(way, 3 * OccupiedAreas::TEXT_WEIGHT); // these buttons lie above everything else
     // The guide stands in front of everything else.
-    if (const IMapControl* place = _guide->getNextLevelForCharacter())
-        _rooms->add(_character->roomAt(*place), MapRooms::TEXT);
-    _merchant->placeParcels(*_rooms);
-    if (const IMapControl* next = node(MapNextStep::wayOn()))
-        _rooms->add(_guide->arrowRoomAt(*next), 1, next);
-    _merchant->placeTimes(*_rooms);
+    if (const IMapControl* place = _flow->getNextLevelForCharacter())
+        _occupiedAreas->add(_character->occupiedAreaAt(*place), OccupiedAreas::TEXT_WEIGHT);
+    _merchant->placeParcels(*_occupiedAreas);
+    if (const IMapControl* next = node(MapNextStep::nextLevelNo()))
+        _occupiedAreas->add(_flow->arrowBoundsAt(*next), 1, next);
+    _merchant->placeTimers(*_occupiedAreas);
     const Value config = Context::config();
     int area = Context::isFBConnected() && config["SHOW_MAP_FRIENDS"]
-                   ? static_cast<int>(config["MOBILE_MAX_FRIENDS_SHOW"].whole())
+                   ? static_cast<int>(config["MOBILE_MAX_FRIENDS_SHOW"].integer())
                    : 0;
     for (const auto& [number, level] : _levels)
-        area -= level->showFriends(number <= UserModel::current().nextLevel() ? area : 0, *_rooms);
+        area -= level->showFriends(number <= UserModel::current().nextLevel() ? area : 0, *_occupiedAreas);
 }
 
 /// Updates all gates and finds the current one, which is the next to open. A gate whose last keys are still flying
@@ -315,7 +315,7 @@ void Map::placeTimesAndFriends()
 void Map::updateLocks()
 {
     int& lockNo = memory.change().lockNo;
-    const bool hasKeysUnderWay = _rewards->hasGateKeysUnderWay();
+    const bool hasKeysUnderWay = _rewards->hasPendingGateKey();
     bool areAllOpen = true;
     int next = 0;
     for (const auto& [number, lock] : _locks) {
@@ -333,10 +333,10 @@ void Map::updateLocks()
 void Map::updatePois()
 {
     for (const auto& [number, house] : _pois)
-        house->update(_currentLock ? _currentLock->levelNo() : 0, !_rewards->hasItemsUnderWay());
+        house->update(_currentLock ? _currentLock->levelNo() : 0, !_rewards->hasItemsToFly());
 }
 
-int Map::highestLevel() const
+int Map::highestVisibleLevel() const
 {
     return std::min(UserModel::current().nextLevel(), lastLevel());
 }
@@ -345,8 +345,8 @@ int Map::highestLevel() const
 /// reached. The highest level is hidden while a closed gate stands in front of it.
 void Map::chooseCurrentLevel()
 {
-    const int highest = highestLevel();
-    _currentLevel = nodeOf(_levels, highest);
+    const int highest = highestVisibleLevel();
+    _currentLevel = findNode(_levels, highest);
     if (_currentLevel) {
         _currentLevel->setShown(true);
         if (!UserModel::current().isLevelFinished(highest))
@@ -357,12 +357,12 @@ void Map::chooseCurrentLevel()
             _currentLevel->setShown(false);
         _currentLevel->enableForCharacter = !isGuarded;
     }
-    if (MapLevel* chosen = nodeOf(_levels, memory->levelNo); chosen && memory->maxLevel == highest)
+    if (MapLevel* chosen = findNode(_levels, memory->levelNo); chosen && memory->maxLevel == highest)
         _currentLevel = chosen;
 }
 
 /// The player has won the last released level, and it is the last one on this map.
-bool Map::isEndOfAll() const
+bool Map::areAllLevelsWon() const
 {
     const int completed = UserModel::current().maxCompletedLevel();
     return completed >= UserModel::releasedLevels() && completed == lastLevel();
@@ -370,15 +370,15 @@ bool Map::isEndOfAll() const
 
 // ---- events
 
-void Map::onLevelPanel()
+void Map::onLevelPanelOpened()
 {
-    _guide->cancelFirstTimeTutorial();
+    _flow->cancelFirstTimeTutorial();
     removeHighlighting();
 }
 
 /// Remembers the level or house that the player begins, because the guide waits there until the player returns. Opening
 /// the panel of a level is not enough. A visit to a live event resets this, so the guide moves on to the next level.
-void Map::onLeave(const ScreenEvent& event)
+void Map::onScreenChange(const ScreenEvent& event)
 {
     if (event.screenName == ScreensMap::LIVE_OP_MAP_SCREEN)
         memory.change().levelNo = memory.change().poiNo = 0;
@@ -389,7 +389,7 @@ void Map::onLeave(const ScreenEvent& event)
         return;
     MapMemory& place = memory.change();
     const bool isHouse = LevelsModel::isPoi(levelNo);
-    place.maxLevel = highestLevel();
+    place.maxLevel = highestVisibleLevel();
     place.poiNo = isHouse ? levelNo : 0;
     place.levelNo = isHouse ? place.maxLevel : levelNo;
 }
@@ -397,9 +397,9 @@ void Map::onLeave(const ScreenEvent& event)
 void Map::onCheckAvailable()
 {
     const bool hasEvents = AutoPopController::current().hasEvents();
-    setTouchable(!hasEvents && !_isAwardComing && !_camera->isMoving());
+    setTouchable(!hasEvents && !_isTreasureOpening && !_camera->isMoving());
     if (!hasEvents) // the guide may have stopped for something that was cancelled
-        _character->moveAgain();
+        _character->resumeAnimation();
 }
 
 void Map::onFocus(const MapEvent::Focus& event)
@@ -407,7 +407,7 @@ void Map::onFocus(const MapEvent::Focus& event)
     const int completed = UserModel::current().maxCompletedLevel();
     const double delay = _camera->focus(node(completed + 1) ? completed + 1 : completed);
     if (event.then)
-        later(delay == 0 ? FOCUS_WAIT : FOCUS_WAIT + HIGHLIGHT_WAIT, event.then);
+        later(delay == 0 ? FOCUS_DELAY : FOCUS_DELAY + HIGHLIGHT_DELAY, event.then);
 }
 
 void Map::onHighlight(const MapEvent::Highlight& event)
@@ -421,11 +421,11 @@ void Map::onHighlight(const MapEvent::Highlight& event)
     if (here.empty())
         return;
     removeHighlighting();
-    _guide->hideArrow();
+    _flow->hideArrow();
     _sheet->enabled = false;
-    _highlighted = here;
+    _highlightedLevels = here;
     const double delay = _camera->focus(here);
-    later(HIGHLIGHT_WAIT + delay, &Map::showHighlighting, here);
+    later(HIGHLIGHT_DELAY + delay, &Map::showHighlighting, here);
 }
 
 void Map::showHighlighting(const std::vector<int>& levelNos)
@@ -439,20 +439,20 @@ void Map::showHighlighting(const std::vector<int>& levelNos)
 
 void Map::removeHighlighting()
 {
-    const bool wasDark = isDark();
+    const bool wasDark = isHighlightingLevels();
     cancelLater(&Map::showHighlighting);
     _sheet->enabled = true;
     if (_highlighting)
         DisplayUtil::fade(*std::exchange(_highlighting, nullptr));
     if (wasDark)
-        later(LIGHT_AGAIN, [this] { _guide->keepArrow(); });
+        later(ARROW_DELAY, [this] { _flow->restoreArrow(); });
 }
 
 int Map::fullTreasure() const
 {
     const TreasuresModel& treasures = TreasuresModel::current();
-    for (const int zone : treasures.waitingZones())
-        if (const MapChest* own = chest(zone); own ? own->shouldBeAwarded() : treasures.fullChest(zone) != 0)
+    for (const int zone : treasures.zonesWithFullTreasure())
+        if (const MapChest* own = chest(zone); own ? own->shouldBeAwarded() : treasures.fullTreasure(zone) != 0)
             return zone;
     return 0;
 }
@@ -460,9 +460,9 @@ int Map::fullTreasure() const
 /// Waits until no levels are highlighted any more. Otherwise the highlight would remain behind the treasure's panel.
 void Map::onCheckAwardChest()
 {
-    _isAwardOpen = false;
-    if (isDark()) {
-        later(AWARD_WAIT, &Map::onCheckAwardChest);
+    _isTreasurePanelOpen = false;
+    if (isHighlightingLevels()) {
+        later(TREASURE_DELAY, &Map::onCheckAwardChest);
         return;
     }
     if (!MapMerchantModel::current().areParcelsFalling())
@@ -470,32 +470,33 @@ void Map::onCheckAwardChest()
     const int due = fullTreasure();
     if (due == 0) {
         onCheckAvailable();
-        return _guide->onTreasuresOpened();
+        return _flow->onTreasuresOpened();
     }
     const MapChest* chest = this->chest(due);
     const bool hasToMove = chest && _sheet->haveToMove(chest->pos());
     if (chest)
         _camera->zoomMap(chest->pos(), true);
-    _isAwardComing = true;
+    _isTreasureOpening = true;
     onCheckAvailable();
-    later(hasToMove ? AWARD_WAIT : 0.01, &Map::openAward);
+    later(hasToMove ? TREASURE_DELAY : 0.01, &Map::openTreasure);
 }
 
 /// Opens the panel of the full treasure when no other panel is open or due. Does nothing if the player has left the map
 /// by then.
-void Map::openAward()
+void Map::openTreasure()
 {
-    AutoPopController::current().showLast([map = Weak(this)] {
+    AutoPopController::current().showWhenIdle([map = Weak(this)] {
         if (!map)
             return;
-        map->_isAwardComing = false;
+        map->_isTreasureOpening = false;
         map->onCheckAvailable();
         const int due = map->fullTreasure();
         if (due == 0)
             return;
-        map->_isAwardOpen = true;
-        Context::dispatcher().send(OpenPanelEvent::TREASURE_REWARD_PANEL,
-                                   {.initObj = {.zone = due, .chestLevel = TreasuresModel::current().fullChest(due)}});
+        map->_isTreasurePanelOpen = true;
+        Context::dispatcher().send(
+            OpenPanelEvent::TREASURE_REWARD_PANEL,
+            {.initObj = {.zone = due, .chestLevel = TreasuresModel::current().fullTreasure(due)}});
     });
 }
 
@@ -503,8 +504,8 @@ void Map::openAward()
 bool Map::canCharacterSpeak() const
 {
     constexpr Point GUIDE_CENTER{0, -50};
-    if (_guide->isBusy() || _camera->isMoving() || _isAwardOpen || _rewards->areCoinsFlying() || isDark() ||
-        !_character->view())
+    if (_flow->isBusy() || _camera->isMoving() || _isTreasurePanelOpen || _rewards->areCoinsFlying() ||
+        isHighlightingLevels() || !_character->view())
         return false;
     const Point place = _character->view()->toGlobal(GUIDE_CENTER);
     const DisplayObject* seen = AlignUtil::stageRect().contains(place) ? Context::stage().hitTest(place) : nullptr;

@@ -14,26 +14,26 @@
 class MapCamera;
 class MapChest;
 class MapDecor;
-class MapGuide;
+class MapFlow;
 class MapLevel;
 class MapLevelPoi;
 class MapLevelsHighlighting;
 class MapLock;
 class MapMerchant;
 class MapRewards;
-class MapRooms;
+class OccupiedAreas;
 class MoreLevels;
 struct ScreenEvent;
 
 /// What is remembered of the player's place on the map while other screens are shown.
 struct MapMemory {
-    int shownMap = 0;                               // the world that was shown last
-    int levelNo = 0;                                // the level that was played last from here; 0 for none
-    int maxLevel = 0;                               // the highest level that was visible then
-    int poiNo = 0;                                  // the house that was played last; 0 for none
-    int lockNo = 0;                                 // the next gate to open
-    bool isFirstTimeStart = true;                   // `checkFirstTimeTutorial` has not run yet
-    std::map<int, TouchSheet::MapPos> cameras = {}; // by world
+    int lastShownMap = 0;                                   // the world that was shown last
+    int levelNo = 0;                                        // the level that was played last from here; 0 for none
+    int maxLevel = 0;                                       // the highest level that was visible then
+    int poiNo = 0;                                          // the house that was played last; 0 for none
+    int lockNo = 0;                                         // the next gate to open
+    bool isTutorialCheckDue = true;                         // `checkFirstTimeTutorial` has not run yet
+    std::map<int, TouchSheet::MapPos> cameraPositions = {}; // by world
 };
 
 /// The map of one world: the background and everything that stands on it. It lies in a `TouchSheet`, which moves and
@@ -43,7 +43,7 @@ class Map : public Container {
 public:
     inline static Static<MapMemory> memory;
     /// Forgets what was played last, so that the next map shows the place that follows from the player record.
-    static void forgetPlace();
+    static void forgetPosition();
     /// Opens the map of another world. On the player's first visit, the first page of its story is shown before.
     static void openWorld(int mapNo);
 
@@ -65,10 +65,10 @@ public:
     Container& layer() const { return *_layer; }
     MapCamera& camera() const { return *_camera; }
     MapCharacter& character() const { return *_character; }
-    MapGuide& guide() const { return *_guide; }
+    MapFlow& flow() const { return *_flow; }
 
     /// The areas that were occupied when the map was last updated.
-    const MapRooms& rooms() const { return *_rooms; }
+    const OccupiedAreas& occupiedAreas() const { return *_occupiedAreas; }
 
     // ---- nodes: null if they stand on the map of another world
 
@@ -89,13 +89,13 @@ public:
     MoreLevels* moreLevels() const;
 
     void updatePois();
-    void placeTimesAndFriends();
+    void placeParcelsAndFriends();
 
     /// The panel of a full treasure is about to open. The map takes no taps until then.
-    bool isAwardComing() const { return _isAwardComing; }
+    bool isTreasureOpening() const { return _isTreasureOpening; }
 
     /// Some levels are highlighted while the rest of the screen is dark, now or in a moment.
-    bool isDark() const { return _highlighting || isLater(&Map::showHighlighting); }
+    bool isHighlightingLevels() const { return _highlighting || isCallScheduled(&Map::showHighlighting); }
 
     /// The bounds of the background alone, so that nothing else makes the map larger.
     Rect measure(const Matrix& space) const override { return _ground->measure(space * _ground->matrix()); }
@@ -113,29 +113,29 @@ private:
     Ref<MoreLevels> _moreLevels;
     MapLevel* _currentLevel = nullptr;
     MapLock* _currentLock = nullptr;
-    bool _isAwardComing = false; // the camera moves to a full treasure, or waits there until its panel can open
-    bool _isAwardOpen = false;   // the panel is open, or the next chest is still replacing the opened one
+    bool _isTreasureOpening = false;   // the camera moves to a full treasure, or waits there until its panel can open
+    bool _isTreasurePanelOpen = false; // the panel is open, or the next chest is still replacing the opened one
 
     std::unique_ptr<MapCharacter> _character;
     std::unique_ptr<MapCamera> _camera;
     std::unique_ptr<MapRewards> _rewards;
-    std::unique_ptr<MapGuide> _guide;
+    std::unique_ptr<MapFlow> _flow;
     std::unique_ptr<MapMerchant> _merchant;
-    std::unique_ptr<MapRooms> _rooms;
+    std::unique_ptr<OccupiedAreas> _occupiedAreas;
     Ref<MapLevelsHighlighting> _highlighting;
-    std::vector<int> _highlighted; // the levels that should be lit; some may not fit on the screen
+    std::vector<int> _highlightedLevels; // the levels that should be lit; some may not fit on the screen
 
     void createNodes();
     void createWorldButtons();
     void addWorldButton(const std::string& name, const std::string& texture, int mapNo);
     void updateLocks();
-    bool isEndOfAll() const;
-    int highestLevel() const;
+    bool areAllLevelsWon() const;
+    int highestVisibleLevel() const;
     void chooseCurrentLevel();
     void placeCharacter();
 
-    void onLevelPanel();
-    void onLeave(const ScreenEvent& event);
+    void onLevelPanelOpened();
+    void onScreenChange(const ScreenEvent& event);
     void closeToolTips();
     void onCheckAvailable();
     void onFocus(const MapEvent::Focus& event);
@@ -144,5 +144,5 @@ private:
     void showHighlighting(const std::vector<int>& levelNos);
     void removeHighlighting();
     void onCheckAwardChest();
-    void openAward();
+    void openTreasure();
 };

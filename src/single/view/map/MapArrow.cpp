@@ -14,14 +14,14 @@
 
 namespace {
 
-constexpr double WAIT = 0.1;               // seconds until the arrow bounces
-constexpr double LENGTH = 150, WIDTH = 92; // of the area in which the arrow bounces
+constexpr double BOUNCE_DELAY = 0.1;                 // seconds until the arrow bounces
+constexpr double AREA_LENGTH = 150, AREA_WIDTH = 92; // of the area in which the arrow bounces
 // A diagonal arrow needs a square of this size, which reaches beyond the arrow's tip.
-constexpr double ASLANT = 165, WING = 30;
-constexpr double SAME = 1; // a smaller change of position does not count
+constexpr double DIAGONAL_AREA_SIZE = 165, DIAGONAL_AREA_OVERLAP = 30;
+constexpr double MIN_POSITION_CHANGE = 1; // a smaller change of position does not count
 // The arrow comes from a side if it covers less there by this share of its area, from below or a corner if by twice
 // that.
-constexpr double ODD = 0.15;
+constexpr double SIDE_PENALTY = 0.15;
 
 } // namespace
 
@@ -31,56 +31,57 @@ void MapArrow::hide()
         return;
     _picture->name.clear();
     DisplayUtil::fade(*std::exchange(_picture, nullptr));
-    std::exchange(_ground, nullptr)->dispose();
-    std::exchange(_middle, nullptr)->dispose();
+    std::exchange(_touchArea, nullptr)->dispose();
+    std::exchange(_centerTouchArea, nullptr)->dispose();
 }
 
 void MapArrow::pointAt(int levelNo)
 {
     const IMapControl* node = _map.node(levelNo);
-    const std::optional<Way> way = node ? freestWay(*node) : std::nullopt;
-    if (way && isShown() && levelNo == _levelNo && (way->room.center() - _room.center()).length() < SAME)
+    const std::optional<Placement> way = node ? findPlacement(*node) : std::nullopt;
+    if (way && isShown() && levelNo == _levelNo &&
+        (way->bounds.center() - _bounds.center()).length() < MIN_POSITION_CHANGE)
         return; // showing the same arrow again would make it blink
     hide();
     _levelNo = levelNo;
     if (!way)
         return;
-    _room = way->room;
+    _bounds = way->bounds;
     _picture = _map.layer().addChild(
         DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), way->tip,
-                               {.angle = MathUtil::degreesToRadians(way->angle), .delay = WAIT}));
+                               {.angle = MathUtil::degreesToRadians(way->angle), .delay = BOUNCE_DELAY}));
     _picture->name = "arrow";
     constexpr double HALF_TOUCH_SIZE = 24;
-    const Point middle = _room.center();
-    _ground = takeTaps(_room, 0);
-    _middle =
-        takeTaps({middle.x - HALF_TOUCH_SIZE, middle.y - HALF_TOUCH_SIZE, 2 * HALF_TOUCH_SIZE, 2 * HALF_TOUCH_SIZE},
-                 _map.layer().childCount());
+    const Point middle = _bounds.center();
+    _touchArea = addTouchArea(_bounds, 0);
+    _centerTouchArea =
+        addTouchArea({middle.x - HALF_TOUCH_SIZE, middle.y - HALF_TOUCH_SIZE, 2 * HALF_TOUCH_SIZE, 2 * HALF_TOUCH_SIZE},
+                     _map.layer().childCount());
 }
 
 /// Adds an invisible area that passes taps on to the arrow's target, because many players tap the arrow itself.
-Ref<Quad> MapArrow::takeTaps(const Rect& room, size_t layer)
+Ref<Quad> MapArrow::addTouchArea(const Rect& room, size_t layer)
 {
     const Ref<Quad> area = _map.layer().addChildAt(make<Quad>(room.width, room.height), layer);
     area->setPosition(room.x, room.y);
     area->setAlpha(0);
     DisplayUtil::addTouchAction(*area, {.onRelease = [this](Point) {
         if (IMapControl* node = _map.node(_levelNo))
-            node->press();
+            node->simulateTap();
     }});
     return area;
 }
 
-Rect MapArrow::roomAt(const IMapControl& node) const
+Rect MapArrow::boundsAt(const IMapControl& node) const
 {
     if (isShown() && _map.node(_levelNo) == &node)
-        return _room;
-    const std::optional<Way> way = freestWay(node);
-    return way ? way->room : Rect();
+        return _bounds;
+    const std::optional<Placement> way = findPlacement(node);
+    return way ? way->bounds : Rect();
 }
 
 /// Returns nothing for nodes at which arrows never point.
-std::optional<MapArrow::Way> MapArrow::freestWay(const IMapControl& node) const
+std::optional<MapArrow::Placement> MapArrow::findPlacement(const IMapControl& node) const
 {
     const std::optional<Point> place = node.asTutorialArrow();
     if (!place)
@@ -89,18 +90,21 @@ std::optional<MapArrow::Way> MapArrow::freestWay(const IMapControl& node) const
     constexpr double TARGET_CENTER_OFFSET = 44; // from the middle of a sign or number to the arrow's tip
     const double foot = node.isPoi() ? 72 : 46; // from the middle of the house or level to an arrow below it
     const Point middle = tip + Point{0, TARGET_CENTER_OFFSET}, below = node.pos() + Point{0, foot};
-    std::vector<Way> ways{{tip, 0, 0, {tip.x - WIDTH / 2, tip.y - LENGTH, WIDTH, LENGTH}},
-                          {below, 180, 2 * ODD, {below.x - WIDTH / 2, below.y, WIDTH, LENGTH}}};
+    std::vector<Placement> ways{
+        {tip, 0, 0, {tip.x - AREA_WIDTH / 2, tip.y - AREA_LENGTH, AREA_WIDTH, AREA_LENGTH}},
+        {below, 180, 2 * SIDE_PENALTY, {below.x - AREA_WIDTH / 2, below.y, AREA_WIDTH, AREA_LENGTH}}};
     for (const double side : {1.0, -1.0}) {
         const auto roomBeside = [side](Point end, double width, double top, double height) {
             return Rect{side > 0 ? end.x : end.x - width, end.y + top, width, height};
         };
         const Point beside = middle + Point{side * TARGET_CENTER_OFFSET, 0};
-        ways.push_back({beside, side * 90, ODD, roomBeside(beside, LENGTH, -WIDTH / 2, WIDTH)});
+        ways.push_back({beside, side * 90, SIDE_PENALTY, roomBeside(beside, AREA_LENGTH, -AREA_WIDTH / 2, AREA_WIDTH)});
         const Point above = middle + Point{side, -1} * (TARGET_CENTER_OFFSET * std::numbers::sqrt2 / 2);
-        ways.push_back(
-            {above, side * 45, 2 * ODD, roomBeside(above - Point{side, -1} * WING, ASLANT, -ASLANT, ASLANT)});
+        ways.push_back({above, side * 45, 2 * SIDE_PENALTY,
+                        roomBeside(above - Point{side, -1} * DIAGONAL_AREA_OVERLAP, DIAGONAL_AREA_SIZE,
+                                   -DIAGONAL_AREA_SIZE, DIAGONAL_AREA_SIZE)});
     }
-    const MapRooms& areas = _map.rooms();
-    return std::ranges::min(ways, {}, [&](const Way& way) { return areas.hiddenAt(way.room, &node) + way.odd; });
+    const OccupiedAreas& areas = _map.occupiedAreas();
+    return std::ranges::min(ways, {},
+                            [&](const Placement& way) { return areas.overlapAt(way.bounds, &node) + way.penalty; });
 }

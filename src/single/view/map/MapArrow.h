@@ -18,24 +18,24 @@ public:
     bool isShown() const { return static_cast<bool>(_picture); }
     int levelNo() const { return _levelNo; }
     /// The area on the map in which the arrow bounces.
-    const Rect& room() const { return _room; }
+    const Rect& bounds() const { return _bounds; }
     /// The area in which the arrow would bounce if it pointed at this node.
-    Rect roomAt(const IMapControl& node) const;
+    Rect boundsAt(const IMapControl& node) const;
 
 private:
     Map& _map;
     int _levelNo = 0;
     Ref<Image> _picture;
-    Ref<Quad> _middle; // invisible; takes taps in the middle of the arrow, above everything else
-    Ref<Quad> _ground; // invisible; takes taps on the whole arrow, below everything that stands there
-    Rect _room;
+    Ref<Quad> _centerTouchArea; // invisible; takes taps in the middle of the arrow, above everything else
+    Ref<Quad> _touchArea;       // invisible; takes taps on the whole arrow, below everything that stands there
+    Rect _bounds;
 
-    struct Way {
+    struct Placement {
         Point tip;
-        double angle; // in degrees
-        double odd;   // added to what the arrow covers, so that it usually comes from above
-        Rect room;
+        double angle;   // in degrees
+        double penalty; // added to what the arrow covers, so that it usually comes from above
+        Rect bounds;
     };
-    std::optional<Way> freestWay(const IMapControl& node) const;
-    Ref<Quad> takeTaps(const Rect& room, size_t layer);
+    std::optional<Placement> findPlacement(const IMapControl& node) const;
+    Ref<Quad> addTouchArea(const Rect& room, size_t layer);
 };

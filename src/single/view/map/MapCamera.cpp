@@ -22,11 +22,11 @@
 
 namespace {
 
-constexpr double REST = 0.5; // seconds between the end of a movement and the next tap
-constexpr double BEFORE_FOCUS = 0.3, HEAD_START = 0.1;
+constexpr double TOUCH_DELAY = 0.5; // seconds between the end of a movement and the next tap
+constexpr double FOCUS_DELAY = 0.3, MOVE_LEAD_TIME = 0.1;
 
 /// Limits x and y. Where the limits exclude each other, the result is the middle between them.
-Point nearest(Point from, Point least, Point most)
+Point clampPoint(Point from, Point least, Point most)
 {
     const auto along = [](double from, double least, double most) {
         return least > most ? (least + most) / 2 : std::clamp(from, least, most);
@@ -34,16 +34,16 @@ Point nearest(Point from, Point least, Point most)
     return {along(from.x, least.x, most.x), along(from.y, least.y, most.y)};
 }
 
-Rect around(Point middle, const Rect& area)
+Rect areaAround(Point middle, const Rect& area)
 {
     return {middle.x + area.x, middle.y + area.y, area.width, area.height};
 }
 
 /// Returns the center closest to `from` at which `area` is visible. `seen` is the visible area, relative to the center.
-Point nearestWith(const Rect& area, Point from, const Rect& seen)
+Point nearestCenterFor(const Rect& area, Point from, const Rect& seen)
 {
-    return nearest(from, {area.right() - seen.right(), area.bottom() - seen.bottom()},
-                   {area.x - seen.x, area.y - seen.y});
+    return clampPoint(from, {area.right() - seen.right(), area.bottom() - seen.bottom()},
+                      {area.x - seen.x, area.y - seen.y});
 }
 
 } // namespace
@@ -59,31 +59,31 @@ bool MapCamera::updateZoom(bool tweened, bool hasTutorial)
     const MapMemory& place = Map::memory;
     const int chosen = place.poiNo > 0 ? place.poiNo : place.levelNo;
     if (chosen != 0 && !tweened && _map.node(chosen))
-        return look(_map.node(chosen), false);
+        return showNode(_map.node(chosen), false);
     if (isGateReached())
-        return look(nextHouse(), tweened);
+        return showNode(nextHouse(), tweened);
     if (_map.currentLock() && _map.currentLevel())
         return (hasTutorial || !tweened) && setFocusTo(tweened);
     if (_map.currentLevel()) {
-        if (place.cameras.contains(_map.mapNo()) && _map.currentLevel()->levelNo() == _map.lastLevel()) {
-            restore();
+        if (place.cameraPositions.contains(_map.mapNo()) && _map.currentLevel()->levelNo() == _map.lastLevel()) {
+            restorePosition();
             return false;
         }
-        return look(_map.currentLevel(), tweened);
+        return showNode(_map.currentLevel(), tweened);
     }
-    return look(_map.node(_map.lastLevel()), true);
+    return showNode(_map.node(_map.lastLevel()), true);
 }
 
 bool MapCamera::setFocusTo(bool tweened)
 {
-    if (std::exchange(_isKept, false))
+    if (std::exchange(_skipsNextFocus, false))
         return false;
     if (const IMapControl* level = merchantLevel())
-        return look(level, false);
+        return showNode(level, false);
     for (const IMapControl* target : {chestToOpen(), nextHouse()})
         if (target)
-            return look(target, tweened);
-    return look(_map.currentLevel(), tweened);
+            return showNode(target, tweened);
+    return showNode(_map.currentLevel(), tweened);
 }
 
 /// The level where the merchant is about to speak; null if he is not.
@@ -99,7 +99,7 @@ const IMapControl* MapCamera::merchantLevel() const
 /// The house at which the arrow points; null if a level is next.
 const IMapControl* MapCamera::nextHouse() const
 {
-    return _map.poi(MapNextStep::wayOn());
+    return _map.poi(MapNextStep::nextLevelNo());
 }
 
 const IMapControl* MapCamera::chestToOpen() const
@@ -109,11 +109,11 @@ const IMapControl* MapCamera::chestToOpen() const
     return chest && chest->shouldBeAwarded() ? chest : nullptr;
 }
 
-bool MapCamera::look(const IMapControl* node, bool tweened)
+bool MapCamera::showNode(const IMapControl* node, bool tweened)
 {
     if (!node)
         return false;
-    const Point place = viewOf(*node);
+    const Point place = findCenterFor(*node);
     const bool hasToMove = _map.sheet().haveToMove(place);
     zoomMap(place, tweened);
     return hasToMove;
@@ -122,32 +122,32 @@ bool MapCamera::look(const IMapControl* node, bool tweened)
 /// Finds the center of a view that contains the node with its sign and the arrow, or the sign that announces more
 /// levels. If possible, the guide and the next level are neither cut off by the screen's edge nor covered by a button.
 /// (If the player has just played an older level again, the arrow points at the next level and not at the node.)
-Point MapCamera::viewOf(const IMapControl& node) const
+Point MapCamera::findCenterFor(const IMapControl& node) const
 {
     constexpr double SIGN_HEIGHT = 70; // height of the sign above a house
     constexpr double SEARCH_STEP = 40, MAX_DISTANCE = 640;
     constexpr int DIRECTION_COUNT = 16;
     const MoreLevels* promise = node.levelNo() == _map.lastLevel() ? _map.moreLevels() : nullptr;
-    const IMapControl* way = _map.node(MapNextStep::wayOn());
-    const Rect arrow = way ? _map.guide().arrowRoomAt(*way) : Rect();
+    const IMapControl* way = _map.node(MapNextStep::nextLevelNo());
+    const Rect arrow = way ? _map.flow().arrowBoundsAt(*way) : Rect();
     const auto withAll = [&](Point middle) {
         if (promise)
-            return nearestView(middle, promise->bounds());
-        const Point withNode = nearestView(middle, node.room());
-        return way == &node && !arrow.isEmpty() ? nearestView(withNode, arrow) : withNode;
+            return nearestCenterShowing(middle, promise->bounds());
+        const Point withNode = nearestCenterShowing(middle, node.visibleBounds());
+        return way == &node && !arrow.isEmpty() ? nearestCenterShowing(withNode, arrow) : withNode;
     };
     const auto* level = dynamic_cast<const MapLevel*>(node.isPoi() ? _map.currentLevel() : way);
     const bool isOther = level && level != &node && level->isVisible(), hasArrow = isOther && level == way;
-    const Rect next = hasArrow ? unite(level->number(), arrow) : isOther ? level->number() : Rect();
-    const Rect guide = _map.character().room();
+    const Rect next = hasArrow ? unite(level->numberBounds(), arrow) : isOther ? level->numberBounds() : Rect();
+    const Rect guide = _map.character().occupiedArea();
     const std::vector<Rect> buttons = MapScreen::buttons();
     const auto faults = [&](Point middle) {
-        const Point shown = onGround(middle);
-        const bool isAway = hasArrow && intersect(next, around(shown, window())).isEmpty();
-        return 2 * isCut(next, shown, buttons) + isAway + isCut(guide, shown, buttons);
+        const Point shown = limitToBackground(middle);
+        const bool isAway = hasArrow && intersect(next, areaAround(shown, visibleArea())).isEmpty();
+        return 2 * isPartlyHidden(next, shown, buttons) + isAway + isPartlyHidden(guide, shown, buttons);
     };
     Point best = withAll(node.pos() - Point{0, node.isPoi() ? SIGN_HEIGHT : 0});
-    const Point usual = onGround(best);
+    const Point usual = limitToBackground(best);
     int least = faults(best);
     for (double away = SEARCH_STEP; away <= MAX_DISTANCE && least > 0; away += SEARCH_STEP)
         for (int direction = 0; direction < DIRECTION_COUNT; ++direction) {
@@ -162,10 +162,10 @@ Point MapCamera::viewOf(const IMapControl& node) const
 }
 
 /// Whether the area is only partly visible, because of the screen's edge or a button. False if none of it is visible.
-bool MapCamera::isCut(const Rect& area, Point middle, const std::vector<Rect>& buttons) const
+bool MapCamera::isPartlyHidden(const Rect& area, Point middle, const std::vector<Rect>& buttons) const
 {
     constexpr double MAX_OVERLAP = 16; // buttons have shadows and levels glow, so a small overlap is not noticed
-    const Rect stage = _map.sheet().viewport(), seen = around(middle, window());
+    const Rect stage = _map.sheet().viewport(), seen = areaAround(middle, visibleArea());
     if (intersect(area, seen).isEmpty())
         return false;
     const double zoom = stage.width / seen.width;
@@ -183,60 +183,60 @@ double MapCamera::focus(std::vector<int>& levelNos, bool tweened)
     const IMapControl* first = _map.node(levelNos.front());
     if (!first)
         return 0;
-    Rect all = first->room();
-    std::erase_if(levelNos, [&, free = MapRooms::betweenBars(window())](int levelNo) {
-        const Rect more = unite(all, _map.node(levelNo)->room());
+    Rect all = first->visibleBounds();
+    std::erase_if(levelNos, [&, free = OccupiedAreas::betweenBars(visibleArea())](int levelNo) {
+        const Rect more = unite(all, _map.node(levelNo)->visibleBounds());
         const bool hasRoom = more == all || (more.width <= free.width && more.height <= free.height);
         all = hasRoom ? more : all;
         return !hasRoom;
     });
-    const Point view = viewOf(*first), place = levelNos.size() > 1 ? nearestView(view, all) : view;
-    const double delay = tweened && _map.sheet().haveToMove(place) ? BEFORE_FOCUS : 0;
-    zoomMap(place, tweened, std::max(0.0, delay - HEAD_START));
+    const Point view = findCenterFor(*first), place = levelNos.size() > 1 ? nearestCenterShowing(view, all) : view;
+    const double delay = tweened && _map.sheet().haveToMove(place) ? FOCUS_DELAY : 0;
+    zoomMap(place, tweened, std::max(0.0, delay - MOVE_LEAD_TIME));
     return delay;
 }
 
-void MapCamera::bringIntoView(const std::vector<Rect>& areas)
+void MapCamera::moveIntoView(const std::vector<Rect>& areas)
 {
-    const Point before = _map.sheet().getMapPos().middle;
+    const Point before = _map.sheet().getMapPos().center;
     Point middle = before;
     for (const Rect& area : areas)
-        middle = nearestView(middle, area);
+        middle = nearestCenterShowing(middle, area);
     if (middle != before)
         zoomMap(middle, true);
 }
 
-void MapCamera::follow(Point place, const Rect& area, double delay, double duration)
+void MapCamera::focusLater(Point place, const Rect& area, double delay, double duration)
 {
-    const Point middle = nearestView(place, area);
+    const Point middle = nearestCenterShowing(place, area);
     if (_map.sheet().haveToMove(middle))
         zoomMap(middle, true, delay, duration);
 }
 
 /// The part of the map that fits on the screen, relative to its center.
-Rect MapCamera::window() const
+Rect MapCamera::visibleArea() const
 {
     const TouchSheet& sheet = _map.sheet();
-    const double width = sheet.viewport().width / sheet.usualZoom(),
-                 height = sheet.viewport().height / sheet.usualZoom();
+    const double width = sheet.viewport().width / sheet.allowedDefaultZoom(),
+                 height = sheet.viewport().height / sheet.allowedDefaultZoom();
     return {-width / 2, -height / 2, width, height};
 }
 
 /// Returns the center closest to `middle` at which the area is visible between the screen's bars; `middle` itself if it
 /// is visible already.
-Point MapCamera::nearestView(Point middle, const Rect& area) const
+Point MapCamera::nearestCenterShowing(Point middle, const Rect& area) const
 {
-    const Point shown = onGround(middle);
-    const Point wanted = onGround(nearestWith(area, shown, MapRooms::betweenBars(window())));
+    const Point shown = limitToBackground(middle);
+    const Point wanted = limitToBackground(nearestCenterFor(area, shown, OccupiedAreas::betweenBars(visibleArea())));
     return wanted == shown ? middle : wanted;
 }
 
 /// Returns the center that is really shown, since the map can't be moved beyond the edges of its background.
-Point MapCamera::onGround(Point middle) const
+Point MapCamera::limitToBackground(Point middle) const
 {
-    const Rect ground = _map.measure({}), window = this->window();
-    return nearest(middle, {ground.x - window.x, ground.y - window.y},
-                   {ground.right() - window.right(), ground.bottom() - window.bottom()});
+    const Rect ground = _map.measure({}), window = this->visibleArea();
+    return clampPoint(middle, {ground.x - window.x, ground.y - window.y},
+                      {ground.right() - window.right(), ground.bottom() - window.bottom()});
 }
 
 void MapCamera::zoomMap(Point place, bool tweened, double delay, double duration)
@@ -245,12 +245,12 @@ void MapCamera::zoomMap(Point place, bool tweened, double delay, double duration
         return;
     _map.setTouchable(false);
     cancelLater(&MapCamera::move);
-    cancelLater(&MapCamera::giveTouchBack);
+    cancelLater(&MapCamera::enableTouch);
     if (delay > 0)
         later(delay, &MapCamera::move, place, tweened, duration);
     else
         move(place, tweened, duration);
-    later(delay + (duration < 0 ? TouchSheet::THROW_INERTIA_DELAY : duration) + REST, &MapCamera::giveTouchBack);
+    later(delay + (duration < 0 ? TouchSheet::THROW_INERTIA_DELAY : duration) + TOUCH_DELAY, &MapCamera::enableTouch);
 }
 
 void MapCamera::move(Point place, bool tweened, double duration)
@@ -258,20 +258,20 @@ void MapCamera::move(Point place, bool tweened, double duration)
     _map.sheet().autoZoom(place, tweened, duration);
 }
 
-void MapCamera::giveTouchBack()
+void MapCamera::enableTouch()
 {
     Context::dispatcher().send(MapEvent::CHECK_MAP_AVAILABLE);
     _map.character().onMapMoved();
 }
 
-void MapCamera::remember()
+void MapCamera::savePosition()
 {
-    Map::memory.change().cameras[_map.mapNo()] = _map.sheet().getMapPos();
+    Map::memory.change().cameraPositions[_map.mapNo()] = _map.sheet().getMapPos();
 }
 
-void MapCamera::restore()
+void MapCamera::restorePosition()
 {
-    const auto& cameras = Map::memory->cameras;
+    const auto& cameras = Map::memory->cameraPositions;
     if (const auto camera = cameras.find(_map.mapNo()); camera != cameras.end())
         _map.sheet().restoreByPos(camera->second);
 }

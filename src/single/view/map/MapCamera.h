@@ -29,32 +29,32 @@ public:
     double focus(std::vector<int>& levelNos, bool tweened = true);
     /// Moves the map just far enough to show these areas between the screen's bars. If they don't all fit, the last one
     /// is visible.
-    void bringIntoView(const std::vector<Rect>& areas);
+    void moveIntoView(const std::vector<Rect>& areas);
     /// After the delay, brings `place` as close to the middle as possible while the area `area` stays visible.
-    void follow(Point place, const Rect& area, double delay, double duration);
+    void focusLater(Point place, const Rect& area, double delay, double duration);
     /// Brings `place` into the middle. A negative duration stands for the default one.
     void zoomMap(Point place, bool tweened, double delay = 0, double duration = -1);
     /// The map is moving, or about to move.
-    bool isMoving() const { return isLater(&MapCamera::giveTouchBack); }
+    bool isMoving() const { return isCallScheduled(&MapCamera::enableTouch); }
 
     /// Makes the next call of `setFocusTo` do nothing.
-    void keepOnce() { _isKept = true; }
+    void skipNextFocus() { _skipsNextFocus = true; }
     /// Stores the position, so that `restorePosition` can show it when the player returns to this world.
-    void remember();
-    void restore();
+    void savePosition();
+    void restorePosition();
 
 private:
     Map& _map;
-    bool _isKept = false;
+    bool _skipsNextFocus = false;
 
-    bool look(const IMapControl* node, bool tweened);
-    Point viewOf(const IMapControl& node) const;
-    bool isCut(const Rect& area, Point middle, const std::vector<Rect>& buttons) const;
-    Rect window() const;
-    Point nearestView(Point middle, const Rect& area) const;
-    Point onGround(Point middle) const;
+    bool showNode(const IMapControl* node, bool tweened);
+    Point findCenterFor(const IMapControl& node) const;
+    bool isPartlyHidden(const Rect& area, Point middle, const std::vector<Rect>& buttons) const;
+    Rect visibleArea() const;
+    Point nearestCenterShowing(Point middle, const Rect& area) const;
+    Point limitToBackground(Point middle) const;
     void move(Point place, bool tweened, double duration);
-    void giveTouchBack();
+    void enableTouch();
     const IMapControl* merchantLevel() const;
     const IMapControl* nextHouse() const;
     const IMapControl* chestToOpen() const;

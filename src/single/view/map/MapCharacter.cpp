@@ -24,23 +24,23 @@
 
 namespace {
 
-constexpr double SHAKE = 2, SHAKE_TIME = 0.07;
-constexpr double MOMENT = 0.01;
-constexpr double SPEAKS_AFTER = 0.2;    // seconds after an animation
-constexpr double ASK_AGAIN = 0.1;       // seconds between two checks whether the guide may speak
-constexpr double SIDE = 300, TOP = 400; // no bubble fits between the guide and a closer edge
+constexpr double SHAKE_DISTANCE = 2, SHAKE_TIME = 0.07;
+constexpr double CALLBACK_DELAY = 0.01;
+constexpr double SPEECH_DELAY = 0.2;                  // seconds after an animation
+constexpr double CHECK_INTERVAL = 0.1;                // seconds between two checks whether the guide may speak
+constexpr double SIDE_MARGIN = 300, TOP_MARGIN = 400; // no bubble fits between the guide and a closer edge
 constexpr int LAST_REPORTED_LEVEL = 50;
 
 /// An invisible area that takes touches on the guide, also while he flies or sits in a boat. It leaves out his wings
 /// and tail, which would take taps from the level beside him.
-class Body : public Quad {
+class GuideTouchArea : public Quad {
 public:
-    explicit Body(const Ref<Clip>& clip) : Quad(1, 1), _clip(clip) { setAlpha(0); }
+    explicit GuideTouchArea(const Ref<Clip>& clip) : Quad(1, 1), _clip(clip) { setAlpha(0); }
 
     Rect measure(const Matrix& space) const override
     {
         constexpr Rect SHAPE{-40, -115, 80, 110}; // relative to the guide's feet
-        return _clip ? (space * matrixTo(nullptr).inverse() * _clip->matrixTo(nullptr)).around(SHAPE) : Rect();
+        return _clip ? (space * matrixTo(nullptr).inverse() * _clip->matrixTo(nullptr)).boundsOf(SHAPE) : Rect();
     }
 
 private:
@@ -49,13 +49,13 @@ private:
 
 /// Whether the bubble is completely visible between the screen's bars and buttons, and covers nothing that must be
 /// visible.
-bool isFree(const Rect& bubble, const MapCharacter::Kept& kept)
+bool isBubbleVisible(const Rect& bubble, const MapCharacter::Obstacles& kept)
 {
     constexpr double TOP_BAR_HEIGHT = 90, BOTTOM_BAR_HEIGHT = 150; // the heights of the bars above and below
     const auto isHidden = [&bubble](const Rect& area) { return !intersect(bubble, area).isEmpty(); };
     return bubble.x >= 0 && bubble.right() <= AlignUtil::STAGE_WIDTH && bubble.y >= TOP_BAR_HEIGHT &&
            bubble.bottom() <= AlignUtil::STAGE_HEIGHT - BOTTOM_BAR_HEIGHT &&
-           std::ranges::none_of(kept.rooms, isHidden) && std::ranges::none_of(kept.sides, isHidden);
+           std::ranges::none_of(kept.areas, isHidden) && std::ranges::none_of(kept.sideButtons, isHidden);
 }
 
 } // namespace
@@ -64,9 +64,10 @@ MapCharacter::MapCharacter(Container& parent, int mapNo, double scale)
     : root(parent), mapNo(mapNo), scale(scale), container(parent.addChild(make<Container>()))
 {
     container->name = "guide";
-    DisplayUtil::addTouchAction(*container->addChild(make<Body>(clip)), {.onPress = [this](Point) { onPress(); }});
-    listen(Context::dispatcher(), OpenPanelEvent::TUTORIAL_PANEL, &MapCharacter::fallSilent);
-    listen(Context::dispatcher(), MapEvent::SET_FOCUS_AND_HIGHLIGHT, &MapCharacter::fallSilent);
+    DisplayUtil::addTouchAction(*container->addChild(make<GuideTouchArea>(clip)),
+                                {.onPress = [this](Point) { onPress(); }});
+    listen(Context::dispatcher(), OpenPanelEvent::TUTORIAL_PANEL, &MapCharacter::endSpeech);
+    listen(Context::dispatcher(), MapEvent::SET_FOCUS_AND_HIGHLIGHT, &MapCharacter::endSpeech);
 }
 
 MapCharacter::~MapCharacter()
@@ -85,26 +86,26 @@ void MapCharacter::clear()
 
 // ---- position
 
-Point MapCharacter::placeAt(const IMapControl& node) const
+Point MapCharacter::positionAt(const IMapControl& node) const
 {
     return node.characterPos() + Point{0, node.isPoi() ? OFFSET_Y : 0};
 }
 
 void MapCharacter::moveTo(const IMapControl& node)
 {
-    place = placeAt(node);
+    position = positionAt(node);
     direction = node.characterDir();
 }
 
-Rect MapCharacter::room() const
+Rect MapCharacter::occupiedArea() const
 {
-    return clip ? areaAtFeet(place) : Rect();
+    return clip ? areaAtFeet(position) : Rect();
 }
 
-bool MapCharacter::isFlyingIn(const Rect& window) const
+bool MapCharacter::isFlyingInArea(const Rect& window) const
 {
     const auto isIn = [&](Point feet) { return window.contains(root.toGlobal(areaAtFeet(feet).center())); };
-    return state == FLY && (isIn(clip->position()) || isIn(place));
+    return state == FLY && (isIn(clip->position()) || isIn(position));
 }
 
 /// The whole guide, with wings and tail.
@@ -135,7 +136,7 @@ void MapCharacter::toControlAndStop(const IMapControl* node)
     clip->stop(true);
 }
 
-void MapCharacter::moveAgain()
+void MapCharacter::resumeAnimation()
 {
     if (state != IDLE || clip->isPlaying())
         return;
@@ -158,7 +159,7 @@ Ref<Clip> MapCharacter::createClip(const std::string& name) const
 
 void MapCharacter::addAnimation(const std::string& name)
 {
-    root.raise(*container);
+    root.moveToTop(*container);
     if (std::exchange(state, name) != name) {
         removeAnimation();
         clip = container->addChild(createClip(name));
@@ -169,7 +170,7 @@ void MapCharacter::addAnimation(const std::string& name)
         clip->playFrom(1);
     }
     clip->setScaleX(direction * scale);
-    clip->setPosition(place);
+    clip->setPosition(position);
 }
 
 void MapCharacter::removeAnimation()
@@ -186,7 +187,7 @@ void MapCharacter::onAnimationComplete()
         return;
     }
     cancelLater(&MapCharacter::checkDialogue);
-    later(SPEAKS_AFTER, &MapCharacter::checkDialogue);
+    later(SPEECH_DELAY, &MapCharacter::checkDialogue);
     addAnimation(IDLE);
     runCallBack();
 }
@@ -194,15 +195,15 @@ void MapCharacter::onAnimationComplete()
 void MapCharacter::runCallBack()
 {
     if (_callBack)
-        later(MOMENT, std::exchange(_callBack, nullptr));
+        later(CALLBACK_DELAY, std::exchange(_callBack, nullptr));
 }
 
 void MapCharacter::onPress()
 {
     if (state != IDLE)
         return;
-    container->setX(-SHAKE);
-    tween(*container, SHAKE_TIME, {.x = SHAKE}).repeat(3).returning().then([this] { container->setX(0); });
+    container->setX(-SHAKE_DISTANCE);
+    tween(*container, SHAKE_TIME, {.x = SHAKE_DISTANCE}).repeat(3).returning().then([this] { container->setX(0); });
     DialoguesModel::current().chargeDialogue(DialoguesModel::DIALOGUE_IDLE_LEVEL);
     checkDialogue();
 }
@@ -223,15 +224,15 @@ void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::st
         runCallBack();
     if (!node)
         return;
-    report(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_START,
-           FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_START);
+    reportFunnelStep(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_START,
+                     FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_START);
     constexpr double NEARBY_DISTANCE = 30, SHORT_MOVE_TIME = 0.3; // seconds
-    const Point target = placeAt(*node);
-    if (clip && (target - place).length() <= NEARBY_DISTANCE) {
-        if (target == place) // the guide is there already
+    const Point target = positionAt(*node);
+    if (clip && (target - position).length() <= NEARBY_DISTANCE) {
+        if (target == position) // the guide is there already
             DialoguesModel::current().currentLevel = node->levelNo();
         else
-            arrive(node->levelNo());
+            reportArrival(node->levelNo());
         moveTo(*node);
         clip->setScaleX(direction * scale);
         tween(*clip, SHORT_MOVE_TIME, {.x = target.x, .y = target.y}).then(&MapCharacter::onMapMoved);
@@ -240,10 +241,10 @@ void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::st
     removeDialogue();
     addAnimation(FLY);
     moveTo(*node);
-    takeOff(target, node->levelNo(), timing == MapCharacterInit::IN_THE_AIR);
+    startFlight(target, node->levelNo(), timing == MapCharacterInit::IN_THE_AIR);
 }
 
-void MapCharacter::takeOff(Point target, int levelNo, bool callsInTheAir)
+void MapCharacter::startFlight(Point target, int levelNo, bool callsInTheAir)
 {
     const auto onAir = [this, target, levelNo, callsInTheAir](const ClipEvent&) {
         if (callsInTheAir)
@@ -251,21 +252,21 @@ void MapCharacter::takeOff(Point target, int levelNo, bool callsInTheAir)
         clip->stop();
         tween(*clip, flyDuration(), {.x = target.x, .y = target.y}, Ease::cubicOut).then([this, levelNo] {
             clip->play();
-            arrive(levelNo);
+            reportArrival(levelNo);
         });
     };
     clip->addListener<ClipEvent>(ClipEvent::named("stopAnimation"), *this, onAir);
 }
 
-void MapCharacter::arrive(int levelNo)
+void MapCharacter::reportArrival(int levelNo)
 {
     DialoguesModel::current().currentLevel = levelNo;
-    report(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_FINISHED,
-           FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_FINISHED);
+    reportFunnelStep(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_FINISHED,
+                     FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_FINISHED);
     FunnelController::funnelLevelNo = 0;
 }
 
-void MapCharacter::report(const char* poiStep, const char* levelStep)
+void MapCharacter::reportFunnelStep(const char* poiStep, const char* levelStep)
 {
     if (UserModel::current().maxCompletedLevel() > LAST_REPORTED_LEVEL)
         return;
@@ -296,8 +297,8 @@ void MapCharacter::checkDialogue()
 void MapCharacter::showDialogue(Callback callBack)
 {
     removeDialogue();
-    if (hasToWait && hasToWait()) {
-        later(ASK_AGAIN, &MapCharacter::showDialogue, callBack);
+    if (isSpeechBlocked && isSpeechBlocked()) {
+        later(CHECK_INTERVAL, &MapCharacter::showDialogue, callBack);
         return;
     }
     const int number = DialoguesModel::current().takeChargedDialogue();
@@ -314,17 +315,17 @@ void MapCharacter::showDialogue(Callback callBack)
     const std::string text = LangManager::current().getLang("dialogue" + std::to_string(number));
     _dialogueDelay = DialoguesModel::current().calcDialogueTime(text);
     _speech = {text, Clock::current().now() + static_cast<int64_t>(1000 * _dialogueDelay), std::move(callBack)};
-    speak(_dialogueDelay);
+    showBubble(_dialogueDelay);
 }
 
 /// Shows the speech bubble for so many seconds. If there is no room for it, the guide says nothing.
-void MapCharacter::speak(double seconds)
+void MapCharacter::showBubble(double seconds)
 {
-    const std::optional<Hold> hold = freeHold();
+    const std::optional<BubblePlacement> hold = findBubblePlacement();
     if (!hold)
-        return fallSilent();
-    hang(*hold);
-    dialogue->play(seconds, [this] { fallSilent(); });
+        return endSpeech();
+    createBubble(*hold);
+    dialogue->play(seconds, [this] { endSpeech(); });
 }
 
 /// Moves the speech bubble to where there is room now, unless it closes within a second anyway.
@@ -333,45 +334,46 @@ void MapCharacter::onMapMoved()
     constexpr double MIN_SECONDS_LEFT = 1;
     if (const double left = static_cast<double>(_speech.end - Clock::current().now()) / 1000;
         dialogue && left > MIN_SECONDS_LEFT)
-        speak(left);
+        showBubble(left);
 }
 
-void MapCharacter::hang(const Hold& hold)
+void MapCharacter::createBubble(const BubblePlacement& hold)
 {
     // Relative to the guide's feet. The bubble's tip ends at one of the upper corners.
     constexpr Rect HEAD_AREA{-50, -105, 100, 50};
     constexpr double MAX_SCALE = 1.1; // on the display stage, however much the map is magnified
     const double size = std::min(scale, MAX_SCALE / root.matrixTo(&Context::stage()).a);
-    const Rect head = clip->matrixTo(&root).around(HEAD_AREA);
+    const Rect head = clip->matrixTo(&root).boundsOf(HEAD_AREA);
     removeDialogue();
     dialogue = root.addChild(make<Dialogue>(mapNo, hold.direction, _speech.text, hold.slide));
-    dialogue->setPosition(Point{hold.direction.starts_with('L') ? head.x : head.right(), head.y} + hold.away * size);
+    dialogue->setPosition(Point{hold.direction.starts_with('L') ? head.x : head.right(), head.y} +
+                          hold.tipOffset * size);
     dialogue->setScale(size);
 }
 
 /// Returns the default position of the speech bubble, unless it would cover something there or leave the display stage.
 /// Then it returns the free position at which the bubble's tip is closest to the guide's head, if there is one nearby.
-std::optional<MapCharacter::Hold> MapCharacter::freeHold()
+std::optional<MapCharacter::BubblePlacement> MapCharacter::findBubblePlacement()
 {
     constexpr Rect BODY_AREA{-30, -115, 60, 110}; // relative to the guide's feet
     constexpr double SEARCH_STEP = 8, MAX_TIP_DISTANCE = 144;
     // The last two are below the guide's feet.
-    const Hold holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"}, {"LB", 0, {50, 113}},
-                          {"RB", 0, {-50, 113}}};
-    Kept kept = keptFree ? keptFree() : Kept();
-    kept.rooms.push_back(clip->matrixTo(&Context::stage()).around(BODY_AREA));
-    std::optional<Hold> best;
+    const BubblePlacement holds[] = {{dialogueDirection()}, {"LT"}, {"RT"}, {"LB"}, {"RB"}, {"LB", 0, {50, 113}},
+                                     {"RB", 0, {-50, 113}}};
+    Obstacles kept = findObstacles ? findObstacles() : Obstacles();
+    kept.areas.push_back(clip->matrixTo(&Context::stage()).boundsOf(BODY_AREA));
+    std::optional<BubblePlacement> best;
     double least = MAX_TIP_DISTANCE;
-    for (const Hold& hold : holds) {
-        hang(hold);
+    for (const BubblePlacement& hold : holds) {
+        createBubble(hold);
         const Rect usual = dialogue->bounds(Context::stage());
         const double size = dialogue->matrixTo(&Context::stage()).a;
         const Point aside{hold.direction.starts_with('L') ? -1.0 : 1.0, 0},
             off{0, hold.direction.ends_with('T') ? -1.0 : 1.0};
         const auto freeSlide = [&](Point away) -> std::optional<double> {
-            for (double slide = 0; slide <= Dialogue::SLIDE; slide += SEARCH_STEP) {
+            for (double slide = 0; slide <= Dialogue::MAX_SLIDE; slide += SEARCH_STEP) {
                 const Point moved = (away - aside * slide) * size;
-                if (isFree({usual.x + moved.x, usual.y + moved.y, usual.width, usual.height}, kept))
+                if (isBubbleVisible({usual.x + moved.x, usual.y + moved.y, usual.width, usual.height}, kept))
                     return slide;
             }
             return {};
@@ -380,19 +382,19 @@ std::optional<MapCharacter::Hold> MapCharacter::freeHold()
             for (const Point way : {(aside + off) * (std::numbers::sqrt2 / 2), aside, off})
                 if (const std::optional<double> slide = freeSlide(way * away)) {
                     least = away;
-                    best = {hold.direction, *slide, hold.away + way * away};
+                    best = {hold.direction, *slide, hold.tipOffset + way * away};
                 }
     }
     return best;
 }
 
 /// Removes the speech bubble and calls the function that waits for its end.
-void MapCharacter::fallSilent()
+void MapCharacter::endSpeech()
 {
     if (!dialogue)
         return;
     removeDialogue();
-    if (const Callback then = std::exchange(_speech.then, {}))
+    if (const Callback then = std::exchange(_speech.onEnd, {}))
         then();
 }
 
@@ -406,6 +408,6 @@ void MapCharacter::removeDialogue()
 std::string MapCharacter::dialogueDirection() const
 {
     const Point onStage = clip->toGlobal({});
-    const bool isLeft = onStage.x > AlignUtil::STAGE_WIDTH - SIDE || (onStage.x >= SIDE && direction > 0);
-    return std::string(isLeft ? "L" : "R") + (onStage.y < TOP ? "B" : "T");
+    const bool isLeft = onStage.x > AlignUtil::STAGE_WIDTH - SIDE_MARGIN || (onStage.x >= SIDE_MARGIN && direction > 0);
+    return std::string(isLeft ? "L" : "R") + (onStage.y < TOP_MARGIN ? "B" : "T");
 }

@@ -29,7 +29,7 @@ public:
     /// Puts the guide at a node without any animation.
     void toControlAndStop(const IMapControl* node);
     /// Continues the animation that `toControlAndStop` has stopped.
-    void moveAgain();
+    void resumeAnimation();
     /// Makes the guide idle where he is.
     void toLastPos();
     /// Called after the camera has moved or the display stage has changed its size. An open speech bubble may need
@@ -47,25 +47,25 @@ public:
 
     /// Areas on the display stage that a speech bubble must not cover (`areas`), and buttons that would cover the
     /// bubble (`sideButtons`).
-    struct Kept {
-        std::vector<Rect> rooms = {}, sides = {};
+    struct Obstacles {
+        std::vector<Rect> areas = {}, sideButtons = {};
     };
-    std::function<Kept()> keptFree;
+    std::function<Obstacles()> findObstacles;
     /// While this returns true, the guide waits before he speaks, because his speech bubble would be hidden, or soon
     /// would be.
-    std::function<bool()> hasToWait;
+    std::function<bool()> isSpeechBlocked;
 
     bool isPlayingEndLevelEmotions() const { return state == GLAD || state == SAD; }
     /// The guide is flying, and he or his destination lies in this area of the display stage.
-    bool isFlyingIn(const Rect& window) const;
+    bool isFlyingInArea(const Rect& window) const;
     bool isSpeaking() const { return static_cast<bool>(dialogue); }
     /// For how many seconds the last speech bubble was shown.
     double dialogueDelay() const { return _dialogueDelay; }
     Clip* view() const { return clip.get(); }
     /// The area that the guide occupies on the map, at his destination if he is flying. Empty before he is shown.
-    Rect room() const;
+    Rect occupiedArea() const;
     /// The area that the guide would occupy at this node.
-    Rect roomAt(const IMapControl& node) const { return areaAtFeet(placeAt(node)); }
+    Rect occupiedAreaAt(const IMapControl& node) const { return areaAtFeet(positionAt(node)); }
     void clear();
 
 protected:
@@ -78,7 +78,7 @@ protected:
     const Ref<Container> container;
     Ref<Clip> clip;
     Ref<Dialogue> dialogue;
-    Point place;       // of the guide's feet on the map, at his destination if he is flying
+    Point position;    // of the guide's feet on the map, at his destination if he is flying
     int direction = 1; // 1 if the guide looks to the right, -1 if to the left
 
     /// Shows the clip for a state, one of the names above.
@@ -101,28 +101,28 @@ private:
     double _dialogueDelay = 0;
 
     static Rect areaAtFeet(Point feet);
-    Point placeAt(const IMapControl& node) const;
+    Point positionAt(const IMapControl& node) const;
     void moveTo(const IMapControl& node);
     void onAnimationComplete();
     void removeAnimation();
-    void fallSilent();
+    void endSpeech();
     /// The position of a speech bubble: its side in the two letters of `Dialogue`, how far its paper is shifted along
     /// the tip, and how far the tip is away from the guide's head.
-    struct Hold {
+    struct BubblePlacement {
         std::string direction;
         double slide = 0;
-        Point away = {};
+        Point tipOffset = {};
     };
     struct Speech {
         std::string text;
         int64_t end = 0; // time in milliseconds
-        Callback then = {};
+        Callback onEnd = {};
     };
     Speech _speech;
-    void speak(double seconds);
-    void hang(const Hold& hold);
-    std::optional<Hold> freeHold();
-    void takeOff(Point target, int levelNo, bool callsInTheAir);
-    static void arrive(int levelNo);
-    static void report(const char* poiStep, const char* levelStep);
+    void showBubble(double seconds);
+    void createBubble(const BubblePlacement& hold);
+    std::optional<BubblePlacement> findBubblePlacement();
+    void startFlight(Point target, int levelNo, bool callsInTheAir);
+    static void reportArrival(int levelNo);
+    static void reportFunnelStep(const char* poiStep, const char* levelStep);
 };

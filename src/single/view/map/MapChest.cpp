@@ -17,13 +17,13 @@
 
 namespace {
 
-constexpr double FADE = 0.3;
-constexpr double KEYS_APART = 7;                                     // distance between the keys of the icon
-constexpr double KEY_COMES = 0.1, BETWEEN_KEYS = 0.2, KEY_FLIES = 1; // seconds
+constexpr double FADE_TIME = 0.3;
+constexpr double KEY_SPACING = 7; // distance between the keys of the icon
+constexpr double KEY_FADE_IN_TIME = 0.1, KEY_INTERVAL = 0.2, KEY_FLIGHT_TIME = 1; // seconds
 // When a key's trail of stars begins and ends, in seconds, and the chance of a star in each frame.
-constexpr double TRAIL_BEGINS = 0.2, TRAIL_ENDS = 0.6, TRAIL = 0.25;
-constexpr double FALL = 0.7, HOP = 0.2, HOP_HEIGHT = 25, HOP_TURN = 5; // seconds, pixels and degrees
-constexpr double GROWN = 1.4, INFO_COMES = 0.3, REST = 1;
+constexpr double TRAIL_START = 0.2, TRAIL_END = 0.6, TRAIL_CHANCE = 0.25;
+constexpr double FALL_TIME = 0.7, HOP_TIME = 0.2, HOP_HEIGHT = 25, HOP_ROTATION = 5; // seconds, pixels and degrees
+constexpr double HOP_SCALE = 1.4, INFO_GROW_TIME = 0.3, END_DELAY = 1;
 
 } // namespace
 
@@ -42,30 +42,30 @@ void MapChest::update(int keysUnderWay)
     if (!isVisible())
         return;
     showChest();
-    countKeys(gathered() - keysUnderWay);
+    showKeyCount(collectedKeys() - keysUnderWay);
 }
 
 bool MapChest::findChest()
 {
-    const ZoneTreasureLevelVO* chest = TreasuresModel::current().getTreasureByZoneAndKeys(_zone, gathered());
+    const ZoneTreasureLevelVO* chest = TreasuresModel::current().getTreasureByZoneAndKeys(_zone, collectedKeys());
     _level = chest ? chest->level : 0;
-    _need = chest ? chest->keys : 0;
+    _neededKeys = chest ? chest->keys : 0;
     return chest;
 }
 
-int MapChest::gathered() const
+int MapChest::collectedKeys() const
 {
     return UserModel::current().getAllKeysByZone(_zone);
 }
 
-void MapChest::build()
+void MapChest::createChildren()
 {
     _support = addChild(AssetsManager::current().createClip("MapChestSupport", "Rewards"));
     _support->setLooping(false);
     _support->stopAt(_support->frameCount());
     LayoutManager::position(_support.get(), "MapChest.support");
     _info = addChild(make<Container>());
-    const Parts parts(*_info, "MapChest");
+    const LayoutParts parts(*_info, "MapChest");
     _key = parts.image("key", "mapChestKey");
     _txtKeys = parts.text("txtKeys", "");
     DisplayUtil::addTouchAction(*this, {.onRelease = [this](Point) { onTap(); }, .noCanDo = true});
@@ -74,7 +74,7 @@ void MapChest::build()
 void MapChest::showChest()
 {
     if (!_support)
-        build();
+        createChildren();
     if (_chest)
         _chest->dispose();
     const std::string no = std::to_string(_level);
@@ -83,10 +83,10 @@ void MapChest::showChest()
     AlignUtil::pivotCenter(_chest.get());
 }
 
-void MapChest::countKeys(int keys)
+void MapChest::showKeyCount(int keys)
 {
-    _shownKeys = std::min(keys, _need);
-    _txtKeys->setText(std::to_string(_shownKeys) + "/" + std::to_string(_need));
+    _shownKeys = std::min(keys, _neededKeys);
+    _txtKeys->setText(std::to_string(_shownKeys) + "/" + std::to_string(_neededKeys));
 }
 
 bool MapChest::shouldBeAwarded() const
@@ -96,7 +96,7 @@ bool MapChest::shouldBeAwarded() const
 
 void MapChest::onTap() const
 {
-    if (gathered() < _need)
+    if (collectedKeys() < _neededKeys)
         Context::dispatcher().send(OpenPanelEvent::MAP_CHESTS_PANEL);
 }
 
@@ -109,8 +109,8 @@ void MapChest::startItemsFlying(const Ref<DisplayObject>& item, const std::strin
         return item->dispose();
     const Rect seen = item->bounds();
     for (int i = 0; i < lastAmount; ++i)
-        flyKey({seen.x + KEYS_APART * i, seen.y}, item->scaleX(), delay + BETWEEN_KEYS * i, onLanded);
-    later(KEY_COMES, [item] { item->dispose(); }); // the first key covers the icon by now
+        flyKey({seen.x + KEY_SPACING * i, seen.y}, item->scaleX(), delay + KEY_INTERVAL * i, onLanded);
+    later(KEY_FADE_IN_TIME, [item] { item->dispose(); }); // the first key covers the icon by now
 }
 
 void MapChest::flyKey(Point start, double scale, double delay, const OnLanded& onLanded)
@@ -119,16 +119,16 @@ void MapChest::flyKey(Point start, double scale, double delay, const OnLanded& o
     key->setTouchable(false);
     key->setScale(scale);
     key->setPosition(start);
-    tweenFrom(*key, KEY_COMES, {.alpha = 0});
+    tweenFrom(*key, KEY_FADE_IN_TIME, {.alpha = 0});
     later(delay, [] { SoundsManager::current().playSound("useBombHelper"); });
-    later(delay + TRAIL_BEGINS, [key] { CometTail::current().makeTail(*key, TRAIL); });
-    later(delay + TRAIL_ENDS, [key] { CometTail::current().removeTail(*key); });
+    later(delay + TRAIL_START, [key] { CometTail::current().makeTail(*key, TRAIL_CHANCE); });
+    later(delay + TRAIL_END, [key] { CometTail::current().removeTail(*key); });
     const Point target = AlignUtil::localToLocal(_key.get(), parent(), {});
-    AlignUtil::flyPath(*this, *key, target, {.scale = scale, .duration = KEY_FLIES, .delay = delay})
+    AlignUtil::flyPath(*this, *key, target, {.scale = scale, .duration = KEY_FLIGHT_TIME, .delay = delay})
         .then([this, key, onLanded] {
             SoundsManager::current().playSound("collectFlower1");
             key->dispose();
-            countKeys(_shownKeys + 1);
+            showKeyCount(_shownKeys + 1);
             if (onLanded)
                 onLanded(false);
         });
@@ -148,11 +148,11 @@ void MapChest::startNextLevel(std::function<void()> then)
 {
     findChest();
     if (isActive()) {
-        tween(*_chest, FADE, {.alpha = 0});
-        tween(*_info, FADE, {.alpha = 0});
-        later(FADE, &MapChest::dropIn, std::move(then));
+        tween(*_chest, FADE_TIME, {.alpha = 0});
+        tween(*_info, FADE_TIME, {.alpha = 0});
+        later(FADE_TIME, &MapChest::dropNextChest, std::move(then));
     } else {
-        tween(*this, FADE, {.alpha = 0}).then([this, then = std::move(then)] {
+        tween(*this, FADE_TIME, {.alpha = 0}).then([this, then = std::move(then)] {
             setVisible(false);
             setAlpha(1);
             if (then)
@@ -161,16 +161,16 @@ void MapChest::startNextLevel(std::function<void()> then)
     }
 }
 
-void MapChest::dropIn(const std::function<void()>& then)
+void MapChest::dropNextChest(const std::function<void()>& then)
 {
     showChest();
-    countKeys(gathered());
+    showKeyCount(collectedKeys());
     _info->setVisible(false);
     _info->setAlpha(1);
     SoundsManager::current().playSound("useBombHelper");
     const double height = AlignUtil::STAGE_HEIGHT;
-    tweenFrom(*_chest, FALL, {.y = _chest->y() - height}, Ease::cubicIn);
-    later(FALL, &MapChest::onDropped, then);
+    tweenFrom(*_chest, FALL_TIME, {.y = _chest->y() - height}, Ease::cubicIn);
+    later(FALL_TIME, &MapChest::onDropped, then);
 }
 
 void MapChest::onDropped(const std::function<void()>& then)
@@ -178,17 +178,17 @@ void MapChest::onDropped(const std::function<void()>& then)
     SoundsManager& sounds = SoundsManager::current();
     sounds.playSound("useHummer");
     _support->playFrom(1);
-    tween(*_chest, HOP, {.y = _chest->y() - HOP_HEIGHT, .rotation = MathUtil::degreesToRadians(HOP_TURN)})
+    tween(*_chest, HOP_TIME, {.y = _chest->y() - HOP_HEIGHT, .rotation = MathUtil::degreesToRadians(HOP_ROTATION)})
         .repeat(1)
         .returning();
-    tween(*_chest, HOP, {.scale = GROWN}).after(HOP / 2).repeat(1).returning().atStart([&sounds] {
+    tween(*_chest, HOP_TIME, {.scale = HOP_SCALE}).after(HOP_TIME / 2).repeat(1).returning().atStart([&sounds] {
         sounds.playSound("ebound");
     });
     later(_support->frameCount() / _support->frameRate(), [this, then] {
         _info->setVisible(true);
         const Point middle = _info->bounds().center();
-        tweenFrom(*_info, INFO_COMES, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut).after(HOP);
-        later(INFO_COMES + REST, [then] {
+        tweenFrom(*_info, INFO_GROW_TIME, {.x = middle.x, .y = middle.y, .scale = 0}, Ease::backOut).after(HOP_TIME);
+        later(INFO_GROW_TIME + END_DELAY, [then] {
             if (then)
                 then();
         });

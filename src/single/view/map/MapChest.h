@@ -36,7 +36,7 @@ public:
 private:
     const int _zone;
     int _level = 0; // which of the zone's chests is shown, from 1; 0 for none
-    int _need = 0;
+    int _neededKeys = 0;
     int _shownKeys = 0;
     Ref<Clip> _support;
     Ref<Image> _chest;
@@ -45,12 +45,12 @@ private:
     Ref<TextField> _txtKeys;
 
     bool findChest();
-    void build();
+    void createChildren();
     void showChest();
-    void countKeys(int keys);
-    int gathered() const;
+    void showKeyCount(int keys);
+    int collectedKeys() const;
     void flyKey(Point start, double scale, double delay, const OnLanded& onLanded);
-    void dropIn(const std::function<void()>& then);
+    void dropNextChest(const std::function<void()>& then);
     void onDropped(const std::function<void()>& then);
     void onTap() const;
 };

@@ -12,7 +12,7 @@ public:
     explicit MapDecor(const DecorVO& decor);
 
     void update(bool isOpen);
-    void addRooms(MapRooms& /*areas*/) const override {}
+    void addOccupiedAreas(OccupiedAreas& /*areas*/) const override {}
     int zone() const override { return _zone; }
 
 private:

@@ -12,18 +12,18 @@
 
 namespace {
 
-constexpr double OVERLAP = 5; // how far each friend is visible behind the one in front of him
+constexpr double FRIEND_SPACING = 5; // how far each friend is visible behind the one in front of him
 constexpr double SPREAD_TIME = 0.7;
 
 } // namespace
 
 MapFriends::MapFriends()
 {
-    const auto onTap = [this](Point) { toggle(); };
+    const auto onTap = [this](Point) { toggleSpread(); };
     DisplayUtil::addTouchAction(*this, {.onRelease = onTap, .onReleaseOutSide = onTap});
 }
 
-int MapFriends::show(int levelNo, int most, bool isCurrent, MapRooms& areas)
+int MapFriends::show(int levelNo, int most, bool isCurrent, OccupiedAreas& areas)
 {
     for (const Ref<MapFriend>& one : std::exchange(_friends, {}))
         one->dispose();
@@ -33,20 +33,20 @@ int MapFriends::show(int levelNo, int most, bool isCurrent, MapRooms& areas)
         return 0;
     std::vector<const FriendVO*> friends = ArrayUtil::shuffle(FriendsModel::current().getLevelFriends(levelNo));
     friends.resize(std::min({friends.size(), MAX_LEVEL_FRIENDS, static_cast<size_t>(most)}));
-    const Point place = friends.empty() ? Point() : freePlace(areas);
+    const Point place = friends.empty() ? Point() : findFreePosition(areas);
     for (const FriendVO* one : friends) {
         const Ref<MapFriend> avatar = addChildAt(make<MapFriend>(one), 0);
-        avatar->targetPos = place + Point{OVERLAP * static_cast<double>(_friends.size()), 0};
+        avatar->targetPos = place + Point{FRIEND_SPACING * static_cast<double>(_friends.size()), 0};
         avatar->setPosition(avatar->targetPos);
         _friends.push_back(avatar);
     }
-    takeTaps();
+    updateFrontFriends();
     return static_cast<int>(_friends.size());
 }
 
 /// Returns the default position, or another one where the friend covers less. No other level may lie below the tip of
 /// his picture, so that it is clear to which level he belongs.
-Point MapFriends::freePlace(MapRooms& areas) const
+Point MapFriends::findFreePosition(OccupiedAreas& areas) const
 {
     constexpr Rect PICTURE_AREA{4, 4, 112, 76}; // the picture of a friend, with the heart at its right side
     constexpr Rect TIP_AREA{1, 51, 90, 90};     // the area around the tip of the picture
@@ -55,7 +55,7 @@ Point MapFriends::freePlace(MapRooms& areas) const
                 usual = _isCurrent ? beside : LayoutManager::askPoint("MapLevel.myself");
     const Matrix toMap = parent()->matrix();
     const auto roomAt = [&toMap](const Rect& part, Point corner) {
-        return toMap.around({corner.x + part.x, corner.y + part.y, part.width, part.height});
+        return toMap.boundsOf({corner.x + part.x, corner.y + part.y, part.width, part.height});
     };
     std::vector<Point> corners{usual};
     for (double y = MIN_Y; y <= MAX_Y; y += Y_STEP)
@@ -68,7 +68,7 @@ Point MapFriends::freePlace(MapRooms& areas) const
         if (odd >= least)
             continue;
         const double all =
-            odd + areas.hiddenAt(roomAt(PICTURE_AREA, corner)) + areas.hiddenAt(roomAt(TIP_AREA, corner), parent());
+            odd + areas.overlapAt(roomAt(PICTURE_AREA, corner)) + areas.overlapAt(roomAt(TIP_AREA, corner), parent());
         if (all < least) {
             least = all;
             place = corner;
@@ -78,21 +78,21 @@ Point MapFriends::freePlace(MapRooms& areas) const
     return place;
 }
 
-void MapFriends::takeTaps()
+void MapFriends::updateFrontFriends()
 {
     for (const Ref<MapFriend>& one : _friends)
         one->setInFront(_areSpread || one == _friends.front());
 }
 
-void MapFriends::toggle()
+void MapFriends::toggleSpread()
 {
     if (_friends.empty())
         return;
     ToolTipManager::current().closeAllToolTips();
     _areSpread = !_areSpread;
     if (Container& level = *parent(); _areSpread)
-        level.parent()->raise(level); // otherwise its neighbours would cover the friends
-    takeTaps();
+        level.parent()->moveToTop(level); // otherwise its neighbours would cover the friends
+    updateFrontFriends();
     const double shift = _areSpread ? LayoutManager::ask("MapFriend.shift").number() : 0;
     int step = _isCurrent ? 1 : 0;
     for (const Ref<MapFriend>& one : _friends)

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-class MapRooms;
+class OccupiedAreas;
 
 /// The friends who stand at a level of the map, partly behind each other. A tap spreads them, the next tap gathers them
 /// again.
@@ -17,14 +17,14 @@ public:
     /// Shows at most `most` of the level's friends, chosen at random, and returns how many. They cover as little as
     /// possible of the occupied areas, and their own area is added to these. `isCurrent` means that the level has the
     /// larger button of the next level.
-    int show(int levelNo, int most, bool isCurrent, MapRooms& areas);
+    int show(int levelNo, int most, bool isCurrent, OccupiedAreas& areas);
 
 private:
     std::vector<Ref<MapFriend>> _friends; // the first one stands in front
     bool _isCurrent = false;
     bool _areSpread = false;
 
-    Point freePlace(MapRooms& areas) const;
-    void toggle();
-    void takeTaps();
+    Point findFreePosition(OccupiedAreas& areas) const;
+    void toggleSpread();
+    void updateFrontFriends();
 };

@@ -32,9 +32,9 @@
 
 namespace {
 
-constexpr double ASK_AGAIN = 0.1; // seconds between two checks whether something else has ended
-constexpr double LESSON_AFTER_CAMERA = 0.5, FIRST_LESSON = 1.01;
-constexpr double EGL_ARROW_WAIT = 0.3, ARROW_WAIT = 0.1;
+constexpr double CHECK_INTERVAL = 0.1; // seconds between two checks whether something else has ended
+constexpr double TUTORIAL_DELAY = 0.5, FIRST_TUTORIAL_DELAY = 1.01;
+constexpr double EGL_ARROW_DELAY = 0.3, BOUNCE_DELAY = 0.1;
 
 bool isStartPanelOpen()
 {
@@ -55,77 +55,78 @@ bool isEglButtonBelowOthers()
 
 } // namespace
 
-MapGuide::MapGuide(Map& map) : _map(map), _arrow(map)
+MapFlow::MapFlow(Map& map) : _map(map), _arrow(map)
 {
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, MapEvent::MAP_STABLE, &MapGuide::onMapStable);
-    listen(dispatcher, MapEvent::MAP_CHARACTER, &MapGuide::onMapCharacter);
-    listen(dispatcher, MapEvent::CHECK_TUTORIAL, &MapGuide::onCheckTutorial);
-    listen(dispatcher, PanelEvent::PANEL_CLOSED, &MapGuide::onPanelClosed);
-    map.character().keptFree = [guide = Weak(this)] {
-        return guide ? MapCharacter::Kept{guide->nextStepRooms(), MapScreen::sideButtons()} : MapCharacter::Kept();
+    listen(dispatcher, MapEvent::MAP_STABLE, &MapFlow::onMapStable);
+    listen(dispatcher, MapEvent::MAP_CHARACTER, &MapFlow::onMapCharacter);
+    listen(dispatcher, MapEvent::CHECK_TUTORIAL, &MapFlow::onCheckTutorial);
+    listen(dispatcher, PanelEvent::PANEL_CLOSED, &MapFlow::onPanelClosed);
+    map.character().findObstacles = [guide = Weak(this)] {
+        return guide ? MapCharacter::Obstacles{guide->areasToKeepVisible(), MapScreen::sideButtons()}
+                     : MapCharacter::Obstacles();
     };
 }
 
-void MapGuide::onNewMap()
+void MapFlow::onNewMap()
 {
     if (!SetupMap::FIRST_RUN)
-        checkFirstTimeTutorial(FIRST_LESSON);
+        checkFirstTimeTutorial(FIRST_TUTORIAL_DELAY);
     checkCompletedMaxLevel();
 }
 
 // ---- after a level
 
-void MapGuide::onMapStable(const MapEvent::Level& event)
+void MapFlow::onMapStable(const MapEvent::Level& event)
 {
     if (_map.character().isPlayingEndLevelEmotions()) {
-        later(ASK_AGAIN, &MapGuide::onMapStable, event);
+        later(CHECK_INTERVAL, &MapFlow::onMapStable, event);
         return;
     }
     EndGameLoopModel& loop = EndGameLoopModel::current();
     if (loop.nextLevel())
         return loop.openStartPanel();
     if (UserModel::current().maxCompletedLevel() == 1)
-        _map.camera().remember();
-    if (TutorialsModel::isTeachingAt("finishMap"))
+        _map.camera().savePosition();
+    if (TutorialsModel::isShownFor("finishMap"))
         return;
-    const bool isFree = !isLessonDue();
+    const bool isFree = !isTutorialDue();
     if (!isFree && MapMerchantModel::current().areParcelsFalling()) {
         cancelFirstTimeTutorial(); // otherwise the tutorial would start while parcels are falling
-        later(ASK_AGAIN, &MapGuide::onMapStable, event);
+        later(CHECK_INTERVAL, &MapFlow::onMapStable, event);
         return;
     }
-    const bool isReplay = event.levelNo != 0 && GameModel::current().lastEnd.wasZonePassed;
+    const bool isReplay = event.levelNo != 0 && GameModel::current().lastResult.wasZonePassed;
     if ((event.fromStartPanel && isFree) || isReplay) {
         showEglArrow();
-        return keepArrow();
+        return restoreArrow();
     }
     const bool isWon = event.levelNo != 0 && event.isCompleted, isReturn = event.levelNo == 0 && !event.isCompleted;
-    if (isFree && (isWon || isReturn) && takeNextStep(event.levelNo))
-        return keepArrow();
-    if (_map.camera().updateZoom(true, TutorialsModel::lessonAt("returnToMap")))
-        later(LESSON_AFTER_CAMERA, &MapGuide::runLesson);
+    if (isFree && (isWon || isReturn) && showNextStep(event.levelNo))
+        return restoreArrow();
+    if (_map.camera().updateZoom(true, TutorialsModel::findTutorialFor("returnToMap")))
+        later(TUTORIAL_DELAY, &MapFlow::startTutorial);
     else
-        runLesson();
+        startTutorial();
 }
 
-bool MapGuide::takeNextStep(int levelNo)
+bool MapFlow::showNextStep(int levelNo)
 {
     const MapNextStep next = MapNextStep::after(levelNo, _map.mapNo());
     switch (next.kind) {
     case MapNextStep::Kind::NONE:
         return false;
-    case MapNextStep::Kind::GO_ON:
+    case MapNextStep::Kind::CHECK_WORLD_END:
         checkMoveToNextMap();
         return true;
-    case MapNextStep::Kind::OFFER:
+    case MapNextStep::Kind::POINT_AT_LEVEL:
         showArrow(next.levelNo);
         [[fallthrough]];
-    case MapNextStep::Kind::LOOK:
+    case MapNextStep::Kind::FOCUS_LEVEL:
         if (!isStartPanelOpen())
             _map.camera().focus(next.levelNo);
         return true;
-    case MapNextStep::Kind::GATE:
+    case MapNextStep::Kind::WAIT_FOR_GATE:
         return true;
     }
     return false;
@@ -133,61 +134,61 @@ bool MapGuide::takeNextStep(int levelNo)
 
 // ---- tutorials
 
-bool MapGuide::isLessonDue()
+bool MapFlow::isTutorialDue()
 {
-    return TutorialsModel::isTutorialDisplayed() || TutorialsModel::lessonAt("returnToMap");
+    return TutorialsModel::isTutorialDisplayed() || TutorialsModel::findTutorialFor("returnToMap");
 }
 
-void MapGuide::runLesson()
+void MapFlow::startTutorial()
 {
-    const bool isNext = TutorialsModel::lessonAt("returnToMap");
+    const bool isNext = TutorialsModel::findTutorialFor("returnToMap");
     if (TutorialsModel::isTutorialDisplayed() || (isNext && isBusy()))
-        later(ASK_AGAIN, &MapGuide::runLesson);
+        later(CHECK_INTERVAL, &MapFlow::startTutorial);
     else if (isNext)
-        teach("returnToMap", &MapGuide::keepArrow);
+        triggerTutorial("returnToMap", &MapFlow::restoreArrow);
     else
-        showArrow(MapNextStep::wayOn());
+        showArrow(MapNextStep::nextLevelNo());
 }
 
-void MapGuide::runLevelStartLesson()
+void MapFlow::startTutorialWhenIdle()
 {
     if (isBusy())
-        later(ASK_AGAIN, &MapGuide::runLevelStartLesson);
+        later(CHECK_INTERVAL, &MapFlow::startTutorialWhenIdle);
     else
-        runLesson();
+        startTutorial();
 }
 
-bool MapGuide::isMoreComing()
+bool MapFlow::isSomethingPending()
 {
     return ScreensManager::current().isChanging() || AutoPopController::current().hasEvents();
 }
 
-bool MapGuide::isBusy() const
+bool MapFlow::isBusy() const
 {
-    return isMoreComing() || _map.isAwardComing() || PopUpManager::current().panelsNo() > 0;
+    return isSomethingPending() || _map.isTreasureOpening() || PopUpManager::current().panelsNo() > 0;
 }
 
-void MapGuide::checkFirstTimeTutorial(double delay)
+void MapFlow::checkFirstTimeTutorial(double delay)
 {
-    if (std::exchange(Map::memory.change().isFirstTimeStart, false))
-        later(delay, &MapGuide::runLevelStartLesson);
+    if (std::exchange(Map::memory.change().isTutorialCheckDue, false))
+        later(delay, &MapFlow::startTutorialWhenIdle);
 }
 
-void MapGuide::cancelFirstTimeTutorial()
+void MapFlow::cancelFirstTimeTutorial()
 {
-    cancelLater(&MapGuide::runLesson);
-    cancelLater(&MapGuide::runLevelStartLesson);
+    cancelLater(&MapFlow::startTutorial);
+    cancelLater(&MapFlow::startTutorialWhenIdle);
 }
 
-void MapGuide::onCheckTutorial(const MapEvent::Level& event)
+void MapFlow::onCheckTutorial(const MapEvent::Level& event)
 {
     if (event.levelNo == UserModel::current().maxCompletedLevel())
-        TutorialsModel::teachAt({.trigger = "levelCounted"});
+        TutorialsModel::showTutorialFor({.trigger = "levelCounted"});
 }
 
 // ---- the guide
 
-void MapGuide::onMapCharacter(const MapCharacterInit& event)
+void MapFlow::onMapCharacter(const MapCharacterInit& event)
 {
     MapCharacter& character = _map.character();
     if (event.animationType == MapCharacterInit::FLY) {
@@ -195,9 +196,9 @@ void MapGuide::onMapCharacter(const MapCharacterInit& event)
         MapMemory& place = Map::memory.change();
         place.levelNo = place.poiNo = 0; // the guide no longer waits at the level that was played last
         character.fly(
-            next, [turn = AutoPopController::current().takeTurn()] {}, event.callBackType);
+            next, [turn = AutoPopController::current().pauseQueue()] {}, event.callBackType);
         if (_map.fullTreasure() != 0)
-            waitForFlight();
+            waitForGuideFlight();
     } else if (event.animationType == MapCharacterInit::EMOTION) {
         character.emotion(_map.currentLevel(), event.isCompleted);
     } else if (event.animationType == MapCharacterInit::IDLE) {
@@ -210,15 +211,15 @@ void MapGuide::onMapCharacter(const MapCharacterInit& event)
 }
 
 /// Keeps the panel of a full treasure closed while the guide is flying, because it would hide him.
-void MapGuide::waitForFlight()
+void MapFlow::waitForGuideFlight()
 {
-    if (_map.character().isFlyingIn(_map.sheet().viewport()))
-        later(ASK_AGAIN, [this, turn = AutoPopController::current().takeTurn()] { waitForFlight(); });
+    if (_map.character().isFlyingInArea(_map.sheet().viewport()))
+        later(CHECK_INTERVAL, [this, turn = AutoPopController::current().pauseQueue()] { waitForGuideFlight(); });
 }
 
-const IMapControl* MapGuide::getNextLevelForCharacter() const
+const IMapControl* MapFlow::getNextLevelForCharacter() const
 {
-    if (const IMapControl* house = _map.poi(MapNextStep::wayOn()))
+    if (const IMapControl* house = _map.poi(MapNextStep::nextLevelNo()))
         return house;
     const MapLevel* level = _map.currentLevel();
     if (!level)
@@ -228,86 +229,86 @@ const IMapControl* MapGuide::getNextLevelForCharacter() const
 
 // ---- the end of a world and of all levels
 
-void MapGuide::onTreasuresOpened()
+void MapFlow::onTreasuresOpened()
 {
-    if (std::exchange(_isMoveDue, false))
+    if (std::exchange(_isWorldChangePending, false))
         checkMoveToNextMap();
 }
 
-void MapGuide::checkMoveToNextMap()
+void MapFlow::checkMoveToNextMap()
 {
-    _isMoveDue = isMoreComing() || _map.fullTreasure() != 0;
-    if (isMoreComing())
+    _isWorldChangePending = isSomethingPending() || _map.fullTreasure() != 0;
+    if (isSomethingPending())
         return;
-    if (_isMoveDue)
+    if (_isWorldChangePending)
         return Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
     if (_map.camera().isMoving()) // the camera returns from the last house
-        return void(later(ASK_AGAIN, &MapGuide::checkMoveToNextMap));
-    teachOrGoOn("finishMap", &MapGuide::checkChooseMap);
+        return void(later(CHECK_INTERVAL, &MapFlow::checkMoveToNextMap));
+    triggerTutorialOrContinue("finishMap", &MapFlow::checkChooseMap);
 }
 
-void MapGuide::checkChooseMap()
+void MapFlow::checkChooseMap()
 {
-    teachOrGoOn("chooseMap", &MapGuide::checkCompletedMaxLevel);
+    triggerTutorialOrContinue("chooseMap", &MapFlow::checkCompletedMaxLevel);
 }
 
-void MapGuide::checkCompletedMaxLevel()
+void MapFlow::checkCompletedMaxLevel()
 {
     if (UserModel::current().maxCompletedLevel() < UserModel::releasedLevels())
         return;
     if (isBusy()) {
-        later(ASK_AGAIN, &MapGuide::checkCompletedMaxLevel);
+        later(CHECK_INTERVAL, &MapFlow::checkCompletedMaxLevel);
         return;
     }
     hideEglArrow();
     cancelFirstTimeTutorial(); // that tutorial follows after the ones below
-    teachOrGoOn("moreLevel", &MapGuide::checkEndGameLoop);
+    triggerTutorialOrContinue("moreLevel", &MapFlow::checkEndGameLoop);
 }
 
-void MapGuide::checkEndGameLoop()
+void MapFlow::checkEndGameLoop()
 {
-    if (PopUpManager::current().panelsNo() == 0 && teach("endGameLoop", &MapGuide::pointOn))
+    if (PopUpManager::current().panelsNo() == 0 && triggerTutorial("endGameLoop", &MapFlow::showArrowsAndTutorial))
         return hideEglArrow();
-    pointOn();
+    showArrowsAndTutorial();
 }
 
-void MapGuide::pointOn()
+void MapFlow::showArrowsAndTutorial()
 {
     showEglArrow();
-    runLevelStartLesson();
+    startTutorialWhenIdle();
 }
 
 /// Hides the arrow when a tutorial starts, since the tutorial may show an arrow of its own.
-bool MapGuide::teach(const char* trigger, void (MapGuide::*next)())
+bool MapFlow::triggerTutorial(const char* trigger, void (MapFlow::*next)())
 {
-    const bool isTaught = TutorialsModel::teachAt({.trigger = trigger, .callBack = [guide = Weak(this), next] {
-                                                       if (guide)
-                                                           (guide.get()->*next)();
-                                                   }});
+    const bool isTaught = TutorialsModel::showTutorialFor({.trigger = trigger, .callBack = [guide = Weak(this), next] {
+                                                               if (guide)
+                                                                   (guide.get()->*next)();
+                                                           }});
     if (isTaught)
         _arrow.hide();
     return isTaught;
 }
 
-void MapGuide::teachOrGoOn(const char* trigger, void (MapGuide::*next)())
+void MapFlow::triggerTutorialOrContinue(const char* trigger, void (MapFlow::*next)())
 {
-    if (!teach(trigger, next))
+    if (!triggerTutorial(trigger, next))
         (this->*next)();
 }
 
 // ---- arrows
 
-void MapGuide::showArrow(int levelNo, bool check)
+void MapFlow::showArrow(int levelNo, bool check)
 {
     const UserModel& user = UserModel::current();
     const bool isHouse = LevelsModel::isPoi(levelNo);
     if (levelNo < 1 || !LevelsModel::current().getLevel(levelNo))
         return;
     if (check) {
-        later(EGL_ARROW_WAIT, &MapGuide::showEglArrow);
+        later(EGL_ARROW_DELAY, &MapFlow::showEglArrow);
         const Value ranges = Context::config()["MAX_LEVEL_SHOW_TUTORIAL_ARROW"];
         const bool isHelped = std::ranges::any_of(ranges.items(), [next = user.nextLevel()](const Value& range) {
-            return range[0].whole() <= next && next <= range[1].whole();
+            return range[0].integer() <= next && next <= range[1].integer();
         });
         if (!isHouse && !isHelped)
             return;
@@ -321,45 +322,45 @@ void MapGuide::showArrow(int levelNo, bool check)
         house->removeItemTargets(); // the slots for items would be covered by the arrow
 }
 
-void MapGuide::keepArrow()
+void MapFlow::restoreArrow()
 {
-    if (!_arrow.isShown() && !TutorialsModel::isTutorialDisplayed() && !_map.isDark())
-        showArrow(MapNextStep::wayOn());
+    if (!_arrow.isShown() && !TutorialsModel::isTutorialDisplayed() && !_map.isHighlightingLevels())
+        showArrow(MapNextStep::nextLevelNo());
 }
 
 /// The areas on the display stage that no speech bubble may cover: the next level or house with its number or sign, the
 /// sign that announces more levels, the arrow, and open slots of houses and gates.
-std::vector<Rect> MapGuide::nextStepRooms() const
+std::vector<Rect> MapFlow::areasToKeepVisible() const
 {
     const Matrix toStage = _map.layer().matrixTo(&Context::stage());
-    MapRooms next(_map.ownBounds());
+    OccupiedAreas next(_map.localBounds());
     for (const IMapControl* node :
-         std::initializer_list<const IMapControl*>{_map.currentLevel(), _map.node(nextStep())})
+         std::initializer_list<const IMapControl*>{_map.currentLevel(), _map.node(nextLevelNo())})
         if (node && node->isVisible())
-            node->addRooms(next);
+            node->addOccupiedAreas(next);
     std::vector<Rect> areas;
-    for (const Rect& area : next.places())
-        areas.push_back(toStage.around(area));
+    for (const Rect& area : next.areas())
+        areas.push_back(toStage.boundsOf(area));
     if (const MoreLevels* promise = _map.moreLevels())
         areas.push_back(promise->bounds(Context::stage()));
     if (_arrow.isShown())
-        areas.push_back(toStage.around(_arrow.room()));
+        areas.push_back(toStage.boundsOf(_arrow.bounds()));
     for (const Ref<DisplayObject>& child : _map.layer().children())
-        if (const auto* node = dynamic_cast<const IMapControl*>(child.get()); node && !node->slots().isEmpty())
-            areas.push_back(toStage.around(node->slots()));
+        if (const auto* node = dynamic_cast<const IMapControl*>(child.get()); node && !node->slotsBounds().isEmpty())
+            areas.push_back(toStage.boundsOf(node->slotsBounds()));
     return areas;
 }
 
 /// Shows the arrow again after the player has closed the panel of a level or house.
-void MapGuide::onPanelClosed(const PanelEvent& event)
+void MapFlow::onPanelClosed(const PanelEvent& event)
 {
     const auto isFrom = [&name = event.panel->name](std::string_view panel) { return name == panel; };
     if (!isBusy() && (isFrom(OpenPanelEvent::LEVEL_START_PANEL.name) || isFrom(OpenPanelEvent::POI_START_PANEL.name) ||
                       isFrom(OpenPanelEvent::POI_UNLOCK_PANEL.name)))
-        keepArrow();
+        restoreArrow();
 }
 
-void MapGuide::showAllPoiPassedArrow()
+void MapFlow::showAllPoiPassedArrow()
 {
     const UserModel& user = UserModel::current();
     const int completed = user.maxCompletedLevel();
@@ -368,50 +369,50 @@ void MapGuide::showAllPoiPassedArrow()
         showArrow(completed + 1, false);
 }
 
-void MapGuide::showEglArrow()
+void MapFlow::showEglArrow()
 {
-    if (!EndGameLoopModel::current().showEndGameArrow() || TutorialsModel::isTeachingAt("endGameLoop") ||
-        TutorialsModel::isTeachingAt("moreLevel"))
+    if (!EndGameLoopModel::current().showEndGameArrow() || TutorialsModel::isShownFor("endGameLoop") ||
+        TutorialsModel::isShownFor("moreLevel"))
         return showAllPoiPassedArrow();
     hideEglArrow();
     const std::vector<BubbleVO> button = MapScreen::getEglButtonAsTutorialBubble();
     if (button.empty())
         return;
     constexpr Point CORNER_OFFSET{22, 22};
-    const Rect place = button.front().place;
+    const Rect place = button.front().bounds;
     const bool isAslant = isEglButtonBelowOthers();
     Container& screen = *_map.sheet().parent(); // the arrow lies above the map, but below the screen's buttons
     _eglArrow = screen.addChildAt(
         DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"),
                                isAslant ? Point{place.x, place.y} + CORNER_OFFSET : Point{place.center().x, place.y},
-                               {.angle = MathUtil::degreesToRadians(isAslant ? -45 : 0), .delay = ARROW_WAIT}),
+                               {.angle = MathUtil::degreesToRadians(isAslant ? -45 : 0), .delay = BOUNCE_DELAY}),
         screen.indexOf(_map.sheet()).value_or(0) + 1);
     _eglArrow->name = "eglArrow";
 }
 
-void MapGuide::hideEglArrow()
+void MapFlow::hideEglArrow()
 {
     if (_eglArrow)
         std::exchange(_eglArrow, nullptr)->dispose();
 }
 
-void MapGuide::lookAtWayOn(std::vector<Rect> areas)
+void MapFlow::focusNextLevel(std::vector<Rect> areas)
 {
     if (TutorialsModel::isTutorialDisplayed())
         return;
     if (_arrow.isShown())
         _arrow.pointAt(_arrow.levelNo()); // something new may stand where the arrow was
-    if (const IMapControl* next = _map.node(nextStep()))
-        areas.push_back(_arrow.isShown() ? unite(_arrow.room(), next->room()) : next->room());
-    _map.camera().bringIntoView(areas);
+    if (const IMapControl* next = _map.node(nextLevelNo()))
+        areas.push_back(_arrow.isShown() ? unite(_arrow.bounds(), next->visibleBounds()) : next->visibleBounds());
+    _map.camera().moveIntoView(areas);
 }
 
 /// The arrow to the endless levels gets a new position. The arrow on the map moves with the map and is only brought
 /// back into view, unless a tutorial is shown or the player has moved the map himself.
-void MapGuide::onResize()
+void MapFlow::onResize()
 {
     if (_eglArrow)
         showEglArrow();
-    if (_arrow.isShown() && !_map.sheet().isInHand())
-        lookAtWayOn();
+    if (_arrow.isShown() && !_map.sheet().wasMovedByPlayer())
+        focusNextLevel();
 }

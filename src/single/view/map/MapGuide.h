@@ -15,9 +15,9 @@ struct PanelEvent;
 
 /// Decides what happens when the player returns to the map: moves the guide (`MapCharacter`), points at the next level
 /// or house, and starts the map's tutorials.
-class MapGuide : public Owner {
+class MapFlow : public Owner {
 public:
-    explicit MapGuide(Map& map);
+    explicit MapFlow(Map& map);
 
     /// Called when another world is shown than the last time.
     void onNewMap();
@@ -25,11 +25,11 @@ public:
     void cancelFirstTimeTutorial();
 
     /// The level or house at which the arrow points, or would point; 0 for none.
-    int nextStep() const { return _arrow.isShown() ? _arrow.levelNo() : MapNextStep::wayOn(); }
+    int nextLevelNo() const { return _arrow.isShown() ? _arrow.levelNo() : MapNextStep::nextLevelNo(); }
     /// The area in which the arrow would bounce if it pointed at this node; empty if arrows never do.
-    Rect arrowRoomAt(const IMapControl& node) const { return _arrow.roomAt(node); }
+    Rect arrowBoundsAt(const IMapControl& node) const { return _arrow.boundsAt(node); }
     /// The loading curtain is closed, or `AutoPopController` still has something to show.
-    static bool isMoreComing();
+    static bool isSomethingPending();
     /// The same, or a panel is open or about to open.
     bool isBusy() const;
     /// The level or house to which the guide belongs now.
@@ -42,43 +42,43 @@ public:
 
     /// Shows the arrow to the next level or house if it is missing and nothing else needs the player's attention, for
     /// example after he has closed a panel to which a tutorial had led.
-    void keepArrow();
+    void restoreArrow();
     void hideArrow() { _arrow.hide(); }
     void hideEglArrow();
     /// Moves the camera to the next level or house if it is not visible, or its arrow is not. Shows the areas in
     /// `areas` as well if everything fits on the screen.
-    void lookAtWayOn(std::vector<Rect> areas = {});
+    void focusNextLevel(std::vector<Rect> areas = {});
     void onResize();
 
 private:
     Map& _map;
     MapArrow _arrow;
-    Ref<Image> _eglArrow;    // on the screen, not on the map: points at the button of the endless levels
-    bool _isMoveDue = false; // the player moves on to the next world when the treasures of this one are open
+    Ref<Image> _eglArrow;               // on the screen, not on the map: points at the button of the endless levels
+    bool _isWorldChangePending = false; // the player moves on to the next world when the treasures of this one are open
 
     void onMapStable(const MapEvent::Level& event);
     void onMapCharacter(const MapCharacterInit& event);
-    void waitForFlight();
+    void waitForGuideFlight();
     void onCheckTutorial(const MapEvent::Level& event);
 
-    void runLesson();
-    void runLevelStartLesson();
+    void startTutorial();
+    void startTutorialWhenIdle();
     void onPanelClosed(const PanelEvent& event);
     /// Starts the tutorial that waits for this trigger and calls `next` when it ends. Returns false if there is none.
-    bool teach(const char* trigger, void (MapGuide::*next)());
+    bool triggerTutorial(const char* trigger, void (MapFlow::*next)());
     /// The same, but calls `next` at once if there is no tutorial.
-    void teachOrGoOn(const char* trigger, void (MapGuide::*next)());
+    void triggerTutorialOrContinue(const char* trigger, void (MapFlow::*next)());
     /// A tutorial is shown, or has to be shown before the player can go on.
-    static bool isLessonDue();
+    static bool isTutorialDue();
 
-    bool takeNextStep(int levelNo);
+    bool showNextStep(int levelNo);
     void checkChooseMap();
     void checkCompletedMaxLevel();
     void checkEndGameLoop();
-    void pointOn();
+    void showArrowsAndTutorial();
 
     void showArrow(int levelNo, bool check = true);
-    std::vector<Rect> nextStepRooms() const;
+    std::vector<Rect> areasToKeepVisible() const;
     void showEglArrow();
     void showAllPoiPassedArrow();
 };

@@ -22,18 +22,18 @@
 
 namespace {
 
-constexpr double SMALLER = 0.8; // levels are smaller on the maps of the last worlds
-constexpr int SMALLER_FROM = 14;
-constexpr Point ABOVE{0, 45}; // from the finger to the tooltip, so that the level's number stays visible
-constexpr double HALF_GUIDE = 50;
+constexpr double SMALL_SCALE = 0.8; // levels are smaller on the maps of the last worlds
+constexpr int FIRST_MAP_WITH_SMALL_LEVELS = 14;
+constexpr Point TOOLTIP_OFFSET{0, 45}; // from the finger to the tooltip, so that the level's number stays visible
+constexpr double HALF_GUIDE_WIDTH = 50;
 
 } // namespace
 
 MapLevel::MapLevel(const LevelVO& level)
     : _levelNo(level.number),
       _zone(level.zone),
-      _character{static_cast<double>(level.chrOffsetX), static_cast<double>(level.chrOffsetY)},
-      _prize{static_cast<double>(level.prOffsetX), static_cast<double>(level.prOffsetY)},
+      _characterOffset{static_cast<double>(level.chrOffsetX), static_cast<double>(level.chrOffsetY)},
+      _prizeOffset{static_cast<double>(level.prOffsetX), static_cast<double>(level.prOffsetY)},
       _characterDir(level.chrDir),
       _view(make<Container>()),
       _picture(_view->addChild(make<Image>())),
@@ -43,11 +43,12 @@ MapLevel::MapLevel(const LevelVO& level)
 {
     name = "level" + std::to_string(_levelNo);
     _button->setAction([this] { onTap(); });
-    ToolTipManager::current().assignCustomToolTip(make<LevelToolTip>(_levelNo, *_button), *_button,
-                                                  {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = ABOVE});
+    ToolTipManager::current().assignCustomToolTip(
+        make<LevelToolTip>(_levelNo, *_button), *_button,
+        {.align = std::string(AlignUtil::ALIGN_CENTER_TOP), .offset = TOOLTIP_OFFSET});
 
     _info->setTouchable(false);
-    const Parts parts(*_info, "MapLevel");
+    const LayoutParts parts(*_info, "MapLevel");
     for (size_t i = 0; i < 3; ++i) {
         const std::string no = std::to_string(i + 1);
         _stars[i] = parts.image("star" + no, "emptyLevelStar");
@@ -55,8 +56,8 @@ MapLevel::MapLevel(const LevelVO& level)
     }
     _friends = addChild(make<MapFriends>());
     listen(Context::dispatcher(), ItemsEvent::ITEMS_DATA_CHANGE, &MapLevel::showStarsAndKeys);
-    if (level.map >= SMALLER_FROM)
-        setScale(SMALLER);
+    if (level.map >= FIRST_MAP_WITH_SMALL_LEVELS)
+        setScale(SMALL_SCALE);
     setPosition(level.pos);
     setCurrent(false);
 }
@@ -76,7 +77,7 @@ void MapLevel::setShown(bool isShown)
 void MapLevel::setCurrent(bool isCurrent)
 {
     if (std::exchange(_isCurrent, isCurrent) != isCurrent)
-        setLook(isCurrent ? "Current" : "Passed");
+        setAppearance(isCurrent ? "Current" : "Passed");
     const bool isPromise = isCurrent && _levelNo == UserModel::releasedLevels() + 1;
     _button->setVisible(!isPromise);
     _info->setVisible(!isPromise);
@@ -91,7 +92,7 @@ void MapLevel::setCurrent(bool isCurrent)
     showStarsAndKeys();
 }
 
-void MapLevel::setLook(const std::string& look)
+void MapLevel::setAppearance(const std::string& look)
 {
     const std::string key = "MapLevel.levelButton" + look;
     _picture->setTexture(AssetsManager::current().getTexture("mapLevel" + look));
@@ -121,23 +122,23 @@ void MapLevel::setPlayable(bool isPlayable)
         star->setAlpha(isPlayable ? 1 : 0);
 }
 
-Rect MapLevel::room() const
+Rect MapLevel::visibleBounds() const
 {
     const double half = _isCurrent ? 52 : 44;
-    return matrix().around(_moreLevels ? _moreLevels->bounds() : Rect{-half, -half, 2 * half, 2 * half});
+    return matrix().boundsOf(_moreLevels ? _moreLevels->bounds() : Rect{-half, -half, 2 * half, 2 * half});
 }
 
-Rect MapLevel::number() const
+Rect MapLevel::numberBounds() const
 {
-    return matrix().around({-28, -18, 56, 36});
+    return matrix().boundsOf({-28, -18, 56, 36});
 }
 
 /// Adds the number of the next level with a high weight, since nothing may cover it.
-void MapLevel::addRooms(MapRooms& areas) const
+void MapLevel::addOccupiedAreas(OccupiedAreas& areas) const
 {
-    IMapControl::addRooms(areas);
+    IMapControl::addOccupiedAreas(areas);
     if (_isCurrent)
-        areas.add(number(), 3 * MapRooms::TEXT, this);
+        areas.add(numberBounds(), 3 * OccupiedAreas::TEXT_WEIGHT, this);
 }
 
 void MapLevel::onTap() const
@@ -155,14 +156,15 @@ void MapLevel::onTap() const
 Point MapLevel::characterPos() const
 {
     if (!_moreLevels)
-        return position() + _character - Point{4, 7};
+        return position() + _characterOffset - Point{4, 7};
     const Rect sign = _moreLevels->bounds();
-    return position() + Point{_characterDir > 0 ? sign.right() + HALF_GUIDE : sign.x - HALF_GUIDE, sign.bottom()};
+    return position() +
+           Point{_characterDir > 0 ? sign.right() + HALF_GUIDE_WIDTH : sign.x - HALF_GUIDE_WIDTH, sign.bottom()};
 }
 
 Point MapLevel::flyingItemDestination(double height) const
 {
-    return position() + Hop(*this).aside(height);
+    return position() + Hop(*this).randomLandingOffset(height);
 }
 
 double MapLevel::finishItemsFlying()
@@ -172,7 +174,7 @@ double MapLevel::finishItemsFlying()
 }
 
 /// The area around the button that tutorials leave lit, on the display stage.
-Rect MapLevel::halo() const
+Rect MapLevel::tutorialBounds() const
 {
     const double zoom = TouchSheet::SCALE, width = _view->width(), height = _view->height();
     const Point corner = parent() ? parent()->toGlobal(position() - Point{width / 2, height / 2}) : Point();
@@ -181,10 +183,10 @@ Rect MapLevel::halo() const
 
 std::vector<BubbleVO> MapLevel::asTutorialBubble()
 {
-    return {{.type = BubbleVO::Type::ELLIPSE, .place = halo(), .thing = _button.get()}};
+    return {{.type = BubbleVO::Type::ELLIPSE, .bounds = tutorialBounds(), .target = _button.get()}};
 }
 
 std::optional<Point> MapLevel::asTutorialArrow() const
 {
-    return halo().center() - Point{0, 30};
+    return tutorialBounds().center() - Point{0, 30};
 }

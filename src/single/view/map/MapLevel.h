@@ -25,23 +25,23 @@ public:
     /// Shows or hides the level. Levels that are not released stay hidden, except the first of them.
     void setShown(bool isShown);
     /// Shows at most `most` of the friends whose highest level this is, and returns how many.
-    int showFriends(int most, MapRooms& areas) { return _friends->show(_levelNo, most, _isCurrent, areas); }
+    int showFriends(int most, OccupiedAreas& areas) { return _friends->show(_levelNo, most, _isCurrent, areas); }
     /// Shows the level in grey: it can't be played yet.
     void disableLevel() { setPlayable(false); }
 
     bool enableForCharacter = true; // the guide may stand here
 
-    Rect room() const override;
-    void addRooms(MapRooms& areas) const override;
+    Rect visibleBounds() const override;
+    void addOccupiedAreas(OccupiedAreas& areas) const override;
     /// The bounds of the number, on the map.
-    Rect number() const;
-    void press() override { onTap(); }
+    Rect numberBounds() const;
+    void simulateTap() override { onTap(); }
     int levelNo() const override { return _levelNo; }
     int zone() const override { return _zone; }
     bool isLevel() const override { return true; }
     Point characterPos() const override;
     int characterDir() const override { return _characterDir; }
-    Point prizePos() const override { return _prize + Point{30, -60}; }
+    Point prizePos() const override { return _prizeOffset + Point{30, -60}; }
     Point flyingItemDestination(double height) const override;
     double finishItemsFlying() override;
     std::vector<BubbleVO> asTutorialBubble() override;
@@ -49,7 +49,7 @@ public:
 
 private:
     const int _levelNo, _zone;
-    const Point _character, _prize;
+    const Point _characterOffset, _prizeOffset;
     const int _characterDir;
 
     Ref<Container> _view; // the button's picture and its number
@@ -64,8 +64,8 @@ private:
 
     void setPlayable(bool isPlayable);
     void setCurrent(bool isCurrent);
-    void setLook(const std::string& look);
+    void setAppearance(const std::string& look);
     void showStarsAndKeys();
-    Rect halo() const;
+    Rect tutorialBounds() const;
     void onTap() const;
 };

@@ -21,12 +21,12 @@
 
 namespace {
 
-constexpr double FLIGHT = 1.2;
-constexpr double TARGETS_COME = 0.3, TARGETS_GO = 0.6, TARGETS_ALPHA = 0.9;
-constexpr double REST = 0.5;         // seconds after the last item has landed, if others are still missing
-constexpr double TOUCH_AFTER = 0.4;  // seconds until the house takes touches again
-constexpr double ASK_AGAIN = 0.1;    // seconds between two checks whether the tutorial has ended
-constexpr int NO_LAST_LEVEL = 10000; // for a house that has no last level
+constexpr double ITEM_FLIGHT_TIME = 1.2;
+constexpr double SLOTS_FADE_IN_TIME = 0.3, SLOTS_FADE_OUT_TIME = 0.6, SLOTS_ALPHA = 0.9;
+constexpr double LANDING_DELAY = 0.5;  // seconds after the last item has landed, if others are still missing
+constexpr double TOUCH_DELAY = 0.4;    // seconds until the house takes touches again
+constexpr double CHECK_INTERVAL = 0.1; // seconds between two checks whether the tutorial has ended
+constexpr int NO_LAST_LEVEL = 10000;   // for a house that has no last level
 
 } // namespace
 
@@ -36,8 +36,8 @@ MapLevelPoi::MapLevelPoi(const LevelVO& firstStage)
       _poiNo(firstStage.level),
       _zone(firstStage.zone),
       _maxLevel(firstStage.maxLevel < 2 ? NO_LAST_LEVEL : firstStage.maxLevel),
-      _character{static_cast<double>(firstStage.chrOffsetX), static_cast<double>(firstStage.chrOffsetY)},
-      _prize{static_cast<double>(firstStage.prOffsetX), static_cast<double>(firstStage.prOffsetY)},
+      _characterOffset{static_cast<double>(firstStage.chrOffsetX), static_cast<double>(firstStage.chrOffsetY)},
+      _prizeOffset{static_cast<double>(firstStage.prOffsetX), static_cast<double>(firstStage.prOffsetY)},
       _characterDir(firstStage.chrDir)
 {
     const std::string name = "poi" + std::to_string(_poiNo);
@@ -45,14 +45,14 @@ MapLevelPoi::MapLevelPoi(const LevelVO& firstStage)
     setPosition(firstStage.pos);
     this->name = name;
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, UserEvent::LOCALE_CHANGE, &MapLevelPoi::showText);
+    listen(dispatcher, UserEvent::LOCALE_CHANGE, &MapLevelPoi::updateTextToolTip);
     listen(dispatcher, OpenPanelEvent::LEVEL_START_PANEL, &MapLevelPoi::removeItemTargets);
     listen(dispatcher, OpenPanelEvent::STORY_PANEL, &MapLevelPoi::removeItemTargets);
 }
 
 // ---- state
 
-MapLevelPoi::State MapLevelPoi::stateFor(int currentLock) const
+MapLevelPoi::State MapLevelPoi::findState(int currentLock) const
 {
     const UserModel& user = UserModel::current();
     const LevelsModel& levels = LevelsModel::current();
@@ -68,7 +68,7 @@ MapLevelPoi::State MapLevelPoi::stateFor(int currentLock) const
 
 void MapLevelPoi::update(int currentLock, bool mayCall)
 {
-    setState(stateFor(currentLock));
+    setState(findState(currentLock));
     if (mayCall && _state == State::AVAILABLE &&
         (UserModel::current().isLevelFinished(_maxLevel) || GameModel::checkPoiReady(_levelNo)))
         showSign([this] { onTap(); });
@@ -84,12 +84,12 @@ void MapLevelPoi::setState(State state)
     tips.clearToolTip(*button);
     if (state == State::LOCKED) {
         DisplayUtil::greyOut(*button->view());
-        return showText();
+        return updateTextToolTip();
     }
     button->setAction([this] { onTap(); });
     if (state == State::EMPTY) {
         clearPrompts();
-        return showText();
+        return updateTextToolTip();
     }
     const Ref<PoiToolTip> items = make<PoiToolTip>(_levelNo, button.get());
     items->update();
@@ -97,18 +97,18 @@ void MapLevelPoi::setState(State state)
 }
 
 /// Assigns the tooltip of a locked or a won house. A locked house also shows it after a tap.
-void MapLevelPoi::showText()
+void MapLevelPoi::updateTextToolTip()
 {
     if (_state != State::LOCKED && _state != State::EMPTY)
         return;
     const bool isLocked = _state == State::LOCKED;
-    ToolTipManager::current().assignToolTip(isLocked ? whyLocked()
+    ToolTipManager::current().assignToolTip(isLocked ? lockedText()
                                                      : LangManager::current().getLang("tooltip_poi_empty"),
-                                            *button, {}, {.offset = TEXT_OFFSET, .isForTaps = isLocked});
+                                            *button, {}, {.offset = TEXT_OFFSET, .showsOnTap = isLocked});
 }
 
 /// The name of the house, and the level that unlocks it if that is released.
-std::string MapLevelPoi::whyLocked() const
+std::string MapLevelPoi::lockedText() const
 {
     const LangManager& texts = LangManager::current();
     const std::string name = texts.getLang("poi" + std::to_string(_poiNo));
@@ -148,22 +148,22 @@ void MapLevelPoi::showItemTargets()
     cancelLater(&MapLevelPoi::hideItemTargets);
     if (_itemTargets) {
         Tweens::current().stop(*_itemTargets);
-        return _itemTargets->setAlpha(TARGETS_ALPHA);
+        return _itemTargets->setAlpha(SLOTS_ALPHA);
     }
     if (!parent())
         return;
     _itemTargets = parent()->addChild(make<PoiToolTip>(_levelNo));
     _itemTargets->setTouchable(true);
     _itemTargets->update(true);
-    updateSign();
-    _isBreaking = !_itemTargets->checkToShowLock();
+    updateSignVisibility();
+    _shouldBreakLock = !_itemTargets->checkToShowLock();
     const Point own = offset("tooltip");
     const Point place = own == Point() ? pos() : position() + own;
     LayoutManager::scale(_itemTargets.get(), key("tooltip"));
     _itemTargets->setPosition(place - Point{_itemTargets->width() / 2, _itemTargets->bgHeight()});
     _itemTargets->pointAt(pos());
     _itemTargets->setAlpha(0);
-    tween(*_itemTargets, TARGETS_COME, {.alpha = TARGETS_ALPHA});
+    tween(*_itemTargets, SLOTS_FADE_IN_TIME, {.alpha = SLOTS_ALPHA});
     DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point) { onTargetsTap(); }});
 }
 
@@ -173,7 +173,7 @@ void MapLevelPoi::onTargetsTap()
     if (TutorialsModel::isTutorialDisplayed())
         onTap();
     else
-        later(TARGETS_COME, &MapLevelPoi::removeItemTargets);
+        later(SLOTS_FADE_IN_TIME, &MapLevelPoi::removeItemTargets);
 }
 
 void MapLevelPoi::removeItemTargets()
@@ -183,8 +183,8 @@ void MapLevelPoi::removeItemTargets()
     cancelLater(&MapLevelPoi::hideItemTargets);
     setTouchable(true); // the cancelled call would have done that
     DisplayUtil::clearTouchActions(*_itemTargets);
-    DisplayUtil::fade(*std::exchange(_itemTargets, nullptr), TARGETS_GO);
-    updateSign();
+    DisplayUtil::fade(*std::exchange(_itemTargets, nullptr), SLOTS_FADE_OUT_TIME);
+    updateSignVisibility();
 }
 
 void MapLevelPoi::hideItemTargets()
@@ -193,7 +193,7 @@ void MapLevelPoi::hideItemTargets()
     if (_itemTargets)
         _itemTargets->setTouchable(true);
     if (TutorialsModel::isTutorialDisplayed())
-        later(ASK_AGAIN, &MapLevelPoi::hideItemTargets);
+        later(CHECK_INTERVAL, &MapLevelPoi::hideItemTargets);
 }
 
 Point MapLevelPoi::flyingItemDestination(double height) const
@@ -210,16 +210,16 @@ void MapLevelPoi::startItemsFlying(const Ref<DisplayObject>& item, const std::st
     showItemTargets();
     SmallUnlockPoiItem* slot = _itemTargets->getItemByName(id);
     if (!slot)
-        return lose(item, delay, [onLanded] {
+        return discardIcon(item, delay, [onLanded] {
             if (onLanded)
                 onLanded(false);
         });
     slot->setFixRequiredValue(-lastAmount);
     if (!slot->solved()) {
-        _isBreaking = true;
+        _shouldBreakLock = true;
         _itemTargets->setShowLock(true);
     }
-    flyInto(item, *slot, "SmallUnlockPoiItem.icon", FLIGHT, delay, [slot = Weak(slot), onLanded] {
+    flyInto(item, *slot, "SmallUnlockPoiItem.icon", ITEM_FLIGHT_TIME, delay, [slot = Weak(slot), onLanded] {
         if (slot)
             slot->setFixRequiredValue(slot->fixRequiredValue() + 1);
         if (onLanded)
@@ -229,10 +229,10 @@ void MapLevelPoi::startItemsFlying(const Ref<DisplayObject>& item, const std::st
 
 double MapLevelPoi::finishItemsFlying()
 {
-    double seconds = REST;
-    if (_itemTargets && !_itemTargets->checkToShowLock() && std::exchange(_isBreaking, false))
+    double seconds = LANDING_DELAY;
+    if (_itemTargets && !_itemTargets->checkToShowLock() && std::exchange(_shouldBreakLock, false))
         seconds = _itemTargets->breakLock();
-    later(TOUCH_AFTER + seconds, &MapLevelPoi::hideItemTargets);
+    later(TOUCH_DELAY + seconds, &MapLevelPoi::hideItemTargets);
     return seconds;
 }
 
@@ -242,11 +242,11 @@ std::vector<BubbleVO> MapLevelPoi::asTutorialBubble()
 {
     if (!WITHOUT_TOOLTIP) {
         showItemTargets();
-        later(ASK_AGAIN, &MapLevelPoi::hideItemTargets);
+        later(CHECK_INTERVAL, &MapLevelPoi::hideItemTargets);
     }
-    std::vector<BubbleVO> bubbles{ownBubble()};
+    std::vector<BubbleVO> bubbles{pictureHighlight()};
     if (_itemTargets)
-        bubbles.push_back(BubbleVO::of(*_itemTargets));
+        bubbles.push_back(BubbleVO::withShapeOf(*_itemTargets));
     WITHOUT_TOOLTIP = false;
     return bubbles;
 }

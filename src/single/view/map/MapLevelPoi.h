@@ -27,18 +27,18 @@ public:
     /// Removes the slots for items, unless a tutorial or a highlight shows them.
     void removeItemTargets();
 
-    void press() override { onTap(); }
+    void simulateTap() override { onTap(); }
     int levelNo() const override { return _levelNo; }
     int zone() const override { return _zone; }
     bool isPoi() const override { return true; }
     Point pos() const override { return position() + offset("center"); }
-    Point characterPos() const override { return pos() + _character; }
+    Point characterPos() const override { return pos() + _characterOffset; }
     int characterDir() const override { return _characterDir; }
-    Point prizePos() const override { return _prize + Point{30, -60}; }
+    Point prizePos() const override { return _prizeOffset + Point{30, -60}; }
     Point flyingItemDestination(double height) const override;
     void startItemsFlying(const Ref<DisplayObject>& item, const std::string& id, int lastAmount, double delay,
                           const OnLanded& onLanded) override;
-    Rect slots() const override { return _itemTargets ? _itemTargets->bounds() : SlotNode::slots(); }
+    Rect slotsBounds() const override { return _itemTargets ? _itemTargets->bounds() : SlotNode::slotsBounds(); }
     double finishItemsFlying() override;
     void setHighlighting(bool isHighlighting) override { _isHighlighting = isHighlighting; }
     std::vector<BubbleVO> asTutorialBubble() override;
@@ -46,17 +46,17 @@ public:
 
 private:
     const int _levelNo, _poiNo, _zone, _maxLevel;
-    const Point _character, _prize;
+    const Point _characterOffset, _prizeOffset;
     const int _characterDir;
     State _state = State::NONE;
     bool _isHighlighting = false;
-    bool _isBreaking = false; // the padlock breaks when the last missing item has landed
+    bool _shouldBreakLock = false; // the padlock breaks when the last missing item has landed
     Ref<PoiToolTip> _itemTargets;
 
-    State stateFor(int currentLock) const;
+    State findState(int currentLock) const;
     void setState(State state);
-    void showText();
-    std::string whyLocked() const;
+    void updateTextToolTip();
+    std::string lockedText() const;
     void showItemTargets();
     void onTargetsTap();
     void onTap();

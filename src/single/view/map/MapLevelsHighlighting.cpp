@@ -14,13 +14,13 @@
 
 namespace {
 
-constexpr double FADE = 0.3, DARKNESS = 0.5;
-constexpr int TAPS = 2;
-constexpr double TALLER = 10, HIGHER = 2;
+constexpr double FADE_TIME = 0.3, DARKNESS = 0.5;
+constexpr int TAPS_TO_CLOSE = 2;
+constexpr double EXTRA_HEIGHT = 10, TOP_MARGIN = 2;
 
 /// Puts the message beside all lit areas together. If it would cover a part of them there, it goes beside a single area
 /// or into a corner of the display stage.
-void putBeside(const std::vector<Rect>& lit, DisplayObject& message)
+void placeBeside(const std::vector<Rect>& lit, DisplayObject& message)
 {
     constexpr Point GAP{10, 10};
     const Rect stage = AlignUtil::stageRect();
@@ -48,11 +48,11 @@ void putBeside(const std::vector<Rect>& lit, DisplayObject& message)
 }
 
 /// Whether the message covers too much of a node's lit areas. Such a node stays dark.
-bool isBelow(const DisplayObject& message, const std::vector<BubbleVO>& lights)
+bool isCoveredBy(const DisplayObject& message, const std::vector<BubbleVO>& lights)
 {
     constexpr double MAX_COVERED_SHARE = 0.1;
     return std::ranges::any_of(lights, [area = message.bounds()](const BubbleVO& light) {
-        return intersect(light.place, area).area() > MAX_COVERED_SHARE * light.place.area();
+        return intersect(light.bounds, area).area() > MAX_COVERED_SHARE * light.bounds.area();
     });
 }
 
@@ -63,30 +63,30 @@ MapLevelsHighlighting::MapLevelsHighlighting(const std::vector<IMapControl*>& ma
 {
     const Value config = Context::config(), alpha = config["LOOK_FOR_ITEM_HIGHLIGHT_ALPHA"],
                 taps = config["LOOK_FOR_ITEM_HIGHLIGHT_CLICKS_CLOSE"];
-    _tapsLeft = taps ? static_cast<int>(taps.whole()) : TAPS;
+    _tapsLeft = taps ? static_cast<int>(taps.integer()) : TAPS_TO_CLOSE;
     const Ref<TutorialScreen> screen = addChild(make<TutorialScreen>(alpha.isNone() ? DARKNESS : alpha.number()));
     std::vector<std::vector<BubbleVO>> lights;
     std::vector<Rect> lit;
     for (IMapControl* node : mapControls)
         for (BubbleVO& bubble : lights.emplace_back(node->asTutorialBubble())) {
-            bubble.place.y -= HIGHER;
-            bubble.place.height += TALLER;
-            lit.push_back(bubble.place);
+            bubble.bounds.y -= TOP_MARGIN;
+            bubble.bounds.height += EXTRA_HEIGHT;
+            lit.push_back(bubble.bounds);
         }
     const char* text = mapControls.front()->isPoi() ? "panel_lookfor_items_poi" : "panel_lookfor_items_level";
     const Ref<TutorialMessage> message = addChild(make<TutorialMessage>(LangManager::current().getLang(text)));
     message->setTouchable(false);
-    putBeside(lit, *message);
+    placeBeside(lit, *message);
     for (size_t i = 0; i < mapControls.size(); ++i)
-        if (i == 0 || !isBelow(*message, lights[i])) {
+        if (i == 0 || !isCoveredBy(*message, lights[i])) {
             _mapControls.emplace_back(mapControls[i]);
             mapControls[i]->setHighlighting(true);
             for (const BubbleVO& bubble : lights[i]) {
-                screen->cutOut(bubble);
+                screen->addHole(bubble);
                 screen->bubbles.push_back(bubble);
             }
         }
-    tweenFrom(*this, FADE, {.alpha = 0});
+    tweenFrom(*this, FADE_TIME, {.alpha = 0});
     DisplayUtil::addTouchAction(*screen, {.onPress = [this, removeCall = std::move(removeCall)](Point) {
         if (--_tapsLeft <= 0)
             removeCall();

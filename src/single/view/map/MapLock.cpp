@@ -19,8 +19,8 @@
 
 namespace {
 
-constexpr double FLIGHT = 1, FADE = 0.3;
-constexpr double REST = 0.5; // seconds after the last key has landed
+constexpr double KEY_FLIGHT_TIME = 1, FADE_TIME = 0.3;
+constexpr double END_DELAY = 0.5; // seconds after the last key has landed
 
 } // namespace
 
@@ -69,7 +69,7 @@ void MapLock::showGate()
     if (_state == State::CLOSED)
         DisplayUtil::greyOut(*button->view());
     else
-        button->setAction([this] { onTap(); }, HitAreaButton::NOT_WHILE_READING);
+        button->setAction([this] { onTap(); }, HitAreaButton::UNLESS_TOOLTIP_SHOWN);
     if (const LockVO* lock = LevelsModel::current().getLock(_lockNo))
         setPosition(isOpened() ? lock->posOpened : lock->posClosed);
 }
@@ -84,8 +84,8 @@ void MapLock::openDoor()
     mask->setPosition(offset("center") + Point{DOORWAY.x, DOORWAY.y});
     door->setMask(mask);
     door->setTouchable(false);
-    tween(*door, OPENS, {.alpha = 0})
-        .after(STAYS)
+    tween(*door, OPEN_TIME, {.alpha = 0})
+        .after(OPEN_DELAY)
         .atStart([] { SoundsManager::current().playSound("unlockGate"); })
         .then([door = door.get()] { door->dispose(); });
 }
@@ -105,7 +105,7 @@ void MapLock::showToolTip()
     tips.assignCustomToolTip(keys, *button,
                              {.align = std::string(AlignUtil::ALIGN_CENTER_TOP),
                               .offset = TEXT_OFFSET,
-                              .isForTaps = _state == State::CLOSED});
+                              .showsOnTap = _state == State::CLOSED});
 }
 
 void MapLock::onTap()
@@ -122,12 +122,12 @@ void MapLock::startItemsFlying(const Ref<DisplayObject>& item, const std::string
     showItemTargets();
     SmallUnlockGateItem* slot = _itemTargets->getKeyById(std::stoi(id));
     if (!slot)
-        return lose(item, delay, [onLanded] {
+        return discardIcon(item, delay, [onLanded] {
             if (onLanded)
                 onLanded(true);
         });
     slot->setSolved(false);
-    flyInto(item, *slot, "SmallUnlockGateItem.icon", FLIGHT, delay, [this, slot = Weak(slot), onLanded] {
+    flyInto(item, *slot, "SmallUnlockGateItem.icon", KEY_FLIGHT_TIME, delay, [this, slot = Weak(slot), onLanded] {
         if (slot)
             slot->setSolved(true);
         showToolTip();
@@ -139,7 +139,7 @@ void MapLock::startItemsFlying(const Ref<DisplayObject>& item, const std::string
 double MapLock::finishItemsFlying()
 {
     setTouchable(true);
-    return REST;
+    return END_DELAY;
 }
 
 void MapLock::showItemTargets()
@@ -149,9 +149,9 @@ void MapLock::showItemTargets()
     _itemTargets = parent()->addChild(make<GateToolTip>(_lockNo));
     _itemTargets->setTouchable(true);
     _itemTargets->update(true);
-    updateSign();
+    updateSignVisibility();
     _itemTargets->setPosition(pos() - Point{_itemTargets->width() / 2, _itemTargets->height()});
-    tweenFrom(*_itemTargets, FADE, {.alpha = 0});
+    tweenFrom(*_itemTargets, FADE_TIME, {.alpha = 0});
     DisplayUtil::addTouchAction(*_itemTargets, {.onRelease = [this](Point place) { onTargetsTap(place); }});
 }
 
@@ -169,8 +169,8 @@ void MapLock::removeItemTargets()
     if (!_itemTargets)
         return;
     DisplayUtil::clearTouchActions(*_itemTargets);
-    DisplayUtil::fade(*std::exchange(_itemTargets, nullptr), FADE);
-    updateSign();
+    DisplayUtil::fade(*std::exchange(_itemTargets, nullptr), FADE_TIME);
+    updateSignVisibility();
 }
 
 /// The gate that is next to open is shown with its slots for keys.
@@ -178,8 +178,8 @@ std::vector<BubbleVO> MapLock::asTutorialBubble()
 {
     if (_state == State::CURRENT)
         showItemTargets();
-    std::vector<BubbleVO> bubbles{ownBubble()};
+    std::vector<BubbleVO> bubbles{pictureHighlight()};
     if (_itemTargets)
-        bubbles.push_back(BubbleVO::of(*_itemTargets));
+        bubbles.push_back(BubbleVO::withShapeOf(*_itemTargets));
     return bubbles;
 }

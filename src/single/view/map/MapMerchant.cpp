@@ -17,13 +17,13 @@
 
 namespace {
 
-constexpr double GIFT_SCALE = 0.8;
-constexpr double APPEARS = 0.3; // seconds
+constexpr double PARCEL_SCALE = 0.8;
+constexpr double FADE_IN_TIME = 0.3; // seconds
 
 /// Converts from a parcel's coordinates to those of the map. `place` is relative to the level.
-Matrix matrixAt(const MapLevel& level, Point place)
+Matrix parcelMatrixAt(const MapLevel& level, Point place)
 {
-    return level.matrix() * Matrix{.a = GIFT_SCALE, .d = GIFT_SCALE, .tx = place.x, .ty = place.y};
+    return level.matrix() * Matrix{.a = PARCEL_SCALE, .d = PARCEL_SCALE, .tx = place.x, .ty = place.y};
 }
 
 } // namespace
@@ -32,22 +32,22 @@ MapMerchant::MapMerchant(Map& map) : _map(map)
 {
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, MerchantEvent::ACCEPT_MERCHANT, &MapMerchant::onAccepted);
-    listen(dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchant::refresh);
+    listen(dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchant::updateMap);
     listen(dispatcher, MerchantEvent::REWARD_ANIMATION, &MapMerchant::onReward);
-    listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &MapMerchant::onTime);
+    listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &MapMerchant::onTimerUpdate);
 }
 
 MapMerchant::~MapMerchant() = default;
 
 /// The number of the parcel that is shown at the level, or 0. Parcels appear after the merchant has introduced himself.
 /// A parcel that was won stays until it is opened.
-int MapMerchant::parcelOf(int levelNo) const
+int MapMerchant::parcelNumber(int levelNo) const
 {
     const MapMerchantModel& merchant = MapMerchantModel::current();
     if (MapMerchantModel::checkTestLevel(levelNo))
         return 1;
     const bool isAhead = levelNo >= UserModel::current().nextLevel();
-    if ((levelNo == merchant.unopenedLevel() && levelNo != _handedOver) ||
+    if ((levelNo == merchant.unopenedLevel() && levelNo != _openingLevelNo) ||
         (isAhead && !merchant.willStartMerchantPanel() && merchant.canShowTime() &&
          merchant.shouldShowDisabled(levelNo)))
         return merchant.isLevelHasReward(levelNo);
@@ -57,37 +57,37 @@ int MapMerchant::parcelOf(int levelNo) const
 void MapMerchant::update()
 {
     for (const auto& [number, level] : _map.levels()) {
-        const int parcel = parcelOf(number);
+        const int parcel = parcelNumber(number);
         if (parcel == 0)
-            removeGift(number);
+            removeParcel(number);
         else
-            addGift(*level, parcel);
+            addParcel(*level, parcel);
     }
-    _isMapThere = true;
+    _wasUpdated = true;
 }
 
-void MapMerchant::placeParcels(MapRooms& areas)
+void MapMerchant::placeParcels(OccupiedAreas& areas)
 {
-    for (const auto& [levelNo, gift] : _gifts)
-        if (!_places.contains(levelNo)) {
-            _places[levelNo] = freestPlace(levelNo, areas);
-            gift->standAt(_places[levelNo]);
+    for (const auto& [levelNo, gift] : _parcels)
+        if (!_parcelPositions.contains(levelNo)) {
+            _parcelPositions[levelNo] = findParcelPosition(levelNo, areas);
+            gift->setLevelOffset(_parcelPositions[levelNo]);
         }
-    for (const auto& [levelNo, gift] : _gifts)
-        areas.add(placeOf(levelNo).around(gift->room()), 1, gift.get());
+    for (const auto& [levelNo, gift] : _parcels)
+        areas.add(parcelMatrix(levelNo).boundsOf(gift->boxBounds()), 1, gift.get());
 }
 
 /// Returns the default position, because that is always on solid ground, unless the parcel would cover too much there
 /// or its level would cover too much of it. Then it looks nearby for a better position that is still closest to the
 /// parcel's own level, and not where the guide will stand.
-Point MapMerchant::freestPlace(int levelNo, MapRooms areas) const
+Point MapMerchant::findParcelPosition(int levelNo, OccupiedAreas areas) const
 {
     constexpr double MAX_OVERLAP = 0.2, MAX_HIDDEN_SHARE = 0.4, SEARCH_STEP = 8, MAX_DISTANCE = 64,
                      DISTANCE_DIVISOR = 120, MARGIN = 12;
     const MapLevel& level = *_map.levels().at(levelNo);
     const Point usual = level.prizePos();
-    const auto roomAt = [&, box = _gifts.at(levelNo)->room()](Point place) {
-        return matrixAt(level, place).around(box);
+    const auto roomAt = [&, box = _parcels.at(levelNo)->boxBounds()](Point place) {
+        return parcelMatrixAt(level, place).boundsOf(box);
     };
     const auto isBeside = [&](const Rect& area) {
         const Rect near{area.x - MARGIN, area.y - MARGIN, area.width + 2 * MARGIN, area.height + 2 * MARGIN};
@@ -99,18 +99,18 @@ Point MapMerchant::freestPlace(int levelNo, MapRooms areas) const
         });
     };
     const Rect own = roomAt(usual);
-    if (areas.hiddenAt(own, &level) <= MAX_OVERLAP &&
-        intersect(own, level.room()).area() <= MAX_HIDDEN_SHARE * own.area())
+    if (areas.overlapAt(own, &level) <= MAX_OVERLAP &&
+        intersect(own, level.visibleBounds()).area() <= MAX_HIDDEN_SHARE * own.area())
         return usual;
     for (const int near : {levelNo - 1, levelNo})
         if (const IMapControl* place = _map.node(near))
-            areas.add(_map.character().roomAt(*place), MapRooms::TEXT);
+            areas.add(_map.character().occupiedAreaAt(*place), OccupiedAreas::TEXT_WEIGHT);
     Point best = usual;
-    double least = areas.hiddenAt(roomAt(usual));
+    double least = areas.overlapAt(roomAt(usual));
     for (double x = -MAX_DISTANCE; x <= MAX_DISTANCE; x += SEARCH_STEP)
         for (double y = -MAX_DISTANCE; y <= MAX_DISTANCE; y += SEARCH_STEP) {
             const Rect area = roomAt(usual + Point{x, y});
-            const double all = areas.hiddenAt(area) + Point{x, y}.length() / DISTANCE_DIVISOR;
+            const double all = areas.overlapAt(area) + Point{x, y}.length() / DISTANCE_DIVISOR;
             if (all >= least || !isBeside(area))
                 continue;
             least = all;
@@ -119,19 +119,19 @@ Point MapMerchant::freestPlace(int levelNo, MapRooms areas) const
     return best;
 }
 
-void MapMerchant::placeTimes(MapRooms& areas) const
+void MapMerchant::placeTimers(OccupiedAreas& areas) const
 {
-    for (const auto& [levelNo, gift] : _gifts)
-        gift->placeTime(areas, placeOf(levelNo));
+    for (const auto& [levelNo, gift] : _parcels)
+        gift->positionTime(areas, parcelMatrix(levelNo));
 }
 
 /// Where the parcel stands on the map, or will stand if it is still falling.
-Matrix MapMerchant::placeOf(int levelNo) const
+Matrix MapMerchant::parcelMatrix(int levelNo) const
 {
-    return matrixAt(*_map.levels().at(levelNo), _places.at(levelNo));
+    return parcelMatrixAt(*_map.levels().at(levelNo), _parcelPositions.at(levelNo));
 }
 
-void MapMerchant::addGift(MapLevel& level, int parcel)
+void MapMerchant::addParcel(MapLevel& level, int parcel)
 {
     const int levelNo = level.levelNo(), next = UserModel::current().nextLevel();
     const bool canBePlayed = levelNo <= next && level.isVisible(); // false for a level that is hidden behind a gate
@@ -140,27 +140,27 @@ void MapMerchant::addGift(MapLevel& level, int parcel)
         level.disableLevel();
         level.enableForCharacter = false;
     }
-    Ref<MerchantGift>& gift = _gifts[levelNo];
+    Ref<MerchantGift>& gift = _parcels[levelNo];
     if (!gift) {
         gift = level.addChildAt(make<MerchantGift>(parcel, levelNo), 0);
-        gift->setScale(GIFT_SCALE);
-        if (_isMapThere)
-            tweenFrom(*gift, APPEARS, {.alpha = 0});
+        gift->setScale(PARCEL_SCALE);
+        if (_wasUpdated)
+            tweenFrom(*gift, FADE_IN_TIME, {.alpha = 0});
     }
-    gift->takeTapsOfLevel(!canBePlayed);
+    gift->setLevelTappable(!canBePlayed);
     if (!MapMerchantModel::current().canShowTime())
         gift->removeTimer();
 }
 
-void MapMerchant::removeGift(int levelNo)
+void MapMerchant::removeParcel(int levelNo)
 {
-    if (const auto gift = _gifts.extract(levelNo))
+    if (const auto gift = _parcels.extract(levelNo))
         gift.mapped()->dispose();
-    _places.erase(levelNo);
+    _parcelPositions.erase(levelNo);
 }
 
 /// Updates the whole map, because levels that were grey and visible for their parcels may look different now.
-void MapMerchant::refresh()
+void MapMerchant::updateMap()
 {
     _map.update(false);
 }
@@ -169,45 +169,46 @@ void MapMerchant::refresh()
 /// screen may have no room for both at once.
 void MapMerchant::onAccepted()
 {
-    refresh();
-    for (const auto& [levelNo, gift] : _gifts)
+    updateMap();
+    for (const auto& [levelNo, gift] : _parcels)
         gift->setVisible(false); // shown again when the parcel begins to fall
     const auto first = [this] {
-        return _gifts.empty() ? std::vector<Rect>() : std::vector{_gifts.begin()->second->bounds(_map.layer())};
+        return _parcels.empty() ? std::vector<Rect>() : std::vector{_parcels.begin()->second->bounds(_map.layer())};
     };
-    _map.camera().bringIntoView(first());
-    const auto middle = [this] { return _map.sheet().getMapPos().middle; };
-    AutoPopController::current().holdLast(MapMerchantModel::ARRIVAL);
-    later(MapMerchantModel::ARRIVAL, [this, first, middle, before = middle()] {
-        if (!_map.sheet().isInHand() || middle() == before)
-            _map.guide().lookAtWayOn(first());
+    _map.camera().moveIntoView(first());
+    const auto middle = [this] { return _map.sheet().getMapPos().center; };
+    AutoPopController::current().delayIdleQueue(MapMerchantModel::PARCELS_FALL_SECONDS);
+    later(MapMerchantModel::PARCELS_FALL_SECONDS, [this, first, middle, before = middle()] {
+        if (!_map.sheet().wasMovedByPlayer() || middle() == before)
+            _map.flow().focusNextLevel(first());
     });
 }
 
-void MapMerchant::onTime()
+void MapMerchant::onTimerUpdate()
 {
-    for (const auto& [levelNo, gift] : _gifts)
-        if (parcelOf(levelNo) == 0)
-            return refresh();
+    for (const auto& [levelNo, gift] : _parcels)
+        if (parcelNumber(levelNo) == 0)
+            return updateMap();
 }
 
 // ---- rewards
 
 void MapMerchant::onReward(const MerchantEvent& event)
 {
-    if (_gifts.contains(event.levelNo))
-        later(Context::config()["MERCHANT_REWARD_BOX_TO_FLY_DELAY"].number(), &MapMerchant::handOver, event.levelNo);
+    if (_parcels.contains(event.levelNo))
+        later(Context::config()["MERCHANT_REWARD_BOX_TO_FLY_DELAY"].number(), &MapMerchant::handOverParcel,
+              event.levelNo);
 }
 
-void MapMerchant::handOver(int levelNo)
+void MapMerchant::handOverParcel(int levelNo)
 {
-    const auto gift = _gifts.find(levelNo);
-    if (gift == _gifts.end())
+    const auto gift = _parcels.find(levelNo);
+    if (gift == _parcels.end())
         return;
     const auto corner = gift->second->getGlobalPos(), farCorner = gift->second->getGlobalSize();
     const int index = gift->second->index();
-    _handedOver = levelNo;
-    removeGift(levelNo);
+    _openingLevelNo = levelNo;
+    removeParcel(levelNo);
     if (corner && farCorner)
         Context::dispatcher().send(MerchantEvent::REWARD_ANIMATION_POS,
                                    {.pos = *corner, .size = *farCorner, .index = index});

@@ -8,7 +8,7 @@
 
 class Map;
 class MapLevel;
-class MapRooms;
+class OccupiedAreas;
 class MerchantGift;
 struct MerchantEvent;
 
@@ -22,26 +22,26 @@ public:
     /// Adds and removes parcels. Has to be called after the levels were updated.
     void update();
     /// Finds positions for new parcels where they cover little, and adds all parcels to the occupied areas.
-    void placeParcels(MapRooms& areas);
+    void placeParcels(OccupiedAreas& areas);
     /// Shows the remaining time beside each parcel, where it covers least.
-    void placeTimes(MapRooms& areas) const;
+    void placeTimers(OccupiedAreas& areas) const;
 
 private:
     Map& _map;
-    std::map<int, Ref<MerchantGift>> _gifts; // by level
-    std::map<int, Point> _places;            // of the parcels, by level and relative to it
-    int _handedOver = 0;                     // the level whose parcel is being opened on a panel
-    bool _isMapThere = false;                // false until the first update; later parcels fade in
+    std::map<int, Ref<MerchantGift>> _parcels; // by level
+    std::map<int, Point> _parcelPositions;     // of the parcels, by level and relative to it
+    int _openingLevelNo = 0;                   // the level whose parcel is being opened on a panel
+    bool _wasUpdated = false;                  // false until the first update; later parcels fade in
 
-    int parcelOf(int levelNo) const;
-    Matrix placeOf(int levelNo) const;
-    Point freestPlace(int levelNo, MapRooms areas) const;
-    void addGift(MapLevel& level, int parcel);
-    void removeGift(int levelNo);
-    void refresh();
+    int parcelNumber(int levelNo) const;
+    Matrix parcelMatrix(int levelNo) const;
+    Point findParcelPosition(int levelNo, OccupiedAreas areas) const;
+    void addParcel(MapLevel& level, int parcel);
+    void removeParcel(int levelNo);
+    void updateMap();
 
     void onAccepted();
-    void onTime();
+    void onTimerUpdate();
     void onReward(const MerchantEvent& event);
-    void handOver(int levelNo);
+    void handOverParcel(int levelNo);
 };

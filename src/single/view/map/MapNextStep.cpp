@@ -31,7 +31,7 @@ int MapNextStep::firstReadyPoi(int zone)
     return ready.empty() ? 0 : ready.front();
 }
 
-int MapNextStep::wayOn()
+int MapNextStep::nextLevelNo()
 {
     const UserModel& user = UserModel::current();
     const int completed = user.maxCompletedLevel();
@@ -53,21 +53,21 @@ MapNextStep MapNextStep::after(int levelNo, int mapNo)
     const bool isPromised = !TutorialsModel::hasCompletedTutorial("more_level_coming_soon") ||
                             TutorialsModel::hasCompletedTutorial("end_game_loop");
     if (levelNo == 0 || (user.isMaxLevelLatest() && isPromised))
-        return {Kind::GO_ON};
-    const int next = wayOn();
+        return {Kind::CHECK_WORLD_END};
+    const int next = nextLevelNo();
     if (next == 0)
-        return {Kind::GATE};
+        return {Kind::WAIT_FOR_GATE};
     if (LevelsModel::isPoi(next))
-        return {Kind::OFFER, next};
+        return {Kind::POINT_AT_LEVEL, next};
     const LevelsModel& levels = LevelsModel::current();
     const int completed = user.maxCompletedLevel();
     if (!LevelsModel::isPoi(levelNo)) {
         if (levelNo != completed)
             return {};
         if (levelNo == levels.getMaxLevelForZone(levels.getZone(levelNo), LevelVO::NORMAL))
-            return {Kind::GO_ON};
+            return {Kind::CHECK_WORLD_END};
     }
     if (completed == UserModel::releasedLevels())
-        return {Kind::LOOK, completed};
-    return levels.getMap(next) == mapNo ? MapNextStep{Kind::OFFER, next} : MapNextStep{};
+        return {Kind::FOCUS_LEVEL, completed};
+    return levels.getMap(next) == mapNo ? MapNextStep{Kind::POINT_AT_LEVEL, next} : MapNextStep{};
 }

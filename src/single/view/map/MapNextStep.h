@@ -4,10 +4,10 @@
 struct MapNextStep {
     enum class Kind {
         NONE,
-        GO_ON, // the world may be finished: see `MapFlow::checkMoveToNextMap`
-        OFFER, // `levelNo` is a level or house that the player should open: an arrow points at it
-        LOOK,  // the camera shows `levelNo`, without an arrow
-        GATE,  // nothing to play: the next gate has yet to open
+        CHECK_WORLD_END, // the world may be finished: see `MapFlow::checkMoveToNextMap`
+        POINT_AT_LEVEL,  // `levelNo` is a level or house that the player should open: an arrow points at it
+        FOCUS_LEVEL,     // the camera shows `levelNo`, without an arrow
+        WAIT_FOR_GATE,   // nothing to play: the next gate has yet to open
     };
     Kind kind = Kind::NONE;
     int levelNo = 0;
@@ -17,7 +17,7 @@ struct MapNextStep {
 
     /// The next level or house to play; 0 for none. The camera shows it, the arrow points at it, and the guide flies
     /// there.
-    static int wayOn();
+    static int nextLevelNo();
 
     // ---- houses of a zone: 0 if there is none
 

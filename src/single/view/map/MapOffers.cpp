@@ -18,14 +18,14 @@
 
 namespace {
 
-constexpr double GAP = 14, HEIGHT = 146;
+constexpr double BUTTON_GAP = 14, BUTTON_HEIGHT = 146;
 
 Ref<Button> makeButton(const char* name, const std::string& label, const char* tooltip,
                        EventType<OpenPanel<NoInit>> panel)
 {
     const Ref<Container> shelf = make<Container>(); // a temporary parent, since `MapOffers` positions the button
     const Ref<Button> button =
-        Parts(*shelf, "MapScreen").button(name, name, label, [panel] { Context::dispatcher().send(panel); });
+        LayoutParts(*shelf, "MapScreen").button(name, name, label, [panel] { Context::dispatcher().send(panel); });
     ToolTipManager::current().assignToolTip(
         ToolTip::Text([tooltip] { return LangManager::current().getLang(tooltip); }), *button, {},
         {std::string(AlignUtil::ALIGN_RIGHT_MIDDLE), Point{80, 0}});
@@ -35,15 +35,15 @@ Ref<Button> makeButton(const char* name, const std::string& label, const char* t
 } // namespace
 
 MapOffers::MapOffers()
-    : Group(TILE_LAYOUT, GAP),
+    : Group(TILE_LAYOUT, BUTTON_GAP),
       _offer(makeButton("saleButton", LangManager::current().getLang("button_sale"), "tooltip_sale",
                         OpenPanelEvent::DEAL_SUBSCRIPTION_PANEL)),
       _subscription(
           makeButton("subscriptionButton", "0", "tooltip_subscription", OpenPanelEvent::DEAL_SUBSCRIPTION_INFO_PANEL)),
-      _deal(make<SpecialSaleBar>([this] { update(); })),
-      _sale(make<ProgressiveSaleBar>([this] { update(); }))
+      _specialSale(make<SpecialSaleBar>([this] { update(); })),
+      _progressiveSale(make<ProgressiveSaleBar>([this] { update(); }))
 {
-    _timeUnit = Parts(*_subscription, "MapScreen").text("subscriptionButton.unit", "");
+    _timeUnit = LayoutParts(*_subscription, "MapScreen").text("subscriptionButton.unit", "");
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &MapOffers::onPaid);
     listen(dispatcher, ProductEvent::PRODUCTS_LOADED, &MapOffers::update);
@@ -53,13 +53,13 @@ MapOffers::MapOffers()
     update();
 }
 
-void MapOffers::setRoom(double height)
+void MapOffers::setMaxHeight(double height)
 {
-    setRequestedRows(std::max(1, static_cast<int>((height + GAP) / (HEIGHT + GAP))));
+    setRequestedRows(std::max(1, static_cast<int>((height + BUTTON_GAP) / (BUTTON_HEIGHT + BUTTON_GAP))));
 }
 
 /// The subscription is offered to players who have never paid, up to a certain level.
-bool MapOffers::isOffered()
+bool MapOffers::isSubscriptionOffered()
 {
     return !SetupMap::IS_BUYER && !Context::isUnidentified() &&
            ProductsModel::current().hasActiveProducts("specialOffer") &&
@@ -75,10 +75,10 @@ void MapOffers::update()
 {
     const bool isSubscriber = SubscriptionModel::current().isActive();
     showTexts();
-    const std::pair<Ref<DisplayObject>, bool> all[] = {{_offer, !isSubscriber && isOffered()},
+    const std::pair<Ref<DisplayObject>, bool> all[] = {{_offer, !isSubscriber && isSubscriptionOffered()},
                                                        {_subscription, isSubscriber},
-                                                       {_deal, _deal->isVisible()},
-                                                       {_sale, _sale->isVisible()}};
+                                                       {_specialSale, _specialSale->isVisible()},
+                                                       {_progressiveSale, _progressiveSale->isVisible()}};
     size_t place = 0;
     isUpdateBlocked = true;
     for (const auto& [button, isWanted] : all) {

@@ -11,16 +11,16 @@ public:
 
     void update();
     /// Arranges the buttons in columns of at most this height.
-    void setRoom(double height);
+    void setMaxHeight(double height);
     /// A subscriber's daily gift falls out of this button.
     DisplayObject& subscriptionButton() const { return *_subscription; }
 
 private:
     Ref<Button> _offer, _subscription;
     Ref<TextField> _timeUnit;
-    Ref<Container> _deal, _sale; // each hides itself when its sale has ended
+    Ref<Container> _specialSale, _progressiveSale; // each hides itself when its sale has ended
 
-    static bool isOffered();
+    static bool isSubscriptionOffered();
     void showTexts();
     void onPaid();
 };

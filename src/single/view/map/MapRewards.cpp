@@ -26,32 +26,33 @@
 
 namespace {
 
-constexpr double CLOSE_WAIT = 0.5; // seconds until the next panel may open if nothing flies
-constexpr double BETWEEN_ICONS = 0.15, BETWEEN_HOPS = 0.2, AFTER_HOP = 1.7, PER_COIN = 0.1;
-constexpr double CAMERA_WAIT = 0.1, CAMERA_TIME = 1.2;
-constexpr double BELOW_FIRST_GATE = 50; // the camera shows a point below the first gate
-constexpr double COIN_ASIDE = 40, KEY_ASIDE = 20;
-constexpr double GATE_SEEN = 1.2;
+constexpr double END_DELAY = 0.5; // seconds until the next panel may open if nothing flies
+constexpr double ICON_INTERVAL = 0.15, HOP_INTERVAL = 0.2, FLIGHT_DELAY = 1.7, DELAY_PER_COIN = 0.1;
+constexpr double CAMERA_DELAY = 0.1, CAMERA_TIME = 1.2;
+constexpr double FIRST_GATE_OFFSET = 50; // the camera shows a point below the first gate
+constexpr double COIN_OFFSET = 40, KEY_OFFSET = 20;
+constexpr double OPEN_GATE_TIME = 1.2;
 constexpr int LAST_REPORTED_LEVEL = 3;
 
 } // namespace
 
-MapRewards::MapRewards(Map& map) : _map(map), _game(AutoPopController::current().gameEndData())
+MapRewards::MapRewards(Map& map) : _map(map), _gameEnd(AutoPopController::current().gameEndData())
 {
     // The rewards of the very first victory do not fly.
-    _isUnderWay =
-        _game && !ItemsModel::current().lastCollectedItems().empty() && !AutoPopController::current().isFirstVictory();
+    _isPending = _gameEnd && !ItemsModel::current().lastCollectedItems().empty() &&
+                 !AutoPopController::current().isFirstVictory();
     listen(Context::dispatcher(), MapEvent::SHOW_COLLECTED_ITEM, &MapRewards::show);
 }
 
-int MapRewards::keysUnderWay(int zone) const
+int MapRewards::pendingKeys(int zone) const
 {
-    const bool isHere = _isUnderWay && _game->mode != "poi" && LevelsModel::current().getZone(_game->levelNo) == zone;
+    const bool isHere =
+        _isPending && _gameEnd->mode != "poi" && LevelsModel::current().getZone(_gameEnd->levelNo) == zone;
     const auto& items = _items.empty() ? ItemsModel::current().lastCollectedItems() : _items;
     return isHere ? static_cast<int>(items.size()) - _landedKeys : 0;
 }
 
-void MapRewards::finish()
+void MapRewards::landCoins()
 {
     Awards::landAll();
 }
@@ -60,38 +61,38 @@ void MapRewards::finish()
 
 void MapRewards::show()
 {
-    _turn = AutoPopController::current().takeTurn();
+    _queuePause = AutoPopController::current().pauseQueue();
     _items = ItemsModel::current().lastCollectedItems(); // now including the items of the level's chests
     ItemsModel::current().cleanLastCollectedItems();
     AutoPopController::current().clearGameEndData();
-    IMapControl* start = _game ? _map.node(_game->levelNo) : nullptr;
+    IMapControl* start = _gameEnd ? _map.node(_gameEnd->levelNo) : nullptr;
     if (auto* house = dynamic_cast<MapLevelPoi*>(start))
         house->clearPrompts();
-    const std::vector<Flight> all = start && _isUnderWay ? flights(*start) : std::vector<Flight>();
-    if (all.empty() && std::exchange(_isUnderWay, false))
+    const std::vector<Flight> all = start && _isPending ? createFlights(*start) : std::vector<Flight>();
+    if (all.empty() && std::exchange(_isPending, false))
         _map.update(false);
     if (all.empty()) {
         if (start && coins() > 0)
             return flyCoins(*start);
         UserModel::current().landCoins(coins());
-        later(CLOSE_WAIT, [this] { _turn.reset(); });
+        later(END_DELAY, [this] { _queuePause.reset(); });
         return;
     }
     const Point rest = flyItems(all, *start);
     const double side = start->x() < rest.x ? -1 : 1;
     if (coins() > 0)
-        flyCoins(*start, rest + Point{COIN_ASIDE * side, 0});
-    if (_game->mode != "poi")
-        flyKeys(*start, rest + Point{(COIN_ASIDE + KEY_ASIDE) * side, 0});
+        flyCoins(*start, rest + Point{COIN_OFFSET * side, 0});
+    if (_gameEnd->mode != "poi")
+        flyKeys(*start, rest + Point{(COIN_OFFSET + KEY_OFFSET) * side, 0});
 }
 
 /// The coins for the victory and for its new stars.
 int MapRewards::coins() const
 {
-    return _game ? GameModel::current().lastEnd.totalAwardCoinsNo + _game->prize : 0;
+    return _gameEnd ? GameModel::current().lastResult.totalAwardCoinsNo + _gameEnd->prize : 0;
 }
 
-IMapControl* MapRewards::targetOf(const std::string& item) const
+IMapControl* MapRewards::findTarget(const std::string& item) const
 {
     if (item == ItemsModel::KEY) // not decided by mode, since items of a level may still be waiting when a house is won
         return _map.currentLock();
@@ -102,12 +103,12 @@ IMapControl* MapRewards::targetOf(const std::string& item) const
     return _map.poi(house);
 }
 
-std::vector<MapRewards::Flight> MapRewards::flights(const IMapControl& start) const
+std::vector<MapRewards::Flight> MapRewards::createFlights(const IMapControl& start) const
 {
     std::vector<Flight> all;
     for (const std::string& name : _items) {
         const ItemVO* item = ItemsModel::current().getItem(name);
-        IMapControl* target = targetOf(name);
+        IMapControl* target = findTarget(name);
         if (!item || !target)
             continue;
         const int amount = std::max(1, item->lastAmount); // `lastAmount` is 0 after the player record was loaded again
@@ -123,7 +124,7 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
 {
     const std::string house = std::to_string(LevelsModel::current().getPoiLevel(start.levelNo()));
     const Hop hop(start);
-    const double wait = hop.seconds() + AFTER_HOP + PER_COIN * WonCoins::pictures(coins());
+    const double wait = hop.duration() + FLIGHT_DELAY + DELAY_PER_COIN * WonCoins::spriteCount(coins());
     double delay = wait;
     Point rest;
     for (size_t i = 0; i < flights.size(); ++i) {
@@ -131,8 +132,8 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
         const bool isKey = flight.item == ItemsModel::KEY;
         const Ref<Image> icon = _map.layer().addChild(
             make<Image>(AssetsManager::current().getTexture("items/" + flight.item + (isKey ? house : ""))));
-        delay = wait + BETWEEN_ICONS * static_cast<double>(i);
-        rest = hop.begin(*icon, BETWEEN_HOPS * static_cast<double>(i));
+        delay = wait + ICON_INTERVAL * static_cast<double>(i);
+        rest = hop.animate(*icon, HOP_INTERVAL * static_cast<double>(i));
         if (std::ranges::find(_targets, flight.target) == _targets.end())
             _targets.push_back(flight.target);
         IMapControl::OnLanded onLanded;
@@ -141,15 +142,15 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
         flight.target->startItemsFlying(icon, isKey ? house : flight.item, flight.lastAmount, delay, onLanded);
     }
     _map.updatePois();
-    _map.placeTimesAndFriends(); // slots and signs have appeared, which should not be covered
+    _map.placeParcelsAndFriends(); // slots and signs have appeared, which should not be covered
     if (flights.size() > 1)
-        later(delay, [this] { report(FunnelController::FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_START); });
+        later(delay, [this] { reportFunnelStep(FunnelController::FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_START); });
     const Flight& farthest = flights.back();
     const bool isFirstGate = farthest.target->isLock() && farthest.target->levelNo() == 1;
     const Point look = farthest.distance > MAX_DISTANCE
-                           ? farthest.target->pos() + Point{0, isFirstGate ? BELOW_FIRST_GATE : 0}
-                           : _map.sheet().getMapPos().middle;
-    _map.camera().follow(look, farthest.target->slots(), delay + CAMERA_WAIT, CAMERA_TIME);
+                           ? farthest.target->pos() + Point{0, isFirstGate ? FIRST_GATE_OFFSET : 0}
+                           : _map.sheet().getMapPos().center;
+    _map.camera().focusLater(look, farthest.target->slotsBounds(), delay + CAMERA_DELAY, CAMERA_TIME);
     return rest;
 }
 
@@ -157,12 +158,12 @@ Point MapRewards::flyItems(const std::vector<Flight>& flights, const IMapControl
 
 void MapRewards::flyCoins(const IMapControl& start, std::optional<Point> rest)
 {
-    report(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_START);
+    reportFunnelStep(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_START);
     _coins.fly(coins(), _map.layer(), start, rest);
-    _coins.whenLanded([this] {
-        report(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_FINISH);
-        if (!_isUnderWay) // otherwise the turn ends when the items have landed
-            _turn.reset();
+    _coins.callWhenLanded([this] {
+        reportFunnelStep(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_FINISH);
+        if (!_isPending) // otherwise the turn ends when the items have landed
+            _queuePause.reset();
     });
 }
 
@@ -174,8 +175,8 @@ void MapRewards::flyKeys(const IMapControl& start, Point rest)
     const Ref<Image> key = _map.layer().addChild(make<Image>(AssetsManager::current().getTexture("mapChestKey")));
     LayoutManager::scale(key.get(), "MapChest.key");
     const Hop hop(start);
-    hop.begin(*key, 0.5, rest);
-    later(hop.seconds() + 0.2, [this, chest, key] {
+    hop.animate(*key, 0.5, rest);
+    later(hop.duration() + 0.2, [this, chest, key] {
         chest->startItemsFlying(key, "", static_cast<int>(_items.size()), 0.1, [this](bool) { ++_landedKeys; });
     });
 }
@@ -184,17 +185,17 @@ void MapRewards::flyKeys(const IMapControl& start, Point rest)
 
 void MapRewards::onAllLanded(bool isGate)
 {
-    _isUnderWay = isGate; // until the panel of the opened gate is closed, the gate stays the current one
-    report(FunnelController::FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_FINISH);
+    _isPending = isGate; // until the panel of the opened gate is closed, the gate stays the current one
+    reportFunnelStep(FunnelController::FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_FINISH);
     double wait = 0;
     for (IMapControl* target : std::exchange(_targets, {}))
         wait = std::max(wait, target->finishItemsFlying());
-    later(wait, [this, isGate] { settle(isGate); });
+    later(wait, [this, isGate] { onFlightsEnded(isGate); });
 }
 
-void MapRewards::settle(bool isGate)
+void MapRewards::onFlightsEnded(bool isGate)
 {
-    const AutoPopController::Turn turn = std::move(_turn);
+    const AutoPopController::QueuePause turn = std::move(_queuePause);
     const MapLock* lock = _map.currentLock();
     Map::memory.change().poiNo = 0;
     if (isGate && lock && UserModel::current().isLockOpened(lock->levelNo()))
@@ -203,23 +204,23 @@ void MapRewards::settle(bool isGate)
                                                            if (map)
                                                                showOpenGate(turn);
                                                        }}});
-    _isUnderWay = false;
+    _isPending = false;
     TutorialEvent landed = isGate ? TutorialEvent{.trigger = "flewToGate"} : TutorialEvent{.trigger = "flewToPoi"};
     if (!TutorialsModel::isTutorialDisplayed()) // otherwise this tutorial follows the other one, and the turn ends now
         landed.callBack = [turn] {};
-    TutorialsModel::teachAt(landed);
+    TutorialsModel::showTutorialFor(landed);
 }
 
 /// Shows how the gate opens, and holds the turn until the player has seen it.
-void MapRewards::showOpenGate(const AutoPopController::Turn& turn)
+void MapRewards::showOpenGate(const AutoPopController::QueuePause& turn)
 {
-    _isUnderWay = false;
+    _isPending = false;
     _map.update(false);
-    later(GATE_SEEN, [turn] {});
+    later(OPEN_GATE_TIME, [turn] {});
 }
 
-void MapRewards::report(const char* step) const
+void MapRewards::reportFunnelStep(const char* step) const
 {
-    if (_game->levelNo <= LAST_REPORTED_LEVEL)
-        FunnelController::funnel(LangManager::current().setKeywords(step, _game->levelNo));
+    if (_gameEnd->levelNo <= LAST_REPORTED_LEVEL)
+        FunnelController::funnel(LangManager::current().setKeywords(step, _gameEnd->levelNo));
 }

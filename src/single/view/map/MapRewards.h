@@ -21,14 +21,14 @@ public:
     explicit MapRewards(Map& map);
 
     /// How many of the zone's keys have not landed in its chest yet.
-    int keysUnderWay(int zone) const;
+    int pendingKeys(int zone) const;
     /// Items were won, but do not fly yet.
-    bool hasItemsUnderWay() const { return _isUnderWay && _targets.empty() && _game->mode != "poi"; }
+    bool hasItemsToFly() const { return _isPending && _targets.empty() && _gameEnd->mode != "poi"; }
     /// A key for a gate was won and has not landed yet.
-    bool hasGateKeysUnderWay() const { return _isUnderWay && _game->mode == "poi"; }
+    bool hasPendingGateKey() const { return _isPending && _gameEnd->mode == "poi"; }
     bool areCoinsFlying() const { return _coins.areFlying(); }
     /// Counts coins at once that are still flying.
-    void finish();
+    void landCoins();
 
 private:
     struct Flight {
@@ -39,23 +39,23 @@ private:
     };
 
     Map& _map;
-    std::optional<GameEndVO> _game;  // the end of the attempt whose rewards are shown
-    std::vector<std::string> _items; // empty until they fly, since the level's chests may add some
-    int _landedKeys = 0;             // in the zone's chest
-    bool _isUnderWay = false;
-    AutoPopController::Turn _turn; // held while rewards fly, so that no panel opens
+    std::optional<GameEndVO> _gameEnd; // the end of the attempt whose rewards are shown
+    std::vector<std::string> _items;   // empty until they fly, since the level's chests may add some
+    int _landedKeys = 0;               // in the zone's chest
+    bool _isPending = false;
+    AutoPopController::QueuePause _queuePause; // held while rewards fly, so that no panel opens
     std::vector<IMapControl*> _targets;
     WonCoins _coins;
 
     void show();
     int coins() const;
-    std::vector<Flight> flights(const IMapControl& start) const;
-    IMapControl* targetOf(const std::string& item) const;
+    std::vector<Flight> createFlights(const IMapControl& start) const;
+    IMapControl* findTarget(const std::string& item) const;
     Point flyItems(const std::vector<Flight>& flights, const IMapControl& start);
     void flyCoins(const IMapControl& start, std::optional<Point> rest = {});
     void flyKeys(const IMapControl& start, Point rest);
     void onAllLanded(bool isGate);
-    void settle(bool isGate);
-    void showOpenGate(const AutoPopController::Turn& turn);
-    void report(const char* step) const;
+    void onFlightsEnded(bool isGate);
+    void showOpenGate(const AutoPopController::QueuePause& turn);
+    void reportFunnelStep(const char* step) const;
 };

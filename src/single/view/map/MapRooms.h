@@ -10,34 +10,34 @@
 
 /// A list of occupied areas on a map. Parcels, friends and arrows use it to find a position where they cover little,
 /// and then add their own area.
-class MapRooms {
+class OccupiedAreas {
 public:
     /// The weight of areas with a number, a sign or a counter. Pictures have weight 1.
-    static constexpr double TEXT = 3;
+    static constexpr double TEXT_WEIGHT = 3;
 
-    explicit MapRooms(const Rect& ground) : _free(betweenBars(ground)) {}
+    explicit OccupiedAreas(const Rect& ground) : _freeArea(betweenBars(ground)) {}
 
     void add(const Rect& place, double weight = 1, const DisplayObject* owner = nullptr)
     {
-        _rooms.push_back({place, weight, owner});
+        _areas.push_back({place, weight, owner});
     }
     /// Rates how much an area would overlap with occupied areas and the screen's bars; 0 is best. Ignores areas of
     /// `owner`. Small overlaps with several areas are better than a large one with a single area.
-    double hiddenAt(const Rect& place, const DisplayObject* owner = nullptr) const
+    double overlapAt(const Rect& place, const DisplayObject* owner = nullptr) const
     {
         constexpr double BARS_WEIGHT = 3, SHARE_EXPONENT = 1.5;
-        double sum = BARS_WEIGHT * (1 - intersect(place, _free).area() / place.area());
-        for (const Room& other : _rooms)
-            if (const double both = intersect(place, other.place).area(); both > 0 && (!owner || other.owner != owner))
-                sum += other.weight * std::pow(both / std::min(place.area(), other.place.area()), SHARE_EXPONENT);
+        double sum = BARS_WEIGHT * (1 - intersect(place, _freeArea).area() / place.area());
+        for (const Area& other : _areas)
+            if (const double both = intersect(place, other.bounds).area(); both > 0 && (!owner || other.owner != owner))
+                sum += other.weight * std::pow(both / std::min(place.area(), other.bounds.area()), SHARE_EXPONENT);
         return sum;
     }
 
-    std::vector<Rect> places() const
+    std::vector<Rect> areas() const
     {
         std::vector<Rect> places;
-        for (const Room& area : _rooms)
-            places.push_back(area.place);
+        for (const Area& area : _areas)
+            places.push_back(area.bounds);
         return places;
     }
 
@@ -51,7 +51,7 @@ public:
     }
 
     /// The areas of the buttons that lead to the previous and the next world.
-    static std::vector<Rect> waysToWorlds(int mapNo)
+    static std::vector<Rect> worldButtonAreas(int mapNo)
     {
         constexpr Rect BUTTON_AREA{12, 12, 112, 108};
         std::vector<Rect> areas;
@@ -65,11 +65,11 @@ public:
     }
 
 private:
-    struct Room {
-        Rect place;
+    struct Area {
+        Rect bounds;
         double weight;
         const DisplayObject* owner;
     };
-    std::vector<Room> _rooms;
-    Rect _free;
+    std::vector<Area> _areas;
+    Rect _freeArea;
 };

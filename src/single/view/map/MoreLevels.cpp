@@ -9,7 +9,7 @@ MoreLevels::MoreLevels()
 {
     name = "moreLevels";
     setTouchable(false);
-    const Parts parts(*this, "MoreLevels");
+    const LayoutParts parts(*this, "MoreLevels");
     parts.image("bg", "moreLevelsBg");
     _label = parts.text("label", "");
     _date = parts.text("date", "");

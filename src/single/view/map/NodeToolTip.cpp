@@ -8,12 +8,12 @@
 #include "ui/TouchSheet.h"
 
 NodeToolTip::NodeToolTip(const std::string& layout, const DisplayObject* node)
-    : _layout(layout), _node(node), _background(addChild(make<PointedPlate>()))
+    : _layout(layout), _node(node), _background(addChild(make<ToolTipPlate>()))
 {
     setTouchable(false);
-    listen(Context::dispatcher(), ItemsEvent::ITEMS_DATA_CHANGE, &NodeToolTip::onItems);
-    listen(Context::dispatcher(), UserEvent::USER_LOADED, &NodeToolTip::onItems);
-    listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &NodeToolTip::onUser);
+    listen(Context::dispatcher(), ItemsEvent::ITEMS_DATA_CHANGE, &NodeToolTip::onItemsChange);
+    listen(Context::dispatcher(), UserEvent::USER_LOADED, &NodeToolTip::onItemsChange);
+    listen(Context::dispatcher(), UserEvent::USER_DATA_CHANGE, &NodeToolTip::onUserDataChange);
     listen(*this, DisplayEvent::ADDED_TO_STAGE, &NodeToolTip::onAdded);
 }
 
@@ -23,8 +23,8 @@ void NodeToolTip::update(bool updateItems)
         return;
     if (_row)
         _row->dispose();
-    _row = Parts(*this, _layout).row("itemsGroup");
-    fill(*_row);
+    _row = LayoutParts(*this, _layout).row("itemsGroup");
+    fillRow(*_row);
     _background->setWidth(2 * _row->x() + _row->width());
 }
 
@@ -38,12 +38,12 @@ void NodeToolTip::onAdded()
 {
     if (_node) {
         setScale(TouchSheet::SCALE);
-        later(0, &NodeToolTip::point); // the tooltip gets its position only after this event
+        later(0, &NodeToolTip::pointAtNode); // the tooltip gets its position only after this event
     }
     update();
 }
 
-void NodeToolTip::point()
+void NodeToolTip::pointAtNode()
 {
     if (_node)
         _background->pointAt(_background->fromGlobal(_node->bounds(Context::stage()).center()));

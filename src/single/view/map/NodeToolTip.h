@@ -22,19 +22,19 @@ public:
     void close() { removeFromParent(); }
 
 protected:
-    virtual void fill(Group& row) = 0;
+    virtual void fillRow(Group& row) = 0;
 
     const Ref<Group>& row() const { return _row; }
-    const Ref<PointedPlate>& background() const { return _background; }
+    const Ref<ToolTipPlate>& background() const { return _background; }
 
 private:
     const std::string _layout;
     const Weak<const DisplayObject> _node;
-    Ref<PointedPlate> _background;
+    Ref<ToolTipPlate> _background;
     Ref<Group> _row;
 
     void onAdded();
-    void point();
-    void onItems() { update(true); }
-    void onUser() { update(); }
+    void pointAtNode();
+    void onItemsChange() { update(true); }
+    void onUserDataChange() { update(); }
 };

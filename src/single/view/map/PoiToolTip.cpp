@@ -14,7 +14,7 @@ PoiToolTip::PoiToolTip(int levelNo, const DisplayObject* node) : NodeToolTip("Po
     update(true);
 }
 
-void PoiToolTip::fill(Group& row)
+void PoiToolTip::fillRow(Group& row)
 {
     if (const LevelVO* poi = LevelsModel::current().getLevel(_levelNo))
         for (const RequiredItem& item : poi->requiredItems)
@@ -49,7 +49,7 @@ void PoiToolTip::setShowLock(bool isShown)
     _lock = nullptr;
     if (!isShown)
         return;
-    _lock = Parts(*this, "PoiToolTip").image("lock", "poiLock");
+    _lock = LayoutParts(*this, "PoiToolTip").image("lock", "poiLock");
     AlignUtil::center(background(), _lock.get());
 }
 

@@ -25,5 +25,5 @@ private:
     Ref<Image> _lock;
     Weak<Clip> _breakingLock;
 
-    void fill(Group& row) override;
+    void fillRow(Group& row) override;
 };

@@ -33,24 +33,24 @@ void SlotNode::showSign(std::function<void()> onTap)
         {.onRelease = [onTap = std::move(onTap)](Point) { onTap(); }, .noCanDo = true, .viewObject = _sign.get()});
     _sign->setPivot(_sign->width() / 2, _sign->height() / 2);
     _sign->setPosition(offset("sign"));
-    updateSign();
+    updateSignVisibility();
 }
 
-void SlotNode::updateSign()
+void SlotNode::updateSignVisibility()
 {
     if (_sign)
-        _sign->setVisible(slots().isEmpty());
+        _sign->setVisible(slotsBounds().isEmpty());
 }
 
-void SlotNode::addRooms(MapRooms& areas) const
+void SlotNode::addOccupiedAreas(OccupiedAreas& areas) const
 {
     constexpr Rect PICTURE_CENTER{-60, -60, 120, 120}; // relative to the middle of the picture
     areas.add({pos().x + PICTURE_CENTER.x, pos().y + PICTURE_CENTER.y, PICTURE_CENTER.width, PICTURE_CENTER.height}, 1,
               this);
     if (_sign)
-        areas.add(_sign->bounds(*parent()), MapRooms::TEXT, this);
-    if (!slots().isEmpty())
-        areas.add(slots(), MapRooms::TEXT, this);
+        areas.add(_sign->bounds(*parent()), OccupiedAreas::TEXT_WEIGHT, this);
+    if (!slotsBounds().isEmpty())
+        areas.add(slotsBounds(), OccupiedAreas::TEXT_WEIGHT, this);
 }
 
 Point SlotNode::signTop() const
@@ -69,10 +69,10 @@ void SlotNode::flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot
                        double seconds, double delay, std::function<void()> onLanded)
 {
     Container& layer = *icon->parent();
-    layer.raise(*icon);
+    layer.moveToTop(*icon);
     const Rect place = LayoutManager::askRectangle(slotIcon);
-    const Rect target = slot.matrixTo(&layer).around(place);
-    const Rect own = icon->ownBounds();
+    const Rect target = slot.matrixTo(&layer).boundsOf(place);
+    const Rect own = icon->localBounds();
     const double scale = std::min(target.width / own.width, target.height / own.height);
     AlignUtil::flyPath(*this, *icon, target.center(), {.scale = scale, .duration = seconds, .delay = delay})
         .then([icon, onLanded = std::move(onLanded)] {
@@ -82,7 +82,7 @@ void SlotNode::flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot
         });
 }
 
-void SlotNode::lose(const Ref<DisplayObject>& icon, double delay, std::function<void()> onLanded)
+void SlotNode::discardIcon(const Ref<DisplayObject>& icon, double delay, std::function<void()> onLanded)
 {
     later(delay, [icon, onLanded = std::move(onLanded)] {
         icon->dispose();
@@ -90,9 +90,9 @@ void SlotNode::lose(const Ref<DisplayObject>& icon, double delay, std::function<
     });
 }
 
-BubbleVO SlotNode::ownBubble() const
+BubbleVO SlotNode::pictureHighlight() const
 {
-    BubbleVO bubble = BubbleVO::of(*button);
-    bubble.place = button->view()->bounds(root()); // without the hit area, which may be larger than the picture
+    BubbleVO bubble = BubbleVO::withShapeOf(*button);
+    bubble.bounds = button->view()->bounds(root()); // without the hit area, which may be larger than the picture
     return bubble;
 }

@@ -7,15 +7,15 @@
 /// sign that calls the player, and slots into which the items fly.
 class SlotNode : public IMapControl {
 public:
-    void addRooms(MapRooms& areas) const override;
+    void addOccupiedAreas(OccupiedAreas& areas) const override;
 
 protected:
     static constexpr Point TEXT_OFFSET{0, 80}; // from the finger to the node's tooltip
 
     /// `offsets` is the layout key under which the positions of this node's parts are found.
-    explicit SlotNode(std::string offsets) : _offsets(std::move(offsets)) {}
+    explicit SlotNode(std::string offsets) : _layoutKey(std::move(offsets)) {}
 
-    std::string key(const char* what) const { return _offsets + "." + what; }
+    std::string key(const char* what) const { return _layoutKey + "." + what; }
     Point offset(const char* what) const;
 
     Ref<HitAreaButton> button;
@@ -27,18 +27,18 @@ protected:
     Point signTop() const;
     void removeSign(double seconds);
     /// Hides the sign while the slots are shown.
-    void updateSign();
+    void updateSignVisibility();
 
     /// Flies an icon that lies on the map into a slot. It gets the size of the slot's own icon, which has the layout
     /// key `slotIcon`.
     void flyInto(const Ref<DisplayObject>& icon, const DisplayObject& slot, const std::string& slotIcon, double seconds,
                  double delay, std::function<void()> onLanded);
     /// Removes an icon that has no slot. `onLanded` is called nevertheless, because the map waits for it.
-    void lose(const Ref<DisplayObject>& icon, double delay, std::function<void()> onLanded);
+    void discardIcon(const Ref<DisplayObject>& icon, double delay, std::function<void()> onLanded);
 
-    BubbleVO ownBubble() const;
+    BubbleVO pictureHighlight() const;
 
 private:
-    const std::string _offsets;
+    const std::string _layoutKey;
     Ref<DisplayObject> _sign;
 };

@@ -9,11 +9,11 @@
 SmallUnlockPoiItem::SmallUnlockPoiItem(RequiredItem item, int itemOffset)
     : _item(std::move(item)), _itemOffset(itemOffset)
 {
-    const Parts parts(*this, "SmallUnlockPoiItem");
-    _icon = parts.fitted("icon", "items/" + _item.name);
+    const LayoutParts parts(*this, "SmallUnlockPoiItem");
+    _icon = parts.fittedImage("icon", "items/" + _item.name);
     _mark = parts.image("mark", "panels/itemFoundMarkSmall");
     _label = parts.text("label", "");
-    count();
+    updateCount();
     _mark->setVisible(_isSolved);
     _label->setVisible(!_isSolved);
 }
@@ -23,7 +23,7 @@ int SmallUnlockPoiItem::owned() const
     return ItemsModel::current().getAmount(_item.name) - _itemOffset;
 }
 
-void SmallUnlockPoiItem::count()
+void SmallUnlockPoiItem::updateCount()
 {
     const int gathered = std::max(0, owned() + _fixRequiredValue);
     _isSolved = gathered >= _item.amount;
@@ -35,16 +35,16 @@ void SmallUnlockPoiItem::setFixRequiredValue(int value)
     if (_fixRequiredValue < 0 && std::abs(value) == owned())
         return;
     _fixRequiredValue = value;
-    count();
+    updateCount();
     if (_isSolved && !_mark->isVisible())
-        return popMark();
+        return animateMark();
     _mark->setVisible(_isSolved);
     _label->setVisible(!_isSolved);
 }
 
-void SmallUnlockPoiItem::popMark()
+void SmallUnlockPoiItem::animateMark()
 {
-    const Point middle = _mark->bounds().center(), own = _mark->ownBounds().center();
+    const Point middle = _mark->bounds().center(), own = _mark->localBounds().center();
     _mark->setPivot(own.x, own.y);
     _mark->setPosition(middle);
     _mark->setVisible(true);

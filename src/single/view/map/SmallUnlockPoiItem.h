@@ -28,6 +28,6 @@ private:
     Ref<TextField> _label;
 
     int owned() const;
-    void count();
-    void popMark();
+    void updateCount();
+    void animateMark();
 };

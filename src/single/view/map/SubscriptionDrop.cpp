@@ -9,9 +9,9 @@
 
 namespace {
 
-constexpr double BETWEEN = 0.05, FALL_LEAST = 1.5, FALL_MOST = 2, APPEAR = 0.3, ASIDE = 0.1;
+constexpr double DROP_INTERVAL = 0.05, MIN_FALL_TIME = 1.5, MAX_FALL_TIME = 2, APPEAR_TIME = 0.3, SIDEWAYS_DELAY = 0.1;
 
-void sound(const char* id)
+void playSound(const char* id)
 {
     SoundsManager::current().playSound(id);
 }
@@ -27,9 +27,9 @@ SubscriptionDrop::SubscriptionDrop(const std::string& texture, int count, Point 
     for (int i = 0; i < count; ++i) {
         const Ref<Image> thing = addChild(make<Image>(AssetsManager::current().getTexture(texture)));
         thing->setPivot(thing->width() / 2, thing->height() / 2);
-        const double seconds = MathUtil::randomNumber(FALL_LEAST, FALL_MOST);
-        longest = std::max(longest, BETWEEN * i + seconds);
-        later(BETWEEN * i, [this, thing, from, seconds] { drop(thing, from, seconds); });
+        const double seconds = MathUtil::randomNumber(MIN_FALL_TIME, MAX_FALL_TIME);
+        longest = std::max(longest, DROP_INTERVAL * i + seconds);
+        later(DROP_INTERVAL * i, [this, thing, from, seconds] { drop(thing, from, seconds); });
         thing->setVisible(false);
     }
     later(longest, [this, to] { fly(to); });
@@ -41,23 +41,23 @@ void SubscriptionDrop::drop(const Ref<Image>& thing, Point from, double seconds)
     const Point landing{middle.x + MathUtil::randomInt(-150, 150), middle.y + MathUtil::randomInt(20, 50)};
     thing->setVisible(true);
     thing->setPosition(from);
-    sound("collectFlower1");
-    tweenFrom(*thing, APPEAR, {.scale = 0.01, .alpha = 0});
+    playSound("collectFlower1");
+    tweenFrom(*thing, APPEAR_TIME, {.scale = 0.01, .alpha = 0});
     tween(*thing, seconds, {.y = landing.y}, Ease::bounceOut);
-    tween(*thing, seconds - ASIDE, {.x = landing.x}).after(ASIDE);
-    later(seconds / 3, [] { sound("coinHit"); });
-    later(seconds, [] { sound("coinHit"); });
+    tween(*thing, seconds - SIDEWAYS_DELAY, {.x = landing.x}).after(SIDEWAYS_DELAY);
+    later(seconds / 3, [] { playSound("coinHit"); });
+    later(seconds, [] { playSound("coinHit"); });
 }
 
 void SubscriptionDrop::fly(const std::function<Point()>& to)
 {
     const std::vector<Ref<DisplayObject>> things = children();
-    const Ref<Landing> landing = addChild(make<Landing>(to));
+    const Ref<FlightTarget> landing = addChild(make<FlightTarget>(to));
     for (int i = 0; i < _count; ++i) {
         DisplayObject& thing = *things[static_cast<size_t>(i)];
         landing->adopt(thing);
-        landing->land(thing, {.seconds = 1.4, .tailFrom = 0.5, .tailUntil = 0.9}, BETWEEN * i, 0, [this, i] {
-            sound("coinFly");
+        landing->flyChild(thing, {.seconds = 1.4, .tailStart = 0.5, .tailEnd = 0.9}, DROP_INTERVAL * i, 0, [this, i] {
+            playSound("coinFly");
             _onLanded(i + 1);
             if (i + 1 == _count)
                 _onLanded = {};

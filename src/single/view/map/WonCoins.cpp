@@ -14,10 +14,10 @@
 
 #include <algorithm>
 
-static const Wiring::Tuning tuning{[](const Value& data) {
+static const DataReaders::Tuning tuning{[](const Value& data) {
     const auto read = [&data](const char* key, Static<int>& number) {
         if (data.has(key))
-            number = std::max(1, static_cast<int>(data[key].whole()));
+            number = std::max(1, static_cast<int>(data[key].integer()));
     };
     read("MAXIMUM_NUMBER_OF_COINS_FLY", WonCoins::MAXIMUM_NUMBER_OF_COINS_FLY);
     read("MINIMUM_NUMBER_OF_COINS_FLY", WonCoins::MINIMUM_NUMBER_OF_COINS_FLY);
@@ -26,12 +26,12 @@ static const Wiring::Tuning tuning{[](const Value& data) {
 
 namespace {
 
-constexpr double SIZE = 0.6; // of flying coins, relative to the coin in the bar
-constexpr double HOPS_AFTER = 0.2, RESTS = 0.15, BETWEEN = 0.1;
+constexpr double COIN_SCALE = 0.6; // of flying coins, relative to the coin in the bar
+constexpr double HOP_DELAY = 0.2, SPLIT_DELAY = 0.15, COIN_INTERVAL = 0.1;
 
 } // namespace
 
-int WonCoins::pictures(int coins)
+int WonCoins::spriteCount(int coins)
 {
     const int worth = static_cast<int>(MathUtil::round(static_cast<double>(coins) / DEFAULT_COIN_FLY_VALUE));
     return std::min(*MAXIMUM_NUMBER_OF_COINS_FLY, std::max(worth, *MINIMUM_NUMBER_OF_COINS_FLY));
@@ -39,8 +39,8 @@ int WonCoins::pictures(int coins)
 
 WonCoins::~WonCoins()
 {
-    if (_symbol)
-        _symbol->dispose();
+    if (_firstCoin)
+        _firstCoin->dispose();
     if (_landing)
         _landing->dispose();
 }
@@ -48,13 +48,13 @@ WonCoins::~WonCoins()
 void WonCoins::fly(int coins, Container& layer, const IMapControl& start, std::optional<Point> rest)
 {
     const Ref<Image> symbol = layer.addChild(make<Image>(AssetsManager::current().getTexture("bars/coin")));
-    _symbol = symbol.get();
-    _underWay = pictures(coins);
-    symbol->setScale(SIZE / std::abs(layer.matrixTo(nullptr).a));
+    _firstCoin = symbol.get();
+    _flyingCoins = spriteCount(coins);
+    symbol->setScale(COIN_SCALE / std::abs(layer.matrixTo(nullptr).a));
     const Hop hop(start);
-    hop.begin(*symbol, HOPS_AFTER, rest);
-    later(hop.seconds() + RESTS, &WonCoins::split, coins);
-    const Ref<Landing> landing = make<Landing>(&CoinsBar::place);
+    hop.animate(*symbol, HOP_DELAY, rest);
+    later(hop.duration() + SPLIT_DELAY, &WonCoins::splitFirstCoin, coins);
+    const Ref<FlightTarget> landing = make<FlightTarget>(&CoinsBar::coinPosition);
     LayersManager::current().addChild(landing, LayersManager::BARS_LAYER); // below panels and the loading curtain
     _landing = landing.get();
 }
@@ -65,36 +65,36 @@ bool WonCoins::areFlying() const
 }
 
 /// Replaces the first coin by several, which no longer lie on the map but above it.
-void WonCoins::split(int coins)
+void WonCoins::splitFirstCoin(int coins)
 {
-    const Ref<Landing> landing = _landing.get();
+    const Ref<FlightTarget> landing = _landing.get();
     if (!landing) // the player has left the map
         return;
     SoundsManager::current().playSound("coinSplittingUp");
     landing->name = "flyingCoins";
-    const Point origin = landing->fromGlobal(_symbol->parent()->toGlobal(_symbol->position()));
-    for (int i = 0, count = _underWay; i < count; ++i) {
-        const Ref<Image> coin = landing->addChild(make<Image>(_symbol->texture()));
+    const Point origin = landing->fromGlobal(_firstCoin->parent()->toGlobal(_firstCoin->position()));
+    for (int i = 0, count = _flyingCoins; i < count; ++i) {
+        const Ref<Image> coin = landing->addChild(make<Image>(_firstCoin->texture()));
         AlignUtil::pivotCenter(coin.get(), false);
-        coin->setScale(SIZE);
+        coin->setScale(COIN_SCALE);
         coin->setPosition(origin + Point{3.0 * MathUtil::randomInt(-5, 5), 3.0 * MathUtil::randomInt(-5, 5)});
-        tweenFrom(*coin, BETWEEN, {.x = origin.x, .y = origin.y});
-        landing->land(*coin, {.seconds = 1.6, .tailFrom = 0.4, .tailUntil = 1}, BETWEEN * (i + 1), 1,
-                      [this, value = MathUtil::share(coins, count, i)] { land(value); });
+        tweenFrom(*coin, COIN_INTERVAL, {.x = origin.x, .y = origin.y});
+        landing->flyChild(*coin, {.seconds = 1.6, .tailStart = 0.4, .tailEnd = 1}, COIN_INTERVAL * (i + 1), 1,
+                          [this, value = MathUtil::evenPart(coins, count, i)] { onCoinLanded(value); });
     }
-    _symbol->dispose();
+    _firstCoin->dispose();
 }
 
-void WonCoins::land(int value)
+void WonCoins::onCoinLanded(int value)
 {
     UserModel::current().landCoins(value);
-    if (--_underWay == 0 && _then)
+    if (--_flyingCoins == 0 && _then)
         std::exchange(_then, nullptr)();
 }
 
-void WonCoins::whenLanded(std::function<void()> then)
+void WonCoins::callWhenLanded(std::function<void()> then)
 {
-    if (_underWay > 0)
+    if (_flyingCoins > 0)
         _then = std::move(then);
     else
         then();

@@ -7,7 +7,7 @@
 #include <optional>
 
 class IMapControl;
-class Landing;
+class FlightTarget;
 
 /// The coins of a victory: one coin hops out of the level or house, splits into several, and these fly to the coins
 /// bar. The player owns them already, but the bar counts them only when they land.
@@ -18,7 +18,7 @@ public:
     inline static Static<int> MAXIMUM_NUMBER_OF_COINS_FLY{20}, MINIMUM_NUMBER_OF_COINS_FLY{6},
         DEFAULT_COIN_FLY_VALUE{6};
     /// How many pictures fly for this number of coins.
-    static int pictures(int coins);
+    static int spriteCount(int coins);
 
     ~WonCoins() override;
 
@@ -28,14 +28,14 @@ public:
     /// The coins are flying to the bar.
     bool areFlying() const;
     /// Calls `then` when all coins have landed; at once if there are none.
-    void whenLanded(std::function<void()> then);
+    void callWhenLanded(std::function<void()> then);
 
 private:
-    int _underWay = 0;
-    Weak<Image> _symbol;
-    Weak<Landing> _landing;
+    int _flyingCoins = 0;
+    Weak<Image> _firstCoin;
+    Weak<FlightTarget> _landing;
     std::function<void()> _then;
 
-    void split(int coins);
-    void land(int value);
+    void splitFirstCoin(int coins);
+    void onCoinLanded(int value);
 };

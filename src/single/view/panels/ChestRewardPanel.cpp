@@ -29,7 +29,7 @@ void ChestRewardPanel::createChildren()
         flyIn();
     else
         waitForTap();
-    listen(*dispatcher, GameEvent::GAME_ACTIVATED, &ChestRewardPanel::startOver);
+    listen(*dispatcher, GameEvent::GAME_ACTIVATED, &ChestRewardPanel::closeChest);
     announceContentReady();
 }
 
@@ -40,10 +40,10 @@ void ChestRewardPanel::build()
     _tapArea->setTouchable(false);
     DisplayUtil::addTouchAction(*_tapArea, {.onPress = [this](Point) { open(); }});
     _content = addChild(make<Container>());
-    const Parts parts(*_content, LAYOUT);
+    const LayoutParts parts(*_content, LAYOUT);
     const LangManager& texts = LangManager::current();
     _rays = parts.image("rays", "panels/rays");
-    _chest = _content->addChild(makeChest());
+    _chest = _content->addChild(createChest());
     LayoutManager::apply(_chest.get(), parts.key("chest"));
     _chest->setLooping(false);
     _banner = parts.image("reward", "reward");
@@ -64,11 +64,11 @@ void ChestRewardPanel::build()
 void ChestRewardPanel::createRewards()
 {
     constexpr double ICON_PART = 0.66; // the size of a picture, as a part of the light behind it
-    const Parts parts(*_content, LAYOUT);
+    const LayoutParts parts(*_content, LAYOUT);
     _rewards = parts.row("rewards");
     for (const Reward& reward : rewards()) {
         const Ref<Container> cell = make<Container>();
-        const Parts inCell(*cell, LAYOUT);
+        const LayoutParts inCell(*cell, LAYOUT);
         const Ref<Image> light = inCell.image("shineSupport", "shineSupport");
         const Ref<Image> icon = cell->addChild(make<Image>(AssetsManager::current().getTexture(reward.icon)));
         AlignUtil::fit(light, icon.get(), {.shrinkOnly = false, .differencePercentage = ICON_PART});
@@ -96,10 +96,10 @@ void ChestRewardPanel::flyIn()
 {
     transition.open.reset(); // no fade, since the player has just seen the chest on the map
     DisplayObject& mapChest = *chestOnMap();
-    const Rect from = mapChest.bounds(mapChest.root()), own = _chest->ownBounds();
+    const Rect from = mapChest.bounds(mapChest.root()), own = _chest->localBounds();
     const Point corner = _content->fromGlobal({from.x, from.y});
     const double scale = from.width / own.width / _content->scaleX();
-    _origin = &mapChest;
+    _chestOnMap = &mapChest;
     mapChest.setVisible(false);
     _rays->setVisible(false);
     _txtHint->setVisible(false);
@@ -118,7 +118,7 @@ void ChestRewardPanel::waitForTap()
 }
 
 /// When the player comes back from another app, the chest is closed again.
-void ChestRewardPanel::startOver()
+void ChestRewardPanel::closeChest()
 {
     if (!isTouchable()) // the player has claimed the rewards
         return;
@@ -159,8 +159,8 @@ void ChestRewardPanel::onChestOpened()
 /// If the player hasn't claimed the rewards, the chest appears on the map again.
 void ChestRewardPanel::dispose()
 {
-    if (_origin && isTouchable())
-        _origin->setVisible(true);
+    if (_chestOnMap && isTouchable())
+        _chestOnMap->setVisible(true);
     Panel::dispose();
 }
 
@@ -169,6 +169,6 @@ void ChestRewardPanel::onClaim()
     setTouchable(false);
     close();
     claim();
-    ClaimFlight::begin(*_rewards);
+    ClaimFlight::flyRewards(*_rewards);
     PopUpManager::current().removeBackgroundScreenForced();
 }

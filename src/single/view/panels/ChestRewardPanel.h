@@ -24,7 +24,7 @@ protected:
     };
 
     /// Creates the chest's clip, stopped at its first frame, where it is closed. The clip may send "opened".
-    virtual Ref<Clip> makeChest() const = 0;
+    virtual Ref<Clip> createChest() const = 0;
     virtual std::vector<Reward> rewards() const = 0;
     /// The chest's view on the map, from which the chest flies here. Null if the map is not shown.
     virtual DisplayObject* chestOnMap() const = 0;
@@ -32,7 +32,7 @@ protected:
     virtual void claim() = 0;
 
 private:
-    Weak<DisplayObject> _origin; // the chest on the map, hidden while this panel shows it
+    Weak<DisplayObject> _chestOnMap; // the chest on the map, hidden while this panel shows it
     Ref<DisplayObject> _tapArea;
     Ref<Container> _content;
     Ref<Image> _rays, _banner;
@@ -47,5 +47,5 @@ private:
     void waitForTap();
     void onChestOpened();
     void onClaim();
-    void startOver();
+    void closeChest();
 };

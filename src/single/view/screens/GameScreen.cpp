@@ -59,15 +59,15 @@ static const ScreensMap::Route<GameScreen> route{ScreensMap::GAME_SCREEN};
 
 namespace {
 
-constexpr double BARS_LEAVE = 0.3;
-constexpr double BAR_CORNER = 24;
-constexpr int BEFORE_NEXT_MAP = 5; // the next world's music is loaded so many levels before a world ends
-constexpr int LAST_REPORTED_LEVEL = 10, LAST_REPORTED_POI = 30009;
-constexpr int REPORTED_TAPS[] = {2, 6, 12};
+constexpr double BARS_SLIDE_TIME = 0.3;
+constexpr double BAR_CORNER_RADIUS = 24;
+constexpr int MUSIC_PRELOAD_LEVELS = 5; // the next world's music is loaded so many levels before a world ends
+constexpr int LAST_REPORTED_LEVEL = 10, LAST_REPORTED_POI_LEVEL = 30009;
+constexpr int REPORTED_TAP_COUNTS[] = {2, 6, 12};
 
-std::string layoutRoot()
+std::string layoutPrefix()
 {
-    return LayoutManager::held("GameScreen") + ".";
+    return LayoutManager::forOrientation("GameScreen") + ".";
 }
 
 } // namespace
@@ -122,7 +122,7 @@ void GameScreen::show(const InitObject& init)
     activateBars();
     _levelStartQueue.clearActions();
     if (isPoi)
-        _levelStartQueue.pushAction([this] { _poiStages->openFirst(); });
+        _levelStartQueue.pushAction([this] { _poiStages->openFirstStage(); });
     else
         _levelStartQueue.pushAction([this] { openLevelGoal(); });
     _levelStartQueue.pushAction([this] { startBoard(); });
@@ -152,12 +152,12 @@ void GameScreen::createChildren()
     _playground->setTouchable(false);
     _background = _playground->addChild(make<Background>(_dispatcher));
     _game = _playground->addChild(make<Game>(_dispatcher, *this));
-    _bottomSheet = addChild(make<Image>());
+    _boostersBackground = addChild(make<Image>());
     _topBar = addChild(make<Container>());
-    _topSheet = _topBar->addChild(make<Image>(AssetsManager::current().getTexture("bars/topBarSupport")));
-    _topSheet->name = "topSheet";
-    _topSheet->setTouchable(false);
-    _bottomSheet->setTouchable(false);
+    _topBarBackground = _topBar->addChild(make<Image>(AssetsManager::current().getTexture("bars/topBarSupport")));
+    _topBarBackground->name = "topSheet";
+    _topBarBackground->setTouchable(false);
+    _boostersBackground->setTouchable(false);
     _starsBar = _topBar->addChild(make<StarsBar>(_dispatcher));
     _scoreBar = _topBar->addChild(make<ScoreBar>(_dispatcher));
     _chestKeyBar = _topBar->addChild(make<ChestKeyBar>(_dispatcher));
@@ -176,11 +176,11 @@ void GameScreen::createChildren()
     _poiStages = std::make_unique<PoiStages>(
         _dispatcher, _level.level,
         PoiStages::Screen{.board = [this] { return _game->board(); },
-                          .placeClip = [this](DisplayObject& clip) { _background->setLikeBg(clip); },
-                          .onFirstOpened = [this] { _levelStartQueue.executeNext(); },
-                          .slideBarsOut = [this](double seconds) { slideBarsOut(seconds, true); },
-                          .restoreBars = [this] { bringBarsBack(); }});
-    _game->onStageEnd = [this](const LevelVO& next) { _poiStages->endStage(next); };
+                          .positionClip = [this](DisplayObject& clip) { _background->setLikeBg(clip); },
+                          .onFirstStageOpened = [this] { _levelStartQueue.executeNext(); },
+                          .hideBars = [this](double seconds) { hideBars(seconds, true); },
+                          .restoreBars = [this] { restoreBars(); }});
+    _game->onNextStage = [this](const LevelVO& next) { _poiStages->endStage(next); };
 }
 
 /// Creates the bar of endless levels. After a victory, the bar's animation replaces the board.
@@ -191,18 +191,18 @@ void GameScreen::createEglBar()
         showUserBalance();
     };
     _eglBar = _topBar->addChild(
-        make<EglBar>(_dispatcher, EglBar::Screen{.setTouchable = [this](bool isOn) { setTouchable(isOn); },
-                                                 .makeRoom =
-                                                     [this] {
-                                                         raise(*_topBar);
-                                                         _topBar->raise(*_eglBar);
-                                                         _game->setVisible(false);
-                                                     },
-                                                 .showUserBalance = [this, showCoins]() -> UserBalanceBar& {
-                                                     showCoins(true);
-                                                     return *_userBalance;
-                                                 },
-                                                 .hideUserBalance = [showCoins] { showCoins(false); }}));
+        make<EglBar>(_dispatcher, EglBar::ScreenActions{.setTouchable = [this](bool isOn) { setTouchable(isOn); },
+                                                        .showBarOnly =
+                                                            [this] {
+                                                                moveToTop(*_topBar);
+                                                                _topBar->moveToTop(*_eglBar);
+                                                                _game->setVisible(false);
+                                                            },
+                                                        .showUserBalance = [this, showCoins]() -> UserBalanceBar& {
+                                                            showCoins(true);
+                                                            return *_userBalance;
+                                                        },
+                                                        .hideUserBalance = [showCoins] { showCoins(false); }}));
     _eglBar->setActive(true);
 }
 
@@ -235,7 +235,7 @@ void GameScreen::removeChildrenOfLevel()
     _levelStartQueue.clearActions();
     _poiStages.reset();
     _playground = _topBar = nullptr;
-    _topSheet = _bottomSheet = nullptr;
+    _topBarBackground = _boostersBackground = nullptr;
     _background = nullptr;
     _game = nullptr;
     _starsBar = nullptr;
@@ -253,7 +253,7 @@ void GameScreen::removeChildrenOfLevel()
     _blurImage = nullptr;
     _settingsBar = nullptr;
     _tools = nullptr;
-    _areBarsOut = false;
+    _areAllBarsHidden = false;
     SettingsBar::clearPanel();
     _tileClips.reset();
 }
@@ -296,7 +296,7 @@ void GameScreen::startBoard()
 
 void GameScreen::onStartGame()
 {
-    _isSeaClear = false;
+    _areBarsHiddenForFlowers = false;
     if (_tasksBar)
         _tasksBar->dispose();
     _tasksBar = _topBar->addChild(make<TasksBar>(_dispatcher));
@@ -310,7 +310,7 @@ void GameScreen::onStartGame()
 void GameScreen::onBoardStart()
 {
     _playground->setTouchable(true);
-    _backdropTaps = 0;
+    _tapsBesideTiles = 0;
 }
 
 void GameScreen::onBoardStop()
@@ -329,41 +329,41 @@ void GameScreen::onTouch(const TouchEvent& event)
 {
     const Touch* touch = event.on(*_playground, Touch::Phase::BEGAN);
     const Board* board = _game->board();
-    if (touch && !(board && board->tileAt(board->fromGlobal(touch->place))))
-        countBackdropTap();
+    if (touch && !(board && board->tileAt(board->fromGlobal(touch->position))))
+        countTapBesideTiles();
 }
 
 /// Reports taps beside the tiles in the first levels, where they show that a player does not know what to do.
-void GameScreen::countBackdropTap()
+void GameScreen::countTapBesideTiles()
 {
     constexpr int64_t MIN_TAP_INTERVAL = 300; // milliseconds; quicker taps count as one
     const int64_t now = Clock::current().now();
-    if (now - _lastBackdropTap <= MIN_TAP_INTERVAL)
+    if (now - _lastTapBesideTiles <= MIN_TAP_INTERVAL)
         return;
-    _lastBackdropTap = now;
+    _lastTapBesideTiles = now;
     ++GameModel::current().empty_clicks;
     const bool isPoi = _level.mode == LevelVO::POI;
-    if (_level.number > (isPoi ? LAST_REPORTED_POI : LAST_REPORTED_LEVEL))
+    if (_level.number > (isPoi ? LAST_REPORTED_POI_LEVEL : LAST_REPORTED_LEVEL))
         return;
-    if (std::ranges::count(REPORTED_TAPS, ++_backdropTaps) > 0)
+    if (std::ranges::count(REPORTED_TAP_COUNTS, ++_tapsBesideTiles) > 0)
         FunnelController::funnel(LangManager::current().setKeywords(isPoi ? FunnelController::FUNNEL_POI_X_CLICKS
                                                                           : FunnelController::FUNNEL_LEVEL_X_CLICKS,
                                                                     isPoi ? _level.level : _level.number) +
-                                 std::to_string(_backdropTaps));
+                                 std::to_string(_tapsBesideTiles));
 }
 
 bool GameScreen::isGameActive() const
 {
-    return _isShown && GameModel::current().playing && !EndingSystem::isEnding() && !_areBarsOut &&
-           !(_poiStages && _poiStages->isGateShown());
+    return _isShown && GameModel::current().playing && !EndingSystem::isEnding() && !_areAllBarsHidden &&
+           !(_poiStages && _poiStages->isDoorShown());
 }
 
 // ---- flowers
 
 void GameScreen::onStartFlowersTime()
 {
-    _isSeaClear = true;
-    clearSea(BARS_LEAVE);
+    _areBarsHiddenForFlowers = true;
+    hideBarsForFlowers(BARS_SLIDE_TIME);
     onBoardStart();
     _flowersTime = addChild(make<FlowersTime>(_level.number, _dispatcher));
     _game->isFlowersTime = true;
@@ -378,9 +378,9 @@ void GameScreen::onEndFlowersTime()
 }
 
 /// Moves all bars off the screen except for those with the score, until the next attempt begins.
-void GameScreen::clearSea(double seconds)
+void GameScreen::hideBarsForFlowers(double seconds)
 {
-    slideBarsOut(seconds, false);
+    hideBars(seconds, false);
     tween(*_settingsBar, seconds, {.y = AlignUtil::STAGE_HEIGHT + 20 + _settingsBar->height()});
     if (_currentLevelBar)
         tween(*_currentLevelBar, seconds, {.x = (AlignUtil::STAGE_WIDTH + 40 - _topBar->x()) / _topBar->scaleX()});
@@ -391,7 +391,7 @@ void GameScreen::clearSea(double seconds)
 void GameScreen::placeBar(DisplayObject* bar, const char* name) const
 {
     if (bar)
-        LayoutManager::position(bar, layoutRoot() + name);
+        LayoutManager::position(bar, layoutPrefix() + name);
 }
 
 void GameScreen::onResize()
@@ -406,40 +406,40 @@ void GameScreen::onResize()
     placeBar(_currentLevelBar.get(), "currentLevelBar");
     placeBar(_eglBar.get(), "eglBar");
     placeBar(_tasksBar.get(), "tasksBar");
-    LayoutManager::apply(_userBalance.get(), layoutRoot() + "userBalance");
-    placeSheets();
+    LayoutManager::apply(_userBalance.get(), layoutPrefix() + "userBalance");
+    placeBarBackgrounds();
     _topBar->setScale(scale);
-    _topBar->setPosition((AlignUtil::STAGE_WIDTH - layout.x * scale) / 2, DisplayUtil::belowNotch());
+    _topBar->setPosition((AlignUtil::STAGE_WIDTH - layout.x * scale) / 2, DisplayUtil::notchOffset());
     placeBar(_timeLeftBar.get(), "timeLeftBar");
     _timeLeftBar->setPosition(_timeLeftBar->x() + (AlignUtil::STAGE_WIDTH - layout.x) / 2, _topBar->y());
     placeBar(_settingsBar.get(), "settingsBar");
     _settingsBar->setY(AlignUtil::STAGE_HEIGHT - (layout.y - _settingsBar->y()));
-    _settingsBar->layOut();
+    _settingsBar->updateLayout();
     placeHelpersBar();
-    if (_isSeaClear)
-        clearSea(0);
+    if (_areBarsHiddenForFlowers)
+        hideBarsForFlowers(0);
     if (_poiStages)
-        _poiStages->placeGate();
+        _poiStages->positionDoor();
     if (_eglBar)
-        _eglBar->placeScene();
-    if (_areBarsOut)
-        slideBarsOut(0, true);
+        _eglBar->positionTree();
+    if (_areAllBarsHidden)
+        hideBars(0, true);
     if (_blurImage)
         AlignUtil::fit(AlignUtil::stageRect(), _blurImage.get(), {.shrinkOnly = false, .invertFit = true});
 }
 
 /// Positions the pictures of the sea that lie behind the upper bars and behind the boosters.
-void GameScreen::placeSheets()
+void GameScreen::placeBarBackgrounds()
 {
     const bool isWide = Context::isLandscape();
     const char* name = isWide ? "sideBarSupport" : "bottomBarSupport";
     const Point layout = LayoutManager::getDefaultLayoutSize(isWide);
-    placeBar(_topSheet.get(), "topBarSupport");
-    _bottomSheet->setTexture(AssetsManager::current().getTexture(std::string("bars/") + name));
-    placeBar(_bottomSheet.get(), name);
+    placeBar(_topBarBackground.get(), "topBarSupport");
+    _boostersBackground->setTexture(AssetsManager::current().getTexture(std::string("bars/") + name));
+    placeBar(_boostersBackground.get(), name);
     if (!isWide)
-        _bottomSheet->setPosition(_bottomSheet->x() + (AlignUtil::STAGE_WIDTH - layout.x) / 2,
-                                  _bottomSheet->y() + AlignUtil::STAGE_HEIGHT - layout.y);
+        _boostersBackground->setPosition(_boostersBackground->x() + (AlignUtil::STAGE_WIDTH - layout.x) / 2,
+                                         _boostersBackground->y() + AlignUtil::STAGE_HEIGHT - layout.y);
 }
 
 /// The boosters are at the lower edge of the screen, or at the left edge if the device is held wide.
@@ -463,20 +463,20 @@ void GameScreen::showUserBalance()
     }
     _userBalance = _topBar->addChild(make<UserBalanceBar>(_dispatcher));
     _userBalance->name = "userBalance";
-    LayoutManager::apply(_userBalance.get(), layoutRoot() + "userBalance");
+    LayoutManager::apply(_userBalance.get(), layoutPrefix() + "userBalance");
     tweenFrom(*_userBalance, 0.3, {.alpha = 0}, Ease::linear);
 }
 
-void GameScreen::bringBarsBack()
+void GameScreen::restoreBars()
 {
-    _areBarsOut = false;
+    _areAllBarsHidden = false;
     onResize();
 }
 
 /// Moves the boosters off the screen. With `withTopBars` all bars leave it, and stay away after a rotation, too.
-void GameScreen::slideBarsOut(double seconds, bool withTopBars)
+void GameScreen::hideBars(double seconds, bool withTopBars)
 {
-    _areBarsOut = withTopBars;
+    _areAllBarsHidden = withTopBars;
     _helpersBar->hide();
     // Above the bar, it shows which tiles an undo brings back.
     const double above = _helpersBar->y() - _helpersBar->bounds().y;
@@ -490,11 +490,11 @@ void GameScreen::slideBarsOut(double seconds, bool withTopBars)
     for (DisplayObject* bar : std::initializer_list<DisplayObject*>{_topBar.get(), _timeLeftBar.get()})
         slide(*bar, -bar->height() - 50);
     slide(*_settingsBar, AlignUtil::STAGE_HEIGHT + 20 + _settingsBar->height());
-    Tweens::current().stop(*_bottomSheet);
+    Tweens::current().stop(*_boostersBackground);
     if (Context::isLandscape())
-        tween(*_bottomSheet, seconds, {.x = -_bottomSheet->width() - 20});
+        tween(*_boostersBackground, seconds, {.x = -_boostersBackground->width() - 20});
     else
-        tween(*_bottomSheet, seconds, {.y = AlignUtil::STAGE_HEIGHT + 20});
+        tween(*_boostersBackground, seconds, {.y = AlignUtil::STAGE_HEIGHT + 20});
 }
 
 void GameScreen::setBlur(bool isOn)
@@ -507,7 +507,7 @@ void GameScreen::setBlur(bool isOn)
     }
     _blurImage = addChild(make<Image>(AssetsManager::current().getTexture("pauseDisabler")));
     tweenFrom(*_blurImage, 0.3, {.alpha = 0});
-    raise(*_settingsBar);
+    moveToTop(*_settingsBar);
     onResize();
 }
 
@@ -527,8 +527,8 @@ BubbleVO GameScreen::getTutorialBubblesForTimeLeft() const
 {
     if (!_timeLeftBar)
         return {};
-    return {.place = _level.mode == LevelVO::POI ? _timeLeftBar->asTutorialBubble() : _chestKeyBar->asTutorialBubble(),
-            .rectRadius = BAR_CORNER};
+    return {.bounds = _level.mode == LevelVO::POI ? _timeLeftBar->asTutorialBubble() : _chestKeyBar->asTutorialBubble(),
+            .rectRadius = BAR_CORNER_RADIUS};
 }
 
 BubbleVO GameScreen::getHelperAsTutorialBubble(const std::string& helper) const
@@ -537,25 +537,25 @@ BubbleVO GameScreen::getHelperAsTutorialBubble(const std::string& helper) const
     if (!_helpersBar)
         return {};
     if (helper != HelpersModel::CLOCK)
-        return {.place = _helpersBar->getHelperAsTutorialBubble(helper),
+        return {.bounds = _helpersBar->getHelperAsTutorialBubble(helper),
                 .rectRadius = CORNER_RADIUS,
-                .thing = _helpersBar->find(helper)};
+                .target = _helpersBar->find(helper)};
     CountdownBar& countdown = _level.mode == LevelVO::POI ? static_cast<CountdownBar&>(*_timeLeftBar) : *_chestKeyBar;
-    return {.place = countdown.isClockOut() ? countdown.getHelperAsTutorialBubble() : Rect(),
+    return {.bounds = countdown.isClockButtonVisible() ? countdown.getHelperAsTutorialBubble() : Rect(),
             .rectRadius = CORNER_RADIUS,
-            .thing = &countdown};
+            .target = &countdown};
 }
 
 BubbleVO GameScreen::getTaskAsTutorialBubble(const std::string& task) const
 {
-    return {.place = _tasksBar ? _tasksBar->getTaskAsTutorialBubble(task) : Rect(), .rectRadius = BAR_CORNER};
+    return {.bounds = _tasksBar ? _tasksBar->getTaskAsTutorialBubble(task) : Rect(), .rectRadius = BAR_CORNER_RADIUS};
 }
 
 BubbleVO GameScreen::getFlowerAsTutorialBubble() const
 {
     return {.type = BubbleVO::Type::ELLIPSE,
-            .place = _flowersTime ? _flowersTime->getFlowerAsTutorialBubble() : Rect(),
-            .thing = _flowersTime.get()};
+            .bounds = _flowersTime ? _flowersTime->getFlowerAsTutorialBubble() : Rect(),
+            .target = _flowersTime.get()};
 }
 
 void GameScreen::enableHelperTooltips(bool isEnabled, double seconds)
@@ -611,18 +611,18 @@ int GameScreen::lampProgressNo() const
     return _helpersBar->lampProgressNo();
 }
 
-std::array<Rect, 2> GameScreen::undoTilesPlaces() const
+std::array<Rect, 2> GameScreen::undoTilesBounds() const
 {
-    return _helpersBar->undoTilesPlaces();
+    return _helpersBar->undoTilesBounds();
 }
 
 Container* GameScreen::taskCounter() const
 {
-    return _tasksBar ? _tasksBar->counter() : nullptr;
+    return _tasksBar ? _tasksBar->flightTarget() : nullptr;
 }
 
 /// The animation lies above a panel from which the booster was used, but below a tutorial that follows.
-void GameScreen::announceHelper(const std::string& helper)
+void GameScreen::playHelperAnimation(const std::string& helper)
 {
     VoiceLines::playHelperSound();
     SoundsManager::current().playSound("useHelper");
@@ -650,6 +650,6 @@ void GameScreen::preloadNextMusic() const
 {
     const int last = LevelsModel::current().getMaxLevelForMap(_level.map);
     const int completed = UserModel::current().maxCompletedLevel();
-    if (_level.map < SetupMap::MAPS && last - BEFORE_NEXT_MAP <= completed && completed <= last)
+    if (_level.map < SetupMap::MAPS && last - MUSIC_PRELOAD_LEVELS <= completed && completed <= last)
         SoundsMap::current().loadMusicByMap(_level.map + 1);
 }

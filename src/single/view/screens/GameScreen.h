@@ -59,7 +59,7 @@ public:
     bool isPaused() const { return static_cast<bool>(_blurImage); }
 
     /// Plays the guide's voice and the animation for a booster that was used. Works on the map, too.
-    static void announceHelper(const std::string& helper);
+    static void playHelperAnimation(const std::string& helper);
 
     // ---- tutorials (areas are empty if the level has no such thing)
 
@@ -75,26 +75,26 @@ public:
 
     Container& playground() override { return *_playground; }
     /// False before the screen is shown and after it was hidden, since it has no board then.
-    bool isOnBoard(const Touch& touch) const { return _playground && touch.isOn(*_playground); }
+    bool isOnPlayground(const Touch& touch) const { return _playground && touch.isOn(*_playground); }
     void scaleBoard(bool isUndo) override;
-    void helperActivateSound(const std::string& helper) override { announceHelper(helper); }
+    void helperActivateSound(const std::string& helper) override { playHelperAnimation(helper); }
     bool showHelperHint(const std::string& helper) override;
     void hideHelperHint() override;
     int lampProgressNo() const override;
     Container* taskCounter() const override;
-    std::array<Rect, 2> undoTilesPlaces() const override;
+    std::array<Rect, 2> undoTilesBounds() const override;
 
 private:
     EventSender& _dispatcher;
     LevelVO _level; // for a house, its first stage
     bool _isShown = false;
     ActionsQueue _levelStartQueue;
-    int _backdropTaps = 0; // taps beside the tiles since the board has started
-    int64_t _lastBackdropTap = 0;
+    int _tapsBesideTiles = 0; // taps beside the tiles since the board has started
+    int64_t _lastTapBesideTiles = 0;
 
     std::unique_ptr<TileClips> _tileClips;
     Ref<Container> _playground, _topBar;
-    Ref<Image> _topSheet, _bottomSheet;
+    Ref<Image> _topBarBackground, _boostersBackground;
     Ref<Background> _background;
     Ref<Game> _game;
     Ref<StarsBar> _starsBar;
@@ -110,11 +110,11 @@ private:
     bool _hasFlyingCoins = false;
     std::unique_ptr<PoiStages> _poiStages;
     Ref<FlowersTime> _flowersTime;
-    bool _isSeaClear = false; // most bars are hidden, from the flowers to the next attempt
+    bool _areBarsHiddenForFlowers = false; // most bars are hidden, from the flowers to the next attempt
     Ref<SettingsBar> _settingsBar;
     Ref<LevelTools> _tools;
     Ref<Image> _blurImage;
-    bool _areBarsOut = false; // all bars are outside the screen
+    bool _areAllBarsHidden = false; // all bars are outside the screen
 
     void createChildren();
     void createSettingsBar();
@@ -134,15 +134,15 @@ private:
     void onEndFlowersTime();
     void onLoadingHided();
     void onTouch(const TouchEvent& event);
-    void countBackdropTap();
+    void countTapBesideTiles();
 
     void onResize();
-    void placeSheets();
+    void placeBarBackgrounds();
     void placeHelpersBar();
     void showUserBalance();
     void placeBar(DisplayObject* bar, const char* name) const;
-    void slideBarsOut(double seconds, bool withTopBars);
-    void clearSea(double seconds);
-    void bringBarsBack();
+    void hideBars(double seconds, bool withTopBars);
+    void hideBarsForFlowers(double seconds);
+    void restoreBars();
     void setHelperTooltips(bool areEnabled);
 };

@@ -29,7 +29,7 @@ LevelTools::LevelTools(EventSender& dispatcher, const Game& game) : _dispatcher(
     if (config["SHOW_LOSE_BUTTON"] && !SetupMap::FIRST_RUN && SetupMap::DEBUG)
         addButton("Lose", &LevelTools::lose);
     listen(Application::current(), KeyEvent::KEY_DOWN, &LevelTools::onKeyDown);
-    listen(dispatcher, ScreenEvent::RESIZE, &LevelTools::layOut);
+    listen(dispatcher, ScreenEvent::RESIZE, &LevelTools::updateLayout);
     if (!config["TESTING_MODE"])
         return;
     listen(dispatcher, BoardEvent::BOARD_START, &LevelTools::onBoardStart);
@@ -78,7 +78,7 @@ void LevelTools::showRigInfo()
         return _rigInfo->dispose();
     // Not a child of this view, because a pause hides this view and not the text.
     _rigInfo = parent()->addChild(make<RigInformationBar>(_dispatcher)).get();
-    layOut();
+    updateLayout();
 }
 
 void LevelTools::showTraces()
@@ -86,16 +86,16 @@ void LevelTools::showTraces()
     if (_traces)
         return std::exchange(_traces, nullptr)->dispose();
     _traces = addChild(make<TracesBar>([this] { return _game.traceInfo(); }));
-    layOut();
+    updateLayout();
 }
 
 void LevelTools::onBoardStart()
 {
-    timer(1000ms, &LevelTools::checkGold);
+    timer(1000ms, &LevelTools::checkGoldenTiles);
 }
 
 /// Shows a warning if one golden tile covers the other, because such a pair can't be matched.
-void LevelTools::checkGold()
+void LevelTools::checkGoldenTiles()
 {
     constexpr double WARNING_TIME = 10, FADE_TIME = 0.3;
     if (!BoardUtils::exists())
@@ -115,7 +115,7 @@ void LevelTools::checkGold()
     warning->setTouchable(false);
     tween(*warning, FADE_TIME, {.alpha = 0}).after(WARNING_TIME).then([own = warning.get()] { own->dispose(); });
     _warning = warning.get();
-    layOut();
+    updateLayout();
 }
 
 /// Updates the text a little later, because the match is counted only after this event.
@@ -133,11 +133,11 @@ void LevelTools::showMatchInfo()
     _matchInfo->setText(GameModel::current().matchTimesInfo() + _game.board()->time().traceInfo());
 }
 
-void LevelTools::layOut()
+void LevelTools::updateLayout()
 {
     if (_warning)
         _warning->setPosition((AlignUtil::STAGE_WIDTH - _warning->width()) / 2,
-                              LayoutManager::askPoint(LayoutManager::held("GameScreen") + ".boardSpace").y -
+                              LayoutManager::askPoint(LayoutManager::forOrientation("GameScreen") + ".boardSpace").y -
                                   _warning->height()); // the text lies between the bars and the board
     if (_rigInfo)
         _rigInfo->setPosition(AlignUtil::STAGE_WIDTH - _rigInfo->width(), 0);

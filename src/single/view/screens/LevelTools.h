@@ -29,8 +29,8 @@ private:
     void onKeyDown(const KeyEvent& event);
     void showTraces();
     void onBoardStart();
-    void checkGold();
+    void checkGoldenTiles();
     void onMakePair();
     void showMatchInfo();
-    void layOut();
+    void updateLayout();
 };

@@ -33,16 +33,16 @@ static const ScreensMap::Route<LiveOpMapScreen> route{ScreensMap::LIVE_OP_MAP_SC
 
 namespace {
 
-constexpr int TOLERANCE = -2;
+constexpr int SCROLL_TOLERANCE = -2;
 
-bool isWanted()
+bool isCurrentScreen()
 {
     return ScreensManager::current().currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN;
 }
 
 } // namespace
 
-const LiveOpVO* LiveOpMapScreen::op() const
+const LiveOpVO* LiveOpMapScreen::liveOp() const
 {
     return LiveOpsModel::current().getOpByEventId(_eventId);
 }
@@ -58,7 +58,7 @@ std::vector<std::string> LiveOpMapScreen::getRequiredAssets(const InitObject&)
     add(all, AssetsMap::getGuideAssets(LevelsModel::SELECTED_MAP));
     if (const LiveOpVO* op = LiveOpsModel::current().currentOpVO()) {
         add(_ownAssets, AssetsMap::getLiveOpMapAtlases(!op->hasOwnChest()));
-        add(_ownAssets, LiveOpsPictures::ofMap(*op));
+        add(_ownAssets, LiveOpsPictures::mapFiles(*op));
         // Not in `_ownAssets`, because the world map needs these pictures, too.
         add(all, AssetsMap::getLiveOpBaseAtlases(op->artName(), op->panelArt()));
     }
@@ -90,15 +90,15 @@ void LiveOpMapScreen::show(const InitObject& init)
     const int eventId = init.as<LiveOpInit>().eventId;
     const bool isBack = LiveOpsModel::isActive(); // the player returns from a level of the event
     if (std::exchange(_eventId, eventId) != eventId || !isBack)
-        dropMap();
+        disposeMap();
     GameModel::current().setMapStarted(true);
     const LiveOpVO* event = LiveOpsModel::current().currentOpVO();
     if (!event || event->event_id != _eventId) // the event has ended while its pictures were loaded
         return void(later(0, &LiveOpMapScreen::onClose));
     if (!_map)
         _map = createMap(*event);
-    if (_map->isLarge()) {
-        _sheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), TOLERANCE, 0, true));
+    if (_map->isScrollable()) {
+        _sheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), SCROLL_TOLERANCE, 0, true));
         _sheet->lockZoom = true;
         listen(*_sheet, TouchSheet::Event::CHANGE, &LiveOpMapScreen::closeToolTips);
     } else {
@@ -115,7 +115,7 @@ void LiveOpMapScreen::show(const InitObject& init)
     listen(dispatcher, ScreenEvent::RESIZE, &LiveOpMapScreen::onResize);
     listen(dispatcher, LiveOpsEvent::UPDATE_TIME, &LiveOpMapScreen::showTime);
     listen(dispatcher, AppUIEvent::LEAVE_SCREEN, &LiveOpMapScreen::onBackKey);
-    dispatcher.send(UserEvent::CATCH_UP);
+    dispatcher.send(UserEvent::SYNCHRONIZE);
 }
 
 void LiveOpMapScreen::closeToolTips()
@@ -136,7 +136,7 @@ void LiveOpMapScreen::hide()
     const std::string next = ScreensManager::current().currentScreenName();
     if (next != ScreensMap::GAME_SCREEN && next != ScreensMap::LIVE_OP_MAP_SCREEN) {
         LiveOpsModel::current().setCurrentOpVO(nullptr);
-        dropMap();
+        disposeMap();
     }
     _sheet = nullptr;
     _bars = nullptr;
@@ -145,7 +145,7 @@ void LiveOpMapScreen::hide()
     Screen::hide();
 }
 
-void LiveOpMapScreen::dropMap()
+void LiveOpMapScreen::disposeMap()
 {
     if (const Ref<LiveOpMap> map = std::exchange(_map, nullptr))
         map->dispose();
@@ -153,13 +153,13 @@ void LiveOpMapScreen::dropMap()
 
 void LiveOpMapScreen::dispose()
 {
-    dropMap();
+    disposeMap();
     Screen::dispose();
 }
 
 void LiveOpMapScreen::onClose()
 {
-    if (isWanted())
+    if (isCurrentScreen())
         Context::dispatcher().send(
             ScreenEvent::CHANGE_SCREEN,
             {ScreensMap::MAP_SCREEN, MapInit{.mapNo = LevelsModel::SELECTED_MAP, .isChanged = true}});
@@ -175,12 +175,12 @@ void LiveOpMapScreen::onBackKey()
 /// the player no longer takes part, or has already seen on another device that he has won.
 void LiveOpMapScreen::onEventsLoaded()
 {
-    if (const LiveOpVO* event = op(); !event || !event->optin)
+    if (const LiveOpVO* event = liveOp(); !event || !event->optin)
         return void(later(0, &LiveOpMapScreen::onClose));
-    AutoPopController::current().showLast([this] {
-        if (const LiveOpVO* event = op(); event && event->awarded && event->ack)
+    AutoPopController::current().showWhenIdle([this] {
+        if (const LiveOpVO* event = liveOp(); event && event->awarded && event->ack)
             return onClose();
-        _map->catchUp();
+        _map->updateProgress();
         LiveOpsModel::current().checkTimeOut();
     });
 }
@@ -190,12 +190,12 @@ void LiveOpMapScreen::onLoadingHided()
 {
     listen(Context::dispatcher(), MapEvent::CHECK_MAP_AVAILABLE, &LiveOpMapScreen::onCheckAvailable);
     AutoPopController::current().showAutoPopElements();
-    AutoPopController::current().showLast([] { LiveOpsModel::current().checkTimeOut(); });
+    AutoPopController::current().showWhenIdle([] { LiveOpsModel::current().checkTimeOut(); });
 }
 
 void LiveOpMapScreen::onCheckAvailable()
 {
-    setTouchable(!AutoPopController::current().isTurnTaken());
+    setTouchable(!AutoPopController::current().isQueuePaused());
 }
 
 // ---- bars
@@ -206,7 +206,7 @@ void LiveOpMapScreen::createBars()
     const std::string layout = isWide ? "LiveOpsMapScreen" : "LiveOpsMapScreen_Portrait";
     _bars = addChild(make<Container>());
     const Ref<Container> top = _bars->addChild(make<Container>());
-    const Parts parts(*top, layout);
+    const LayoutParts parts(*top, layout);
     parts.image("topBarSupport", "bars/topBarSupport");
     const auto place = [&](const Ref<Container>& bar, const char* name) {
         top->addChild(bar);
@@ -224,7 +224,7 @@ void LiveOpMapScreen::createBars()
     const double scale = std::min(1.0, AlignUtil::STAGE_WIDTH / width);
     top->setScale(scale);
     const double side = (AlignUtil::STAGE_WIDTH - width * scale) / 2;
-    top->setPosition(side, DisplayUtil::belowNotch());
+    top->setPosition(side, DisplayUtil::notchOffset());
     close->setX(close->x() + side / scale); // the button stays in the corner of a wide screen
     createTimeLeft(layout);
 }
@@ -232,7 +232,7 @@ void LiveOpMapScreen::createBars()
 void LiveOpMapScreen::createTimeLeft(const std::string& layout)
 {
     const Ref<Container> bottom = _bars->addChild(make<Container>());
-    const Parts parts(*bottom, layout);
+    const LayoutParts parts(*bottom, layout);
     const Ref<Image> support = parts.image("timeLeftSupport", "timeLeftSupport");
     _txtTimeLeft = parts.text("txtTimeLeft", "");
     bottom->setTouchable(false);
@@ -242,7 +242,7 @@ void LiveOpMapScreen::createTimeLeft(const std::string& layout)
 
 void LiveOpMapScreen::showTime()
 {
-    const LiveOpVO* event = op();
+    const LiveOpVO* event = liveOp();
     const bool isRunning = event && event->isActiveStarted() && event->timeToOut() > 0;
     _txtTimeLeft->parent()->setVisible(isRunning);
     if (isRunning)
@@ -250,7 +250,7 @@ void LiveOpMapScreen::showTime()
             LangManager::current().getLang("panel_allsales_timer_label", LiveOpsModel::formatTime(event->timeToOut())));
 }
 
-std::vector<Rect> LiveOpMapScreen::covers()
+std::vector<Rect> LiveOpMapScreen::coveredAreas()
 {
     const auto* screen =
         dynamic_cast<LiveOpMapScreen*>(ScreensManager::current().getScreen(ScreensMap::LIVE_OP_MAP_SCREEN));
@@ -271,7 +271,7 @@ void LiveOpMapScreen::onResize()
         _sheet->setViewport(AlignUtil::stageRect());
     _bars->dispose();
     createBars();
-    raise(*_settingsBar);
+    moveToTop(*_settingsBar);
     _settingsBar->placeInCorner();
     _map->onResize();
 }

@@ -22,7 +22,7 @@ public:
     /// Returns to the world map.
     void onClose();
     /// The areas on the display stage where bars and buttons cover the map.
-    static std::vector<Rect> covers();
+    static std::vector<Rect> coveredAreas();
 
 private:
     int _eventId = 0;
@@ -33,9 +33,9 @@ private:
     Ref<SettingsBar> _settingsBar;
     std::vector<std::string> _ownAssets; // unloaded with this screen; includes all stages that were shown
 
-    const LiveOpVO* op() const;
+    const LiveOpVO* liveOp() const;
     static Ref<LiveOpMap> createMap(const LiveOpVO& op);
-    void dropMap();
+    void disposeMap();
     void createBars();
     void createTimeLeft(const std::string& layout);
     void showTime();

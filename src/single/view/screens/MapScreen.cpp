@@ -68,23 +68,23 @@ static const ScreensMap::Route<MapScreen> route{ScreensMap::MAP_SCREEN};
 
 namespace {
 
-constexpr double SHOWN_WIDTH = 700; // so much of the map fits into the screen's width, unless the player zooms
+constexpr double VISIBLE_MAP_WIDTH = 700; // so much of the map fits into the screen's width, unless the player zooms
 constexpr double ZOOM_TOLERANCE = 0.5;
-constexpr double FRAME_WIDTH = 768; // the screen's width for which the layout of the bars is made
-constexpr double HEAD = 88;         // height of the upper bar
-constexpr double FOOT = 40;         // height of the lower bar
-constexpr double BUTTON_ROOM = 144; // height of a round button with the gap to the next one
+constexpr double LAYOUT_WIDTH = 768;     // the screen's width for which the layout of the bars is made
+constexpr double TOP_BAR_HEIGHT = 88;    // height of the upper bar
+constexpr double BOTTOM_BAR_HEIGHT = 40; // height of the lower bar
+constexpr double BUTTON_SPACING = 144;   // height of a round button with the gap to the next one
 
 constexpr const char* BOTTOM_BAR = "bottomBarSupport";
 
-constexpr double LONGEST_CURTAIN = 8; // seconds; then the screen takes touches in any case
+constexpr double MAX_UNTOUCHABLE_TIME = 8; // seconds; then the screen takes touches in any case
 
-constexpr double AD_WAIT = 1.5, AD_COMES = 0.5, AD_WAY = 200;
-constexpr double STORY_WAIT = 1.5, NEXT_FRAME = 0.001;
+constexpr double AD_BUTTON_DELAY = 1.5, AD_BUTTON_SLIDE_TIME = 0.5, AD_BUTTON_SLIDE_DISTANCE = 200;
+constexpr double STORY_UPDATE_DELAY = 1.5, ONE_FRAME = 0.001;
 
 /// The world that the player has chosen. Otherwise the world of his last victory, if the game was closed before he
 /// could open its chests; otherwise the highest one.
-int worldFor(const MapInit& init)
+int chooseWorld(const MapInit& init)
 {
     if (init.mapNo > 0)
         return init.mapNo;
@@ -93,7 +93,7 @@ int worldFor(const MapInit& init)
     return played > 0 ? played : UserModel::current().maxMap();
 }
 
-void startAdverts()
+void startAds()
 {
     if (!Context::config()["ADS_FLOW_GDPR_ON"])
         AdMediationModel::current().init();
@@ -105,7 +105,7 @@ void startAdverts()
 
 std::vector<std::string> MapScreen::getRequiredAssets(const InitObject& init)
 {
-    const int map = worldFor(init.as<MapInit>());
+    const int map = chooseWorld(init.as<MapInit>());
     SoundsMap::current().loadMusicByMap(map);
     AssetsMap::Paths paths = AssetsMap::getCommonAssets();
     const auto add = [&paths](const AssetsMap::Paths& more) { paths.insert(paths.end(), more.begin(), more.end()); };
@@ -114,7 +114,7 @@ std::vector<std::string> MapScreen::getRequiredAssets(const InitObject& init)
         add(AssetsMap::getEglAssets());
     add(AssetsMap::getMerchantAssets()); // the merchant can appear while the map is shown
     if (const auto chest = LiveOpsModel::unopenedChest())
-        add(LiveOpsPictures::ofChest(chest->bundle));
+        add(LiveOpsPictures::chestFiles(chest->bundle));
     return paths;
 }
 
@@ -122,28 +122,28 @@ void MapScreen::show(const InitObject& init)
 {
     Screen::show(init);
     const auto map = init.as<MapInit>();
-    LevelsModel::SELECTED_MAP = worldFor(map);
-    dropOtherWorld();
+    LevelsModel::SELECTED_MAP = chooseWorld(map);
+    unloadPreviousWorld();
     createSheet();
     createTop();
     createBottom();
     createLeft();
     _adButton =
-        Parts(*this, "MapScreen")
+        LayoutParts(*this, "MapScreen")
             .button("mapAdButton", "mapAdButton", LangManager::current().getLang("button_mapAd"), [this] { onAd(); });
     _adButton->setVisible(false);
     _liveOpsBar = addChild(make<LiveOpsMapBar>());
     _settingsBar = addChild(make<SettingsBar>());
-    layOut();
+    updateLayout();
     setTouchable(false);
     // The map takes no taps at first, because panels may open as soon as the loading curtain does.
-    later(LONGEST_CURTAIN, &MapScreen::onCheckAvailable);
+    later(MAX_UNTOUCHABLE_TIME, &MapScreen::onCheckAvailable);
 
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, ScreenEvent::RESIZE, &MapScreen::layOut);
+    listen(dispatcher, ScreenEvent::RESIZE, &MapScreen::updateLayout);
     listen(dispatcher, ScreenEvent::LOADING_HIDED, &MapScreen::onLoadingHidden);
     listen(dispatcher, ScreenEvent::NETWORK_STATUS_CHANGED, &MapScreen::updateButtons);
-    listen(dispatcher, UserEvent::USER_LOADED, &MapScreen::onPlayer);
+    listen(dispatcher, UserEvent::USER_LOADED, &MapScreen::onPlayerLoaded);
     listen(dispatcher, UserEvent::USER_LOGOUT, &MapScreen::updateButtons);
     listen(dispatcher, UserEvent::FRIENDS_CHANGE, &MapScreen::updateButtons); // sent after a sign-in
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &MapScreen::showTexts);
@@ -152,7 +152,7 @@ void MapScreen::show(const InitObject& init)
     listen(dispatcher, StoryEvent::END_STORY, &MapScreen::updateButtons);
     listen(dispatcher, MapEvent::CHECK_SUBSCRIPTION_AWARD, &MapScreen::onSubscriptionAward);
 
-    startAdverts();
+    startAds();
     GameModel::current().setMapStarted(true);
     _map->start(*_sheet);
     EndGameLoopModel::current().setMapActive(true);
@@ -160,20 +160,20 @@ void MapScreen::show(const InitObject& init)
         dispatcher.send(MapEvent::MAP_STABLE);
     AutoPopController::current().showAutoPopElementsForce();
     updateButtons();
-    dispatcher.send(UserEvent::CATCH_UP);
+    dispatcher.send(UserEvent::SYNCHRONIZE);
 }
 
 /// Called when the server has sent the player record while the map is shown. The map is updated in the next frame,
 /// because reading the record has already taken the time of this one.
-void MapScreen::onPlayer()
+void MapScreen::onPlayerLoaded()
 {
-    startAdverts();
-    later(NEXT_FRAME, [this] { _map->update(false); });
+    startAds();
+    later(ONE_FRAME, [this] { _map->update(false); });
     updateButtons();
 }
 
 /// Unloads the pictures of the world that was shown before, because small phones lack the memory for two worlds.
-void MapScreen::dropOtherWorld()
+void MapScreen::unloadPreviousWorld()
 {
     static Static<int> loaded{0};
     const int before = std::exchange(loaded.change(), *LevelsModel::SELECTED_MAP);
@@ -216,7 +216,7 @@ void MapScreen::onLoadingHidden()
 
 void MapScreen::onCheckAvailable()
 {
-    setTouchable(!AutoPopController::current().isTurnTaken());
+    setTouchable(!AutoPopController::current().isQueuePaused());
 }
 
 // ---- children
@@ -225,16 +225,16 @@ void MapScreen::createSheet()
 {
     _map = make<Map>(LevelsModel::SELECTED_MAP);
     _sheet = addChild(make<TouchSheet>(_map, AlignUtil::stageRect(), -2, ZOOM_TOLERANCE, true));
-    _sheet->defaultZoom = AlignUtil::STAGE_WIDTH / SHOWN_WIDTH;
+    _sheet->defaultZoom = AlignUtil::STAGE_WIDTH / VISIBLE_MAP_WIDTH;
     _top = addChild(make<Container>());
     _left = addChild(make<Container>());
     _bottom = addChild(make<Container>());
-    _eglButton = addChild(make<EglButton>([this] { onLoopExpired(); }));
+    _eglButton = addChild(make<EglButton>([this] { onEglExpired(); }));
 }
 
 void MapScreen::createTop()
 {
-    const Parts parts(*_top, "MapScreen");
+    const LayoutParts parts(*_top, "MapScreen");
     parts.image("topBarSupport", "bars/topBarSupport")->setTouchable(false);
     LayoutManager::apply(_top->addChild(make<CoinsBar>()).get(), parts.key("coinsBar"));
     _livesBar = _top->addChild(make<LivesBar>());
@@ -243,16 +243,16 @@ void MapScreen::createTop()
 
 void MapScreen::createBottom()
 {
-    const Parts parts(*_bottom, "MapScreen");
+    const LayoutParts parts(*_bottom, "MapScreen");
     parts.image(BOTTOM_BAR, "bars/bottomBarSupport")->setTouchable(false);
     if (const auto shape = HitAreasModel::current().getHitArea("mapBottomBar"))
-        parts.place(BOTTOM_BAR, make<HitArea>(shape)); // takes the touches that would reach the map behind the bar
+        parts.add(BOTTOM_BAR, make<HitArea>(shape)); // takes the touches that would reach the map behind the bar
     _storyButton = createButton(*_bottom, "storyButton", [this] { openStory(0); });
     _dailyBonusButton = _bottom->addChild(make<DailyBonusButton>());
     _worldsButton = createButton(*_bottom, "worldsButton", [this] { toWorldsScreen(); });
     _giftsButton = createButton(*_bottom, "giftsButton", onGifts);
     const Ref<GiftsNotification> gifts = _giftsButton->container().addChild(make<GiftsNotification>());
-    gifts->putOnCorner(_giftsButton->width());
+    gifts->moveToCorner(_giftsButton->width());
     _moreGamesButton = createButton(*_bottom, "moreGamesButton", [] {
         Context::dispatcher().send(OpenPanelEvent::CROSS_PROMOTION_PANEL,
                                    {.initObj = {CrossPromotionModel::MORE_GAMES_SLOT}});
@@ -271,44 +271,44 @@ void MapScreen::createLeft()
 
 Ref<Button> MapScreen::createButton(Container& edge, const std::string& name, Button::Action action)
 {
-    return Parts(edge, "MapScreen").button(name, name, "", std::move(action));
+    return LayoutParts(edge, "MapScreen").button(name, name, "", std::move(action));
 }
 
-void MapScreen::layOut()
+void MapScreen::updateLayout()
 {
     const double width = AlignUtil::STAGE_WIDTH, height = AlignUtil::STAGE_HEIGHT;
-    _sheet->setViewport({0, head(), width, height - FOOT - head()});
-    _sheet->defaultZoom = std::min(width, height) / SHOWN_WIDTH;
-    const double margin = (width - FRAME_WIDTH) / 2;
-    _top->setPosition(margin, DeviceUtil::belowNotch());
+    _sheet->setViewport({0, topBarsBottom(), width, height - BOTTOM_BAR_HEIGHT - topBarsBottom()});
+    _sheet->defaultZoom = std::min(width, height) / VISIBLE_MAP_WIDTH;
+    const double margin = (width - LAYOUT_WIDTH) / 2;
+    _top->setPosition(margin, DeviceUtil::notchOffset());
     _bottom->setPosition(margin, height);
-    stackCorner();
-    _left->setPosition(0, DeviceUtil::belowNotch());
+    stackRightButtons();
+    _left->setPosition(0, DeviceUtil::notchOffset());
     _settingsBar->placeInCorner();
-    _offers->setRoom(height - BUTTON_ROOM - DeviceUtil::belowNotch() - _offers->y());
+    _offers->setMaxHeight(height - BUTTON_SPACING - DeviceUtil::notchOffset() - _offers->y());
     Tweens::current().stop(*_adButton); // the button may be sliding to a position that is no longer right
-    _adButton->setX(width - (FRAME_WIDTH - LayoutManager::askPoint("MapScreen.mapAdButton").x));
+    _adButton->setX(width - (LAYOUT_WIDTH - LayoutManager::askPoint("MapScreen.mapAdButton").x));
     _map->onResize();
 }
 
 /// Stacks the buttons at the right edge, from below: other games, endless levels, an ad, live events. They begin above
 /// the buttons of the lower bar. On a wide screen they begin in the corner beside these, and the button for other games
 /// moves to the left edge.
-void MapScreen::stackCorner()
+void MapScreen::stackRightButtons()
 {
     constexpr double BOTTOM_MARGIN = 8, MAX_OVERLAP = 24; // the shadows of two buttons may overlap
-    const double column = AlignUtil::STAGE_WIDTH - FRAME_WIDTH;
+    const double column = AlignUtil::STAGE_WIDTH - LAYOUT_WIDTH;
     const bool isWide = _bottom->x() + _giftsButton->bounds().right() <= column + _giftsButton->x() + MAX_OVERLAP;
     if (isWide)
         _moreGamesButton->setPosition(_storyButton->x() - _giftsButton->x() + _worldsButton->x(), _storyButton->y());
     else
         LayoutManager::position(_moreGamesButton.get(), "MapScreen.moreGamesButton");
-    double below = isWide ? BOTTOM_MARGIN : _moreGamesButton->isVisible() ? 2 * BUTTON_ROOM : BUTTON_ROOM;
-    _eglButton->setPosition(column, AlignUtil::STAGE_HEIGHT + BUTTON_ROOM - below);
-    below += _eglButton->isVisible() ? BUTTON_ROOM : 0;
+    double below = isWide ? BOTTOM_MARGIN : _moreGamesButton->isVisible() ? 2 * BUTTON_SPACING : BUTTON_SPACING;
+    _eglButton->setPosition(column, AlignUtil::STAGE_HEIGHT + BUTTON_SPACING - below);
+    below += _eglButton->isVisible() ? BUTTON_SPACING : 0;
     const double advert = LayoutManager::askPoint("MapScreen.mapAdButton").y;
-    _adButton->setY(AlignUtil::STAGE_HEIGHT + advert + BUTTON_ROOM - below);
-    below += _adButton->isVisible() ? BUTTON_ROOM : 0;
+    _adButton->setY(AlignUtil::STAGE_HEIGHT + advert + BUTTON_SPACING - below);
+    below += _adButton->isVisible() ? BUTTON_SPACING : 0;
     _liveOpsBar->update(_sheet->viewport().y, below);
 }
 
@@ -325,13 +325,14 @@ void MapScreen::updateButtons()
                                  CrossPromotionModel::current().hasPromoGames(CrossPromotionModel::MORE_GAMES_SLOT));
     const bool hasAd = AdsModel::current().isTriggerActive(AdsModel::MAP_AD_TRIGGER);
     if (hasAd && !_adButton->isVisible())
-        tweenFrom(*_adButton, AD_COMES, {.x = _adButton->x() + AD_WAY}).after(AD_WAIT);
+        tweenFrom(*_adButton, AD_BUTTON_SLIDE_TIME, {.x = _adButton->x() + AD_BUTTON_SLIDE_DISTANCE})
+            .after(AD_BUTTON_DELAY);
     _adButton->setVisible(hasAd);
     _livesBar->updateButtons();
     _offers->update();
     _dailyBonusButton->update();
     _eglButton->update();
-    stackCorner();
+    stackRightButtons();
     showTexts();
 }
 
@@ -373,30 +374,30 @@ void MapScreen::onGifts()
                                           {.initObj = {.error = "alert_serverError_offline"}});
     Context::dispatcher().send(OpenPanelEvent::GIFTS_PANEL);
     if (Context::isFBConnected())
-        Context::dispatcher().send(UserEvent::OUT_OF_DATE);
+        Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
 }
 
 void MapScreen::toWorldsScreen()
 {
-    Map::forgetPlace();
+    Map::forgetPosition();
     Context::dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::WORLDS_SCREEN});
 }
 
-void MapScreen::onLoopExpired()
+void MapScreen::onEglExpired()
 {
     updateButtons();
-    _map->guide().hideEglArrow();
+    _map->flow().hideEglArrow();
 }
 
 void MapScreen::openStory(int newPage)
 {
-    _map->camera().keepOnce();
+    _map->camera().skipNextFocus();
     std::function<void()> then;
     if (newPage != 0)
         then = [map = Weak(_map.get())] {
             if (map)
-                map->guide().checkMoveToNextMap();
+                map->flow().checkMoveToNextMap();
         };
     Context::dispatcher().send(OpenPanelEvent::STORY_PANEL,
                                {.initObj = {.callBack = then, .fromButton = newPage == 0, .newPage = newPage}});
@@ -405,11 +406,11 @@ void MapScreen::openStory(int newPage)
 /// Shows the next page of the story after a gate was opened.
 void MapScreen::onNewStory()
 {
-    const int page = ProfileModel::current().untoldStory(LevelsModel::SELECTED_MAP);
+    const int page = ProfileModel::current().unseenStory(LevelsModel::SELECTED_MAP);
     if (page == 0)
         return;
     openStory(page);
-    later(STORY_WAIT, [this] { _map->update(false); });
+    later(STORY_UPDATE_DELAY, [this] { _map->update(false); });
 }
 
 /// Drops a subscriber's daily coins and lives onto the map. No panel opens until they have landed, because each
@@ -422,26 +423,26 @@ void MapScreen::onSubscriptionAward()
     if (!std::exchange(subscription.showAwarding, false) || (coins == benefits.end() && lives == benefits.end()))
         return;
     const Point from = _offers->subscriptionButton().bounds(*this).center();
-    const AutoPopController::Turn turn = AutoPopController::current().takeTurn();
+    const AutoPopController::QueuePause turn = AutoPopController::current().pauseQueue();
     if (coins != benefits.end()) {
         const int count = std::max(1, subscription.coinsDropNo()), all = coins->second.quantity;
-        addChild(make<SubscriptionDrop>("bars/coin", count, from, &CoinsBar::place, [=, turn = turn](int no) {
-            UserModel::current().landCoins(MathUtil::share(all, count, no - 1));
+        addChild(make<SubscriptionDrop>("bars/coin", count, from, &CoinsBar::coinPosition, [=, turn = turn](int no) {
+            UserModel::current().landCoins(MathUtil::evenPart(all, count, no - 1));
         }));
     }
     if (lives != benefits.end()) {
         const int count = std::max(1, subscription.livesDropNo()), all = lives->second.quantity;
-        addChild(make<SubscriptionDrop>("bars/life", count, from, &LivesBar::place, [=, turn = turn](int no) {
-            LivesModel::current().landLives(MathUtil::share(all, count, no - 1));
+        addChild(make<SubscriptionDrop>("bars/life", count, from, &LivesBar::heartPosition, [=, turn = turn](int no) {
+            LivesModel::current().landLives(MathUtil::evenPart(all, count, no - 1));
         }));
     }
 }
 
 // ---- queries
 
-double MapScreen::head()
+double MapScreen::topBarsBottom()
 {
-    return DeviceUtil::belowNotch() + HEAD;
+    return DeviceUtil::notchOffset() + TOP_BAR_HEIGHT;
 }
 
 MapScreen* MapScreen::shown()
@@ -474,7 +475,7 @@ std::vector<BubbleVO> MapScreen::getGateAsTutorialBubble(int lockNo)
 
 std::vector<BubbleVO> MapScreen::getWorldsButtonAsTutorialBubble()
 {
-    return shown() ? std::vector{BubbleVO::of(*shown()->_worldsButton)} : std::vector<BubbleVO>();
+    return shown() ? std::vector{BubbleVO::withShapeOf(*shown()->_worldsButton)} : std::vector<BubbleVO>();
 }
 
 std::vector<BubbleVO> MapScreen::getEglButtonAsTutorialBubble()

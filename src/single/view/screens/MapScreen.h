@@ -33,7 +33,7 @@ public:
     // ---- areas on the display stage
 
     /// The y coordinate at which the upper bars end.
-    static double head();
+    static double topBarsBottom();
     static std::vector<BubbleVO> getLevelAsTutorialBubble(int levelNo);
     static std::vector<BubbleVO> getGateAsTutorialBubble(int lockNo);
     static std::vector<BubbleVO> getWorldsButtonAsTutorialBubble();
@@ -67,14 +67,14 @@ private:
     Ref<Button> createButton(Container& edge, const std::string& name, Button::Action action);
     void showTexts();
     void updateButtons();
-    void layOut();
-    void stackCorner();
-    void dropOtherWorld();
+    void updateLayout();
+    void stackRightButtons();
+    void unloadPreviousWorld();
 
     void onLoadingHidden();
-    void onPlayer();
+    void onPlayerLoaded();
     void onCheckAvailable();
-    void onLoopExpired();
+    void onEglExpired();
     void onSubscriptionAward();
     void onNewStory();
     void openStory(int newPage);

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double BARS_LEAVE = 0.7, GATE_CLOSES = 0.3; // seconds
+constexpr double BARS_SLIDE_TIME = 0.7, DOOR_FADE_TIME = 0.3; // seconds
 constexpr int LAST_REPORTED_POI = 3;
 
 } // namespace
@@ -19,93 +19,93 @@ PoiStages::PoiStages(EventSender& dispatcher, int poi, Screen screen)
     : _dispatcher(dispatcher),
       _poi(poi),
       _screen(std::move(screen)),
-      _gate(AssetsManager::current().createBundleAnimation("PoiStart", "PoiAnimations"))
+      _door(AssetsManager::current().createBundleAnimation("PoiStart", "PoiAnimations"))
 {
     listen(_dispatcher, GameEvent::BOARD_INITED, &PoiStages::onBoardInited);
-    if (!_gate)
+    if (!_door)
         return;
-    _gate->name = "gate";
-    _gate->setLooping(false);
-    showGate();
+    _door->name = "gate";
+    _door->setLooping(false);
+    showDoor();
 }
 
 PoiStages::~PoiStages()
 {
-    endOwnership();
-    if (_gate)
-        _gate->dispose();
+    removeCallbacks();
+    if (_door)
+        _door->dispose();
 }
 
-void PoiStages::showGate()
+void PoiStages::showDoor()
 {
-    _gate->stopAt(1);
-    placeGate();
-    LayersManager::current().addChild(_gate, LayersManager::BARS_LAYER);
+    _door->stopAt(1);
+    positionDoor();
+    LayersManager::current().addChild(_door, LayersManager::BARS_LAYER);
 }
 
-void PoiStages::placeGate()
+void PoiStages::positionDoor()
 {
-    if (_gate)
-        _screen.placeClip(*_gate);
+    if (_door)
+        _screen.positionClip(*_door);
 }
 
-void PoiStages::openFirst()
+void PoiStages::openFirstStage()
 {
-    funnel(FunnelController::FUNNEL_POI_X_START, 1);
-    playGate(1, 0.1, _screen.onFirstOpened);
+    reportFunnelStep(FunnelController::FUNNEL_POI_X_START, 1);
+    playDoor(1, 0.1, _screen.onFirstStageOpened);
 }
 
 void PoiStages::endStage(const LevelVO& next)
 {
-    _next = next.order;
-    _screen.slideBarsOut(BARS_LEAVE);
+    _nextStage = next.order;
+    _screen.hideBars(BARS_SLIDE_TIME);
 }
 
 /// The first board starts at once, behind the closed door. Later boards start when the door has opened.
 void PoiStages::onBoardInited(const GameEvent::BoardInited&)
 {
-    if (!_next) {
+    if (!_nextStage) {
         if (Board* board = _screen.board())
             board->startBoard();
         return;
     }
-    if (!_gate)
-        return openNext();
-    showGate();
-    tweenFrom(*_gate, GATE_CLOSES, {.alpha = 0}).then(&PoiStages::openNext);
+    if (!_door)
+        return openNextStage();
+    showDoor();
+    tweenFrom(*_door, DOOR_FADE_TIME, {.alpha = 0}).then(&PoiStages::openNextStage);
 }
 
-void PoiStages::openNext()
+void PoiStages::openNextStage()
 {
-    const int stage = *std::exchange(_next, std::nullopt);
+    const int stage = *std::exchange(_nextStage, std::nullopt);
     const Weak<Board> board = _screen.board();
     if (!board)
         return;
     board->setVisible(true);
     _screen.restoreBars();
-    playGate(stage, 0.2, [board] {
+    playDoor(stage, 0.2, [board] {
         if (board)
             board->startBoard();
     });
 }
 
-void PoiStages::playGate(int stage, double delay, const std::function<void()>& then)
+void PoiStages::playDoor(int stage, double delay, const std::function<void()>& then)
 {
-    if (!_gate)
+    if (!_door)
         return then();
     later(delay, [=, this] {
         SoundsManager::current().playSound("poiStart");
-        _gate->removeListeners(*this);
-        _gate->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [=, this](const ClipEvent&) {
-            _gate->removeFromParent();
+        _door->removeListeners(*this);
+        _door->addListener<ClipEvent>(ClipEvent::COMPLETE, *this, [=, this](const ClipEvent&) {
+            _door->removeFromParent();
             then();
-            funnel(FunnelController::FUNNEL_POI_X_STAGE_Y_START, stage);
+            reportFunnelStep(FunnelController::FUNNEL_POI_X_STAGE_Y_START, stage);
         });
-        _gate->playFrom(1);
+        _door->playFrom(1);
     });
 }
 
-void PoiStages::funnel(const char* step, int stage) const
+void PoiStages::reportFunnelStep(const char* step, int stage) const
 {
     if (_poi <= LAST_REPORTED_POI)
         FunnelController::funnel(LangManager::current().setKeywords(step, _poi, stage));

@@ -15,32 +15,32 @@ class PoiStages : public Owner {
 public:
     struct Screen {
         std::function<Board*()> board;
-        std::function<void(DisplayObject& clip)> placeClip; // gives the clip the position and size of the background
-        std::function<void()> onFirstOpened;                // called when the door has opened before the first stage
-        std::function<void(double seconds)> slideBarsOut;
+        std::function<void(DisplayObject& clip)> positionClip; // gives the clip the position and size of the background
+        std::function<void()> onFirstStageOpened;              // called when the door has opened before the first stage
+        std::function<void(double seconds)> hideBars;
         std::function<void()> restoreBars;
     };
     PoiStages(EventSender& dispatcher, int poi, Screen screen);
     ~PoiStages() override;
 
     /// Opens the door before the first stage. Until then the closed door covers the screen.
-    void openFirst();
+    void openFirstStage();
     /// Called when the player has cleared a stage and `next` follows.
     void endStage(const LevelVO& next);
-    bool isGateShown() const { return _gate && _gate->parent(); }
+    bool isDoorShown() const { return _door && _door->parent(); }
     /// Called when the background has changed its position or size.
-    void placeGate();
+    void positionDoor();
 
 private:
     EventSender& _dispatcher;
     const int _poi;
     const Screen _screen;
-    Ref<Clip> _gate;          // the door; null if its clip is missing
-    std::optional<int> _next; // the stage whose board is being created
+    Ref<Clip> _door;               // the door; null if its clip is missing
+    std::optional<int> _nextStage; // the stage whose board is being created
 
     void onBoardInited(const GameEvent::BoardInited& event);
-    void openNext();
-    void showGate();
-    void playGate(int stage, double delay, const std::function<void()>& then);
-    void funnel(const char* step, int stage) const;
+    void openNextStage();
+    void showDoor();
+    void playDoor(int stage, double delay, const std::function<void()>& then);
+    void reportFunnelStep(const char* step, int stage) const;
 };

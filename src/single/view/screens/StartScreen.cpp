@@ -42,9 +42,9 @@ static const ScreensMap::Route<StartScreen> route{ScreensMap::START_SCREEN};
 
 namespace {
 
-constexpr double SMALLEST_BUTTON = 0.9; // smaller buttons are hard to hit
-constexpr double FILLING = 0.25;        // seconds in which the progress bar grows to a new value
-constexpr double GIVES_WAY = 0.3;       // seconds in which the bar fades out and the buttons fade in
+constexpr double MIN_BUTTON_SCALE = 0.9;    // smaller buttons are hard to hit
+constexpr double PROGRESS_GROW_TIME = 0.25; // seconds in which the progress bar grows to a new value
+constexpr double FADE_TIME = 0.3;           // seconds in which the bar fades out and the buttons fade in
 
 } // namespace
 
@@ -110,13 +110,13 @@ void StartScreen::createChildren()
     _percentage->name = "percentage";
 
     EventSender& dispatcher = Context::dispatcher();
-    listen(dispatcher, UserEvent::USER_LOADED, &StartScreen::onPlayer);
+    listen(dispatcher, UserEvent::USER_LOADED, &StartScreen::onPlayerLoaded);
     listen(dispatcher, UserEvent::USER_LOGOUT, &StartScreen::onLogout);
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &StartScreen::updateLabels);
-    listen(dispatcher, ScreenEvent::RESIZE, &StartScreen::layOut);
+    listen(dispatcher, ScreenEvent::RESIZE, &StartScreen::updateLayout);
     listen(dispatcher, AppleSignInManagerEvent::ON_APPLE_SIGN_IN_SUCCESS, &StartScreen::onAppleSuccess);
     listen(dispatcher, AppleSignInManagerEvent::ON_APPLE_SIGN_IN_FAIL, &StartScreen::onAppleFail);
-    layOut();
+    updateLayout();
 }
 
 void StartScreen::updateProgress(double part)
@@ -125,11 +125,11 @@ void StartScreen::updateProgress(double part)
         return;
     if (part >= 0.5)
         FunnelController::funnel(FunnelController::FUNNEL_PROGRESS_BAR_HALF);
-    _progress->setValue(part, FILLING);
-    _wait.stop();
-    cancelLater(&StartScreen::showWait);
+    _progress->setValue(part, PROGRESS_GROW_TIME);
+    _dotsTimer.stop();
+    cancelLater(&StartScreen::startDots);
     if (part > 0 && part < 1)
-        later(2 * FILLING, &StartScreen::showWait);
+        later(2 * PROGRESS_GROW_TIME, &StartScreen::startDots);
 }
 
 /// Shows the percentage for the bar's current length, while the bar grows to a new value.
@@ -139,9 +139,9 @@ void StartScreen::showPercentage()
 }
 
 /// Shows by moving dots that the game is still loading while the bar stands still.
-void StartScreen::showWait()
+void StartScreen::startDots()
 {
-    _wait = DisplayUtil::loadingPoints(*_percentage);
+    _dotsTimer = DisplayUtil::loadingPoints(*_percentage);
 }
 
 // ---- buttons
@@ -152,7 +152,7 @@ void StartScreen::showButtons()
     if (!_picture || Context::isUnidentified())
         return;
     if (!_startButton && _progress->value() > 0 && _progress->value() < 1) {
-        later(FILLING, &StartScreen::showButtons);
+        later(PROGRESS_GROW_TIME, &StartScreen::showButtons);
         return;
     }
     FunnelController::funnel(FunnelController::FUNNEL_PROGRESS_BAR_COMPLETE);
@@ -163,23 +163,24 @@ void StartScreen::showButtons()
         for (DisplayObject* coming : std::initializer_list<DisplayObject*>{_startButton.get(), _facebookButton.get(),
                                                                            _appleButton.get(), _settingsBar.get()})
             if (coming)
-                tweenFrom(*coming, GIVES_WAY, {.alpha = 0}).after(GIVES_WAY / 2);
-        DisplayUtil::fade(*_progress, GIVES_WAY, false);
-        DisplayUtil::fade(*_percentage, GIVES_WAY, false);
+                tweenFrom(*coming, FADE_TIME, {.alpha = 0}).after(FADE_TIME / 2);
+        DisplayUtil::fade(*_progress, FADE_TIME, false);
+        DisplayUtil::fade(*_percentage, FADE_TIME, false);
     }
     updateLabels();
     readServerFlags();
     updateButtons();
     if (areNew)
-        makeRoom();
+        moveKelUp();
 }
 
 /// Makes room for the buttons: on a nearly square screen, the character in the picture (Kel) moves up.
-void StartScreen::makeRoom()
+void StartScreen::moveKelUp()
 {
-    const double free = StartPicture::roomForButtons().y;
-    _picture->layOut(free);
-    tween([this](double top) { _picture->layOut(top); }, GIVES_WAY, free, layOutButtons()).then(&StartScreen::layOut);
+    const double free = StartPicture::buttonsArea().y;
+    _picture->updateLayout(free);
+    tween([this](double top) { _picture->updateLayout(top); }, FADE_TIME, free, positionButtons())
+        .then(&StartScreen::updateLayout);
 }
 
 void StartScreen::updateButtons()
@@ -192,15 +193,15 @@ void StartScreen::updateButtons()
     if (_appleButton)
         _appleButton->setVisible(hasApple);
     _startButton->setVisible(_showStartButton || (!hasFacebook && !hasApple)); // at least one button is always visible
-    layOut();
+    updateLayout();
 }
 
 /// Hides the button of the social network after the player has signed in with it. The other buttons stay in place,
 /// because the next screen opens in a moment.
-void StartScreen::onPlayer()
+void StartScreen::onPlayerLoaded()
 {
     if (_facebookButton && Context::isFBConnected())
-        DisplayUtil::fade(*_facebookButton, GIVES_WAY, false);
+        DisplayUtil::fade(*_facebookButton, FADE_TIME, false);
 }
 
 void StartScreen::createButtons()
@@ -298,10 +299,10 @@ void StartScreen::onLogout()
 double StartScreen::buttonScale() const
 {
     const double form = AlignUtil::STAGE_HEIGHT / AlignUtil::STAGE_WIDTH;
-    return std::clamp(form - 0.5, SMALLEST_BUTTON, 1.0);
+    return std::clamp(form - 0.5, MIN_BUTTON_SCALE, 1.0);
 }
 
-void StartScreen::layOut()
+void StartScreen::updateLayout()
 {
     if (!_picture)
         return;
@@ -309,11 +310,11 @@ void StartScreen::layOut()
     AlignUtil::centerMiddle(_progress, _percentage.get(), {0, -7}); // the bar's picture includes a shadow below the bar
     if (_settingsBar)
         _settingsBar->placeInCorner();
-    _picture->layOut(layOutButtons());
+    _picture->updateLayout(positionButtons());
 }
 
 /// Stacks the buttons from below: Apple, guest, social network. Returns the y coordinate of their upper end.
-double StartScreen::layOutButtons()
+double StartScreen::positionButtons()
 {
     std::vector<Button*> buttons;
     double height = 0;
@@ -325,7 +326,7 @@ double StartScreen::layOutButtons()
         }
     if (buttons.empty())
         return AlignUtil::STAGE_HEIGHT;
-    const Rect area = StartPicture::roomForButtons();
+    const Rect area = StartPicture::buttonsArea();
     double y = std::min(area.center().y + height / 2, area.bottom());
     for (Button* button : buttons)
         button->setPosition(area.center().x - button->width() / 2, y -= button->height());
@@ -343,7 +344,7 @@ void StartScreen::setCurrentScreen()
     if (isShow() && std::exchange(_isLeaving, true))
         return; // a second tap, or a second call after the network has come back
     PopUpManager& popUps = PopUpManager::current();
-    popUps.forgetWhatFollows(); // they may open a house or level for the previous player
+    popUps.discardCloseCallbacks(); // they may open a house or level for the previous player
     // Closes the level of the player who was signed in before.
     if (GameModel& game = GameModel::current(); game.gameStarted()) {
         game.setGameStarted(false);
@@ -354,13 +355,13 @@ void StartScreen::setCurrentScreen()
     const ProfileModel& profile = ProfileModel::current();
     const int completed = user.maxCompletedLevel(), world = user.maxMap();
     if (completed == 0 && !user.hasChosenLocale())
-        return askLocale();
+        return chooseLocale();
     if (completed == 0)
         return openStory(world, true);
     const int lastWorld = levels.getMap(completed);
     const bool isNewWorld = lastWorld == world - 1 && !user.isLevelFinished(completed + 1) &&
-                            completed != Context::config()["LEVELS_BATCHING"]["maxLevel"].whole();
-    if (isNewWorld && profile.untoldStory(lastWorld) != 0)
+                            completed != Context::config()["LEVELS_BATCHING"]["maxLevel"].integer();
+    if (isNewWorld && profile.unseenStory(lastWorld) != 0)
         toMapScreen(lastWorld); // shows the last page of that world's story, then opens the next world
     else if (isNewWorld && levels.getStoryNo(world, 1) > profile.storyNo())
         openStory(world, false);
@@ -370,7 +371,7 @@ void StartScreen::setCurrentScreen()
 
 /// Lets a new player choose the language before the story begins. Afterwards the next screen is chosen again, because
 /// the server may have sent the player's progress by then.
-void StartScreen::askLocale()
+void StartScreen::chooseLocale()
 {
     const auto leadOn = [this] {
         _isLeaving = false;

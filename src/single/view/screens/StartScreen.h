@@ -10,11 +10,11 @@
 
 /// The first screen. It shows the progress of loading, then buttons for playing as a guest and for signing in with the
 /// social network or with Apple. Then it opens the first story or the map.
-class StartScreen : public Screen, public LoadController::WayIn {
+class StartScreen : public Screen, public LoadController::StartView {
 public:
     static constexpr const char* LOADING_FONT = "Merge Pro Bold";
 
-    StartScreen() { LoadController::current().setWayIn(*this); }
+    StartScreen() { LoadController::current().setStartView(*this); }
 
     void show(const InitObject& init) override;
     void hide() override;
@@ -33,21 +33,21 @@ private:
     Ref<StartPicture> _picture;
     Ref<LinearProgress> _progress;
     Ref<TextField> _percentage;
-    Timer _wait; // animates dots behind the percentage
+    Timer _dotsTimer; // animates dots behind the percentage
     Ref<Button> _startButton, _facebookButton, _appleButton;
     Ref<SettingsBar> _settingsBar;
 
     void createChildren();
     void showPercentage();
-    void showWait();
+    void startDots();
     void createButtons();
     void readServerFlags();
     void updateButtons();
-    void makeRoom();
-    void onPlayer();
+    void moveKelUp();
+    void onPlayerLoaded();
     void updateLabels();
-    void layOut();
-    double layOutButtons();
+    void updateLayout();
+    double positionButtons();
     double buttonScale() const;
 
     void onGuest();
@@ -58,7 +58,7 @@ private:
     void enableButtons(bool areEnabled);
     void onLogout();
 
-    void askLocale();
+    void chooseLocale();
     void openStory(int world, bool leadsToLevel);
     /// Opens the map of a world; 0 stands for the world of the next level.
     void toMapScreen(int world = 0);

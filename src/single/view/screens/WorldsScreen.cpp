@@ -33,9 +33,9 @@ void WorldsScreen::show(const InitObject& init)
 {
     Screen::show(init);
     _background = addChild(make<Image>(AssetsManager::current().getTexture("backWorlds")));
-    layOut();
-    listen(Context::dispatcher(), ScreenEvent::RESIZE, &WorldsScreen::layOut);
-    listen(Context::dispatcher(), UserEvent::USER_LOADED, &WorldsScreen::layOut); // more worlds may be open
+    updateLayout();
+    listen(Context::dispatcher(), ScreenEvent::RESIZE, &WorldsScreen::updateLayout);
+    listen(Context::dispatcher(), UserEvent::USER_LOADED, &WorldsScreen::updateLayout); // more worlds may be open
     listen(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &WorldsScreen::onLoadingHidden);
     listen(Context::dispatcher(), AppUIEvent::LEAVE_SCREEN, &WorldsScreen::onBackKey);
 }
@@ -47,7 +47,7 @@ void WorldsScreen::hide()
     _worlds = nullptr;
 }
 
-void WorldsScreen::layOut()
+void WorldsScreen::updateLayout()
 {
     AlignUtil::fit(AlignUtil::stageRect(), _background.get(), {.shrinkOnly = false, .invertFit = true});
     if (_worlds)
@@ -60,7 +60,7 @@ void WorldsScreen::layOut()
 void WorldsScreen::onLoadingHidden()
 {
     unlisten(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &WorldsScreen::onLoadingHidden);
-    TutorialsModel::teachAt({.trigger = "selectMap"});
+    TutorialsModel::showTutorialFor({.trigger = "selectMap"});
 }
 
 void WorldsScreen::onBackKey()

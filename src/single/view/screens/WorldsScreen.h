@@ -21,7 +21,7 @@ private:
     Ref<Image> _background;
     Ref<Worlds> _worlds;
 
-    void layOut();
+    void updateLayout();
     void onLoadingHidden();
     void onBackKey();
 };

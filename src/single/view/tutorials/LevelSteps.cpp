@@ -34,7 +34,7 @@ using Side = TutorialStep::Side;
 /// Null if the player has left the level.
 GameScreen* screen()
 {
-    return ScreensManager::shown<GameScreen>();
+    return ScreensManager::currentAs<GameScreen>();
 }
 /// Also null when the tasks of the level are done.
 BoardTutorials* board()
@@ -45,35 +45,35 @@ BoardTutorials* board()
 
 /// The player can tap tiles: no panel covers the board, and no booster is being applied. Otherwise the tutorial would
 /// highlight something that can't be tapped, and the player could not close what covers it.
-bool takesTaps()
+bool canTapTiles()
 {
     return board() && PopUpManager::current().panelsNo() == 0 && !screen()->isPaused() &&
            !screen()->board()->helpers().helperInProgress();
 }
 
 /// The player has activated the bomb, and the next tap on a tile will throw it.
-bool isBombHeld()
+bool isBombActive()
 {
-    return takesTaps() && screen()->board()->helpers().isBombArmed();
+    return canTapTiles() && screen()->board()->helpers().isBombArmed();
 }
 
 /// The player can match tiles and use boosters.
-bool isPlayed()
+bool canPlay()
 {
-    return takesTaps() && !isBombHeld();
+    return canTapTiles() && !isBombActive();
 }
 
-Bubbles shapesOf(const std::vector<Rect>& tiles)
+Bubbles toHighlights(const std::vector<Rect>& tiles)
 {
     Bubbles bubbles;
     for (const Rect& place : tiles)
-        bubbles.push_back({.type = BubbleVO::Type::TILE, .place = place, .thing = &screen()->playground()});
+        bubbles.push_back({.type = BubbleVO::Type::TILE, .bounds = place, .target = &screen()->playground()});
     return bubbles;
 }
 
-Bubbles around(const Tiles& tiles)
+Bubbles highlightsAround(const Tiles& tiles)
 {
-    return board() ? shapesOf(board()->getTutorialBubblesForTiles(tiles)) : Bubbles();
+    return board() ? toHighlights(board()->getTutorialBubblesForTiles(tiles)) : Bubbles();
 }
 
 // ---- tiles
@@ -85,57 +85,57 @@ std::vector<Tiles> freePairs(const char* task)
 
 /// Highlights a pair that can be matched, with an arrow at each tile. Prefers two ordinary tiles with the same symbol,
 /// because golden pairs may be needed for the level's task.
-void lightPair(TutorialVO& step, const char* task)
+void highlightPair(TutorialVO& step, const char* task)
 {
     auto pairs = freePairs(task);
     std::ranges::stable_sort(pairs, {}, [](const Tiles& pair) {
         return std::pair(pair.front()->isGolden(), pair.front()->symbol() != pair.back()->symbol());
     });
-    if (pairs.empty() || !TutorialStep::light(step, around(pairs.front())))
+    if (pairs.empty() || !TutorialStep::highlight(step, highlightsAround(pairs.front())))
         return;
     const std::vector<Point> tips = board()->getTutorialArrowsForTiles(pairs.front(), false);
     for (size_t i = 0; i < tips.size(); ++i)
-        step.arrows.push_back({.place = tips[i], .target = step.bubbles[i].place});
+        step.arrows.push_back({.position = tips[i], .target = step.bubbles[i].bounds});
 }
 
 std::function<bool()> hasPair(const char* task)
 {
-    return [task] { return isPlayed() && !freePairs(task).empty(); };
+    return [task] { return canPlay() && !freePairs(task).empty(); };
 }
 
 /// Places the message in the middle of the screen, at this distance below the left tile.
-void placeBelow(TutorialVO& step, double distance)
+void placeMessageBelow(TutorialVO& step, double distance)
 {
     if (step.bubbles.empty())
         return;
     const BubbleVO& left = *std::ranges::min_element(step.bubbles, {}, [](const auto& each) { return each.place.x; });
-    TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, left.place.bottom() + distance});
+    TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, left.bounds.bottom() + distance});
 }
 
 /// Lets the player tap all tiles, but nothing else. The next match closes the step.
-void letPlay(TutorialVO& step)
+void allowAllTiles(TutorialVO& step)
 {
     if (board())
         step.touchBubbles = {{.type = BubbleVO::Type::RECT,
-                              .place = screen()->playground().bounds(Context::stage()),
-                              .thing = &screen()->playground()}};
+                              .bounds = screen()->playground().bounds(Context::stage()),
+                              .target = &screen()->playground()}};
 }
 
 /// The player may also match a different pair than the highlighted one.
-void teachMatch(TutorialVO& step)
+void prepareMatch(TutorialVO& step)
 {
-    lightPair(step, "");
-    placeBelow(step, 50);
-    letPlay(step);
+    highlightPair(step, "");
+    placeMessageBelow(step, 50);
+    allowAllTiles(step);
 }
 
-void teachGold(TutorialVO& step)
+void prepareGoldenPair(TutorialVO& step)
 {
-    lightPair(step, TaskVO::COLLECT_GOLDEN_TASK);
-    placeBelow(step, 20);
+    highlightPair(step, TaskVO::COLLECT_GOLDEN_TASK);
+    placeMessageBelow(step, 20);
 }
 
-void lightBoard(TutorialVO& step)
+void highlightBoard(TutorialVO& step)
 {
     if (!board())
         return;
@@ -143,37 +143,37 @@ void lightBoard(TutorialVO& step)
     Tiles tiles;
     for (const Ref<Tile>& tile : screen()->board()->allTiles())
         tiles.push_back(tile.get());
-    TutorialStep::light(step, around(tiles));
+    TutorialStep::highlight(step, highlightsAround(tiles));
 }
 
-void teachToGoOn(TutorialVO& step)
+void preparePlayingOn(TutorialVO& step)
 {
-    lightBoard(step);
-    letPlay(step);
+    highlightBoard(step);
+    allowAllTiles(step);
     // the pause button is highlighted, too
     if (DisplayObject* pause = board() ? screen()->pauseButton() : nullptr)
-        step.touchBubbles.insert(step.touchBubbles.begin(), BubbleVO::around(*pause, {}, 0));
+        step.touchBubbles.insert(step.touchBubbles.begin(), BubbleVO::aroundObject(*pause, {}, 0));
 }
 
-void tellToShuffle(TutorialVO& step)
+void prepareShuffleMessage(TutorialVO& step)
 {
-    lightBoard(step);
+    highlightBoard(step);
     step.touchBubbles.clear();
     TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, 20});
 }
 
 /// Highlights the same tiles as the lamp booster.
-void lightFreeTiles(TutorialVO& step)
+void highlightFreeTiles(TutorialVO& step)
 {
     Tiles free;
     for (const Ref<Tile>& tile : board() ? screen()->board()->allTiles() : std::vector<Ref<Tile>>())
         if (tile->selectable())
             free.push_back(tile.get());
-    TutorialStep::light(step, around(free));
+    TutorialStep::highlight(step, highlightsAround(free));
 }
 
 /// Highlights the top tiles of the highest piles. Any tap closes the step; a tap on a free tile also selects it.
-void lightPiles(TutorialVO& step)
+void highlightHighestPiles(TutorialVO& step)
 {
     if (!board())
         return;
@@ -185,9 +185,9 @@ void lightPiles(TutorialVO& step)
     for (const TileGrid::Tiles& pile : piles)
         if (pile.size() == highest)
             tops.push_back(static_cast<Tile*>(pile.front()));
-    TutorialStep::light(step, around(tops));
+    TutorialStep::highlight(step, highlightsAround(tops));
     std::erase_if(tops, [](const Tile* tile) { return !tile->selectable(); });
-    step.touchBubbles = around(tops);
+    step.touchBubbles = highlightsAround(tops);
 }
 
 Tiles specialTiles(std::string_view kind)
@@ -197,37 +197,37 @@ Tiles specialTiles(std::string_view kind)
 
 /// The player can remove these tiles: either two that match or one that needs only a single tap. Single tiles can be
 /// taken even while the bomb is active.
-bool canTake(const Tiles& tiles)
+bool canRemove(const Tiles& tiles)
 {
-    return !tiles.empty() && (tiles.front()->goesAlone() ? takesTaps() : tiles.size() > 1 && isPlayed());
+    return !tiles.empty() && (tiles.front()->isSingleTapTile() ? canTapTiles() : tiles.size() > 1 && canPlay());
 }
 
 /// Of tiles that need only a single tap, one is highlighted, because the message is about one tile.
-void lightMet(TutorialVO& step, std::string_view kind)
+void highlightSpecialTiles(TutorialVO& step, std::string_view kind)
 {
     Tiles tiles = specialTiles(kind);
-    if (!tiles.empty() && tiles.front()->goesAlone())
+    if (!tiles.empty() && tiles.front()->isSingleTapTile())
         tiles.resize(1);
-    TutorialStep::light(step, around(tiles));
+    TutorialStep::highlight(step, highlightsAround(tiles));
 }
 
 /// A step about a type of tile that the player sees for the first time.
-TutorialStep meeting(const char* id, std::string_view kind, const char* shown = nullptr)
+TutorialStep specialTilesStep(const char* id, std::string_view kind, const char* shown = nullptr)
 {
     return {.id = id,
-            .isDue = [kind] { return canTake(specialTiles(kind)); },
-            .shown = shown,
-            .prepare = [kind](TutorialVO& step) { lightMet(step, kind); }};
+            .isDue = [kind] { return canRemove(specialTiles(kind)); },
+            .shownReport = shown,
+            .prepare = [kind](TutorialVO& step) { highlightSpecialTiles(step, kind); }};
 }
 
 bool hasNoPair()
 {
-    return isPlayed() && !screen()->board()->boardUtils().hasNextMatch();
+    return canPlay() && !screen()->board()->boardUtils().hasNextMatch();
 }
 
 /// Explains why a tile is blocked (part 1) and which tiles are free (part 2). Tiles that the message is not about are
 /// darkened one by one.
-std::function<void(TutorialVO&)> badTap(int part)
+std::function<void(TutorialVO&)> prepareBlockedTiles(int part)
 {
     return [part](TutorialVO& step) {
         if (!board())
@@ -235,12 +235,12 @@ std::function<void(TutorialVO&)> badTap(int part)
         if (part == 1)
             screen()->pauseHelperHint();
         step.disablerAlpha = 0.75;
-        TutorialStep::light(step, shapesOf(board()->getTutorialBubblesForUnselectableTiles(part)));
+        TutorialStep::highlight(step, toHighlights(board()->getTutorialBubblesForUnselectableTiles(part)));
         step.panel.x = step.panel.y = 10;
     };
 }
 
-void reportBadTap(const char* click)
+void reportTutorialClick(const char* click)
 {
     StatsController::current().clickStat(GameModel::current().levelNo(), click, 1);
 }
@@ -251,35 +251,35 @@ void restoreHints()
         screen()->restoreHelperHint();
 }
 
-void endFirstBadTap()
+void finishFirstBlockedTilesStep()
 {
-    reportBadTap("bad_click_tutorial1_clicked");
+    reportTutorialClick("bad_click_tutorial1_clicked");
     if (!TutorialsModel::getTutorial("bad_tiles_click2"))
         restoreHints();
 }
 
-void endSecondBadTap()
+void finishSecondBlockedTilesStep()
 {
-    reportBadTap("bad_click_tutorial2_clicked");
+    reportTutorialClick("bad_click_tutorial2_clicked");
     restoreHints();
 }
 
 // ---- boosters
 
 /// The booster costs nothing during its tutorial.
-void lightBooster(TutorialVO& step, const char* helper)
+void highlightBooster(TutorialVO& step, const char* helper)
 {
     HelpersModel::current().makeZeroCost(helper);
     if (screen())
-        TutorialStep::light(step, {screen()->getHelperAsTutorialBubble(helper)});
+        TutorialStep::highlight(step, {screen()->getHelperAsTutorialBubble(helper)});
 }
 
-void teachBooster(TutorialVO& step, const char* helper)
+void prepareBooster(TutorialVO& step, const char* helper)
 {
     constexpr double ROOM_FOR_ARROW = 150;
     if (screen())
         screen()->enableHelperTooltips(false);
-    lightBooster(step, helper);
+    highlightBooster(step, helper);
     if (step.bubbles.empty())
         return;
     const bool isWide = Context::isLandscape(); // then the boosters are in a column at the left edge
@@ -287,7 +287,7 @@ void teachBooster(TutorialVO& step, const char* helper)
     step.panel.offsets = isWide ? Point{ROOM_FOR_ARROW, 0} : Point{0, ROOM_FOR_ARROW};
 }
 
-void endBooster()
+void finishBooster()
 {
     constexpr double PAUSE = 2;
     if (screen())
@@ -295,20 +295,20 @@ void endBooster()
     HelpersModel::current().restoreAllCosts();
 }
 
-void teachShuffle(TutorialVO& step)
+void prepareShuffle(TutorialVO& step)
 {
     TutorialsModel::isBoosterReshuffleStart = true;
     HelpersModel::current().makeZeroCost(HelpersModel::SHUFFLE);
     const auto* alert = PopUpManager::current().getPanel<NoPossibleMovesAlert>();
-    if (!alert || !TutorialStep::light(step, {alert->getUseButtonAsTutorialBubble()}))
+    if (!alert || !TutorialStep::highlight(step, {alert->getUseButtonAsTutorialBubble()}))
         return;
-    const Rect& button = step.bubbles.front().place;
-    step.arrows = {{.place = {button.x, button.y}, .rotation = -std::numbers::pi / 4}};
+    const Rect& button = step.bubbles.front().bounds;
+    step.arrows = {{.position = {button.x, button.y}, .rotation = -std::numbers::pi / 4}};
     TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, 220});
 }
 
 /// Gives the player some of these boosters.
-void reward(const char* helper)
+void giveBoosters(const char* helper)
 {
     HelpersModel& helpers = HelpersModel::current();
     if (const HelperVO* record = helpers.getHelper(helper))
@@ -316,67 +316,67 @@ void reward(const char* helper)
 }
 
 /// The booster's button is visible, and the booster would have an effect now.
-std::function<bool()> isUseful(const char* helper)
+std::function<bool()> canUseBooster(const char* helper)
 {
     return [helper] {
-        return isPlayed() && HelperAvailability::isUseful(helper) &&
-               !screen()->getHelperAsTutorialBubble(helper).place.isEmpty();
+        return canPlay() && HelperAvailability::isUseful(helper) &&
+               !screen()->getHelperAsTutorialBubble(helper).bounds.isEmpty();
     };
 }
 
-TutorialStep booster(const char* id, const char* helper, const char* shown, const char* closed)
+TutorialStep boosterStep(const char* id, const char* helper, const char* shown, const char* closed)
 {
     return {.id = id,
-            .isDue = isUseful(helper),
+            .isDue = canUseBooster(helper),
             .helper = helper,
-            .shown = shown,
-            .closed = closed,
-            .prepare = [helper](TutorialVO& step) { teachBooster(step, helper); },
-            .learnt = [helper] { reward(helper); },
-            .finish = endBooster};
+            .shownReport = shown,
+            .closedReport = closed,
+            .prepare = [helper](TutorialVO& step) { prepareBooster(step, helper); },
+            .onRead = [helper] { giveBoosters(helper); },
+            .onEnd = finishBooster};
 }
 
 /// The player owns the booster from this step on.
-TutorialStep gift(TutorialStep step)
+TutorialStep withGift(TutorialStep step)
 {
-    step.brings = step.helper;
+    step.givenHelper = step.helper;
     return step;
 }
 
 /// A tap anywhere closes the step, because the player does not need the booster and may just have found a match.
-TutorialStep offer(TutorialStep step)
+TutorialStep asOffer(TutorialStep step)
 {
-    step.isOffer = true;
+    step.isOptional = true;
     return step;
 }
 
 /// Highlights the boosters that the player owns and can use now.
-void lightBoosters(TutorialVO& step)
+void highlightUsableBoosters(TutorialVO& step)
 {
     Bubbles boosters;
     for (const char* helper :
          {HelpersModel::MAG_GLASS, HelpersModel::LAMP, HelpersModel::BOMB, HelpersModel::SHUFFLE, HelpersModel::UNDO})
-        if (HelperAvailability::state(helper) == HelperAvailability::State::AVAILABLE && isUseful(helper)())
+        if (HelperAvailability::state(helper) == HelperAvailability::State::AVAILABLE && canUseBooster(helper)())
             boosters.push_back(screen()->getHelperAsTutorialBubble(helper));
-    TutorialStep::light(step, boosters);
+    TutorialStep::highlight(step, boosters);
 }
 
-void teachClock(TutorialVO& step)
+void prepareClock(TutorialVO& step)
 {
-    lightBooster(step, HelpersModel::CLOCK);
+    highlightBooster(step, HelpersModel::CLOCK);
     if (!step.bubbles.empty()) {
-        const Rect clock = step.bubbles.front().place; // at the upper edge of the screen
-        step.arrows = {{.place = {clock.center().x, clock.bottom()}, .rotation = std::numbers::pi}};
+        const Rect clock = step.bubbles.front().bounds; // at the upper edge of the screen
+        step.arrows = {{.position = {clock.center().x, clock.bottom()}, .rotation = std::numbers::pi}};
         step.bubbles.push_back(screen()->getTutorialBubblesForTimeLeft()); // the booster adds to this time
     }
     if (const HelperVO* clock = HelpersModel::current().getHelper(HelpersModel::CLOCK))
         step.textParams = {std::to_string(clock->extraTime())};
 }
 
-void teachBomb(TutorialVO& step)
+void prepareBomb(TutorialVO& step)
 {
     TutorialsModel::isBoosterBombStart = true;
-    teachBooster(step, HelpersModel::BOMB);
+    prepareBooster(step, HelpersModel::BOMB);
 }
 
 /// The tile that the bomb has hit. Null if the bomb was not thrown or if the tile has been removed.
@@ -386,23 +386,23 @@ Tile* bombTile()
     return tile && !tile->removed() && tile->helper() == ITile::INCIDENTAL_BOMB ? tile : nullptr;
 }
 
-void lightBomb(TutorialVO& step)
+void highlightBombTile(TutorialVO& step)
 {
     if (Tile* tile = bombTile())
-        TutorialStep::light(step, around({tile}));
+        TutorialStep::highlight(step, highlightsAround({tile}));
 }
 
 // ---- time and tasks
 
-bool hasClock()
+bool hasTimeLimit()
 {
-    return isPlayed() && !GameModel::current().isInfinityTime();
+    return canPlay() && !GameModel::current().isInfinityTime();
 }
 
-void lightTime(TutorialVO& step)
+void highlightTime(TutorialVO& step)
 {
-    if (hasClock())
-        TutorialStep::light(step, {screen()->getTutorialBubblesForTimeLeft()});
+    if (hasTimeLimit())
+        TutorialStep::highlight(step, {screen()->getTutorialBubblesForTimeLeft()});
     step.touchBubbles.clear();
 }
 
@@ -410,13 +410,13 @@ std::function<void(TutorialVO&)> highlightTask(const char* type)
 {
     return [type](TutorialVO& step) {
         if (screen())
-            TutorialStep::light(step, {screen()->getTaskAsTutorialBubble(type)});
+            TutorialStep::highlight(step, {screen()->getTaskAsTutorialBubble(type)});
     };
 }
 
 std::function<bool()> hasTask(const char* type)
 {
-    return [type] { return isPlayed() && GameModel::current().tasks.contains(type); };
+    return [type] { return canPlay() && GameModel::current().tasks.contains(type); };
 }
 
 /// The second chest of a level is won by collecting gems.
@@ -428,7 +428,7 @@ bool hasWonGems()
 }
 
 /// Highlights all visible tiles with gems, so that the player recognises them, but allows taps only on free ones.
-void lightGems(TutorialVO& step)
+void highlightGems(TutorialVO& step)
 {
     if (!board())
         return;
@@ -441,169 +441,176 @@ void lightGems(TutorialVO& step)
         free.insert(free.end(), group.begin(), group.end());
     const BubbleVO counter = screen()->getTaskAsTutorialBubble(TaskVO::COLLECT_GEMS_TASK);
     const auto places = [&counter](const Tiles& tiles) {
-        Bubbles places = around(tiles);
+        Bubbles places = highlightsAround(tiles);
         places.push_back(counter);
         return places;
     };
-    if (TutorialStep::light(step, places(seen)))
+    if (TutorialStep::highlight(step, places(seen)))
         step.touchBubbles = places(free);
 }
 
-void lightFlower(TutorialVO& step)
+void highlightFlower(TutorialVO& step)
 {
-    if (!screen() || !TutorialStep::light(step, {screen()->getFlowerAsTutorialBubble()}))
+    if (!screen() || !TutorialStep::highlight(step, {screen()->getFlowerAsTutorialBubble()}))
         return;
-    const Rect& flower = step.bubbles.front().place;
+    const Rect& flower = step.bubbles.front().bounds;
     TutorialStep::placeMessage(step, Side::BELOW, {flower.center().x, flower.bottom() + 50});
 }
 
-bool isFirstFlowers()
+bool isFirstFlowersLevel()
 {
-    return GameModel::current().levelNo() == Context::config()["MIN_FLOWER_TIME_LEVEL"].whole();
+    return GameModel::current().levelNo() == Context::config()["MIN_FLOWER_TIME_LEVEL"].integer();
 }
 
 bool hasFlower()
 {
-    return screen() && !screen()->getFlowerAsTutorialBubble().place.isEmpty();
+    return screen() && !screen()->getFlowerAsTutorialBubble().bounds.isEmpty();
 }
 
 using Funnel = FunnelController;
 using Helpers = HelpersModel;
 
-const TutorialStep::Rows rows{
+const TutorialStep::Registration rows{
     // ---- first levels
-    {.id = "level1_1_match", .isDue = hasPair(""), .shown = Funnel::FUNNEL_TUTORIAL1_1, .prepare = teachMatch},
-    {.id = "level1_2_match", .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK), .delay = 0.3, .prepare = teachToGoOn},
+    {.id = "level1_1_match", .isDue = hasPair(""), .shownReport = Funnel::FUNNEL_TUTORIAL1_1, .prepare = prepareMatch},
+    {.id = "level1_2_match", .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK), .delay = 0.3, .prepare = preparePlayingOn},
     {.id = "level1_goldenTiles",
      .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK),
-     .shown = Funnel::FUNNEL_TUTORIAL1_2,
-     .prepare = teachGold},
+     .shownReport = Funnel::FUNNEL_TUTORIAL1_2,
+     .prepare = prepareGoldenPair},
     {.id = "level8_1_goldenTiles",
      .isDue = hasTask(TaskVO::COLLECT_GOLDEN_TASK),
-     .shown = Funnel::FUNNEL_TUTORIAL8_1,
+     .shownReport = Funnel::FUNNEL_TUTORIAL8_1,
      .prepare = highlightTask(TaskVO::COLLECT_GOLDEN_TASK)},
     {.id = "level8_2_goldenTiles",
      .isDue = hasPair(TaskVO::COLLECT_GOLDEN_TASK),
-     .shown = Funnel::FUNNEL_TUTORIAL8_2,
-     .prepare = teachGold},
+     .shownReport = Funnel::FUNNEL_TUTORIAL8_2,
+     .prepare = prepareGoldenPair},
     {.id = "level3_1_helper",
      .isDue = hasNoPair,
-     .opensPanel = true,
-     .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY,
-     .prepare = tellToShuffle},
+     .leadsToPanel = true,
+     .shownReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE1_PLAY,
+     .prepare = prepareShuffleMessage},
     {.id = "level3_2_helper",
      .isDue = [] { return PopUpManager::current().getPanel<NoPossibleMovesAlert>(); },
-     .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_PLAY,
-     .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_CLICK,
-     .prepare = teachShuffle,
-     .finish = endBooster},
+     .shownReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_PLAY,
+     .closedReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_CLICK,
+     .prepare = prepareShuffle,
+     .onEnd = finishBooster},
     {.id = "bad_tiles_click1",
-     .isDue = [] { return isPlayed() && board()->hasTileToExplain(); },
+     .isDue = [] { return canPlay() && board()->hasUnexplainedTile(); },
      .isRepeatable = true,
-     .shown = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK1,
-     .prepare = badTap(1),
-     .finish = endFirstBadTap},
+     .shownReport = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK1,
+     .prepare = prepareBlockedTiles(1),
+     .onEnd = finishFirstBlockedTilesStep},
     {.id = "bad_tiles_click2",
-     .isDue = isPlayed,
+     .isDue = canPlay,
      .isRepeatable = true,
-     .followsOn = true,
-     .shown = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK2,
-     .prepare = badTap(2),
-     .finish = endSecondBadTap},
-    {.id = "idle_tutorial", .isDue = isUseful(Helpers::MAG_GLASS), .isRepeatable = true},
+     .replacesLast = true,
+     .shownReport = Funnel::FUNNEL_TUTORIAL_BAD_TILES_CLICK2,
+     .prepare = prepareBlockedTiles(2),
+     .onEnd = finishSecondBlockedTilesStep},
+    {.id = "idle_tutorial", .isDue = canUseBooster(Helpers::MAG_GLASS), .isRepeatable = true},
 
     // ---- advice for the whole board
-    {.id = "level3_0_advance", .isDue = isPlayed, .isOffer = true, .prepare = lightPiles},
-    {.id = "level4_1_helper", .isDue = isPlayed, .brings = Helpers::BOMB, .prepare = lightBoosters},
-    {.id = "poi_3_1_helper", .isDue = isPlayed, .brings = Helpers::BOMB},
-    {.id = "poi_3_2_helper", .isDue = isPlayed, .brings = Helpers::BOMB},
+    {.id = "level3_0_advance", .isDue = canPlay, .isOptional = true, .prepare = highlightHighestPiles},
+    {.id = "level4_1_helper", .isDue = canPlay, .givenHelper = Helpers::BOMB, .prepare = highlightUsableBoosters},
+    {.id = "poi_3_1_helper", .isDue = canPlay, .givenHelper = Helpers::BOMB},
+    {.id = "poi_3_2_helper", .isDue = canPlay, .givenHelper = Helpers::BOMB},
     {.id = "level9_0_fullScreen", .isDue = [] { return false; }}, // only shown in browsers
 
     // ---- tiles that the player sees for the first time
-    meeting("meet_seasons", TileSymbols::TYPE_SEASONS, Funnel::FUNNEL_TUTORIAL_SEASONS),
-    meeting("meet_flowers", TileSymbols::TYPE_PLANTS, Funnel::FUNNEL_TUTORIAL_FLOWERS),
-    meeting("meet_incidental_time", "t"),
-    meeting("meet_incidental_hint", "h"),
-    meeting("meet_incidental_bomb", "b"),
+    specialTilesStep("meet_seasons", TileSymbols::TYPE_SEASONS, Funnel::FUNNEL_TUTORIAL_SEASONS),
+    specialTilesStep("meet_flowers", TileSymbols::TYPE_PLANTS, Funnel::FUNNEL_TUTORIAL_FLOWERS),
+    specialTilesStep("meet_incidental_time", "t"),
+    specialTilesStep("meet_incidental_hint", "h"),
+    specialTilesStep("meet_incidental_bomb", "b"),
     {.id = "level2_3_flowers", // shown after the level has been won
      .isDue = hasFlower,
-     .hasCome = isFirstFlowers,
-     .shown = Funnel::FUNNEL_TUTORIAL_FLOWER,
-     .closed = Funnel::FUNNEL_TUTORIAL_FLOWER_CLICK,
-     .prepare = lightFlower},
+     .isReached = isFirstFlowersLevel,
+     .shownReport = Funnel::FUNNEL_TUTORIAL_FLOWER,
+     .closedReport = Funnel::FUNNEL_TUTORIAL_FLOWER_CLICK,
+     .prepare = highlightFlower},
 
     // ---- time and tasks
     {.id = "level_passed_ready",
-     .isDue = hasClock,
-     .shown = Funnel::FUNNEL_MAP_TUTORIAL_READY_PASSED,
-     .prepare = lightTime},
+     .isDue = hasTimeLimit,
+     .shownReport = Funnel::FUNNEL_MAP_TUTORIAL_READY_PASSED,
+     .prepare = highlightTime},
     {.id = "level_passed_task",
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
-     .hasCome = [] { return !TutorialsModel::hasCompletedTutorial("level22_1_collectGems"); },
-     .shown = Funnel::FUNNEL_MAP_TUTORIAL_TASK_PASSED,
+     .isReached = [] { return !TutorialsModel::hasCompletedTutorial("level22_1_collectGems"); },
+     .shownReport = Funnel::FUNNEL_MAP_TUTORIAL_TASK_PASSED,
      .prepare = highlightTask(TaskVO::COLLECT_GEMS_TASK)},
     {.id = "level22_1_collectGems",
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
-     .hasCome = [] { return !hasWonGems(); },
-     .shown = Funnel::FUNNEL_TUTORIAL22_1,
-     .prepare = lightGems},
+     .isReached = [] { return !hasWonGems(); },
+     .shownReport = Funnel::FUNNEL_TUTORIAL22_1,
+     .prepare = highlightGems},
     {.id = "level22_2_collectGems",
      .isDue = hasTask(TaskVO::COLLECT_GEMS_TASK),
      .isRepeatable = true,
-     .shown = Funnel::FUNNEL_TUTORIAL22_2,
+     .shownReport = Funnel::FUNNEL_TUTORIAL22_2,
      .prepare = highlightTask(TaskVO::COLLECT_GEMS_TASK)},
-    {.id = "poi_2_ready", .isDue = hasClock, .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime},
-    {.id = "poi_2_1_helper", .isDue = hasClock, .shown = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY, .prepare = lightTime},
+    {.id = "poi_2_ready",
+     .isDue = hasTimeLimit,
+     .shownReport = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY,
+     .prepare = highlightTime},
+    {.id = "poi_2_1_helper",
+     .isDue = hasTimeLimit,
+     .shownReport = Funnel::FUNNEL_POI2_TUTORIAL_TIME_PLAY,
+     .prepare = highlightTime},
     {.id = "poi_2_2_helper",
-     .isDue = isUseful(Helpers::BOMB),
-     .brings = Helpers::BOMB,
-     .standsFor = "level_helper_bomb",
-     .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
-     .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
-     .prepare = teachBomb,
-     .learnt = [] { reward(Helpers::BOMB); },
-     .finish = endBooster},
+     .isDue = canUseBooster(Helpers::BOMB),
+     .givenHelper = Helpers::BOMB,
+     .sameAs = "level_helper_bomb",
+     .shownReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
+     .closedReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
+     .prepare = prepareBomb,
+     .onRead = [] { giveBoosters(Helpers::BOMB); },
+     .onEnd = finishBooster},
 
     // ---- boosters
-    gift(booster("level2_1_helper", Helpers::MAG_GLASS, Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS1_PLAY,
-                 Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS2_PLAY)),
+    withGift(boosterStep("level2_1_helper", Helpers::MAG_GLASS, Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS1_PLAY,
+                         Funnel::FUNNEL_BOOSTER_TUTORIAL_MAG_GLASS2_PLAY)),
     {.id = "level2_2_1_helper",
-     .isDue = isUseful(Helpers::LAMP),
-     .opensPanel = true,
-     .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP0_PLAY,
-     .prepare = lightFreeTiles},
-    gift(booster("level2_2_2_helper", Helpers::LAMP, Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP1_PLAY,
-                 Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP2_PLAY)),
-    gift(booster("level4_1_undo", Helpers::UNDO, Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO1_PLAY,
-                 Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO2_PLAY)),
-    offer(booster("level_helper_shuffle", Helpers::SHUFFLE, Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON1_PLAY,
-                  Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON2_PLAY)),
-    booster("level23_1_helper", Helpers::GET_ALL_GEMS, nullptr, Funnel::FUNNEL_BOOSTER_TUTORIAL_SUITS),
+     .isDue = canUseBooster(Helpers::LAMP),
+     .leadsToPanel = true,
+     .shownReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP0_PLAY,
+     .prepare = highlightFreeTiles},
+    withGift(boosterStep("level2_2_2_helper", Helpers::LAMP, Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP1_PLAY,
+                         Funnel::FUNNEL_BOOSTER_TUTORIAL_LAMP2_PLAY)),
+    withGift(boosterStep("level4_1_undo", Helpers::UNDO, Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO1_PLAY,
+                         Funnel::FUNNEL_BOOSTER_TUTORIAL_UNDO2_PLAY)),
+    asOffer(boosterStep("level_helper_shuffle", Helpers::SHUFFLE,
+                        Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON1_PLAY,
+                        Funnel::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE_BUTTON2_PLAY)),
+    boosterStep("level23_1_helper", Helpers::GET_ALL_GEMS, nullptr, Funnel::FUNNEL_BOOSTER_TUTORIAL_SUITS),
     {.id = "level16_1_helper",
-     .isDue = isPlayed,
-     .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_HAMMER,
-     .learnt = [] { reward(Helpers::UNLOCK_ALL_LOCKS); },
-     .finish = endBooster},
+     .isDue = canPlay,
+     .closedReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_HAMMER,
+     .onRead = [] { giveBoosters(Helpers::UNLOCK_ALL_LOCKS); },
+     .onEnd = finishBooster},
     {.id = "level_clock_helper",
-     .isDue = isUseful(Helpers::CLOCK),
+     .isDue = canUseBooster(Helpers::CLOCK),
      .helper = Helpers::CLOCK,
-     .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK1_PLAY,
-     .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK2_PLAY,
-     .prepare = teachClock,
-     .finish = endBooster},
+     .shownReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK1_PLAY,
+     .closedReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_CLOCK2_PLAY,
+     .prepare = prepareClock,
+     .onEnd = finishBooster},
     {.id = "level_helper_bomb",
-     .isDue = isUseful(Helpers::BOMB),
+     .isDue = canUseBooster(Helpers::BOMB),
      .helper = Helpers::BOMB,
-     .shown = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
-     .closed = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
-     .prepare = teachBomb,
-     .learnt = [] { reward(Helpers::BOMB); },
-     .finish = endBooster},
+     .shownReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_PLAY,
+     .closedReport = Funnel::FUNNEL_BOOSTER_TUTORIAL_BOMB2_CLICK,
+     .prepare = prepareBomb,
+     .onRead = [] { giveBoosters(Helpers::BOMB); },
+     .onEnd = finishBooster},
     {.id = "level1_helper_bomb",
-     .isDue = isBombHeld,
+     .isDue = isBombActive,
      .delay = 0.6,
-     .prepare = [](TutorialVO& step) { lightPair(step, ""), step.arrows.clear(); }},
-    {.id = "level2_helper_bomb", .isDue = bombTile, .delay = 0.9, .prepare = lightBomb},
+     .prepare = [](TutorialVO& step) { highlightPair(step, ""), step.arrows.clear(); }},
+    {.id = "level2_helper_bomb", .isDue = bombTile, .delay = 0.9, .prepare = highlightBombTile},
 };
 
 } // namespace

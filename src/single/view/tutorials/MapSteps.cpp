@@ -46,7 +46,7 @@ void releaseMap()
 
 /// Moves the map at once so that the node is visible. Positions of highlights are calculated directly afterwards, so
 /// the camera must not be moving any more.
-void lookAt(const IMapControl* node)
+void showNode(const IMapControl* node)
 {
     // margins, since a house is surrounded by the items that it needs
     constexpr double SIDE = 200, TOP = 250, BOTTOM = 200;
@@ -70,7 +70,7 @@ bool isMapShown()
 }
 
 /// The house has not been won yet, also not on another device.
-std::function<bool()> isToBePlayed(int house)
+std::function<bool()> isHouseUnfinished(int house)
 {
     return [house] { return isMapShown() && !UserModel::current().isLevelFinished(house); };
 }
@@ -95,16 +95,16 @@ void clearMap()
         map->setTouchable(true);
 }
 
-void holdMapAt(const IMapControl* node)
+void lockMapAt(const IMapControl* node)
 {
-    lookAt(node);
+    showNode(node);
     enableDragging(false);
 }
 
 // ---- path to the next level
 
 /// Shows the message above the guide and an arrow on the path in front of him. The map is not darkened.
-void showWay(TutorialVO& step)
+void preparePath(TutorialVO& step)
 {
     constexpr double GUIDE = 250; // the height of the guide above the first levels
     Map* map = MapScreen::shownMap();
@@ -112,96 +112,96 @@ void showWay(TutorialVO& step)
         return;
     map->setTouchable(false);
     step.disablerAlpha = 0;
-    TutorialStep::light(step, {{.place = AlignUtil::stageRect()}});
+    TutorialStep::highlight(step, {{.bounds = AlignUtil::stageRect()}});
     const auto placeOf = [map](int level) { return map->layer().toGlobal(map->node(level)->pos()); };
     const Point end = placeOf(4), way = end - placeOf(3);
-    step.arrows = {{.place = end, .rotation = std::atan2(-way.x, way.y)}};
+    step.arrows = {{.position = end, .rotation = std::atan2(-way.x, way.y)}};
     TutorialStep::placeMessage(step, Side::ABOVE, placeOf(2) - Point{0, GUIDE});
 }
 
-void endWay()
+void finishPath()
 {
     if (Map* map = MapScreen::shownMap())
         map->setTouchable(true);
 }
 
-void lightSecondLevel(TutorialVO& step)
+void highlightSecondLevel(TutorialVO& step)
 {
-    holdMapAt(nodeOf(2));
+    lockMapAt(nodeOf(2));
     const Bubbles level = MapScreen::getLevelAsTutorialBubble(2);
-    if (level.empty() || !TutorialStep::light(step, {level.front()}))
+    if (level.empty() || !TutorialStep::highlight(step, {level.front()}))
         return;
-    const Rect& place = level.front().place;
-    step.arrows = {TutorialStep::arrowOn(level.front())};
+    const Rect& place = level.front().bounds;
+    step.arrows = {TutorialStep::arrowAt(level.front())};
     TutorialStep::placeMessage(step, Side::ABOVE, {place.center().x, place.y - 100});
 }
 
 // ---- houses and gates
 
 /// Includes the items that the house still needs. An open house gets an arrow.
-void lightHouse(TutorialVO& step, int levelNo, bool isOpen)
+void highlightHouse(TutorialVO& step, int levelNo, bool isOpen)
 {
     const Bubbles house = MapScreen::getLevelAsTutorialBubble(levelNo);
-    if (!house.empty() && TutorialStep::light(step, house) && isOpen)
-        step.arrows = {TutorialStep::arrowOn(house.back())};
+    if (!house.empty() && TutorialStep::highlight(step, house) && isOpen)
+        step.arrows = {TutorialStep::arrowAt(house.back())};
 }
 
-void placeUnder(TutorialVO& step, double distance)
+void placeMessageBelow(TutorialVO& step, double distance)
 {
     if (step.bubbles.empty())
         return;
-    const Rect& place = step.bubbles.front().place;
+    const Rect& place = step.bubbles.front().bounds;
     TutorialStep::placeMessage(step, Side::BELOW, {place.center().x, place.bottom() + distance});
 }
 
-void meetHouse(TutorialVO& step)
+void prepareFirstHouse(TutorialVO& step)
 {
-    holdMapAt(nodeOf(Levels::FIRST_HOUSE));
-    lightHouse(step, Levels::FIRST_HOUSE, false);
-    placeUnder(step, -30);
+    lockMapAt(nodeOf(Levels::FIRST_HOUSE));
+    highlightHouse(step, Levels::FIRST_HOUSE, false);
+    placeMessageBelow(step, -30);
 }
 
-std::function<void(TutorialVO&)> toHouse(int levelNo)
+std::function<void(TutorialVO&)> prepareHouse(int levelNo)
 {
     return [levelNo](TutorialVO& step) {
-        holdMapAt(nodeOf(levelNo));
-        lightHouse(step, levelNo, true);
+        lockMapAt(nodeOf(levelNo));
+        highlightHouse(step, levelNo, true);
         if (levelNo == Levels::FIRST_HOUSE)
-            placeUnder(step, -30);
+            placeMessageBelow(step, -30);
     };
 }
 
-void toUnfinishedHouse(TutorialVO& step)
+void prepareUnfinishedHouse(TutorialVO& step)
 {
     const int house = MapScreen::getLowestUnpassedPoi();
-    holdMapAt(nodeOf(house));
-    lightHouse(step, house, true);
+    lockMapAt(nodeOf(house));
+    highlightHouse(step, house, true);
 }
 
-void meetGate(TutorialVO& step)
+void prepareGate(TutorialVO& step)
 {
     if (const Map* map = MapScreen::shownMap())
-        holdMapAt(map->lock(1));
-    TutorialStep::light(step, MapScreen::getGateAsTutorialBubble(1));
-    placeUnder(step, 15);
+        lockMapAt(map->lock(1));
+    TutorialStep::highlight(step, MapScreen::getGateAsTutorialBubble(1));
+    placeMessageBelow(step, 15);
 }
 
 // ---- worlds
 
-void lightWithArrow(TutorialVO& step, const Bubbles& places)
+void highlightWithArrow(TutorialVO& step, const Bubbles& places)
 {
-    if (TutorialStep::light(step, places))
-        step.arrows = {TutorialStep::arrowOn(step.bubbles.front())};
+    if (TutorialStep::highlight(step, places))
+        step.arrows = {TutorialStep::arrowAt(step.bubbles.front())};
 }
 
-void lightWorldsButton(TutorialVO& step)
+void highlightWorldsButton(TutorialVO& step)
 {
-    lightWithArrow(step, MapScreen::getWorldsButtonAsTutorialBubble());
+    highlightWithArrow(step, MapScreen::getWorldsButtonAsTutorialBubble());
 }
 
-void lightEglButton(TutorialVO& step)
+void highlightEglButton(TutorialVO& step)
 {
-    lightWithArrow(step, MapScreen::getEglButtonAsTutorialBubble());
+    highlightWithArrow(step, MapScreen::getEglButtonAsTutorialBubble());
 }
 
 bool hasEglButton()
@@ -210,14 +210,14 @@ bool hasEglButton()
 }
 
 /// The map of this world is visible.
-std::function<bool()> isShown(int map)
+std::function<bool()> isMapOfWorldShown(int map)
 {
     return [map] { return isMapShown() && MapScreen::shownMap()->mapNo() == map; };
 }
 
 /// The player is choosing a world, and this one is the newest that is open. No panel is open, such as the story of a
 /// world that was just chosen.
-std::function<bool()> isNewest(int map)
+std::function<bool()> isNewestWorld(int map)
 {
     return [map] {
         return !WorldsScreen::getCurrentMapAsTutorialBubble().empty() && !ScreensManager::current().isChanging() &&
@@ -225,12 +225,12 @@ std::function<bool()> isNewest(int map)
     };
 }
 
-void lightWorld(TutorialVO& step)
+void highlightNewestWorld(TutorialVO& step)
 {
-    TutorialStep::light(step, WorldsScreen::getCurrentMapAsTutorialBubble());
+    TutorialStep::highlight(step, WorldsScreen::getCurrentMapAsTutorialBubble());
 }
 
-void tellRelease(TutorialVO& step)
+void insertReleaseDate(TutorialVO& step)
 {
     const Value batching = Context::config()["LEVELS_BATCHING"];
     step.textParams = {batching.isNone() ? "Set Value!" : batching["releaseDate"].text()};
@@ -238,7 +238,7 @@ void tellRelease(TutorialVO& step)
 
 // ---- conditions
 
-int levelsWon()
+int wonLevelCount()
 {
     return UserModel::current().maxCompletedLevel();
 }
@@ -258,148 +258,148 @@ bool hasNoKey()
 }
 
 /// The house can be played, and it is the next thing that the player has to do.
-std::function<bool()> toReadyHouse(int house)
+std::function<bool()> isNextHouse(int house)
 {
-    return [house] { return MapNextStep::wayOn() == house && GameModel::checkPoiReady(house); };
+    return [house] { return MapNextStep::nextLevelNo() == house && GameModel::checkPoiReady(house); };
 }
 
 /// The player has this number of keys for the first gate, and the configuration wants a tutorial for it.
-std::function<bool()> withKeys(int keys)
+std::function<bool()> hasGateKeys(int keys)
 {
     return [keys] {
         const Value taught = Context::config()["SHOW_GATE_TUTORIAL"];
         return ItemsModel::current().getAmount(ItemsModel::KEY) == keys &&
                !UserModel::current().isLockOpened(Levels::FIRST_GATE) &&
-               std::ranges::any_of(taught.items(), [keys](const Value& each) { return each.whole() == keys; });
+               std::ranges::any_of(taught.items(), [keys](const Value& each) { return each.integer() == keys; });
     };
 }
 
 /// All levels before the first gate are won, but at least one house is not. The first of these houses fulfils the
 /// condition.
-std::function<bool()> atGateWithout(std::function<bool(int house)> isMeant)
+std::function<bool()> isFirstUnfinishedHouse(std::function<bool(int house)> isMeant)
 {
     return [isMeant = std::move(isMeant)] {
         const int house = MapNextStep::firstUnfinishedPoi(Levels::FIRST_GATE);
-        return levelsWon() == Levels::LAST_BEFORE_GATE && !UserModel::current().isLockOpened(Levels::FIRST_GATE) &&
-               house != 0 && isMeant(house);
+        return wonLevelCount() == Levels::LAST_LEVEL_BEFORE_GATE &&
+               !UserModel::current().isLockOpened(Levels::FIRST_GATE) && house != 0 && isMeant(house);
     };
 }
 
-bool isWon(int map)
+bool isWorldWon(int map)
 {
     const LevelsModel& levels = LevelsModel::current();
-    return levels.getMap(levelsWon()) == map && levels.getMap(levelsWon() + 1) != map &&
+    return levels.getMap(wonLevelCount()) == map && levels.getMap(wonLevelCount() + 1) != map &&
            UserModel::current().isMapFinished(map);
 }
 
 using Funnel = FunnelController;
 
-const TutorialStep::Rows rows{
+const TutorialStep::Registration rows{
     {.id = "level2_1_advance",
      .isDue = isMapShown,
-     .hasCome = [] { return levelsWon() == Context::config()["SHOW_ESCAPE_PRISON_TUTORIAL"].whole(); },
-     .shown = Funnel::FUNNEL_MAP_TUTORIAL_ESCAPE_PRISON_PLAY,
-     .begin = closePanels,
-     .prepare = showWay,
-     .finish = endWay},
+     .isReached = [] { return wonLevelCount() == Context::config()["SHOW_ESCAPE_PRISON_TUTORIAL"].integer(); },
+     .shownReport = Funnel::FUNNEL_MAP_TUTORIAL_ESCAPE_PRISON_PLAY,
+     .onBegin = closePanels,
+     .prepare = preparePath,
+     .onEnd = finishPath},
     {.id = "level2_2_advance",
      .isDue = isMapShown,
-     .hasCome = [] { return levelsWon() == 1; },
-     .shown = Funnel::FUNNEL_MAP_TUTORIAL1_2_PLAY,
-     .begin = closePanels,
-     .prepare = lightSecondLevel,
-     .finish = releaseMap},
+     .isReached = [] { return wonLevelCount() == 1; },
+     .shownReport = Funnel::FUNNEL_MAP_TUTORIAL1_2_PLAY,
+     .onBegin = closePanels,
+     .prepare = highlightSecondLevel,
+     .onEnd = releaseMap},
     {.id = "poi1_meet",
      .isDue = isFirstHouseClosed,
-     .hasCome = hasNoKey,
-     .shown = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
-     .closed = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
-     .prepare = meetHouse,
-     .finish = releaseMap},
+     .isReached = hasNoKey,
+     .shownReport = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY,
+     .closedReport = Funnel::FUNNEL_MAP_TUTORIAL3_1_PLAY_CLOSED,
+     .prepare = prepareFirstHouse,
+     .onEnd = releaseMap},
     {.id = "poi1_advance",
-     .isDue = isToBePlayed(Levels::FIRST_HOUSE),
-     .hasCome = toReadyHouse(Levels::FIRST_HOUSE),
-     .shown = Funnel::FUNNEL_TUTORIAL_POI12,
-     .closed = "clickPOI1",
-     .begin = clearMap,
-     .prepare = toHouse(Levels::FIRST_HOUSE),
-     .finish = releaseMap},
+     .isDue = isHouseUnfinished(Levels::FIRST_HOUSE),
+     .isReached = isNextHouse(Levels::FIRST_HOUSE),
+     .shownReport = Funnel::FUNNEL_TUTORIAL_POI12,
+     .closedReport = "clickPOI1",
+     .onBegin = clearMap,
+     .prepare = prepareHouse(Levels::FIRST_HOUSE),
+     .onEnd = releaseMap},
     {.id = "poi2_advance",
-     .isDue = isToBePlayed(Levels::SECOND_HOUSE),
-     .hasCome = toReadyHouse(Levels::SECOND_HOUSE),
-     .shown = Funnel::FUNNEL_TUTORIAL_POI2,
-     .closed = "clickPOI2",
-     .begin = clearMap,
-     .prepare = toHouse(Levels::SECOND_HOUSE),
-     .finish = releaseMap},
+     .isDue = isHouseUnfinished(Levels::SECOND_HOUSE),
+     .isReached = isNextHouse(Levels::SECOND_HOUSE),
+     .shownReport = Funnel::FUNNEL_TUTORIAL_POI2,
+     .closedReport = "clickPOI2",
+     .onBegin = clearMap,
+     .prepare = prepareHouse(Levels::SECOND_HOUSE),
+     .onEnd = releaseMap},
     {.id = "gate1_meet",
      .isDue = isMapShown,
-     .hasCome = withKeys(1),
-     .shown = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_START,
-     .closed = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_CLICKED,
-     .prepare = meetGate,
-     .finish = releaseMap},
+     .isReached = hasGateKeys(1),
+     .shownReport = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_START,
+     .closedReport = Funnel::FUNNEL_MAP_GATE_AFTER_POI1_CLICKED,
+     .prepare = prepareGate,
+     .onEnd = releaseMap},
     {.id = "gate2_meet",
      .isDue = isMapShown,
-     .hasCome = withKeys(2),
-     .shown = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_START,
-     .closed = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_CLICKED,
-     .prepare = meetGate,
-     .finish = releaseMap},
+     .isReached = hasGateKeys(2),
+     .shownReport = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_START,
+     .closedReport = Funnel::FUNNEL_MAP_GATE_AFTER_POI2_CLICKED,
+     .prepare = prepareGate,
+     .onEnd = releaseMap},
     {.id = "poi2_have_to_pass",
      .isDue = isMapShown,
-     .hasCome = atGateWithout([](int house) { return house != Levels::THIRD_HOUSE; }),
+     .isReached = isFirstUnfinishedHouse([](int house) { return house != Levels::THIRD_HOUSE; }),
      .isRepeatable = true,
-     .begin = clearMap,
-     .prepare = toUnfinishedHouse,
-     .finish = releaseMap},
+     .onBegin = clearMap,
+     .prepare = prepareUnfinishedHouse,
+     .onEnd = releaseMap},
     {.id = "poi3_have_to_pass_l",
      .isDue = isMapShown,
-     .hasCome =
-         atGateWithout([](int house) { return house == Levels::THIRD_HOUSE && !GameModel::checkPoiReady(house); }),
+     .isReached = isFirstUnfinishedHouse(
+         [](int house) { return house == Levels::THIRD_HOUSE && !GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
-     .begin = clearMap,
-     .prepare = toUnfinishedHouse,
-     .finish = releaseMap},
+     .onBegin = clearMap,
+     .prepare = prepareUnfinishedHouse,
+     .onEnd = releaseMap},
     {.id = "poi3_have_to_pass_r",
      .isDue = isMapShown,
-     .hasCome =
-         atGateWithout([](int house) { return house == Levels::THIRD_HOUSE && GameModel::checkPoiReady(house); }),
+     .isReached = isFirstUnfinishedHouse(
+         [](int house) { return house == Levels::THIRD_HOUSE && GameModel::checkPoiReady(house); }),
      .isRepeatable = true,
-     .begin = clearMap,
-     .prepare = toUnfinishedHouse,
-     .finish = releaseMap},
+     .onBegin = clearMap,
+     .prepare = prepareUnfinishedHouse,
+     .onEnd = releaseMap},
     {.id = "pois_find_stars", .isDue = isMapShown, .isRepeatable = true},
-    {.id = "more_level_coming_soon", .isDue = isMapShown, .prepare = tellRelease},
+    {.id = "more_level_coming_soon", .isDue = isMapShown, .prepare = insertReleaseDate},
     {.id = "end_game_loop",
      .isDue = hasEglButton,
-     .hasCome = [] { return EndGameLoopModel::current().showEndGameTutorial(); },
-     .prepare = lightEglButton},
+     .isReached = [] { return EndGameLoopModel::current().showEndGameTutorial(); },
+     .prepare = highlightEglButton},
 };
 
 /// The last world has no step that leads to another world.
-const TutorialStep::Rows worlds = [] {
+const TutorialStep::Registration worlds = [] {
     std::vector<TutorialStep> steps;
     for (int map = 1; map <= SetupMap::MAPS; ++map) {
         const std::string no = std::to_string(map);
         steps.push_back({.id = "finish_map_" + no + "1",
-                         .isDue = isShown(map),
-                         .hasCome = [map] { return isWon(map); },
-                         .leadsOn = true,
-                         .begin = closePanels});
+                         .isDue = isMapOfWorldShown(map),
+                         .isReached = [map] { return isWorldWon(map); },
+                         .isReplacedByNext = true,
+                         .onBegin = closePanels});
         if (map == SetupMap::MAPS)
             break;
         steps.push_back({.id = "finish_map_" + no + "2",
-                         .isDue = isShown(map),
-                         .hasCome = [map] { return isWon(map) && !EndGameLoopModel::current().isAvailable(); },
-                         .followsOn = true,
-                         .prepare = lightWorldsButton});
+                         .isDue = isMapOfWorldShown(map),
+                         .isReached = [map] { return isWorldWon(map) && !EndGameLoopModel::current().isAvailable(); },
+                         .replacesLast = true,
+                         .prepare = highlightWorldsButton});
         steps.push_back({.id = "select_map_" + std::to_string(map + 1),
-                         .isDue = isNewest(map + 1),
-                         .hasCome = [no] { return TutorialsModel::hasCompletedTutorial("finish_map_" + no + "2"); },
-                         .prepare = lightWorld});
+                         .isDue = isNewestWorld(map + 1),
+                         .isReached = [no] { return TutorialsModel::hasCompletedTutorial("finish_map_" + no + "2"); },
+                         .prepare = highlightNewestWorld});
     }
-    return TutorialStep::Rows(std::span<const TutorialStep>(steps));
+    return TutorialStep::Registration(std::span<const TutorialStep>(steps));
 }();
 
 } // namespace

@@ -25,10 +25,10 @@ using Side = TutorialStep::Side;
 /// Highlights areas that a method of the open panel returns. Returns false if the panel is not open or has no such
 /// areas.
 template <class P, class Places>
-bool lightIn(TutorialVO& step, Places (P::*places)() const)
+bool highlightIn(TutorialVO& step, Places (P::*places)() const)
 {
     const P* panel = PopUpManager::current().getPanel<P>();
-    return panel && TutorialStep::light(step, {(panel->*places)()});
+    return panel && TutorialStep::highlight(step, {(panel->*places)()});
 }
 
 template <class P>
@@ -37,10 +37,10 @@ bool isOpen()
     return PopUpManager::current().getPanel<P>();
 }
 
-void lightPlay(TutorialVO& step)
+void highlightPlayButton(TutorialVO& step)
 {
-    if (lightIn(step, &LevelStartPanel::getPlayButtonAsTutorialBubble))
-        step.arrows = {TutorialStep::arrowOn(step.bubbles.front())};
+    if (highlightIn(step, &LevelStartPanel::getPlayButtonAsTutorialBubble))
+        step.arrows = {TutorialStep::arrowAt(step.bubbles.front())};
 }
 
 bool isMediumNext()
@@ -49,36 +49,36 @@ bool isMediumNext()
     return panel && panel->isMediumNext();
 }
 
-void lightMedium(TutorialVO& step)
+void highlightMediumCard(TutorialVO& step)
 {
-    if (!lightIn(step, &LevelStartPanel::getMediumTypeAsTutorialBubble))
+    if (!highlightIn(step, &LevelStartPanel::getMediumTypeAsTutorialBubble))
         return;
-    const Rect& card = step.bubbles.front().place;
+    const Rect& card = step.bubbles.front().bounds;
     TutorialStep::placeMessage(step, Side::BELOW, {card.center().x, card.bottom() + 5});
 }
 
 /// The item is highlighted, too, but only the button can be tapped.
-void lightPlayAndItem(TutorialVO& step)
+void highlightPlayButtonAndItem(TutorialVO& step)
 {
-    if (lightIn(step, &LevelStartPanel::getBubblesForPlayAgainItems))
+    if (highlightIn(step, &LevelStartPanel::getBubblesForPlayAgainItems))
         step.touchBubbles.resize(1);
 }
 
-void lightSecondChest(TutorialVO& step)
+void highlightSecondChest(TutorialVO& step)
 {
     const auto* panel = PopUpManager::current().getPanel<ChestsPanel>();
-    if (!panel || !TutorialStep::light(step, {*panel->getChestAsTutorialBubble(2)}))
+    if (!panel || !TutorialStep::highlight(step, {*panel->getChestAsTutorialBubble(2)}))
         return;
-    const Rect& chest = step.bubbles.front().place;
-    step.arrows = {{.place = {chest.center().x, chest.bottom()}, .rotation = std::numbers::pi}};
+    const Rect& chest = step.bubbles.front().bounds;
+    step.arrows = {{.position = {chest.center().x, chest.bottom()}, .rotation = std::numbers::pi}};
     step.countClicksKey = FunnelController::FUNNEL_CHEST_TUTORIAL_CLICK;
 }
 
-void lightClaim(TutorialVO& step)
+void highlightClaimButton(TutorialVO& step)
 {
-    if (!lightIn(step, &ChestsPanel::getCloseAsTutorialBubble))
+    if (!highlightIn(step, &ChestsPanel::getCloseAsTutorialBubble))
         return;
-    step.arrows = {TutorialStep::arrowOn(step.bubbles.front())};
+    step.arrows = {TutorialStep::arrowAt(step.bubbles.front())};
     TutorialStep::placeMessage(step, Side::ON, AlignUtil::screenCenter());
 }
 
@@ -88,42 +88,43 @@ void reportClaim()
 }
 
 /// The key is highlighted, too, but only the button can be tapped.
-void lightHousePlay(TutorialVO& step)
+void highlightHousePlayButton(TutorialVO& step)
 {
     const PoiStartPanel* panel = PopUpManager::current().getPanel<PoiStartPanel>();
-    if (!panel || !TutorialStep::light(step, {panel->getPlayButtonAsTutorialBubble(), panel->getKeyAsTutorialBubble()}))
+    if (!panel ||
+        !TutorialStep::highlight(step, {panel->getPlayButtonAsTutorialBubble(), panel->getKeyAsTutorialBubble()}))
         return;
     step.touchBubbles.resize(1);
-    const Rect& button = step.bubbles.front().place;
-    step.arrows = {{.place = {button.center().x, button.bottom()}, .rotation = std::numbers::pi, .target = button}};
+    const Rect& button = step.bubbles.front().bounds;
+    step.arrows = {{.position = {button.center().x, button.bottom()}, .rotation = std::numbers::pi, .target = button}};
     TutorialStep::placeMessage(step, Side::ABOVE, {button.center().x, button.y - 115});
 }
 
 /// The message is above the key, so that it does not cover the button.
-void lightLastKey(TutorialVO& step)
+void highlightLastKey(TutorialVO& step)
 {
     constexpr double ROOM = 10;
-    if (!lightIn(step, &PoiStartPanel::getKeyAsTutorialBubble))
+    if (!highlightIn(step, &PoiStartPanel::getKeyAsTutorialBubble))
         return;
-    const Rect& key = step.bubbles.front().place;
+    const Rect& key = step.bubbles.front().bounds;
     TutorialStep::placeMessage(step, Side::ABOVE, {key.center().x, key.y - ROOM});
 }
 
-void lightEndlessTime(TutorialVO& step)
+void highlightEndlessTime(TutorialVO& step)
 {
-    if (!lightIn(step, &PoiStartPanel::getInfinityTimeAsTutorialBubble))
+    if (!highlightIn(step, &PoiStartPanel::getInfinityTimeAsTutorialBubble))
         return;
     constexpr double ROOM_FOR_ARROW = 150;
-    const Rect& button = step.bubbles.front().place;
+    const Rect& button = step.bubbles.front().bounds;
     const Point size = TutorialStep::messageSize();
     // points down, since the button can be at the left or right edge
-    step.arrows = {TutorialStep::arrowOn(step.bubbles.front())};
+    step.arrows = {TutorialStep::arrowAt(step.bubbles.front())};
     step.panel.x = button.center().x - size.x;
     step.panel.y = button.y - size.y - ROOM_FOR_ARROW;
 }
 
 /// The text depends on the category of the event.
-void warn(TutorialVO& step, const std::string& text)
+void setWarningText(TutorialVO& step, const std::string& text)
 {
     const LiveOpsModel& events = LiveOpsModel::current();
     if (const LiveOpVO* event = events.currentOpVO())
@@ -131,43 +132,43 @@ void warn(TutorialVO& step, const std::string& text)
     step.textParams = {std::to_string(events.resetToLevel())};
 }
 
-void warnWhoGivesUp(TutorialVO& step)
+void prepareGiveUpWarning(TutorialVO& step)
 {
-    warn(step, "tutorial_fail_reset_");
-    if (!lightIn(step, &NoPossibleMovesAlert::getAllButtonAsTutorialBubbles))
+    setWarningText(step, "tutorial_fail_reset_");
+    if (!highlightIn(step, &NoPossibleMovesAlert::getAllButtonAsTutorialBubbles))
         return;
     const Point size = TutorialStep::messageSize();
     step.panel.x = AlignUtil::STAGE_WIDTH - size.x - 5;
-    step.panel.y = step.bubbles[std::min<size_t>(1, step.bubbles.size() - 1)].place.y - size.y - 50;
+    step.panel.y = step.bubbles[std::min<size_t>(1, step.bubbles.size() - 1)].bounds.y - size.y - 50;
 }
 
 /// The message covers the pictures, so that the alert's question can still be read.
-void warnWhoLeaves(TutorialVO& step)
+void prepareExitWarning(TutorialVO& step)
 {
-    warn(step, "tutorial_exit_reset_");
-    if (lightIn(step, &ExitGameAlert::getAllButtonAsTutorialBubbles))
+    setWarningText(step, "tutorial_exit_reset_");
+    if (highlightIn(step, &ExitGameAlert::getAllButtonAsTutorialBubbles))
         TutorialStep::placeMessage(step, Side::ON,
-                                   PopUpManager::current().getPanel<ExitGameAlert>()->pictureField().center());
+                                   PopUpManager::current().getPanel<ExitGameAlert>()->picturesBounds().center());
 }
 
 // ---- conditions
 
 /// The player has to win an earlier level again, for stars or items that a house needs.
-bool isSentBack()
+bool isEarlierLevelRepeated()
 {
     const LevelStartPanel* panel = PopUpManager::current().getPanel<LevelStartPanel>();
-    return panel && panel->levelNo() <= LevelsModel::LAST_BEFORE_GATE;
+    return panel && panel->levelNo() <= LevelsModel::LAST_LEVEL_BEFORE_GATE;
 }
 
 /// In this level the player chooses chests for the first time. Earlier chests open by themselves.
-bool isFirstChoice()
+bool isFirstChestChoice()
 {
     constexpr int LEVEL = 2;
     return GameModel::current().levelNo() == LEVEL && LevelsModel::current().autoCollectFirstLevel() == LEVEL;
 }
 
 /// The house whose start panel is open; 0 for none.
-int startingHouse()
+int openHouse()
 {
     const PoiStartPanel* panel = PopUpManager::current().getPanel<PoiStartPanel>();
     return panel ? panel->poiLevelNo() : 0;
@@ -175,7 +176,7 @@ int startingHouse()
 
 bool isFirstHouse()
 {
-    return startingHouse() == LevelsModel::FIRST_HOUSE;
+    return openHouse() == LevelsModel::FIRST_HOUSE;
 }
 
 bool isTimeFree()
@@ -188,71 +189,74 @@ bool isLastKeyMissing()
 {
     const UserModel& user = UserModel::current();
     const auto houses = LevelsModel::current().getLevelsByZone(1, LevelVO::POI);
-    return startingHouse() == LevelsModel::THIRD_HOUSE && std::ranges::count_if(houses, [&user](const LevelVO* each) {
-                                                              return !user.isLevelFinished(each->number);
-                                                          }) == 1;
+    return openHouse() == LevelsModel::THIRD_HOUSE && std::ranges::count_if(houses, [&user](const LevelVO* each) {
+                                                          return !user.isLevelFinished(each->number);
+                                                      }) == 1;
 }
 
-bool lacksThings()
+bool areItemsMissing()
 {
     const PoiUnlockPanel* panel = PopUpManager::current().getPanel<PoiUnlockPanel>();
     return panel && panel->poiLevelNo() <= LevelsModel::THIRD_HOUSE &&
-           UserModel::current().isLevelFinished(LevelsModel::LAST_BEFORE_GATE) &&
+           UserModel::current().isLevelFinished(LevelsModel::LAST_LEVEL_BEFORE_GATE) &&
            !panel->getItemsAsTutorialBubble().empty();
 }
 
 using Funnel = FunnelController;
 
-const TutorialStep::Rows rows{
+const TutorialStep::Registration rows{
     {.id = "level2_2_play",
      .isDue = isOpen<LevelStartPanel>,
-     .shown = Funnel::FUNNEL_MAP_TUTORIAL2_1_PLAY,
-     .prepare = lightPlay},
+     .shownReport = Funnel::FUNNEL_MAP_TUTORIAL2_1_PLAY,
+     .prepare = highlightPlayButton},
     {.id = "level_passed_start",
      .isDue = isMediumNext,
-     .shown = Funnel::FUNNEL_MAP_TUTORIAL_START_PASSED,
-     .prepare = lightMedium},
-    {.id = "level_again_start_i", .isDue = isSentBack, .isRepeatable = true, .prepare = lightPlayAndItem},
-    {.id = "level_again_start_s",
-     .isDue = isSentBack,
+     .shownReport = Funnel::FUNNEL_MAP_TUTORIAL_START_PASSED,
+     .prepare = highlightMediumCard},
+    {.id = "level_again_start_i",
+     .isDue = isEarlierLevelRepeated,
      .isRepeatable = true,
-     .prepare = [](TutorialVO& step) { lightIn(step, &LevelStartPanel::getBubblesForPlayAgainStars); }},
+     .prepare = highlightPlayButtonAndItem},
+    {.id = "level_again_start_s",
+     .isDue = isEarlierLevelRepeated,
+     .isRepeatable = true,
+     .prepare = [](TutorialVO& step) { highlightIn(step, &LevelStartPanel::getBubblesForPlayAgainStars); }},
     {.id = "level2_4_prize",
      .isDue = isOpen<ChestsPanel>,
-     .hasCome = isFirstChoice,
-     .shown = Funnel::FUNNEL_CHEST_TUTORIAL2_OPEN,
-     .closed = Funnel::FUNNEL_CHEST_TUTORIAL2_CLICK,
-     .prepare = lightSecondChest},
+     .isReached = isFirstChestChoice,
+     .shownReport = Funnel::FUNNEL_CHEST_TUTORIAL2_OPEN,
+     .closedReport = Funnel::FUNNEL_CHEST_TUTORIAL2_CLICK,
+     .prepare = highlightSecondChest},
     {.id = "level2_5_advance",
      .isDue = isOpen<ChestsPanel>,
-     .hasCome = isFirstChoice,
-     .closed = Funnel::FUNNEL_CHEST_TUTORIAL2_CLOSE,
-     .prepare = lightClaim,
-     .learnt = reportClaim},
+     .isReached = isFirstChestChoice,
+     .closedReport = Funnel::FUNNEL_CHEST_TUTORIAL2_CLOSE,
+     .prepare = highlightClaimButton,
+     .onRead = reportClaim},
     {.id = "poi1_start",
      .isDue = isOpen<PoiStartPanel>,
-     .hasCome = isFirstHouse,
-     .shown = Funnel::FUNNEL_TUTORIAL_POI13,
-     .prepare = lightHousePlay},
-    {.id = "poi2_start", .isDue = isOpen<PoiStartPanel>, .hasCome = isTimeFree, .prepare = lightEndlessTime},
+     .isReached = isFirstHouse,
+     .shownReport = Funnel::FUNNEL_TUTORIAL_POI13,
+     .prepare = highlightHousePlayButton},
+    {.id = "poi2_start", .isDue = isOpen<PoiStartPanel>, .isReached = isTimeFree, .prepare = highlightEndlessTime},
     {.id = "poi3_start",
      .isDue = isOpen<PoiStartPanel>,
-     .hasCome = isLastKeyMissing,
+     .isReached = isLastKeyMissing,
      .isRepeatable = true,
-     .prepare = lightLastKey},
+     .prepare = highlightLastKey},
     {.id = "pois_find_items",
      .isDue = isOpen<PoiUnlockPanel>,
-     .hasCome = lacksThings,
+     .isReached = areItemsMissing,
      .isRepeatable = true,
-     .prepare = [](TutorialVO& step) { lightIn(step, &PoiUnlockPanel::getItemsAsTutorialBubble); }},
+     .prepare = [](TutorialVO& step) { highlightIn(step, &PoiUnlockPanel::getItemsAsTutorialBubble); }},
     {.id = "fail_reset_training_progress",
      .isDue = isOpen<NoPossibleMovesAlert>,
      .isRepeatable = true,
-     .prepare = warnWhoGivesUp},
+     .prepare = prepareGiveUpWarning},
     {.id = "exit_reset_training_progress",
      .isDue = isOpen<ExitGameAlert>,
      .isRepeatable = true,
-     .prepare = warnWhoLeaves},
+     .prepare = prepareExitWarning},
 };
 
 } // namespace

@@ -69,7 +69,7 @@ TEST_F(ContinueOffersTest, each_choice_continues_the_level_once)
     EXPECT_EQ(coins(), before - cost);
 
     offerShuffle({.isFree = true});
-    EXPECT_FALSE(run->sees("giftsNotification")) << "a stock of 0 must not be shown";
+    EXPECT_FALSE(run->isOnScreen("giftsNotification")) << "a stock of 0 must not be shown";
     EXPECT_TRUE(run->tap("useButton"));
     run->tap("useButton");
     run->play(50); // the countdown must not continue after the choice
@@ -85,12 +85,12 @@ TEST_F(ContinueOffersTest, each_choice_continues_the_level_once)
 /// Signing in can open the map during a level. If the countdown of the offer continued, it would end the next level.
 TEST_F(ContinueOffersTest, the_offer_closes_if_another_screen_opens)
 {
-    Progress::reach(2);
-    LevelPlayer::endPairs();
+    Progress::winLevelsUpTo(2);
+    LevelPlayer::removeAllMatches();
     Context::dispatcher().send(BoardEvent::BOARD_STABLE);
     ASSERT_TRUE(player.playUntil(isOpen));
     dynamic_cast<StartScreen&>(*ScreensManager::current().getScreen(ScreensMap::START_SCREEN)).setCurrentScreen();
-    ASSERT_TRUE(player.playUntil([] { return GameRun::screen() == ScreensMap::MAP_SCREEN; }));
+    ASSERT_TRUE(player.playUntil([] { return GameRun::screenName() == ScreensMap::MAP_SCREEN; }));
     run->play(5);
     EXPECT_FALSE(isOpen());
     ASSERT_TRUE(player.openLevel(2));
@@ -103,12 +103,12 @@ TEST_F(ContinueOffersTest, the_clock_button_disappears_when_the_player_gets_time
 {
     ASSERT_TRUE(player.openLevel(30001));
     run->play(GameModel::current().timeLeft() - 5);
-    EXPECT_TRUE(run->sees("clockButton"));
+    EXPECT_TRUE(run->isOnScreen("clockButton"));
     HelpersModel::current().awardHelper(HelpersModel::EXTRA_TIME, 1);
     EXPECT_TRUE(HelpersModel::current().useHelper(HelpersModel::EXTRA_TIME));
     run->play(4);
     EXPECT_GT(GameModel::current().timeLeft(), 60);
-    EXPECT_FALSE(run->sees("clockButton"));
+    EXPECT_FALSE(run->isOnScreen("clockButton"));
 }
 
 TEST_F(ContinueOffersTest, declining_the_offer_ends_the_level)
@@ -228,7 +228,7 @@ TEST_F(ContinueOffersTest, two_quick_taps_make_only_one_choice)
 /// The player has bought the missing coins, but the extra time hasn't been added yet.
 TEST_F(ContinueOffersTest, the_offer_does_not_open_again_while_the_extra_time_is_being_added)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     ASSERT_TRUE(player.openLevel(30016));
     GameRun::setCoins(0);
     const int cost = HelpersModel::current().getHelper(HelpersModel::EXTRA_TIME)->cost;

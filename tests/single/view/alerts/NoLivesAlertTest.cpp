@@ -22,9 +22,9 @@ struct NoLivesAlertTest : GameTest {
     void openAlert()
     {
         start();
-        run->loadPanels();
+        run->loadPanelAssets();
         // ads are only offered after some levels
-        UserModel::current().user()->levels[6] = {.stars = 1, .isPlayed = true};
+        UserModel::current().user()->levels[6] = {.stars = 1, .hasResult = true};
         for (int i = 0; i < 4; ++i)
             lives().removeLife(1, false, 0, 0);
         run->play(4);
@@ -78,7 +78,7 @@ TEST_F(NoLivesAlertTest, lives_can_be_bought_for_coins_if_the_store_of_the_devic
     run = std::make_unique<GameRun>(server.address(), folder);
     run->command("store off");
     run->play(6);
-    run->loadPanels();
+    run->loadPanelAssets();
     GameRun::loseLives();
     lives().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 3);
     run->play(1);
@@ -105,8 +105,8 @@ TEST_F(NoLivesAlertTest, sells_no_lives_that_have_grown_back_meanwhile)
     run->play(1);
     EXPECT_TRUE(isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name));
     const int coins = UserModel::current().coins();
-    run->sleep(24 * 3600);
-    run->tapAtOnce("purchaseButton");
+    run->stayInBackground(24 * 3600);
+    run->tapImmediately("purchaseButton");
     run->play(2);
     EXPECT_EQ(UserModel::current().coins(), coins);
     EXPECT_FALSE(isOpen(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL.name));

@@ -11,7 +11,7 @@ struct CurrencyBarsTest : GameTest {
     void SetUp() override
     {
         GameTest::SetUp();
-        run->loadPanels();
+        run->loadPanelAssets();
     }
     template <class Bar>
     Ref<Bar> addBar()
@@ -99,8 +99,8 @@ TEST_F(CurrencyBarsTest, only_active_time_gives_free_coins)
     EXPECT_EQ(UserModel::current().coins(), before);
     playFor(5);
     EXPECT_EQ(UserModel::current().coins(), before + 10);
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), before + 10);
-    EXPECT_TRUE(run->sees("awardCoinAlert"));
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), before + 10);
+    EXPECT_TRUE(run->isOnScreen("awardCoinAlert"));
 }
 
 } // namespace

@@ -77,13 +77,13 @@ TEST_F(HelpersBarTest, a_tap_on_a_disabled_booster_explains_why)
     for (int taps = 0; taps < 2; ++taps) {
         tap("undo");
         run->play(0.3);
-        EXPECT_TRUE(GameRun::sees("helperToolTip")) << taps;
+        EXPECT_TRUE(GameRun::isOnScreen("helperToolTip")) << taps;
     }
     run->play(2);
-    EXPECT_FALSE(GameRun::sees("helperToolTip"));
+    EXPECT_FALSE(GameRun::isOnScreen("helperToolTip"));
     tap("lamp");
     run->play(0.1);
-    EXPECT_FALSE(GameRun::sees("helperToolTip")) << "the lamp can be used";
+    EXPECT_FALSE(GameRun::isOnScreen("helperToolTip")) << "the lamp can be used";
 }
 
 TEST_F(HelpersBarTest, other_boosters_ask_to_use_the_armed_bomb_first)
@@ -159,7 +159,7 @@ TEST_F(HelpersBarTest, a_tap_uses_or_buys_a_booster_once)
     tap("undo");
     EXPECT_EQ(amount("undo"), 2) << "there was nothing to undo";
     run->play(1.5);
-    ASSERT_TRUE(player.followWay());
+    ASSERT_TRUE(player.followSolution());
     run->play(1);
     const int tiles = GameModel::current().tilesLeft();
     tap("undo");
@@ -190,19 +190,19 @@ TEST_F(HelpersBarTest, the_last_pair_is_shown_if_undo_is_unlocked)
         while (!BoardUtils::current().hasUndoTiles()) // a single tap removes some tiles, which can't be restored
             ASSERT_TRUE(player.takePair());
         run->play(1);
-        EXPECT_EQ(GameRun::sees("undoTile1"), level == 41) << level;
+        EXPECT_EQ(GameRun::isOnScreen("undoTile1"), level == 41) << level;
     }
     startLevel("none", LevelsModel::FIRST_HOUSE);
-    ASSERT_TRUE(player.takeAll());
+    ASSERT_TRUE(player.takeAllTiles());
     run->play(1);
-    EXPECT_FALSE(GameRun::sees("undoTile1")) << "the house is won";
+    EXPECT_FALSE(GameRun::isOnScreen("undoTile1")) << "the house is won";
 }
 
 TEST_F(HelpersBarTest, the_last_pair_is_shown_beside_the_board)
 {
     for (const int level : {15, 44, 298}) { // high boards that are close to the corner with the last pair
         startLevel("none", level);
-        for (const Rect& undoTileBounds : LevelPlayer::screen().undoTilesPlaces())
+        for (const Rect& undoTileBounds : LevelPlayer::screen().undoTilesBounds())
             for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles())
                 EXPECT_TRUE(intersect(tile->bounds(Context::stage()), undoTileBounds).isEmpty()) << level;
     }
@@ -216,7 +216,7 @@ TEST_F(HelpersBarTest, undo_is_disabled_after_the_board_is_cleared)
     ASSERT_TRUE(player.openLevel(30001));
     ASSERT_TRUE(player.playUntil(
         [this] {
-            if (!player.followWay())
+            if (!player.followSolution())
                 player.takePair();
             return GameModel::current().tilesLeft() == 0;
         },
@@ -428,7 +428,7 @@ TEST_F(HelpersBarTest, without_a_network_the_player_can_pay_with_coins)
 TEST_F(HelpersBarTest, a_booster_without_a_visible_price_is_not_sold)
 {
     startLevel("none");
-    const PriceWitness witness;
+    const PriceMonitor witness;
     LevelPlayer::screen().enableHelperTooltips(false);
     LevelPlayer::screen().enableHelperTooltips(true, 2);
     run->play(1);
@@ -456,7 +456,7 @@ TEST_F(HelpersBarTest, players_with_enough_coins_pay_with_coins)
 
 TEST_F(HelpersBarTest, useless_and_locked_boosters_are_not_sold)
 {
-    startLevel("none", LevelsModel::FIRST_POI + 1);
+    startLevel("none", LevelsModel::MIN_POI_NO + 1);
     // in this house, the lamp would have no effect, and the bomb is unlocked later
     for (const char* name : {"lamp", "bomb"}) {
         tap(name);
@@ -535,7 +535,7 @@ TEST_F(HelpersBarTest, blocked_tiles_become_dark_when_the_lamp_of_a_subscriber_i
         [&] {
             const Board* board = LevelPlayer::board();
             const bool isSecond = board && board->boardUtils().levelVO().order == 2;
-            if (!isSecond && !player.followWay())
+            if (!isSecond && !player.followSolution())
                 player.takePair();
             return isSecond && board->isVisible();
         },

@@ -16,7 +16,7 @@ struct LivesBarTest : GameTest {
     void SetUp() override
     {
         start();
-        run->loadPanels();
+        run->loadPanelAssets();
         bar = Context::stage().addChild(make<LivesBar>());
     }
     void TearDown() override { bar = nullptr; }
@@ -75,9 +75,9 @@ TEST_F(LivesBarTest, a_tap_counts_even_if_the_time_changes_meanwhile)
         run->play(0.02);
     run->play(0.9);
     const std::string before = visibleTexts(*bar);
-    Touches::current().begin(1, LivesBar::place());
+    Touches::current().begin(1, LivesBar::heartPosition());
     run->play(0.14);
-    Touches::current().end(1, LivesBar::place());
+    Touches::current().end(1, LivesBar::heartPosition());
     run->play(1);
     EXPECT_NE(visibleTexts(*bar), before);
     EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::PURCHASE_PANEL.name));
@@ -109,7 +109,7 @@ TEST_F(LivesBarTest, the_button_opens_the_purchase_panel_as_soon_as_products_are
     run = std::make_unique<GameRun>(server.address(), folder);
     run->command("network off");
     run->play(6);
-    run->loadPanels();
+    run->loadPanelAssets();
     bar = Context::stage().addChild(make<LivesBar>());
     EXPECT_EQ(panelAfterTap(), "");
     run->command("network on");

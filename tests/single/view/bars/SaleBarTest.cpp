@@ -9,7 +9,7 @@ struct SaleBarTest : GameTest {};
 
 TEST_F(SaleBarTest, is_visible_while_its_sale_is_running)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     int changes = 0;
     const Ref<SpecialSaleBar> bar = Context::stage().addChild(make<SpecialSaleBar>([&changes] { ++changes; }));
     EXPECT_FALSE(bar->isVisible());

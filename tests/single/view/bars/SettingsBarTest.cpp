@@ -40,7 +40,7 @@ struct SettingsBarTest : GameTest, Owner {
         return view ? view->bounds(Context::stage()) : Rect();
     }
     static bool isPaused() { return GamePause::isOn(); }
-    static bool isOpen() { return GameRun::sees("exitButton"); }
+    static bool isOpen() { return GameRun::isOnScreen("exitButton"); }
 };
 
 TEST_F(SettingsBarTest, pauses_the_level_while_it_is_open)
@@ -104,7 +104,7 @@ TEST_F(SettingsBarTest, a_tap_beside_the_settings_closes_them_in_both_orientatio
 /// turn the screen off.
 TEST_F(SettingsBarTest, the_screen_stays_on_during_a_level)
 {
-    const auto isKeptOn = [] { return Window::current().isKeptLit(); };
+    const auto isKeptOn = [] { return Window::current().isScreenKeptOn(); };
     EXPECT_TRUE(isKeptOn());
     tapPause();
     EXPECT_FALSE(isKeptOn());
@@ -115,7 +115,7 @@ TEST_F(SettingsBarTest, the_screen_stays_on_during_a_level)
     GameRun::command("return");
     GameModel::current().endGame(GameModel::END_EXIT);
     run->play(5);
-    EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_EQ(GameRun::screenName(), ScreensMap::MAP_SCREEN);
     EXPECT_FALSE(isKeptOn());
     start();
     EXPECT_FALSE(isKeptOn());
@@ -124,7 +124,7 @@ TEST_F(SettingsBarTest, the_screen_stays_on_during_a_level)
     // signing in can also open the map during a level
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     run->play(5);
-    EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_EQ(GameRun::screenName(), ScreensMap::MAP_SCREEN);
     EXPECT_FALSE(isKeptOn());
 }
 
@@ -163,7 +163,7 @@ TEST_F(SettingsBarTest, the_alert_before_leaving_mentions_a_life_only_if_the_pla
     const auto showsText = [this](const char* key) {
         Context::dispatcher().send(OpenAlertEvent::EXIT_GAME_ALERT);
         run->play(1);
-        EXPECT_EQ(GameRun::sees("brokenLife"), std::string_view(key) == "alert_exit_body");
+        EXPECT_EQ(GameRun::isOnScreen("brokenLife"), std::string_view(key) == "alert_exit_body");
         bool wasFound = false;
         for (const Ref<DisplayObject>& child : PopUpManager::current().getPanel<ExitGameAlert>()->children())
             if (const auto* text = dynamic_cast<const TextField*>(child.get()))
@@ -179,7 +179,7 @@ TEST_F(SettingsBarTest, the_alert_before_leaving_mentions_a_life_only_if_the_pla
     run->play(60);
     ASSERT_FALSE(LivesModel::current().hasUnlimitedLives());
     EXPECT_TRUE(showsText("alert_exit_body_free")) << "this attempt has cost no life";
-    ASSERT_TRUE(player.playUntil([this] { return !player.followWay() && GameModel::current().isWon(); }, 100));
+    ASSERT_TRUE(player.playUntil([this] { return !player.followSolution() && GameModel::current().isWon(); }, 100));
     EXPECT_TRUE(showsText("alert_exit_body_won"));
 }
 

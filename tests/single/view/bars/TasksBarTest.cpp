@@ -17,7 +17,8 @@ TEST_F(TasksBarTest, a_sound_plays_when_the_gems_of_the_golden_pair_reach_the_ba
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(GOLD_LEVEL));
-    ASSERT_TRUE(player.playUntil([&] { return GameModel::current().checkTaskDone(false) || !player.followWay(); }));
+    ASSERT_TRUE(
+        player.playUntil([&] { return GameModel::current().checkTaskDone(false) || !player.followSolution(); }));
     const Ref<Container> counter = LevelPlayer::screen().taskCounter();
     int soundCount = 0;
     SoundsManager::current().onPlay = [&](const std::string& id, const SoundChannel&) {
@@ -38,7 +39,8 @@ TEST_F(TasksBarTest, gems_stay_below_the_loading_curtain_and_are_disposed_with_t
     constexpr double GEMS_DELAY = 1.9; // seconds until the gems of the pair start to fly
     LevelPlayer player([this](double seconds) { run->play(seconds); });
     ASSERT_TRUE(player.openLevel(GOLD_LEVEL));
-    ASSERT_TRUE(player.playUntil([&] { return GameModel::current().checkTaskDone(false) || !player.followWay(); }));
+    ASSERT_TRUE(
+        player.playUntil([&] { return GameModel::current().checkTaskDone(false) || !player.followSolution(); }));
     run->play(GEMS_DELAY);
     const Ref<Container> counter = LevelPlayer::screen().taskCounter();
     ASSERT_GT(counter->childCount(), 0u);

@@ -59,7 +59,7 @@ struct AttemptTest : GameTest, Owner {
         listen(Context::dispatcher(), HelperEvent::HELPER_USED, &AttemptTest::onHelperUsed);
         listen(Context::dispatcher(), ScreenEvent::CHANGE_SCREEN, &AttemptTest::onScreen);
     }
-    void TearDown() override { endOwnership(); }
+    void TearDown() override { removeCallbacks(); }
     void onEnd(const GameEvent::End& end) { ending += end.endType; }
     void onScreen(const ScreenEvent& event)
     {
@@ -107,10 +107,10 @@ struct AttemptTest : GameTest, Owner {
     void expectSameAfterRestart()
     {
         run->play(3);
-        const Value reported = stored();
+        const Value reported = storedRecord();
         GameTest::start();
-        EXPECT_EQ(sumUp(stored()), sumUp(reported));
-        EXPECT_EQ(onDevice(), sumUp(reported));
+        EXPECT_EQ(summarize(storedRecord()), summarize(reported));
+        EXPECT_EQ(deviceSummary(), summarize(reported));
     }
 };
 
@@ -125,7 +125,7 @@ TEST_F(AttemptTest, a_level_can_be_won_for_each_of_its_three_chests)
         ASSERT_TRUE(player.winLevel());
         EXPECT_EQ(ending, GameModel::END_SUCCESS);
         EXPECT_EQ(lives(), before + 1) << "a victory returns the life that the attempt has cost";
-        EXPECT_GT(GameModel::current().lastEnd.totalAwardCoinsNo, 0);
+        EXPECT_GT(GameModel::current().lastResult.totalAwardCoinsNo, 0);
         EXPECT_EQ(ItemsModel::current().collectedAmountForLevel(LEVEL), chest + 1);
     }
     expectSameAfterRestart();
@@ -154,7 +154,7 @@ TEST_F(AttemptTest, after_a_timeout_the_player_can_buy_time_or_lose_a_life)
     run->play(5);
     EXPECT_EQ(coins(), coinsBefore - price);
     EXPECT_GT(GameModel::current().timeLeft(), 100);
-    EXPECT_TRUE(player.followWay()) << "the level continues";
+    EXPECT_TRUE(player.followSolution()) << "the level continues";
     EXPECT_EQ(ending, "");
 
     ASSERT_TRUE(player.playUntil(isOfferOpen, 300));
@@ -176,7 +176,7 @@ TEST_F(AttemptTest, hints_return_after_the_player_has_bought_time)
     run->play(1);
     ASSERT_TRUE(run->tap("helperButton"));
     run->play(5);
-    ASSERT_TRUE(player.followWay());
+    ASSERT_TRUE(player.followSolution());
     run->play(1);
     EXPECT_FALSE(isPairHinted());
     EXPECT_TRUE(player.playUntil(isPairHinted));
@@ -191,7 +191,7 @@ TEST_F(AttemptTest, a_victory_with_bombs_and_a_low_score_has_a_star)
     startAttempt(HOUSE_NUMBER);
     for (int i = 0; i < BOMBS; ++i) {
         const auto affectedTiles = [](const Ref<Tile>& tile) {
-            const bool canBeHit = tile->selectable() && BoardUtils::takesBomb(*tile);
+            const bool canBeHit = tile->selectable() && BoardUtils::canBombRemove(*tile);
             return canBeHit ? BoardUtils::current().getBombTiles(*tile).size() : 0;
         };
         useBooster(HelpersModel::BOMB);
@@ -215,7 +215,7 @@ TEST_F(AttemptTest, victories_without_a_star_get_one_at_the_next_start)
     UserModel& user = UserModel::current();
     for (const int level : {LEVEL, HOUSE_LEVEL}) {
         LevelResultVO& result = user.user()->levels[level];
-        result.isPlayed = true;
+        result.hasResult = true;
         result.wins = 1;
         result.highScore = 40;
         CallsMap::current().saveUserData({.levelNo = level, .score = 40});
@@ -227,9 +227,9 @@ TEST_F(AttemptTest, victories_without_a_star_get_one_at_the_next_start)
     EXPECT_EQ(UserModel::current().nextLevel(), LEVEL + 1);
     EXPECT_TRUE(UserModel::current().isLevelFinished(HOUSE_LEVEL));
     run->play(3);
-    const Value serverData = stored()["userData"];
+    const Value serverData = storedRecord()["userData"];
     for (size_t i = 0; i < serverData["levelNums"].size(); ++i)
-        EXPECT_GT(serverData["levelStars"][i].whole(), 0) << serverData["levelNums"][i].text();
+        EXPECT_GT(serverData["levelStars"][i].integer(), 0) << serverData["levelNums"][i].text();
     expectSameAfterRestart();
 }
 
@@ -263,9 +263,9 @@ TEST_F(AttemptTest, the_game_offers_the_players_own_shuffle_before_it_sells_one)
         const int coinsBefore = coins();
         // `helperButton` buys a shuffle after the player has used his own
         for (const char* button : {"useButton", "helperButton"}) {
-            player.followWay();
+            player.followSolution();
             run->play(2);
-            LevelPlayer::endPairs();
+            LevelPlayer::removeAllMatches();
             Context::dispatcher().send(BoardEvent::BOARD_STABLE);
             ASSERT_TRUE(player.playUntil(isOfferOpen));
             run->play(1);
@@ -292,7 +292,7 @@ TEST_F(AttemptTest, a_player_without_coins_loses_only_one_life)
             run->play(2);
             GameRun::setCoins(0);
             if (!isTimeout) {
-                LevelPlayer::endPairs();
+                LevelPlayer::removeAllMatches();
                 Context::dispatcher().send(BoardEvent::BOARD_STABLE);
             }
             ASSERT_TRUE(player.playUntil(isOfferOpen, 1200));
@@ -334,7 +334,7 @@ TEST_F(AttemptTest, the_magnifying_glass_shows_free_pairs_after_an_undo_or_a_shu
             startAttempt(41, 2);
             run->play(2);
             for (int pairs = 0; pairs < 3 + game; ++pairs)
-                player.followWay();
+                player.followSolution();
             run->play(2);
             useBooster(HelpersModel::MAG_GLASS);
             run->play(2);
@@ -385,7 +385,7 @@ TEST_F(AttemptTest, the_finish_time_is_estimated_from_the_players_own_matches)
     ASSERT_TRUE(player.playUntil(
         [this] {
             run->play(SECONDS_PER_PAIR);
-            return !player.followWay() || GameModel::current().checkTaskDone(false);
+            return !player.followSolution() || GameModel::current().checkTaskDone(false);
         },
         600));
     EXPECT_GE(GameModel::current().tilesLeft(), 6) << "enough tiles remain after the task is completed";
@@ -403,12 +403,12 @@ TEST_F(AttemptTest, playing_slowly_does_not_give_more_coins_per_minute)
         for (int chest = 0; chest < 3; ++chest) {
             startAttempt(level);
             const double secondsPerPair = chest == 0 ? pause : 5;
-            while (player.followWay()) {
+            while (player.followSolution()) {
                 run->play(secondsPerPair);
                 seconds += secondsPerPair;
             }
             EXPECT_TRUE(playToMap());
-            coins += GameModel::current().lastEnd.totalAwardCoinsNo;
+            coins += GameModel::current().lastResult.totalAwardCoinsNo;
         }
         return std::pair(coins, seconds);
     };
@@ -448,8 +448,8 @@ TEST_F(AttemptTest, every_booster_works_once_for_each_use)
         HelpersModel::current().addHelpers(name, 2);
     startAttempt(41, 2);
     run->play(2);
-    player.followWay();
-    player.followWay();
+    player.followSolution();
+    player.followSolution();
     run->play(2);
     const int tiles = GameModel::current().tilesLeft(), coinsBefore = coins();
     for (const std::string& name : boosters) {
@@ -489,7 +489,7 @@ struct PauseTest : AttemptTest, testing::WithParamInterface<Pause> {
             run->tap("settingsButton");
         run->play(1);
         const int seconds = GameModel::current().timeLeft(), tiles = GameModel::current().tilesLeft();
-        EXPECT_TRUE(GameRun::sees("exitButton"));
+        EXPECT_TRUE(GameRun::isOnScreen("exitButton"));
         run->play(60);
         EXPECT_EQ(PopUpManager::current().panelsNo(), 0);
         EXPECT_EQ(GameModel::current().timeLeft(), seconds);
@@ -522,7 +522,7 @@ TEST_P(PauseTest, delays_the_next_stage_of_a_house)
 {
     startAttempt(HOUSE);
     while (tilesOnBoard() > 0)
-        ASSERT_TRUE(player.followWay());
+        ASSERT_TRUE(player.followSolution());
     pause();
     resume();
     ASSERT_TRUE(player.winLevel());
@@ -535,7 +535,7 @@ TEST_P(PauseTest, delays_the_flowers_but_keeps_the_victory)
     for (const bool isLeft : {false, true}) {
         startAttempt(12 + isLeft);
         while (!GameModel::current().checkTaskDone(false))
-            ASSERT_TRUE(player.followWay());
+            ASSERT_TRUE(player.followSolution());
         pause();
         if (isLeft) {
             run->tap("exitButton");
@@ -575,14 +575,14 @@ TEST_F(AttemptTest, the_time_stops_when_no_tile_is_left)
 {
     startAttempt(HOUSE);
     while (BoardUtils::current().tilesLeft() > 2)
-        ASSERT_TRUE(player.followWay());
+        ASSERT_TRUE(player.followSolution());
     int ticks = 0;
     SoundsManager::current().onPlay = [&ticks](const std::string& id, const auto&) { ticks += id == "second"; };
     ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 1; }, 1200));
     EXPECT_EQ(ticks, 10) << "each of the last seconds has a sound";
     SoundsManager::current().onPlay = {};
     run->play(0.4);
-    ASSERT_TRUE(player.followWay());
+    ASSERT_TRUE(player.followSolution());
     run->play(8);
     EXPECT_EQ(ending, "");
     EXPECT_EQ(GameModel::current().poiStage, 1);
@@ -612,7 +612,7 @@ TEST_F(AttemptTest, the_clock_booster_works_while_a_bomb_is_armed)
         HelpersModel::current().awardHelper(booster, 1);
     HelpersModel::current().useHelper(HelpersModel::BOMB);
     run->play(1);
-    player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).place.center());
+    player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).bounds.center());
     run->play(2);
     EXPECT_GT(GameModel::current().timeLeft(), 100);
     EXPECT_TRUE(LevelPlayer::board()->helpers().isBombArmed());
@@ -622,18 +622,18 @@ TEST_F(AttemptTest, extra_time_counts_before_its_animation_has_ended)
 {
     startAttempt(12, 2);
     while (GameModel::current().tilesLeft() > 2)
-        ASSERT_TRUE(player.followWay());
+        ASSERT_TRUE(player.followSolution());
     ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 20; }, 1200));
     run->play(1); // until the button of the clock booster has appeared
     HelpersModel::current().awardHelper(HelpersModel::CLOCK, 1);
-    player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).place.center());
+    player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).bounds.center());
     run->play(0.7);
     ASSERT_TRUE(player.playUntil( // taps are ignored while the booster starts
-        [this] { return GameModel::current().tilesLeft() == 0 || !player.followWay(); }, 2));
+        [this] { return GameModel::current().tilesLeft() == 0 || !player.followSolution(); }, 2));
     EXPECT_GT(GameModel::current().timeLeft(), 130);
     ASSERT_TRUE(playToMap());
     EXPECT_EQ(ending, GameModel::END_SUCCESS);
-    EXPECT_GT(GameModel::current().lastEnd.totalAwardCoinsNo, GameModel::current().lastEnd.awardCoinsNo);
+    EXPECT_GT(GameModel::current().lastResult.totalAwardCoinsNo, GameModel::current().lastResult.awardCoinsNo);
 }
 
 TEST_F(AttemptTest, the_coins_for_a_house_without_a_time_limit_are_counted_from_the_first_coin)
@@ -644,7 +644,7 @@ TEST_F(AttemptTest, the_coins_for_a_house_without_a_time_limit_are_counted_from_
     startAttempt(FIRST_HOUSE);
     ASSERT_TRUE(GameModel::current().isInfinityTime());
     std::vector<std::string> sums;
-    player.onMoment = [&sums](double) {
+    player.onStep = [&sums](double) {
         if (const auto* sum = dynamic_cast<const TextField*>(GameRun::find(Context::stage(), "txtAwardCoins")))
             sums.push_back(sum->text());
     };
@@ -663,7 +663,7 @@ TEST_F(AttemptTest, undo_also_changes_the_progress_bar_of_a_house)
     double before = 0;
     for (int pair = 0; pair < 12; ++pair) {
         before = bar.value();
-        ASSERT_TRUE(player.followWay());
+        ASSERT_TRUE(player.followSolution());
         run->play(2);
         EXPECT_GT(bar.value(), before) << pair;
     }
@@ -683,7 +683,7 @@ TEST_F(AttemptTest, the_numbers_on_the_board_add_up_to_the_score)
         ScoreEvent::SCORE_UPDATE, *this,
         [&points](const ScoreEvent::Score& score) { points += score.pos.empty() ? 0 : score.score; });
     std::vector<Ref<DisplayObject>> knownViews;
-    player.onMoment = [&](double) {
+    player.onStep = [&](double) {
         const Game* game = LevelPlayer::screen().getGame();
         for (const Ref<DisplayObject>& view : game ? game->children() : std::vector<Ref<DisplayObject>>())
             if (const auto* text = dynamic_cast<const TextField*>(view.get());
@@ -701,7 +701,7 @@ TEST_F(AttemptTest, the_points_of_a_pair_appear_on_the_board)
 {
     startAttempt(2);
     for (const char* pair : {"first", "second"}) {
-        ASSERT_TRUE(player.followWay());
+        ASSERT_TRUE(player.followSolution());
         run->play(0.4);
         EXPECT_TRUE(dynamic_cast<const TextField*>(LevelPlayer::screen().getGame()->children().back().get())) << pair;
         run->play(2);
@@ -716,7 +716,7 @@ TEST_F(AttemptTest, the_price_of_the_clock_rises_and_the_level_pauses_during_the
         ASSERT_TRUE(player.playUntil([] { return GameModel::current().timeLeft() == 20; }, 1200));
         run->play(0.9); // until the button of the clock booster has appeared
         const int before = coins(), seconds = GameModel::current().timeLeft();
-        player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).place.center());
+        player.tap(LevelPlayer::screen().getHelperAsTutorialBubble(HelpersModel::CLOCK).bounds.center());
         run->play(10);
         EXPECT_EQ(coins(), before);
         EXPECT_GE(GameModel::current().timeLeft(), seconds - 1);
@@ -781,7 +781,7 @@ TEST_F(AttemptTest, a_victory_counts_once_even_if_the_game_is_killed)
             [this] {
                 const GameModel& game = GameModel::current();
                 if (game.playing && LevelPlayer::screen().playground().isTouchable())
-                    player.followWay();
+                    player.followSolution();
                 return game.tilesLeft() == 0 || game.checkTaskDone(false);
             },
             600));
@@ -822,7 +822,7 @@ TEST_F(AttemptTest, a_victory_writes_the_stored_data_at_most_once_before_its_end
         startAttempt(level);
         ASSERT_TRUE(player.playUntil(
             [this] {
-                player.followWay();
+                player.followSolution();
                 return GameModel::current().tilesLeft() == 0 || GameModel::current().checkTaskDone(false);
             },
             600));
@@ -842,11 +842,11 @@ TEST_F(AttemptTest, an_attempt_ends_correctly_after_a_phone_call)
         run->play(5);
         GameRun::command("return");
         run->play(1);
-        if (GameRun::sees("exitButton")) // the level was paused automatically, so the test closes the settings
+        if (GameRun::isOnScreen("exitButton")) // the level was paused automatically, so the test closes the settings
             run->tap("settingsButton");
     };
     const auto win = [&](double moment) {
-        player.playUntil([this] { return !player.followWay() || GameModel::current().checkTaskDone(); }, 600);
+        player.playUntil([this] { return !player.followSolution() || GameModel::current().checkTaskDone(); }, 600);
         run->play(moment);
         interrupt();
     };

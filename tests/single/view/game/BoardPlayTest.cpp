@@ -39,7 +39,7 @@ struct BoardPlayTest : LevelViewTest, IGameScreen {
 
     Container& playground() override { return *playgroundView; }
     bool showHelperHint(const std::string& helper) override { return recommended += helper + " ", true; }
-    std::array<Rect, 2> undoTilesPlaces() const override { return {Rect{350, 280, 20, 25}, Rect{375, 280, 20, 25}}; }
+    std::array<Rect, 2> undoTilesBounds() const override { return {Rect{350, 280, 20, 25}, Rect{375, 280, 20, 25}}; }
 
     /// Creates a board. `symbols` begins with the lowest layer. "gold" stands for a golden tile.
     void createBoard(const std::string& layout, const std::vector<std::string>& symbols, const char* task = nullptr)
@@ -146,7 +146,7 @@ TEST_F(BoardPlayTest, quick_taps_are_not_lost)
 TEST_F(BoardPlayTest, several_taps_on_a_tile_count_as_one)
 {
     for (const auto& [taps, frame] : {std::pair(2, 0.0), {3, 0.0}, {2, 1.0 / 12}, {3, 1.0 / 12}}) {
-        application.setFrame(frame);
+        application.setFrameDuration(frame);
         createBoard("0.0,6.0|0.0,6.0", {"12", "13", "11", "11"});
         for (const Point position : {positionOf(tile(2)), positionOf(tile(3))})
             for (int i = 0; i < taps; ++i) {
@@ -182,7 +182,7 @@ TEST_F(BoardPlayTest, a_touch_near_several_tiles_prefers_a_free_one)
 
 TEST_F(BoardPlayTest, undo_is_recommended_if_another_match_would_have_been_better)
 {
-    HelpersSystem::TUNING.change().undoShake = true;
+    HelpersSystem::TUNING.change().flashesUndo = true;
     for (const size_t other : {4, 2}) { // matching tile 4 frees the tile below, matching tile 2 frees none
         recommended.clear();
         createBoard("0.0,4.0,8.0|0.0,4.0,12.0", {"12", "13", "53", "51", "54", "51"});

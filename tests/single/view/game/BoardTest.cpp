@@ -30,7 +30,7 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
     Application application{{.width = 768,
                              .height = 1366,
                              .isHeld = true,
-                             .decodesLate = true,
+                             .decodesOnDemand = true,
                              .packagedFolder = "build/content",
                              .privateFolder = folder.path()}};
     Ref<Container> root = make<Container>();
@@ -64,7 +64,7 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
     }
     void TearDown() override
     {
-        endOwnership();
+        removeCallbacks();
         root->removeChildren();
         EXPECT_EQ(Missing::all(), missing);
     }
@@ -132,7 +132,7 @@ TEST_F(BoardTest, a_board_fits_into_its_area_and_has_a_maximum_size)
         const Ref<Board> board = createBoard(layout);
         board->fitInto(area);
         EXPECT_NEAR(board->scaleX(), scale, 1e-9) << layout;
-        const Point middle = board->matrix() * board->tilesArea().center();
+        const Point middle = board->matrix() * board->tilesBounds().center();
         EXPECT_NEAR(middle.x, area.center().x, 1e-9) << layout;
         EXPECT_NEAR(middle.y, area.center().y, 1e-9) << layout;
     }

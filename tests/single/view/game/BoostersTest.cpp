@@ -30,12 +30,12 @@ struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> 
     unsigned runCount = 0;
 
     void SetUp() override { startGame(); }
-    void TearDown() override { endOwnership(); }
+    void TearDown() override { removeCallbacks(); }
     void startGame()
     {
         GameTest::start();
         Random::current().seed(++runCount); // gives the same boards in each run of the test
-        listen(Context::dispatcher(), HelperEvent::HELPER_BEGINS, &BoostersTest::onBegins);
+        listen(Context::dispatcher(), HelperEvent::HELPER_STARTED, &BoostersTest::onBegins);
         for (int level = 1; level < LEVEL; ++level)
             UserModel::current().user()->levels[level].stars = 3;
         SetupMap::FIRST_RUN = false;
@@ -76,9 +76,9 @@ struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> 
     bool makeMove()
     {
         if (!LevelPlayer::board() || !LevelPlayer::board()->helpers().isBombArmed())
-            return player.followWay() || player.takePair();
+            return player.followSolution() || player.takePair();
         for (const Ref<Tile>& tile : LevelPlayer::board()->allTiles())
-            if (tile->selectable() && BoardUtils::takesBomb(*tile)) {
+            if (tile->selectable() && BoardUtils::canBombRemove(*tile)) {
                 player.tap(*tile);
                 return true;
             }
@@ -88,7 +88,7 @@ struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> 
     {
         player.playUntil(
             [this] {
-                return !LevelPlayer::board() || LevelPlayer::board()->boardUtils().isOver() || (makeMove(), false);
+                return !LevelPlayer::board() || LevelPlayer::board()->boardUtils().isFinished() || (makeMove(), false);
             },
             300);
     }
@@ -102,7 +102,7 @@ struct BoostersTest : GameTest, Owner, testing::WithParamInterface<const char*> 
                     run->tap("helperButton");
                 } else if (GameModel::current().playing && LevelPlayer::screen().playground().isTouchable())
                     makeMove();
-                return GameRun::screen() != ScreensMap::GAME_SCREEN;
+                return GameRun::screenName() != ScreensMap::GAME_SCREEN;
             },
             600);
     }
@@ -118,7 +118,7 @@ TEST_P(BoostersTest, a_booster_that_was_paid_for_is_used_or_stays_in_the_stock)
     } moments[] = {
         {"at rest", LEVEL, [&] { run->play(3); }},
         {"while tiles fly in", LEVEL, [] {}},
-        {"while a pair flies", LEVEL, [&] { player.followWay(); }},
+        {"while a pair flies", LEVEL, [&] { player.followSolution(); }},
         {"after the task was completed", LEVEL, [&] { clearBoard(); }},
         {"when a stage is over", house(), [&] { clearBoard(); }},
         {"between two stages", house(), [&] { clearBoard(), run->play(2.5); }},
@@ -173,7 +173,7 @@ TEST_P(BoostersTest, a_booster_that_was_paid_for_is_used_or_stays_in_the_stock)
             const int stars = UserModel::current().getLevelStars(moment.level);
             event.apply();
             run->play(1);
-            if (GameRun::screen() == ScreensMap::GAME_SCREEN) {
+            if (GameRun::screenName() == ScreensMap::GAME_SCREEN) {
                 EXPECT_TRUE(playToTheEnd());
             } else {
                 const int coinsWon = isWon ? victoryCoins(moment.level, stars) : 0;

@@ -77,11 +77,11 @@ TEST_F(CometTailTest, the_number_of_stars_is_limited_and_shared_by_all_tails)
             totalCount += parentView->childCount() - 1;
             countSums[parentView.get()] += parentView->childCount() - 1;
         }
-        EXPECT_LE(totalCount, CometTail::MOST_STARS);
+        EXPECT_LE(totalCount, CometTail::MAX_STARS);
     }
     for (const auto& [parentView, count] : countSums)
         // each tail must have at least a quarter of the average
-        EXPECT_GT(count, SAMPLES * CometTail::MOST_STARS / parentViews.size() / 4);
+        EXPECT_GT(count, SAMPLES * CometTail::MAX_STARS / parentViews.size() / 4);
 }
 
 TEST_F(CometTailTest, views_with_stars_can_be_disposed_at_any_time)

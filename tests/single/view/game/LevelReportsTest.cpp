@@ -38,7 +38,7 @@ struct LevelReportsTest : GameTest {
 
 TEST_F(LevelReportsTest, the_report_of_an_attempt_contains_the_items_that_the_zone_needs)
 {
-    const KeptReports reports;
+    const StoredReports reports;
     const auto startLevel = [&](int level) {
         EXPECT_TRUE(player.openLevel(level));
         return reports.last("attempts")["additional_data"];
@@ -57,7 +57,7 @@ TEST_F(LevelReportsTest, the_report_of_an_attempt_contains_the_items_that_the_zo
 
 TEST_F(LevelReportsTest, a_booster_is_reported_with_the_stage_on_which_it_was_used)
 {
-    const KeptReports reports;
+    const StoredReports reports;
     int house = 2;
     while (!LevelsModel::current().getPoiLevels(house, 2))
         ++house;
@@ -67,19 +67,19 @@ TEST_F(LevelReportsTest, a_booster_is_reported_with_the_stage_on_which_it_was_us
         [&] {
             if (LevelPlayer::board() && LevelPlayer::board()->boardUtils().levelVO().number == secondStage)
                 return true;
-            player.followWay();
+            player.followSolution();
             return false;
         },
         120));
     run->play(4);
     useLamp();
     EXPECT_EQ(reports.last("helper")["helper_id"], "lamp0");
-    EXPECT_EQ(reports.last("helper")["level_id"].whole(), secondStage);
+    EXPECT_EQ(reports.last("helper")["level_id"].integer(), secondStage);
 }
 
 TEST_F(LevelReportsTest, a_free_shuffle_for_the_last_pile_of_tiles_is_reported)
 {
-    const KeptReports reports;
+    const StoredReports reports;
     ASSERT_TRUE(player.openLevel(41));
     Board& board = *LevelPlayer::board();
     const TileGrid& grid = board.boardUtils().grid();
@@ -147,7 +147,7 @@ TEST_F(LevelReportsTest, developers_can_win_lose_and_inspect_a_level)
     EXPECT_TRUE(run->tap("helperButton")) << "the button has opened the alert that offers a shuffle";
     run->play(5);
     EXPECT_TRUE(run->tap("Win"));
-    EXPECT_TRUE(player.playUntil([] { return GameRun::screen() == ScreensMap::MAP_SCREEN; }));
+    EXPECT_TRUE(player.playUntil([] { return GameRun::screenName() == ScreensMap::MAP_SCREEN; }));
     EXPECT_EQ(UserModel::current().user()->levels[41].stars, 3);
 }
 

@@ -48,7 +48,7 @@ void addItems(int level, int itemCount)
 std::string describeState()
 {
     const GameModel& game = GameModel::current();
-    std::string text = GameRun::screen() + ", level " + std::to_string(game.levelNo());
+    std::string text = GameRun::screenName() + ", level " + std::to_string(game.levelNo());
     for (const auto& [name, isTrue] :
          {std::pair("started", game.gameStarted()),
           {"playing", game.playing},
@@ -59,11 +59,11 @@ std::string describeState()
           {"film", AdMediationModel::current().adsShowing()},
           {"booster", HelpersSystem::exists() && HelpersSystem::current().helperInProgress()},
           {"bomb", HelpersSystem::exists() && HelpersSystem::current().isBombArmed()},
-          {"waiting", LevelPlayer::board() && LevelPlayer::board()->tutorials().isWaiting()},
+          {"waiting", LevelPlayer::board() && LevelPlayer::board()->tutorials().isTutorialPending()},
           {"asleep", !Application::current().isActive()}})
         if (isTrue)
             text += std::string(", ") + name;
-    for (const std::string_view name : EventsMap::names())
+    for (const std::string_view name : EventsMap::panelNames())
         if (PopUpManager::current().getPanel(name))
             text += ", " + std::string(name);
     return text;
@@ -78,19 +78,19 @@ TEST_P(RandomPlayTest, every_attempt_ends_and_device_and_server_have_the_same_da
     for (const auto& [number, level] : LevelsModel::current().levels())
         if (level.mode == LevelVO::NORMAL || level.order == 1)
             (level.mode == LevelVO::NORMAL ? levels : houses).push_back(number);
-    run->loadPanels();
+    run->loadPanelAssets();
     for (int i = 0; i < setting("KELMARA_ATTEMPTS", ATTEMPTS); ++i) {
-        const std::vector<int>& numbers = player.isLucky(0.3) ? houses : levels;
-        const int level = numbers[static_cast<size_t>(player.choose(static_cast<int>(numbers.size())))];
-        addItems(level, player.choose(3));
-        GameRun::setCoins(player.choose(FEW_COINS + 1));
+        const std::vector<int>& numbers = player.randomChance(0.3) ? houses : levels;
+        const int level = numbers[static_cast<size_t>(player.randomBelow(static_cast<int>(numbers.size())))];
+        addItems(level, player.randomBelow(3));
+        GameRun::setCoins(player.randomBelow(FEW_COINS + 1));
         ASSERT_EQ(player.playLevel(level), "") << "attempt " << i << ": " << level << " on " << describeState() << "\n"
-                                               << player.path();
+                                               << player.log();
         run->play(5); // the rewards appear on the map
     }
-    const Value serverRecord = stored();
+    const Value serverRecord = storedRecord();
     start();
-    EXPECT_EQ(onDevice(), sumUp(serverRecord));
+    EXPECT_EQ(deviceSummary(), summarize(serverRecord));
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomPlayTest, testing::Range(1u, 9u));

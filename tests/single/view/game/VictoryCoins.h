@@ -7,5 +7,5 @@
 inline int victoryCoins(int levelNo, int starsBefore)
 {
     const int stars = UserModel::current().getLevelStars(levelNo) - starsBefore;
-    return GameModel::current().lastEnd.totalAwardCoinsNo + UserModel::getStarsPrize(stars);
+    return GameModel::current().lastResult.totalAwardCoinsNo + UserModel::getStarsPrize(stars);
 }

@@ -30,7 +30,7 @@ struct LiveOpMapTest : GameTest {
     {
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
         run->play(5);
-        ExampleEvents::begin(event, level);
+        ExampleEvents::startEvent(event, level);
         LiveOpsModel::current().openEvent(event);
         run->play(5);
         PopUpManager::current().closeAllPanels();
@@ -46,7 +46,7 @@ struct LiveOpMapTest : GameTest {
         ASSERT_TRUE(player.playUntil([] { return GameModel::current().playing && LevelPlayer::board(); }));
         GameModel::current().endGame(ending);
         ASSERT_TRUE(player.playUntil([this] {
-            return run->screen() == ScreensMap::LIVE_OP_MAP_SCREEN && !ScreensManager::current().isChanging();
+            return run->screenName() == ScreensMap::LIVE_OP_MAP_SCREEN && !ScreensManager::current().isChanging();
         }));
     }
     /// Returns the levels of the current stage.
@@ -65,7 +65,7 @@ TEST_F(LiveOpMapTest, the_speech_bubble_of_the_guide_is_inside_the_screen)
 {
     constexpr double BAR_HEIGHT = 90; // height of the bar at the top of the screen
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {1600, 1200}})
-        for (const int event : {ExampleEvents::FESTIVAL, ExampleEvents::CAVE, ExampleEvents::SKY})
+        for (const int event : {ExampleEvents::FESTIVAL_ID, ExampleEvents::CAVE_ID, ExampleEvents::SKY_ID})
             for (const int level : {1, 5, 9}) {
                 SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height) + ", event " + std::to_string(event) +
                              ", level " + std::to_string(level));
@@ -88,7 +88,7 @@ TEST_F(LiveOpMapTest, all_levels_are_visible_when_the_map_opens)
     // radius of the settings button; radius of a level as a part of its width
     constexpr double BUTTON_RADIUS = 52, LEVEL_RADIUS = 0.44;
     for (const auto& [width, height] : {std::pair{540, 960}, {720, 1560}, {768, 1024}, {1024, 768}, {1280, 800}})
-        for (const int event : {ExampleEvents::FESTIVAL, ExampleEvents::JOURNEY, ExampleEvents::CAVE})
+        for (const int event : {ExampleEvents::FESTIVAL_ID, ExampleEvents::TRAINING_ID, ExampleEvents::CAVE_ID})
             for (const int level : {1, 4, 8}) {
                 SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height) + ", event " + std::to_string(event) +
                              ", level " + std::to_string(level));
@@ -97,13 +97,13 @@ TEST_F(LiveOpMapTest, all_levels_are_visible_when_the_map_opens)
                 const Rect stage = AlignUtil::stageRect();
                 for (const LiveOpsMapLevel* view : levels()) {
                     const Matrix toStage = view->parent()->matrixTo(&Context::stage());
-                    const Rect levelBounds = toStage.around(view->room());
+                    const Rect levelBounds = toStage.boundsOf(view->visibleBounds());
                     EXPECT_TRUE(levelBounds.x > -1 && levelBounds.right() < stage.width + 1) << view->levelNo();
                     if (view->state() != LiveOpsMapLevel::CURRENT)
                         continue;
-                    for (const Rect& visibleArea : view->faces()) {
-                        const Rect areaOnStage = toStage.around(visibleArea);
-                        const std::vector<Rect> covers = LiveOpMapScreen::covers();
+                    for (const Rect& visibleArea : view->visibleParts()) {
+                        const Rect areaOnStage = toStage.boundsOf(visibleArea);
+                        const std::vector<Rect> covers = LiveOpMapScreen::coveredAreas();
                         EXPECT_GT((areaOnStage.center() - covers.front().center()).length(),
                                   LEVEL_RADIUS * areaOnStage.width + BUTTON_RADIUS);
                         for (size_t bar = 1; bar < covers.size(); ++bar)
@@ -118,10 +118,10 @@ TEST_F(LiveOpMapTest, bars_do_not_cover_the_chest_of_a_cart_event)
     constexpr double SHADOW = 16; // height of the shadow of a bar
     for (const auto& [width, height] : {std::pair{540, 960}, {900, 900}, {960, 720}, {1280, 720}, {1600, 720}}) {
         Window::current().resize(width, height);
-        openEventMap(ExampleEvents::CART, 5);
+        openEventMap(ExampleEvents::CART_ID, 5);
         const DisplayObject* chest = GameRun::find(Context::stage(), "chest5");
         ASSERT_TRUE(chest);
-        for (const Rect& cover : LiveOpMapScreen::covers())
+        for (const Rect& cover : LiveOpMapScreen::coveredAreas())
             EXPECT_LT(intersect(chest->bounds(Context::stage()), cover).height, SHADOW) << width;
     }
 }
@@ -142,12 +142,12 @@ TEST_F(LiveOpMapTest, a_balloon_is_always_inside_the_screen)
     for (const auto& [width, height] : {std::pair{540, 960}, {720, 1560}, {960, 540}, {1024, 768}}) {
         Window::current().resize(width, height);
         for (const int level : {1, 4, 5, 10}) {
-            openEventMap(ExampleEvents::SKY, level);
+            openEventMap(ExampleEvents::SKY_ID, level);
             expectOnScreen(std::to_string(width).c_str());
         }
     }
     Window::current().resize(540, 960);
-    openEventMap(ExampleEvents::SKY, 1);
+    openEventMap(ExampleEvents::SKY_ID, 1);
     for (const char* ending : {GameModel::END_SUCCESS, GameModel::END_MOVESOUT}) {
         endLevel(ending);
         double before = 0;
@@ -162,8 +162,8 @@ TEST_F(LiveOpMapTest, a_balloon_is_always_inside_the_screen)
 
 TEST_F(LiveOpMapTest, a_chest_opens_after_the_animation_of_the_coins)
 {
-    run->loadPanels();
-    for (const int event : {ExampleEvents::JOURNEY, ExampleEvents::CART, ExampleEvents::SKY}) {
+    run->loadPanelAssets();
+    for (const int event : {ExampleEvents::TRAINING_ID, ExampleEvents::CART_ID, ExampleEvents::SKY_ID}) {
         openEventMap(event, 5);
         const int coins = UserModel::current().shownCoins();
         endLevel(GameModel::END_SUCCESS);
@@ -176,16 +176,16 @@ TEST_F(LiveOpMapTest, a_chest_opens_after_the_animation_of_the_coins)
 /// In training events, the bar shows energy instead of lives.
 TEST_F(LiveOpMapTest, lives_from_a_chest_do_not_fly_to_the_energy_bar)
 {
-    run->loadPanels();
-    openEventMap(ExampleEvents::JOURNEY, 15);
+    run->loadPanelAssets();
+    openEventMap(ExampleEvents::TRAINING_ID, 15);
     endLevel(GameModel::END_SUCCESS);
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
     run->play(1);
     run->tap("txtInfo"); // a tap anywhere opens the chest
     run->play(3);
-    ASSERT_TRUE(LivesModel::current().areLivesUnderWay());
+    ASSERT_TRUE(LivesModel::current().hasLivesToLand());
     ASSERT_TRUE(run->tap("Claim"));
-    EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
+    EXPECT_FALSE(LivesModel::current().hasLivesToLand());
     EXPECT_TRUE(LivesModel::current().shownLives().isUnlimited());
 }
 
@@ -193,8 +193,8 @@ TEST_F(LiveOpMapTest, lives_from_a_chest_do_not_fly_to_the_energy_bar)
 /// the rewards.
 TEST_F(LiveOpMapTest, the_animation_of_rewards_ends_before_anything_covers_the_map)
 {
-    run->loadPanels();
-    for (const auto& [event, level] : {std::pair{ExampleEvents::FESTIVAL, 12}, {ExampleEvents::JOURNEY, 5}}) {
+    run->loadPanelAssets();
+    for (const auto& [event, level] : {std::pair{ExampleEvents::FESTIVAL_ID, 12}, {ExampleEvents::TRAINING_ID, 5}}) {
         SCOPED_TRACE(event);
         openEventMap(event, level);
         endLevel(GameModel::END_SUCCESS);
@@ -205,37 +205,37 @@ TEST_F(LiveOpMapTest, the_animation_of_rewards_ends_before_anything_covers_the_m
         ASSERT_TRUE(run->tap("Claim"));
         run->play(0.5);
         ASSERT_LT(UserModel::current().shownCoins(), UserModel::current().coins()) << "the animation is still running";
-        EXPECT_FALSE(run->tapAtOnce("closeButton"));
+        EXPECT_FALSE(run->tapImmediately("closeButton"));
         ASSERT_TRUE(player.playUntil(
             [] { return PopUpManager::current().panelsNo() > 0 || ScreensManager::current().isChanging(); }));
         EXPECT_EQ(UserModel::current().shownCoins(), UserModel::current().coins());
-        EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
+        EXPECT_FALSE(LivesModel::current().hasLivesToLand());
         run->play(3);
-        EXPECT_EQ(GameRun::sees("txtTimeLeft"), event == ExampleEvents::JOURNEY)
+        EXPECT_EQ(GameRun::isOnScreen("txtTimeLeft"), event == ExampleEvents::TRAINING_ID)
             << "an event that was won shows no remaining time";
     }
 }
 
 TEST_F(LiveOpMapTest, unlimited_lives_are_shown_after_their_chest_was_opened)
 {
-    run->loadPanels();
-    openEventMap(ExampleEvents::FESTIVAL, 12);
+    run->loadPanelAssets();
+    openEventMap(ExampleEvents::FESTIVAL_ID, 12);
     endLevel(GameModel::END_SUCCESS);
     EXPECT_TRUE(LivesModel::current().hasUnlimitedLives()) << "the player already has the lives";
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
     run->play(1);
-    EXPECT_FALSE(run->sees("infiniteLivesSymbol"));
+    EXPECT_FALSE(run->isOnScreen("infiniteLivesSymbol"));
     run->tap("txtInfo"); // a tap anywhere opens the chest
     run->play(3);
     EXPECT_TRUE(run->tap("Claim"));
     run->play(3); // waits for the animation of the lives
-    EXPECT_TRUE(run->sees("infiniteLivesSymbol"));
+    EXPECT_TRUE(run->isOnScreen("infiniteLivesSymbol"));
 }
 
 TEST_F(LiveOpMapTest, a_tap_on_a_locked_level_shows_what_opens_it)
 {
     for (const int event :
-         {ExampleEvents::FESTIVAL, ExampleEvents::JOURNEY, ExampleEvents::CAVE, ExampleEvents::CART}) {
+         {ExampleEvents::FESTIVAL_ID, ExampleEvents::TRAINING_ID, ExampleEvents::CAVE_ID, ExampleEvents::CART_ID}) {
         SCOPED_TRACE(event);
         ASSERT_TRUE(openEventMap(event, 2));
         player.tap(*GameRun::find(Context::stage(), "level3"));
@@ -263,29 +263,29 @@ TEST_F(LiveOpMapTest, a_defeat_in_a_cart_event_has_its_own_sound)
 /// The lives of the daily gift must be shown immediately, so that the player doesn't buy lives that he already has.
 TEST_F(LiveOpMapTest, the_daily_gift_of_a_subscription_is_shown_immediately)
 {
-    ASSERT_TRUE(openEventMap(ExampleEvents::FESTIVAL, 2));
+    ASSERT_TRUE(openEventMap(ExampleEvents::FESTIVAL_ID, 2));
     LivesModel& lives = LivesModel::current();
     GameRun::loseLives();
     const int coins = UserModel::current().coins();
     SubscriptionModel::current().setActive(Value::record({{"expire", 500'000}, {"cooldown", 0}, {"gifts", 2}}));
-    EXPECT_GT(lives.shownLives().full(), 0);
+    EXPECT_GT(lives.shownLives().usableLives(), 0);
     EXPECT_GT(UserModel::current().shownCoins(), coins);
     EXPECT_FALSE(SubscriptionModel::current().showAwarding) << "the gift must not be shown again on the normal map";
 }
 
 TEST_F(LiveOpMapTest, the_guide_does_not_speak_behind_an_open_panel)
 {
-    run->loadPanels();
-    openEventMap(ExampleEvents::FESTIVAL, 4);
+    run->loadPanelAssets();
+    openEventMap(ExampleEvents::FESTIVAL_ID, 4);
     endLevel(GameModel::END_SUCCESS);
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen(OpenPanelEvent::LIVE_OPS_REWARD_PANEL.name); }));
     for (int second = 0; second < 60; ++second, run->play(1))
-        ASSERT_FALSE(GameRun::sees("dialogue")) << second;
+        ASSERT_FALSE(GameRun::isOnScreen("dialogue")) << second;
 }
 
 TEST_F(LiveOpMapTest, in_a_cart_event_carts_move_with_a_sound_and_only_after_a_victory)
 {
-    openEventMap(ExampleEvents::CART, 2);
+    openEventMap(ExampleEvents::CART_ID, 2);
     const auto guideY = [] { return GameRun::find(Context::stage(), "molly")->y(); };
     const auto cartY = [] { return GameRun::find(Context::stage(), "level2")->toGlobal({}).y; };
     for (const char* ending : {GameModel::END_SUCCESS, GameModel::END_MOVESOUT}) {
@@ -312,7 +312,7 @@ TEST_F(LiveOpMapTest, in_a_cart_event_carts_move_with_a_sound_and_only_after_a_v
 /// The player can start the next level before the carts have moved.
 TEST_F(LiveOpMapTest, in_a_cart_event_the_played_level_is_in_front_when_the_map_opens)
 {
-    openEventMap(ExampleEvents::CART, 2);
+    openEventMap(ExampleEvents::CART_ID, 2);
     const auto positionOf = [](int level) {
         return GameRun::find(Context::stage(), "level" + std::to_string(level))->toGlobal({});
     };
@@ -331,9 +331,9 @@ TEST_F(LiveOpMapTest, after_a_defeat_a_new_boat_appears_at_the_start_of_the_stag
         return dynamic_cast<const Container&>(*GameRun::find(Context::stage(), "guide")).childAt(1);
     };
     Window::current().resize(960, 540); // in this window, the stage is only partly visible
-    ASSERT_TRUE(openEventMap(ExampleEvents::CAVE, 6));
+    ASSERT_TRUE(openEventMap(ExampleEvents::CAVE_ID, 6));
     const Point start = boat()->position();
-    ASSERT_TRUE(openEventMap(ExampleEvents::CAVE, 10));
+    ASSERT_TRUE(openEventMap(ExampleEvents::CAVE_ID, 10));
     Point position = boat()->position();
     endLevel(GameModel::END_MOVESOUT);
     for (int moment = 0; moment < 80; ++moment, run->play(0.1))
@@ -348,7 +348,7 @@ TEST_F(LiveOpMapTest, after_a_defeat_a_new_boat_appears_at_the_start_of_the_stag
 
 TEST_F(LiveOpMapTest, guides_without_texts_shake_when_they_are_tapped)
 {
-    for (const int event : {ExampleEvents::CART, ExampleEvents::JOURNEY}) {
+    for (const int event : {ExampleEvents::CART_ID, ExampleEvents::TRAINING_ID}) {
         const Container* guide = openEventMap(event, 3);
         ASSERT_TRUE(guide);
         // the last child is the visible one; the others only receive touches

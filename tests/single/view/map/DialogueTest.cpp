@@ -30,7 +30,8 @@ TEST_F(DialogueTest, all_texts_of_guides_fit_into_the_speech_bubble)
             const Rect textBounds = text.textBounds();
             EXPECT_TRUE(textBounds.width <= WIDTH && textBounds.height <= HEIGHT)
                 << locale["id"].text() << " " << key << " " << translation.text();
-            EXPECT_GE(text.fittedSize(), PanelFaults::SMALLEST) << locale["id"].text() << " " << translation.text();
+            EXPECT_GE(text.fittedSize(), PanelFaults::MIN_LETTER_SIZE)
+                << locale["id"].text() << " " << translation.text();
             ++count;
         }
     EXPECT_GT(count, 1000u);

@@ -101,11 +101,11 @@ TEST_F(MapFlowTest, rewards_appear_on_the_map_and_the_next_level_can_be_opened)
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
     run->play(1);
     const int shownBefore = user().shownCoins();
-    run->sleep(40);
+    run->stayInBackground(40);
     run->play(1); // by now, the game has loaded the player record again
     EXPECT_EQ(user().shownCoins(), shownBefore) << "a short absence must not end the animation of the coins";
     ASSERT_TRUE(run->tap("chest2"));
-    ASSERT_TRUE(player.playUntil([] { return AutoPopController::current().isTurnTaken(); }));
+    ASSERT_TRUE(player.playUntil([] { return AutoPopController::current().isQueuePaused(); }));
     ASSERT_TRUE(waitUntilFree());
     run->play(2);
     EXPECT_EQ(user().shownCoins(), user().coins());
@@ -141,7 +141,7 @@ TEST_F(MapFlowTest, the_first_coins_appear_without_the_sound_of_coins)
 
 TEST_F(MapFlowTest, opening_a_level_ends_the_animation_of_claimed_coins)
 {
-    Progress::reach(8);
+    Progress::winLevelsUpTo(8);
     openMap();
     ASSERT_TRUE(waitUntilFree());
     user().earnCoins(60);
@@ -164,10 +164,10 @@ TEST_F(MapFlowTest, rewards_appear_on_the_map_even_if_the_player_signs_in_first)
     ASSERT_GT(coinsWon, 0);
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
     run->play(1);
-    const std::string guest = run->user();
+    const std::string guest = run->userId();
     CallsMap::current().loginUser();
     run->play(3);
-    ASSERT_NE(run->user(), guest);
+    ASSERT_NE(run->userId(), guest);
     EXPECT_EQ(user().shownCoins(), shownBefore);
     ASSERT_TRUE(run->tap("chest2"));
     ASSERT_TRUE(player.playUntil([shownBefore, coinsWon] { return user().shownCoins() == shownBefore + coinsWon; }));
@@ -228,13 +228,13 @@ TEST_F(MapFlowTest, the_guide_is_at_the_next_level_when_the_map_opens_again)
 /// world.
 TEST_F(MapFlowTest, the_guide_is_at_the_next_level_after_the_player_has_visited_an_event)
 {
-    isTaught = true;
+    showsTutorials = true;
     start();
     ExampleEvents::load(); // loads the events early, so that their pictures are there in time
     const int last = LevelsModel::current().getMaxLevelForMap(1);
     for (const int level : {12, last}) {
         SCOPED_TRACE(level);
-        Progress::reach(last); // also wins all houses
+        Progress::winLevelsUpTo(last); // also wins all houses
         for (int erasedLevel = level; erasedLevel <= last; ++erasedLevel)
             user().user()->levels.erase(erasedLevel);
         openMap();
@@ -246,7 +246,7 @@ TEST_F(MapFlowTest, the_guide_is_at_the_next_level_after_the_player_has_visited_
         EventsMap::current().open(OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL.name, "journey");
         run->play(1);
         ASSERT_TRUE(run->tap("playButton"));
-        ASSERT_TRUE(player.playUntil([] { return GameRun::screen() == ScreensMap::LIVE_OP_MAP_SCREEN; }));
+        ASSERT_TRUE(player.playUntil([] { return GameRun::screenName() == ScreensMap::LIVE_OP_MAP_SCREEN; }));
         run->play(3);
         PopUpManager::current().closeAllPanels();
         run->play(1);
@@ -263,7 +263,7 @@ TEST_F(MapFlowTest, friends_do_not_cover_the_number_of_their_level_or_the_arrow)
 {
     for (const int next : {41, 101, 241, 781, 1191, 1540, 1591, 2340, 2540}) {
         addFriends({{"f" + std::to_string(next - 1), next - 1}, {"f" + std::to_string(next), next}});
-        Progress::reach(next - 1);
+        Progress::winLevelsUpTo(next - 1);
         openMap(LevelsModel::current().getMap(next));
         ASSERT_TRUE(player.playUntil(isFreeOfOffers));
         Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = next - 1, .isCompleted = true});
@@ -290,7 +290,7 @@ TEST_F(MapFlowTest, friends_do_not_cover_the_number_of_their_level_or_the_arrow)
 TEST_F(MapFlowTest, the_tooltip_of_a_level_points_to_it_even_at_the_edge_of_the_screen)
 {
     constexpr double HALF_LEVEL_WIDTH = 60, MIN_EDGE_DISTANCE = 60;
-    Progress::reach(2);
+    Progress::winLevelsUpTo(2);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
     int shownToolTips = 0;
@@ -320,13 +320,13 @@ TEST_F(MapFlowTest, the_tooltip_of_a_level_points_to_it_even_at_the_edge_of_the_
 TEST_F(MapFlowTest, a_dragged_map_keeps_its_position_after_a_rotation)
 {
     constexpr int LEVEL = 130;
-    Progress::reach(LEVEL);
+    Progress::winLevelsUpTo(LEVEL);
     start();
     openMap(LevelsModel::current().getMap(LEVEL));
     ASSERT_TRUE(waitUntilFree());
-    ASSERT_TRUE(player.playUntil([] { return GameRun::sees("arrow"); }));
+    ASSERT_TRUE(player.playUntil([] { return GameRun::isOnScreen("arrow"); }));
     const TouchSheet& sheet = MapScreen::shownMap()->sheet();
-    const Point finger = sheet.viewport().center(), before = sheet.getMapPos().middle;
+    const Point finger = sheet.viewport().center(), before = sheet.getMapPos().center;
     for (int drag = 0; drag < 6; ++drag) {
         Touches::current().begin(1, finger);
         for (int step = 1; step <= 10; ++step) {
@@ -336,7 +336,7 @@ TEST_F(MapFlowTest, a_dragged_map_keeps_its_position_after_a_rotation)
         Touches::current().end(1, finger);
         run->play(1);
     }
-    const Point draggedPosition = sheet.getMapPos().middle;
+    const Point draggedPosition = sheet.getMapPos().center;
     ASSERT_GT((draggedPosition - before).length(), 500);
     for (int rotations = 0; rotations < 3; ++rotations) {
         Window::current().resize(Window::current().height(), Window::current().width());
@@ -344,14 +344,14 @@ TEST_F(MapFlowTest, a_dragged_map_keeps_its_position_after_a_rotation)
         GameRun::command("leave");
         GameRun::command("return");
         run->play(1);
-        EXPECT_LT((sheet.getMapPos().middle - draggedPosition).length(), 5) << rotations;
+        EXPECT_LT((sheet.getMapPos().center - draggedPosition).length(), 5) << rotations;
     }
 }
 
 TEST_F(MapFlowTest, the_tooltip_of_a_level_never_covers_the_level)
 {
     constexpr int LEVEL = 40;
-    Progress::reach(LEVEL);
+    Progress::winLevelsUpTo(LEVEL);
     Window::current().resize(1560, 720);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
@@ -377,7 +377,7 @@ TEST_F(MapFlowTest, the_tooltip_of_a_level_never_covers_the_level)
 TEST_F(MapFlowTest, a_tap_on_a_locked_house_shows_its_name_and_what_opens_it)
 {
     constexpr int NEXT_ZONE = 2;
-    Progress::reach(12);
+    Progress::winLevelsUpTo(12);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
     const LevelVO& house = *LevelsModel::current().getLevelsByZone(NEXT_ZONE, "poi").front();
@@ -398,19 +398,19 @@ TEST_F(MapFlowTest, a_tap_on_a_locked_house_shows_its_name_and_what_opens_it)
 
 TEST_F(MapFlowTest, the_guide_does_not_move_when_the_player_opens_the_panels_of_other_levels)
 {
-    Progress::reach(14);
+    Progress::winLevelsUpTo(14);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
     const Map& map = *MapScreen::shownMap();
-    const Rect boundsBefore = map.character().room();
+    const Rect boundsBefore = map.character().occupiedArea();
     for (const int level : {13, 12, 15}) {
-        while (!player.tapPlace(*map.node(level)))
+        while (!player.tapOnMap(*map.node(level)))
             run->play(0.5);
         run->play(1);
         ASSERT_TRUE(EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name)) << level;
         ASSERT_TRUE(run->tap("closeButton"));
         run->play(2);
-        EXPECT_EQ(map.character().room(), boundsBefore) << level;
+        EXPECT_EQ(map.character().occupiedArea(), boundsBefore) << level;
         EXPECT_EQ(map.currentLevel()->levelNo(), 15);
     }
 }
@@ -420,7 +420,7 @@ TEST_F(MapFlowTest, the_speech_bubble_covers_no_items_of_houses)
 {
     int bubbleCount = 0;
     for (int won = 3; won < 100; won += 6) {
-        Progress::reach(won);
+        Progress::winLevelsUpTo(won);
         openMap(LevelsModel::current().getMap(won + 1));
         ASSERT_TRUE(player.playUntil(isFreeOfOffers));
         const Map& map = *MapScreen::shownMap();
@@ -434,7 +434,7 @@ TEST_F(MapFlowTest, the_speech_bubble_covers_no_items_of_houses)
         bubbleCount += bubble != nullptr;
         const Rect bubbleBounds = bubble ? bubble->bounds(map.layer()) : Rect();
         for (const auto& [number, house] : map.pois())
-            EXPECT_TRUE(intersect(bubbleBounds, house->slots()).isEmpty()) << number << " after " << won;
+            EXPECT_TRUE(intersect(bubbleBounds, house->slotsBounds()).isEmpty()) << number << " after " << won;
     }
     EXPECT_GT(bubbleCount, 8);
 }
@@ -442,7 +442,7 @@ TEST_F(MapFlowTest, the_speech_bubble_covers_no_items_of_houses)
 /// Every new player sees the guide at this level, near the items that the first house needs.
 TEST_F(MapFlowTest, the_speech_bubble_is_near_the_head_of_the_guide_at_the_first_house)
 {
-    Progress::reach(2);
+    Progress::winLevelsUpTo(2);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
     Map& map = *MapScreen::shownMap();
@@ -460,7 +460,7 @@ TEST_F(MapFlowTest, the_speech_bubble_is_near_the_head_of_the_guide_at_the_first
 /// After each rotation, the arrow searches for a free position again.
 TEST_F(MapFlowTest, the_arrow_does_not_flicker_if_it_keeps_its_position_after_a_rotation)
 {
-    Progress::reach(8);
+    Progress::winLevelsUpTo(8);
     SetupMap::FIRST_RUN = false;
     openMap();
     const auto arrow = [] { return MapScreen::shownMap()->layer().childByName("arrow"); };
@@ -475,7 +475,7 @@ TEST_F(MapFlowTest, the_arrow_does_not_flicker_if_it_keeps_its_position_after_a_
 
 TEST_F(MapFlowTest, a_text_of_the_guide_is_not_repeated_after_a_rotation)
 {
-    Progress::reach(33);
+    Progress::winLevelsUpTo(33);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
     const MapCharacter& guide = MapScreen::shownMap()->character();
@@ -497,7 +497,7 @@ TEST_F(MapFlowTest, a_text_of_the_guide_is_not_repeated_after_a_rotation)
 
 TEST_F(MapFlowTest, a_tap_on_a_locked_gate_shows_its_keys)
 {
-    Progress::reach(12);
+    Progress::winLevelsUpTo(12);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
     MapLock& gate = *MapScreen::shownMap()->lock(2);
@@ -516,7 +516,7 @@ TEST_F(MapFlowTest, a_tap_on_a_locked_gate_shows_its_keys)
 TEST_F(MapFlowTest, the_tooltip_of_a_locked_gate_or_house_covers_no_bar_and_points_to_it)
 {
     constexpr double HALF_GATE_WIDTH = 60;
-    Progress::reach(12);
+    Progress::winLevelsUpTo(12);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
     const Map& map = *MapScreen::shownMap();
@@ -542,7 +542,7 @@ TEST_F(MapFlowTest, the_tooltip_of_a_locked_gate_or_house_covers_no_bar_and_poin
 TEST_F(MapFlowTest, only_the_friend_in_front_has_a_button_to_send_a_life)
 {
     addFriends({{"ann", 20}, {"ben", 20}});
-    Progress::reach(20);
+    Progress::winLevelsUpTo(20);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
     const auto& level = dynamic_cast<const Container&>(*MapScreen::shownMap()->node(20));
@@ -567,7 +567,7 @@ TEST_F(MapFlowTest, friends_are_not_covered_after_they_have_moved_apart)
     constexpr Rect PICTURE_AREA{19, 15, 54, 54};
     constexpr double PICTURE_RADIUS = 24;
     addFriends({{"ann", 12}, {"ben", 12}, {"cem", 12}, {"dan", 11}});
-    Progress::reach(12);
+    Progress::winLevelsUpTo(12);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
     const Map& map = *MapScreen::shownMap();
@@ -610,9 +610,9 @@ TEST_F(MapFlowTest, a_tap_opens_the_house_to_which_the_arrow_points)
     }
     run->play(5);
     const Map& map = *MapScreen::shownMap();
-    ASSERT_EQ(map.guide().nextStep(), HOUSE);
+    ASSERT_EQ(map.flow().nextLevelNo(), HOUSE);
     EXPECT_TRUE(map.poi(HOUSE)->childByName("sign"));
-    EXPECT_TRUE(MapFaults::ofNextStep().empty());
+    EXPECT_TRUE(MapFaults::checkNextStep().empty());
     player.tap(map.node(HOUSE)->bounds(Context::stage()).center());
     run->play(1);
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::POI_START_PANEL.name));
@@ -621,7 +621,7 @@ TEST_F(MapFlowTest, a_tap_opens_the_house_to_which_the_arrow_points)
 TEST_F(MapFlowTest, a_house_can_be_opened_while_the_guide_is_flying_to_it)
 {
     AutoPopController::current().setRules({}); // so that no offers open
-    Progress::reach(16);
+    Progress::winLevelsUpTo(16);
     for (const int house : {LevelsModel::FIRST_HOUSE, LevelsModel::SECOND_HOUSE})
         user().user()->levels.erase(house);
     openMap();
@@ -633,7 +633,7 @@ TEST_F(MapFlowTest, a_house_can_be_opened_while_the_guide_is_flying_to_it)
         return isFree() && !AutoPopController::current().hasEvents();
     }));
     const Map& map = *MapScreen::shownMap();
-    ASSERT_EQ(map.guide().nextStep(), LevelsModel::SECOND_HOUSE);
+    ASSERT_EQ(map.flow().nextLevelNo(), LevelsModel::SECOND_HOUSE);
     const Point guide = map.character().view()->position();
     run->play(0.2);
     EXPECT_GT((map.character().view()->position() - guide).length(), 10) << "the guide is flying";
@@ -646,7 +646,7 @@ TEST_F(MapFlowTest, a_house_can_be_opened_while_the_guide_is_flying_to_it)
 TEST_F(MapFlowTest, the_guide_speaks_only_when_all_animations_have_ended_and_he_is_visible)
 {
     constexpr int LEVEL = 33;
-    Progress::reach(LEVEL - 1);
+    Progress::winLevelsUpTo(LEVEL - 1);
     for (int wins = 0; wins < 2; ++wins) {
         win(LEVEL);
         ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
@@ -655,7 +655,7 @@ TEST_F(MapFlowTest, the_guide_speaks_only_when_all_animations_have_ended_and_he_
         ASSERT_TRUE(player.playUntil([this] {
             for (const char* button : {"Claim", "Continue"})
                 run->tap(button);
-            return AutoPopController::current().isTurnTaken();
+            return AutoPopController::current().isQueuePaused();
         }));
     }
     Map& map = *MapScreen::shownMap();
@@ -668,7 +668,7 @@ TEST_F(MapFlowTest, the_guide_speaks_only_when_all_animations_have_ended_and_he_
             DialoguesModel::current().chargeDialogue(DialoguesModel::DIALOGUE_IDLE_LEVEL);
         ASSERT_FALSE(guide.isSpeaking()) << "the guide is outside the screen, " << time;
     }
-    map.camera().zoomMap(guide.room().center(), true);
+    map.camera().zoomMap(guide.occupiedArea().center(), true);
     ASSERT_TRUE(player.playUntil([&guide] { return guide.isSpeaking(); }, 3));
     EXPECT_TRUE(isFree());
     EXPECT_EQ(user().shownCoins(), user().coins());
@@ -681,7 +681,7 @@ TEST_F(MapFlowTest, the_guide_speaks_only_when_all_animations_have_ended_and_he_
 TEST_F(MapFlowTest, the_panel_after_a_level_shows_all_coins_that_it_gave)
 {
     constexpr int LEVEL = 5;
-    Progress::reach(LEVEL - 1);
+    Progress::winLevelsUpTo(LEVEL - 1);
     const int before = user().coins();
     win(LEVEL);
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
@@ -705,7 +705,7 @@ TEST_F(MapFlowTest, a_house_and_its_items_are_visible_when_an_item_arrives)
 {
     constexpr int LEVEL = 103;
     Window::current().resize(1280, 800);
-    Progress::reach(LEVEL - 1);
+    Progress::winLevelsUpTo(LEVEL - 1);
     win(LEVEL);
     ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
     run->play(1);
@@ -733,7 +733,7 @@ TEST_F(MapFlowTest, the_keys_of_all_chests_are_counted_on_the_map)
     for (const bool isReloaded : {false, true}) {
         SCOPED_TRACE(isReloaded ? "player record loaded again" : "without a new player record");
         const int level = isReloaded ? 14 : 13, zone = LevelsModel::current().getZone(level);
-        Progress::reach(level - 1);
+        Progress::winLevelsUpTo(level - 1);
         const int before = user().getAllKeysByZone(zone);
         win(level);
         ASSERT_TRUE(player.playUntil([] { return EventsMap::isOpen("chestsPanel"); }));
@@ -777,7 +777,7 @@ TEST_F(MapFlowTest, coins_fly_to_the_bar_even_if_the_device_is_rotated_meanwhile
         return GameRun::find(Context::stage(), symbol)->bounds(Context::stage()).center();
     };
     EXPECT_LT((flyingCoins()->toGlobal({}) - centerOf("coinsSymbol")).length(), 1);
-    EXPECT_LT((LivesBar::place() - centerOf("lifeSymbol")).length(), 1);
+    EXPECT_LT((LivesBar::heartPosition() - centerOf("lifeSymbol")).length(), 1);
     run->play(3);
     EXPECT_EQ(user().shownCoins(), user().coins());
     EXPECT_FALSE(flyingCoins()) << "the view of the animation must be deleted";
@@ -796,7 +796,7 @@ TEST_F(MapFlowTest, coins_are_not_lost_if_the_game_is_killed_during_their_animat
 
 TEST_F(MapFlowTest, a_daily_gift_that_arrived_during_a_level_is_shown_on_the_map)
 {
-    Progress::reach(20);
+    Progress::winLevelsUpTo(20);
     SubscriptionModel& subscription = SubscriptionModel::current();
     ASSERT_TRUE(player.openLevel(21));
     subscription.setActive(Value::record({{"expire", 500'000}, {"cooldown", 0}, {"gifts", 2}}));
@@ -813,13 +813,13 @@ TEST_F(MapFlowTest, a_daily_gift_that_arrived_during_a_level_is_shown_on_the_map
     ASSERT_TRUE(waitUntilFree());
     run->play(5);
     EXPECT_EQ(user().shownCoins(), user().coins());
-    EXPECT_FALSE(LivesModel::current().areLivesUnderWay());
+    EXPECT_FALSE(LivesModel::current().hasLivesToLand());
 }
 
 /// For example, the gate may already be open when a key arrives.
 TEST_F(MapFlowTest, the_animation_of_an_unneeded_item_ends_immediately)
 {
-    Progress::reach(8);
+    Progress::winLevelsUpTo(8);
     openMap();
     Map& map = *MapScreen::shownMap();
     for (IMapControl* place :
@@ -836,7 +836,7 @@ TEST_F(MapFlowTest, the_animation_of_an_unneeded_item_ends_immediately)
 /// The keys fly one after the other, so the original view is deleted later.
 TEST_F(MapFlowTest, keys_start_flying_at_their_visible_position)
 {
-    Progress::reach(13);
+    Progress::winLevelsUpTo(13);
     openMap();
     const Map& map = *MapScreen::shownMap();
     const Ref<Image> key = map.layer().addChild(make<Image>(AssetsManager::current().getTexture("mapChestKey")));
@@ -853,7 +853,7 @@ TEST_F(MapFlowTest, keys_start_flying_at_their_visible_position)
 /// A new player record can arrive while other rewards of the level are still flying.
 TEST_F(MapFlowTest, keys_in_a_treasure_stay_counted_after_a_new_player_record)
 {
-    Progress::reach(13);
+    Progress::winLevelsUpTo(13);
     openMap();
     win(14);
     const int zone = LevelsModel::current().getZone(14);
@@ -939,7 +939,7 @@ INSTANTIATE_TEST_SUITE_P(After, ParcelTimesTest, testing::Values(281, 365, 413))
 
 TEST_F(MapFlowTest, a_tap_opens_a_gate_even_if_its_keys_are_shown_in_front_of_it)
 {
-    Progress::reach(8);
+    Progress::winLevelsUpTo(8);
     openMap();
     ASSERT_TRUE(player.playUntil(isFreeOfOffers));
     Map& map = *MapScreen::shownMap();
@@ -965,7 +965,7 @@ TEST_F(MapFlowTest, a_tap_opens_a_gate_even_if_its_keys_are_shown_in_front_of_it
 TEST_F(MapFlowTest, the_last_key_fits_its_slot_and_the_opening_of_the_gate_is_visible)
 {
     constexpr double SLOT_SIZE = 70;
-    for (int level = 1; level <= LevelsModel::LAST_BEFORE_GATE; ++level)
+    for (int level = 1; level <= LevelsModel::LAST_LEVEL_BEFORE_GATE; ++level)
         user().saveUserScore(GameModel::END_SUCCESS, {.levelNo = level, .score = 500, .stars = 1});
     for (const int house : {LevelsModel::FIRST_HOUSE, LevelsModel::SECOND_HOUSE})
         user().saveUserScore(GameModel::END_SUCCESS, {.levelNo = house, .score = 500, .stars = 1});
@@ -1008,7 +1008,7 @@ TEST_F(MapFlowTest, the_last_key_fits_its_slot_and_the_opening_of_the_gate_is_vi
 
 TEST_F(MapFlowTest, the_next_treasure_falls_from_above_to_the_position_of_the_last_one)
 {
-    Progress::reach(8);
+    Progress::winLevelsUpTo(8);
     openMap();
     MapChest& chest = *MapScreen::shownMap()->chest(1);
     const Point ground = chest.position(), place = chest.chestView()->position();
@@ -1026,41 +1026,42 @@ TEST_F(MapFlowTest, the_next_treasure_falls_from_above_to_the_position_of_the_la
 
 TEST_F(MapFlowTest, a_full_treasure_can_be_opened_once_even_after_a_restart)
 {
-    Progress::reach(8);
+    Progress::winLevelsUpTo(8);
     const TreasuresModel& treasures = TreasuresModel::current();
     const ZoneTreasureLevelVO chest = *treasures.getTreasureByZoneAndKeys(1, user().getAllKeysByZone(1));
     const std::string item = LevelsModel::current().getLevel(1)->items.front().front().text();
     for (int level = 9; user().getAllKeysByZone(1) < chest.keys; ++level)
-        treasures.collect(item, level);
-    ASSERT_EQ(treasures.waitingZones(), std::vector{1});
+        treasures.collectItem(item, level);
+    ASSERT_EQ(treasures.zonesWithFullTreasure(), std::vector{1});
     run->play(0.1);
     kill();
     start();
-    ASSERT_EQ(treasures.current().waitingZones(), std::vector{1}) << "a restart must not lose the full treasure";
+    ASSERT_EQ(treasures.current().zonesWithFullTreasure(), std::vector{1})
+        << "a restart must not lose the full treasure";
     EXPECT_TRUE(TreasuresModel::current().reward(1, chest.level));
     EXPECT_FALSE(TreasuresModel::current().reward(1, chest.level));
-    EXPECT_TRUE(TreasuresModel::current().waitingZones().empty());
+    EXPECT_TRUE(TreasuresModel::current().zonesWithFullTreasure().empty());
 }
 
 /// The player taps the next level while the camera moves to the treasure.
 TEST_F(MapFlowTest, a_full_treasure_opens_before_the_player_can_open_a_level)
 {
     constexpr int LEVEL = 30;
-    Progress::reach(LEVEL);
+    Progress::winLevelsUpTo(LEVEL);
     AutoPopController::current().setRules({}); // so that no offers open
     openMap();
     ASSERT_TRUE(waitUntilFree());
     const TreasuresModel& treasures = TreasuresModel::current();
-    for (int level = LEVEL + 1; treasures.waitingZones().empty(); ++level)
+    for (int level = LEVEL + 1; treasures.zonesWithFullTreasure().empty(); ++level)
         for (const auto& item : LevelsModel::current().getLevel(level)->items)
-            treasures.collect(item.front().text(), level);
+            treasures.collectItem(item.front().text(), level);
     const Map& map = *MapScreen::shownMap();
     map.camera().zoomMap(map.node(1)->pos(), false);
     run->play(1);
-    ASSERT_TRUE(map.sheet().haveToMove(map.chest(treasures.waitingZones().front())->pos()));
+    ASSERT_TRUE(map.sheet().haveToMove(map.chest(treasures.zonesWithFullTreasure().front())->pos()));
     Context::dispatcher().send(MapEvent::CHECK_AWARD_CHEST);
     ASSERT_TRUE(player.playUntil([&] {
-        player.tapAtOnce(map.node(LEVEL + 1)->toGlobal({}));
+        player.tapImmediately(map.node(LEVEL + 1)->toGlobal({}));
         return PopUpManager::current().panelsNo() > 0;
     }));
     EXPECT_TRUE(EventsMap::isOpen(OpenPanelEvent::TREASURE_REWARD_PANEL.name));
@@ -1072,7 +1073,7 @@ TEST_F(MapFlowTest, a_full_treasure_opens_before_the_player_can_open_a_level)
 TEST_F(MapFlowTest, a_full_treasure_opens_after_the_visible_part_of_the_guides_flight)
 {
     constexpr int LEVEL = 30;
-    Progress::reach(LEVEL);
+    Progress::winLevelsUpTo(LEVEL);
     AutoPopController& queue = AutoPopController::current();
     queue.setRules({}); // so that no offers open
     openMap();
@@ -1080,16 +1081,16 @@ TEST_F(MapFlowTest, a_full_treasure_opens_after_the_visible_part_of_the_guides_f
     const Map& map = *MapScreen::shownMap();
     const IMapControl& next = *map.node(LEVEL + 1);
     TreasuresModel& treasures = TreasuresModel::current();
-    for (int level = LEVEL + 1; treasures.waitingZones().empty(); ++level)
+    for (int level = LEVEL + 1; treasures.zonesWithFullTreasure().empty(); ++level)
         for (const auto& item : LevelsModel::current().getLevel(level)->items)
-            treasures.collect(item.front().text(), level);
+            treasures.collectItem(item.front().text(), level);
     const auto measureDelay = [&](Point offset) {
         map.character().toControl(map.node(LEVEL - 2));
         map.sheet().scroll(AlignUtil::screenCenter() + offset - next.toGlobal({}));
         Context::dispatcher().send(MapEvent::MAP_CHARACTER,
                                    {LEVEL, true, MapCharacterInit::FLY, MapCharacterInit::AT_ONCE});
         double seconds = 0;
-        for (; queue.isTurnTaken() && seconds < 5; seconds += 0.1)
+        for (; queue.isQueuePaused() && seconds < 5; seconds += 0.1)
             run->play(0.1);
         run->play(3);
         return seconds;
@@ -1102,11 +1103,11 @@ TEST_F(MapFlowTest, a_full_treasure_opens_after_the_visible_part_of_the_guides_f
 
 TEST_F(MapFlowTest, no_panel_opens_automatically_above_a_level_that_has_just_started)
 {
-    Progress::reach(8);
+    Progress::winLevelsUpTo(8);
     const std::string item = LevelsModel::current().getLevel(1)->items.front().front().text();
-    for (int level = 9; TreasuresModel::current().waitingZones().empty(); ++level)
-        TreasuresModel::current().collect(item, level);
-    run->loadPanels();
+    for (int level = 9; TreasuresModel::current().zonesWithFullTreasure().empty(); ++level)
+        TreasuresModel::current().collectItem(item, level);
+    run->loadPanelAssets();
     for (const double seconds : {0.0, 0.3, 0.6, 0.9, 1.2}) {
         SCOPED_TRACE(seconds);
         openMap();
@@ -1122,7 +1123,7 @@ TEST_F(MapFlowTest, no_panel_opens_automatically_above_a_level_that_has_just_sta
 TEST_F(MapFlowTest, the_map_can_be_dragged_without_opening_a_level)
 {
     AutoPopController::current().setRules({}); // so that no offers open
-    Progress::reach(30);
+    Progress::winLevelsUpTo(30);
     openMap();
     ASSERT_TRUE(waitUntilFree());
     const Point before = MapScreen::shownMap()->node(30)->toGlobal({});
@@ -1141,9 +1142,9 @@ TEST_F(MapFlowTest, the_map_can_be_dragged_without_opening_a_level)
 TEST_F(MapFlowTest, the_map_can_be_touched_as_soon_as_it_has_opened)
 {
     AutoPopController::current().setRules({}); // so that no offers open
-    Progress::reach(16);
+    Progress::winLevelsUpTo(16);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
-    ASSERT_TRUE(player.playUntil([] { return GameRun::screen() == ScreensMap::MAP_SCREEN; }));
+    ASSERT_TRUE(player.playUntil([] { return GameRun::screenName() == ScreensMap::MAP_SCREEN; }));
     ASSERT_TRUE(player.playUntil([] { return !ScreensManager::current().isChanging(); }));
     run->play(0.1);
     EXPECT_TRUE(isFree());
@@ -1151,11 +1152,11 @@ TEST_F(MapFlowTest, the_map_can_be_touched_as_soon_as_it_has_opened)
 
 TEST_F(MapFlowTest, the_last_treasure_of_a_world_opens_before_the_tutorial_about_the_next_world)
 {
-    isTaught = true;
+    showsTutorials = true;
     start();
     AutoPopController::current().setRules({});
     const int last = LevelsModel::current().getMaxLevelForMap(1), zone = LevelsModel::current().getZone(last);
-    Progress::reach(last + 1);
+    Progress::winLevelsUpTo(last + 1);
     user().user()->levels.erase(last + 1);
     ASSERT_TRUE(user().isMapFinished(1));
     const int level = TreasuresModel::current().getTreasureByZone(zone)->treasures.back().level;
@@ -1176,7 +1177,7 @@ TEST_F(MapFlowTest, the_last_treasure_of_a_world_opens_before_the_tutorial_about
         for (double distance = 0; distance <= 200; distance += 50) {
             Touches::current().move(1, {300 + distance, 500 + distance});
             run->play(0.02);
-            ASSERT_TRUE(MapFaults::ofGround().empty()) << MapFaults::ofGround().front();
+            ASSERT_TRUE(MapFaults::checkBackground().empty()) << MapFaults::checkBackground().front();
         }
         Touches::current().end(1, {500, 700});
         run->play(0.1);
@@ -1189,9 +1190,9 @@ TEST_F(MapFlowTest, the_last_treasure_of_a_world_opens_before_the_tutorial_about
 
 TEST_F(MapFlowTest, no_offer_opens_above_the_tutorial_about_the_next_world)
 {
-    isTaught = true;
+    showsTutorials = true;
     start();
-    Progress::reach(LevelsModel::current().getMaxLevelForMap(1) + 1);
+    Progress::winLevelsUpTo(LevelsModel::current().getMaxLevelForMap(1) + 1);
     user().user()->levels.erase(LevelsModel::current().getMaxLevelForMap(1) + 1);
     openMap();
     AutoPopController& queue = AutoPopController::current();
@@ -1199,7 +1200,7 @@ TEST_F(MapFlowTest, no_offer_opens_above_the_tutorial_about_the_next_world)
     EventsMap::current().open("mapChestsPanel"); // replaces the story, after which the tutorial opens
     run->play(1);
     queue.showAutoPopElements();
-    MapScreen::shownMap()->guide().checkMoveToNextMap();
+    MapScreen::shownMap()->flow().checkMoveToNextMap();
     PopUpManager::current().closeAllPanels();
     const auto isTutorialShown = [] { return TutorialsModel::isTutorialDisplayed("finish_map_11"); };
     for (int times = 0; times < 60 && !isTutorialShown(); ++times) {
@@ -1218,7 +1219,7 @@ TEST_F(MapFlowTest, no_offer_opens_above_the_tutorial_about_the_next_world)
 /// After a treasure was claimed, the camera would move back. It must stay if the game highlights levels.
 TEST_F(MapFlowTest, the_camera_stays_at_highlighted_levels)
 {
-    Progress::reach(30);
+    Progress::winLevelsUpTo(30);
     openMap();
     ASSERT_TRUE(waitUntilFree());
     const auto levelPosition = [] { return MapScreen::shownMap()->node(12)->toGlobal({}); };
@@ -1239,7 +1240,7 @@ TEST_F(MapFlowTest, the_camera_stays_at_highlighted_levels)
 
 TEST_F(MapFlowTest, the_arrow_is_hidden_while_other_levels_are_highlighted)
 {
-    Progress::reach(6);
+    Progress::winLevelsUpTo(6);
     openMap();
     ASSERT_TRUE(waitUntilFree());
     const auto hasArrow = [] { return MapScreen::shownMap()->layer().childByName("arrow") != nullptr; };
@@ -1261,7 +1262,7 @@ TEST_F(MapFlowTest, the_arrow_is_hidden_while_other_levels_are_highlighted)
 /// The speech bubble would cover some of the highlighted levels.
 TEST_F(MapFlowTest, the_guide_stops_speaking_when_levels_are_highlighted)
 {
-    Progress::reach(12);
+    Progress::winLevelsUpTo(12);
     openMap();
     ASSERT_TRUE(waitUntilFree());
     const MapCharacter& guide = MapScreen::shownMap()->character();
@@ -1279,7 +1280,7 @@ TEST_F(MapFlowTest, the_guide_stops_speaking_when_levels_are_highlighted)
 
 TEST_F(MapFlowTest, highlighted_levels_stay_highlighted_and_visible_after_a_rotation)
 {
-    Progress::reach(30);
+    Progress::winLevelsUpTo(30);
     openMap();
     ASSERT_TRUE(waitUntilFree());
     Context::dispatcher().send(MapEvent::SET_FOCUS_AND_HIGHLIGHT, {.levelNos = {12, 13}});

@@ -23,7 +23,7 @@ struct TestLevel : IMapControl {
     void setHighlighting(bool isHighlighting) override { isHighlighted = isHighlighting; }
     std::vector<BubbleVO> asTutorialBubble() override
     {
-        return {{.type = BubbleVO::Type::ELLIPSE, .place = bounds(root())}};
+        return {{.type = BubbleVO::Type::ELLIPSE, .bounds = bounds(root())}};
     }
 };
 

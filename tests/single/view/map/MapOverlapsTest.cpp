@@ -67,7 +67,7 @@ TEST_F(MapOverlapsTest, friends_parcel_times_and_the_arrow_do_not_overlap)
             run->play(1);
             Map::memory.change() = {};
             UserModel::current().user()->levels.clear();
-            Progress::reach(next - 1);
+            Progress::winLevelsUpTo(next - 1);
             addFriends({next - 1, next});
             MerchantExample::arrive(next, next % 3); // the merchant came some levels earlier
             MapMerchantModel::current().setIntroWasShown();
@@ -78,7 +78,7 @@ TEST_F(MapOverlapsTest, friends_parcel_times_and_the_arrow_do_not_overlap)
                 PopUpManager::current().closeAllPanels();
             }
             ASSERT_TRUE(MapScreen::shownMap());
-            for (const std::string& fault : MapFaults::ofRooms())
+            for (const std::string& fault : MapFaults::checkOverlaps())
                 if (!KNOWN.contains({width, next}))
                     faults.push_back("at level " + std::to_string(next) + " " + fault);
         }
@@ -90,7 +90,7 @@ TEST_F(MapOverlapsTest, friends_parcel_times_and_the_arrow_do_not_overlap)
 TEST_F(MapOverlapsTest, the_arrow_to_a_new_world_is_not_covered)
 {
     for (const auto& [won, openedParcels] : {std::pair{100, 1}, {780, 0}}) {
-        Progress::reach(won);
+        Progress::winLevelsUpTo(won);
         MerchantExample::arrive(won, openedParcels);
         MapMerchantModel::current().setIntroWasShown();
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN,
@@ -101,8 +101,8 @@ TEST_F(MapOverlapsTest, the_arrow_to_a_new_world_is_not_covered)
         }
         Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = won, .isCompleted = true});
         run->play(2);
-        ASSERT_TRUE(GameRun::sees("arrow")) << won;
-        for (const std::string& fault : MapFaults::ofRooms())
+        ASSERT_TRUE(GameRun::isOnScreen("arrow")) << won;
+        for (const std::string& fault : MapFaults::checkOverlaps())
             EXPECT_FALSE(fault.ends_with("of the arrow")) << "after level " << won << " " << fault;
     }
 }
@@ -110,7 +110,7 @@ TEST_F(MapOverlapsTest, the_arrow_to_a_new_world_is_not_covered)
 /// The tool that creates the maps uses the whole free area for guides, parcels and arrows.
 TEST_F(MapOverlapsTest, the_free_area_of_a_map_is_not_covered_by_bars_at_the_edges_of_the_map)
 {
-    Progress::reach(40);
+    Progress::winLevelsUpTo(40);
     MerchantExample::prepare(1);
     EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
     for (const auto& [width, height] : {std::pair{720, 1560}, {1560, 720}, {1600, 1200}}) {
@@ -119,7 +119,8 @@ TEST_F(MapOverlapsTest, the_free_area_of_a_map_is_not_covered_by_bars_at_the_edg
         const Map& map = *MapScreen::shownMap();
         for (const Point end : {Point{1, 1}, {-1, 1}, {1, -1}, {-1, -1}}) {
             map.sheet().scroll(end * 1e5);
-            const Rect freeArea = map.matrixTo(&Context::stage()).around(MapRooms::betweenBars(map.ownBounds()));
+            const Rect freeArea =
+                map.matrixTo(&Context::stage()).boundsOf(OccupiedAreas::betweenBars(map.localBounds()));
             const Point corner{end.x > 0 ? freeArea.x : freeArea.right(), end.y > 0 ? freeArea.y : freeArea.bottom()};
             constexpr double SHADOW = 17; // width of the shadows around buttons, which also take touches
             for (const double distance : {SHADOW, 40.0, 80.0, 120.0, 160.0, 200.0, 240.0})
@@ -136,7 +137,7 @@ TEST_F(MapOverlapsTest, the_free_area_of_a_map_is_not_covered_by_bars_at_the_edg
 TEST_F(MapOverlapsTest, all_event_buttons_can_be_tapped_and_fit_between_the_bars)
 {
     constexpr double MIN_WIDTH = 90; // minimum width of a button in units
-    Progress::reach(40);
+    Progress::winLevelsUpTo(40);
     EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
     CrossPromotionModel::current().readGames(R"({"more_games": [{"game_name": "a"}]})");
     ExampleEvents::load();
@@ -147,7 +148,7 @@ TEST_F(MapOverlapsTest, all_event_buttons_can_be_tapped_and_fit_between_the_bars
         // as if the player had closed the panel of a level
         Context::dispatcher().send(MapEvent::MAP_STABLE, {.levelNo = 41, .fromStartPanel = true});
         run->play(1);
-        EXPECT_TRUE(GameRun::sees("moreGamesButton"));
+        EXPECT_TRUE(GameRun::isOnScreen("moreGamesButton"));
         const double top = MapScreen::mapTouchSheet()->viewport().y;
         for (const char* event : {"festival1", "training", "cave_reset", "sky_reset", "cart_reset"}) {
             const DisplayObject* button = GameRun::find(Context::stage(), std::string(event) + "Button");

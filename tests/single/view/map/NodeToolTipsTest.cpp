@@ -12,15 +12,15 @@ struct NodeToolTipsTest : GameTest {
     void SetUp() override
     {
         GameTest::SetUp();
-        run->loadPanels();
+        run->loadPanelAssets();
     }
 };
 
 TEST_F(NodeToolTipsTest, an_item_counts_when_it_arrives_and_the_last_one_breaks_the_padlock)
 {
-    PoiExamples::gather();
-    const RequiredItem needed = LevelsModel::current().getLevel(PoiExamples::FIRST)->requiredItems.front();
-    const Ref<PoiToolTip> tooltip = make<PoiToolTip>(PoiExamples::FIRST);
+    PoiExamples::collectItems();
+    const RequiredItem needed = LevelsModel::current().getLevel(PoiExamples::FIRST_HOUSE)->requiredItems.front();
+    const Ref<PoiToolTip> tooltip = make<PoiToolTip>(PoiExamples::FIRST_HOUSE);
     Context::stage().addChild(tooltip);
     EXPECT_FALSE(tooltip->checkToShowLock());
     EXPECT_EQ(tooltip->breakLock(), 0);
@@ -39,7 +39,7 @@ TEST_F(NodeToolTipsTest, an_item_counts_when_it_arrives_and_the_last_one_breaks_
 
 TEST_F(NodeToolTipsTest, the_pointer_of_a_tooltip_points_to_its_house)
 {
-    const Ref<PointedPlate> plate = make<PointedPlate>();
+    const Ref<ToolTipPlate> plate = make<ToolTipPlate>();
     const Rect plateBounds = plate->bounds();
     const DisplayObject& pointer = *plate->childAt(1);
     for (const Point side : {Point{0, 1}, Point{0, -1}, Point{1, 0}, Point{-1, 0}}) {

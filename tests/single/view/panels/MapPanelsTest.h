@@ -12,7 +12,7 @@ struct MapPanelsTest : GameTest, Owner {
     void SetUp() override
     {
         GameTest::SetUp();
-        run->loadPanels();
+        run->loadPanelAssets();
         EventSender& dispatcher = Context::dispatcher();
         dispatcher.addListener<ScreenEvent>(ScreenEvent::CHANGE_SCREEN, *this, [this](const ScreenEvent& event) {
             const auto init = event.initObj.as<GameInit>();
@@ -21,5 +21,5 @@ struct MapPanelsTest : GameTest, Owner {
         dispatcher.addListener<MapEvent::Level>(MapEvent::MAP_STABLE, *this,
                                                 [this](const MapEvent::Level&) { events.push_back("map"); });
     }
-    void TearDown() override { endOwnership(); }
+    void TearDown() override { removeCallbacks(); }
 };

@@ -15,7 +15,7 @@ struct PanelTapsTest : GameTest {
     {
         std::vector<Ref<Button>> all;
         const Panel* panel = PopUpManager::current().getTopPanel<Panel>();
-        for (Button* button : RandomPlayer::buttons())
+        for (Button* button : RandomPlayer::tappableButtons())
             if (panel && button->isInside(*panel) && !button->name.empty())
                 all.emplace_back(button);
         return all;
@@ -37,11 +37,11 @@ struct PanelTapsTest : GameTest {
 
 TEST_F(PanelTapsTest, buttons_ignore_early_taps_and_accept_slow_ones)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     // some panels need a running level
     ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
-    for (const std::string_view name : EventsMap::names())
-        for (const EventsMap::State& state : EventsMap::examples(name)) {
+    for (const std::string_view name : EventsMap::panelNames())
+        for (const EventsMap::ExampleInfo& state : EventsMap::examples(name)) {
             SCOPED_TRACE(std::string(name) + " " + std::string(state.name));
             EventsMap::current().open(name, state.name);
             const auto isPanelVisible = [] {
@@ -53,7 +53,7 @@ TEST_F(PanelTapsTest, buttons_ignore_early_taps_and_accept_slow_ones)
             run->play(0.05);
             for (const Ref<Button>& button : buttons())
                 EXPECT_FALSE(press(*button, 0.02)) << button->name << " immediately";
-            run->play(state.seconds + 1);
+            run->play(state.screenshotDelay + 1);
             for (const Ref<Button>& button : buttons())
                 EXPECT_TRUE(press(*button, 0.7)) << button->name << " after a long touch";
             PopUpManager::current().closeAllPanels();

@@ -29,7 +29,7 @@ struct PurchasePanelTest : GameTest {
     void SetUp() override
     {
         GameTest::SetUp();
-        run->loadPanels();
+        run->loadPanelAssets();
     }
     void open(const char* tab)
     {
@@ -47,7 +47,7 @@ struct PurchasePanelTest : GameTest {
     static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name); }
     static int coins() { return UserModel::current().coins(); }
     static void setCoins(int amount) { GameRun::setCoins(amount); }
-    size_t orderCount() const { return stored()["server"]["orders"].size(); }
+    size_t orderCount() const { return storedRecord()["server"]["orders"].size(); }
     static bool isEnabled(const std::string& button)
     {
         const auto* found = dynamic_cast<const Button*>(GameRun::find(Context::stage(), button));
@@ -89,7 +89,7 @@ TEST_F(PurchasePanelTest, packages_without_a_price_can_not_be_bought)
         run->play(0.05);
     run->command("store off"); // the store was opened, but will send no prices
     run->play(6);
-    run->loadPanels();
+    run->loadPanelAssets();
     open("coins");
     for (const bool hasPrices : {false, true}) {
         run->command(hasPrices ? "store on" : "store off");
@@ -149,7 +149,7 @@ TEST_F(PurchasePanelTest, quick_taps_buy_nothing_in_a_panel_that_has_just_opened
         PurchasePanel::offer(tab);
         for (int taps = 0; taps < 3; ++taps) {
             run->play(0.16); // the tap also takes 0.17 seconds
-            run->tapAtOnce(buttonName);
+            run->tapImmediately(buttonName);
         }
         run->play(3);
         EXPECT_EQ(coins(), MANY_COINS);
@@ -222,7 +222,7 @@ TEST_F(PurchasePanelTest, delayed_coins_appear_together_with_the_panel_that_tell
             ASSERT_TRUE(UserModel::current().shownCoins() == 500 && coinSounds == 0);
         ASSERT_TRUE(isOpen("gainPanel"));
         EXPECT_EQ(coinSounds, 1);
-        EXPECT_FALSE(GameRun::sees("serverErrorAlert"));
+        EXPECT_FALSE(GameRun::isOnScreen("serverErrorAlert"));
         EXPECT_EQ(UserModel::current().shownCoins(), 1700);
         run->play(2);
         PopUpManager::current().closeAllPanels(); // also closes the offer that follows the purchase
@@ -238,18 +238,19 @@ TEST_F(PurchasePanelTest, delayed_coins_appear_together_with_the_panel_that_tell
 TEST_F(PurchasePanelTest, the_panel_about_delayed_coins_waits_for_the_end_of_a_level)
 {
     LevelPlayer player([this](double seconds) { run->play(seconds); });
-    Progress::reach(8);
+    Progress::winLevelsUpTo(8);
     goToMap();
     open("coins");
     run->command("purchase defer");
     EXPECT_TRUE(run->tap("buy1002"));
     run->tap("closeButton");
     ASSERT_TRUE(player.openLevel(3));
-    ASSERT_TRUE(player.takeAll());
+    ASSERT_TRUE(player.takeAllTiles());
     ASSERT_TRUE(player.playUntil([] { return GameModel::current().isWon(); }));
     run->command("purchase ok"); // the purchase was approved
     ASSERT_TRUE(player.playUntil([] { return coins() >= 1700; }));
-    ASSERT_TRUE(player.playUntil([] { return isOpen("gainPanel") || GameRun::screen() == ScreensMap::MAP_SCREEN; }));
+    ASSERT_TRUE(
+        player.playUntil([] { return isOpen("gainPanel") || GameRun::screenName() == ScreensMap::MAP_SCREEN; }));
     EXPECT_FALSE(isOpen("gainPanel"));
     EXPECT_TRUE(player.playUntil([] {
         if (!isOpen("gainPanel"))
@@ -308,7 +309,7 @@ TEST_F(PurchasePanelTest, an_offer_waits_until_the_player_has_finished_what_he_w
         run->play(0.25);
         ASSERT_FALSE(isOpen("dealsPanel"));
     }
-    ASSERT_EQ(run->screen(), ScreensMap::GAME_SCREEN);
+    ASSERT_EQ(run->screenName(), ScreensMap::GAME_SCREEN);
     GameModel::current().endGame(GameModel::END_EXIT);
     for (int moment = 0; moment < 60 && !isOpen("dealsPanel"); ++moment) {
         run->tap("closeButton"); // closes other panels that open on the map
@@ -372,7 +373,7 @@ TEST_F(PurchasePanelTest, nothing_can_be_bought_below_the_message_about_a_failed
     ASSERT_TRUE(run->tap("ads1Btn"));
     run->play(5);
     ASSERT_TRUE(isOpen("serverErrorAlert"));
-    EXPECT_FALSE(isOpen(OpenPanelEvent::FILM_PANEL.name));
+    EXPECT_FALSE(isOpen(OpenPanelEvent::REWARDED_AD_PANEL.name));
     EXPECT_FALSE(run->tap("buy1001"));
     run->play(3);
     EXPECT_EQ(orderCount(), 0u);
@@ -407,7 +408,7 @@ TEST_F(PurchasePanelTest, lives_are_bought_as_soon_as_the_player_has_bought_the_
     ASSERT_TRUE(isOpen("noCurrencyAlert"));
     run->tap("addCurrencyButton");
     run->play(2);
-    EXPECT_FALSE(GameRun::sees("buy5002")) << "the lower purchase panel must be hidden behind the upper one";
+    EXPECT_FALSE(GameRun::isOnScreen("buy5002")) << "the lower purchase panel must be hidden behind the upper one";
     run->tap("closeButton");
     run->play(1);
     EXPECT_TRUE(run->tap("buy5002"));
@@ -420,7 +421,7 @@ TEST_F(PurchasePanelTest, lives_are_bought_as_soon_as_the_player_has_bought_the_
     EXPECT_FALSE(purchasePanel());
     EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
     EXPECT_EQ(coins(), 10 + 500 - 300);
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), coins());
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), coins());
 }
 
 /// The server raises the price of the lives while the player buys coins for them.
@@ -432,13 +433,13 @@ TEST_F(PurchasePanelTest, lives_are_not_bought_automatically_if_their_price_has_
     run->play(1);
     run->tap("addCurrencyButton");
     run->play(2);
-    server.release(*Json::read(R"({"SERVER_BUY_LIVES_PACKAGES": [{"id": "5002", "price": "500",
+    server.releaseGameData(*Json::read(R"({"SERVER_BUY_LIVES_PACKAGES": [{"id": "5002", "price": "500",
         "award": {"lives": "hour", "interval": 1}, "locale": "product_5002"}]})"));
     run->tap("buy1001");
-    run->sleep(40);
+    run->stayInBackground(40);
     run->play(8);
     EXPECT_EQ(coins(), 510);
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), 510);
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), 510);
     EXPECT_TRUE(isEnabled("buy5002")) << "the player can buy them at the new price";
 }
 
@@ -548,8 +549,8 @@ TEST_F(PurchasePanelTest, lives_are_paid_once_even_if_the_answer_was_lost)
         run->play(1);
     }
     EXPECT_EQ(coins(), 200);
-    EXPECT_EQ(stored()["userData"]["coins"].whole(), 200);
-    EXPECT_LE(stored()["lives"]["freeLives"].whole(), 3600);
+    EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), 200);
+    EXPECT_LE(storedRecord()["lives"]["freeLives"].integer(), 3600);
     EXPECT_TRUE(LivesModel::current().hasUnlimitedLives());
 }
 
@@ -613,7 +614,7 @@ TEST_F(PurchasePanelTest, nothing_is_bought_if_the_lives_have_grown_back_before_
     }
     run->play(1);
     ASSERT_TRUE(isOpen("noCurrencyAlert"));
-    run->sleep(24 * 3600);
+    run->stayInBackground(24 * 3600);
     setCoins(1000);
     run->play(2);
     EXPECT_EQ(coins(), 1000);
@@ -702,7 +703,7 @@ TEST_F(PurchasePanelTest, a_message_appears_if_the_store_is_not_available)
     run = std::make_unique<GameRun>(server.address(), folder);
     run->command("store off");
     run->play(6);
-    run->loadPanels();
+    run->loadPanelAssets();
     open("coins");
     EXPECT_FALSE(purchasePanel());
     EXPECT_TRUE(isOpen("serverErrorAlert"));
@@ -717,7 +718,7 @@ TEST_F(PurchasePanelTest, products_can_be_bought_when_the_network_returns_during
     run->play(6);
     run->tap("Just play");
     run->play(10);
-    run->loadPanels();
+    run->loadPanelAssets();
     EXPECT_TRUE(ProductsModel::current().getProductById("5002"));
     ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
     run->command("network on");
@@ -728,7 +729,7 @@ TEST_F(PurchasePanelTest, products_can_be_bought_when_the_network_returns_during
     EXPECT_TRUE(waitForGainPanel());
     run->play(4);
     EXPECT_EQ(coins(), before + 500);
-    EXPECT_EQ(run->screen(), ScreensMap::GAME_SCREEN);
+    EXPECT_EQ(run->screenName(), ScreensMap::GAME_SCREEN);
 }
 
 TEST_F(PurchasePanelTest, an_ad_gives_coins)
@@ -745,7 +746,7 @@ TEST_F(PurchasePanelTest, an_ad_gives_coins)
     run->play(20);
     EXPECT_EQ(coins(), 530);
     EXPECT_EQ(GameModel::current().timeLeft(), seconds) << "the level is paused while the panel is open";
-    EXPECT_FALSE(run->sees("ads1Btn")) << "the next ad is offered later";
+    EXPECT_FALSE(run->isOnScreen("ads1Btn")) << "the next ad is offered later";
     EXPECT_TRUE(purchasePanel());
 }
 
@@ -861,14 +862,14 @@ TEST_F(PurchasePanelTest, decorations_of_a_sale_are_visible_and_cover_no_price)
 TEST_F(PurchasePanelTest, a_sale_keeps_its_decorations_and_a_defeat_still_counts_after_a_short_absence)
 {
     const Value sale = Value::record({{"sale", ProductsModel::SALE_GENERAL}});
-    server.announce(Value::record({{"products", Value::record({{ProductsModel::COINS_PANEL_TYPE, sale}})}}));
+    server.setStartValues(Value::record({{"products", Value::record({{ProductsModel::COINS_PANEL_TYPE, sale}})}}));
     ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).openLevel(3));
     GameModel::current().endGame(GameModel::END_TIMEOUT);
     run->play(8);
     open("coins");
-    run->freeze(40);
+    run->suspend(40);
     run->play(3);
-    EXPECT_TRUE(run->sees("saleCanopy"));
+    EXPECT_TRUE(run->isOnScreen("saleCanopy"));
     EXPECT_EQ(UserModel::current().user()->level(3)->sessionFails, 1);
 }
 

@@ -27,7 +27,7 @@ std::string textsOf(const Container& view)
 
 struct RotatedPanelsTest : testing::Test {
     const TestFolder folder;
-    GameServer server{SERVER};
+    GameServer server{SERVER_OPTIONS};
     GameRun run{server.address(), folder, {720, 1560}};
 
     std::string open(std::string_view name, const std::string& example)
@@ -54,8 +54,8 @@ struct RotatedPanelsTest : testing::Test {
 TEST_F(RotatedPanelsTest, a_rotated_panel_looks_the_same_as_a_panel_that_opens_in_this_orientation)
 {
     run.play(6);
-    run.loadPanels();
-    for (const std::string_view name : EventsMap::names()) {
+    run.loadPanelAssets();
+    for (const std::string_view name : EventsMap::panelNames()) {
         if (name == "tutorialPanel") // tutorials close when the device is rotated, and open again later
             continue;
         // the first example of this panel contains a tooltip

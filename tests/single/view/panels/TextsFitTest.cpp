@@ -44,18 +44,18 @@ struct TextsFitTest : testing::TestWithParam<Device> {};
 TEST_P(TextsFitTest, all_panels_have_enough_space_for_their_texts)
 {
     const TestFolder folder;
-    GameServer server(SERVER);
+    GameServer server(SERVER_OPTIONS);
     GameRun run(server.address(), folder, GetParam());
     GameRun::command("price 1.234,56 kr.");
     run.play(6);
-    run.loadPanels();
+    run.loadPanelAssets();
     setLanguageWithLongestTexts();
     ASSERT_EQ(ProductsModel::current().subscriptionProducts().front()->priceDisplay, "1.234,56 kr.");
     LevelPlayer player([&run](double seconds) { run.play(seconds); });
     ASSERT_TRUE(player.openLevel(3)); // some panels need a running level
-    const auto checkPanel = [&run](std::string_view name, const EventsMap::State& state) {
+    const auto checkPanel = [&run](std::string_view name, const EventsMap::ExampleInfo& state) {
         EventsMap::current().open(name, state.name);
-        run.play(state.seconds);
+        run.play(state.screenshotDelay);
         if (const Panel* panel = PopUpManager::current().getTopPanel<Panel>())
             for (const std::string& fault : PanelFaults::find(*panel))
                 ADD_FAILURE() << name << " " << state.name << ": " << fault;
@@ -65,8 +65,8 @@ TEST_P(TextsFitTest, all_panels_have_enough_space_for_their_texts)
     for (const std::string_view panelName : // first without friends, because some examples sign in
          {OpenPanelEvent::LEVEL_START_PANEL.name, OpenPanelEvent::LEVEL_END_PANEL.name})
         checkPanel(panelName, EventsMap::examples(panelName).front());
-    for (const std::string_view name : EventsMap::names())
-        for (const EventsMap::State& state : EventsMap::examples(name))
+    for (const std::string_view name : EventsMap::panelNames())
+        for (const EventsMap::ExampleInfo& state : EventsMap::examples(name))
             checkPanel(name, state);
 }
 

@@ -62,7 +62,7 @@ TEST_F(GameScreenTest, every_house_starts_with_a_gate_that_covers_the_screen)
 
 TEST_F(GameScreenTest, the_next_board_of_a_house_is_hidden_until_its_gate_is_closed)
 {
-    Progress::reach(12);
+    Progress::winLevelsUpTo(12);
     ASSERT_TRUE(player.openLevel(30016));
     const Weak<Board> first = LevelPlayer::board();
     const auto isMarkerActive = [](const char* marker) {
@@ -70,7 +70,7 @@ TEST_F(GameScreenTest, the_next_board_of_a_house_is_hidden_until_its_gate_is_clo
     };
     EXPECT_TRUE(isMarkerActive("marker1"));
     EXPECT_FALSE(isMarkerActive("marker2"));
-    ASSERT_TRUE(player.playUntil([&] { return !player.followWay() && !LevelPlayer::board(); }, 200));
+    ASSERT_TRUE(player.playUntil([&] { return !player.followSolution() && !LevelPlayer::board(); }, 200));
     const auto isBoardVisible = [] { return LevelPlayer::board() && LevelPlayer::board()->isVisible(); };
     for (double time = 0; time < 5 && !isBoardVisible(); time += FRAME)
         run->play(FRAME);
@@ -93,9 +93,9 @@ TEST_F(GameScreenTest, no_bar_is_visible_between_two_boards_of_a_house)
 {
     constexpr double HIDE_TIME = 0.8;
     for (int orientation = 0; orientation < 2; ++orientation, rotate()) {
-        Progress::reach(12);
+        Progress::winLevelsUpTo(12);
         ASSERT_TRUE(player.openLevel(30016));
-        ASSERT_TRUE(player.playUntil([&] { return !player.followWay() && !LevelPlayer::board(); }, 200));
+        ASSERT_TRUE(player.playUntil([&] { return !player.followSolution() && !LevelPlayer::board(); }, 200));
         run->play(HIDE_TIME);
         for (const Ref<DisplayObject>& bar : LevelPlayer::screen().children())
             if (bar.get() != &LevelPlayer::screen().playground())
@@ -106,9 +106,9 @@ TEST_F(GameScreenTest, no_bar_is_visible_between_two_boards_of_a_house)
 
 TEST_F(GameScreenTest, a_house_continues_if_the_player_leaves_the_game_between_two_boards)
 {
-    Progress::reach(12);
+    Progress::winLevelsUpTo(12);
     ASSERT_TRUE(player.openLevel(30016));
-    ASSERT_TRUE(player.playUntil([&] { return !player.followWay() && !LevelPlayer::board(); }, 200));
+    ASSERT_TRUE(player.playUntil([&] { return !player.followSolution() && !LevelPlayer::board(); }, 200));
     run->play(0.1);
     Application::current().deactivate();
     run->play(1);
@@ -133,7 +133,7 @@ TEST_F(GameScreenTest, there_is_no_gap_above_the_bars_on_a_phone_with_a_notch)
 
 TEST_F(GameScreenTest, the_board_moves_only_when_its_size_changes)
 {
-    Progress::reach(43);
+    Progress::winLevelsUpTo(43);
     for (const int level : {19, 43}) {
         ASSERT_TRUE(player.openLevel(level));
         const Board& board = *LevelPlayer::board();
@@ -149,10 +149,10 @@ TEST_F(GameScreenTest, the_board_moves_only_when_its_size_changes)
 
 TEST_F(GameScreenTest, the_remaining_tiles_of_a_won_level_are_on_the_screen_after_a_rotation)
 {
-    Progress::reach(11);
+    Progress::winLevelsUpTo(11);
     ASSERT_TRUE(player.openLevel(12));
     std::vector<Ref<Tile>> tiles;
-    while (player.followWay())
+    while (player.followSolution())
         tiles = LevelPlayer::board()->allTiles().empty() ? tiles : LevelPlayer::board()->allTiles();
     ASSERT_TRUE(player.playUntil([] { return LevelPlayer::board()->allTiles().empty(); }));
     rotate();
@@ -169,12 +169,12 @@ TEST_F(GameScreenTest, the_remaining_tiles_of_a_won_level_are_on_the_screen_afte
 
 TEST_F(GameScreenTest, a_lost_board_stays_visible_until_the_curtain_closes_but_without_buttons)
 {
-    Progress::reach(12);
+    Progress::winLevelsUpTo(12);
     ASSERT_TRUE(player.openLevel(30001));
-    ASSERT_TRUE(player.playUntil([] { return GameRun::sees("clockButton"); }, 600));
+    ASSERT_TRUE(player.playUntil([] { return GameRun::isOnScreen("clockButton"); }, 600));
     GameModel::current().endGame(GameModel::END_TIMEOUT);
-    ASSERT_TRUE(player.playUntil([] { return GameRun::screen() != ScreensMap::GAME_SCREEN; }));
-    EXPECT_FALSE(GameRun::sees("clockButton"));
+    ASSERT_TRUE(player.playUntil([] { return GameRun::screenName() != ScreensMap::GAME_SCREEN; }));
+    EXPECT_FALSE(GameRun::isOnScreen("clockButton"));
     run->play(0.2); // the curtain closes in 0.3 seconds, and `playUntil` checks its condition every tenth of a second
     EXPECT_GT(LevelPlayer::screen().getGame()->childCount(), 0u);
 }
@@ -183,10 +183,10 @@ TEST_F(GameScreenTest, a_lost_board_stays_visible_until_the_curtain_closes_but_w
 TEST_F(GameScreenTest, the_clock_button_of_a_house_covers_no_tile)
 {
     constexpr int HOUSE = 30007; // the board of this house has the full height
-    Progress::reach(14);
+    Progress::winLevelsUpTo(14);
     ASSERT_TRUE(player.openLevel(HOUSE));
     for (const char* orientation : {"upright", "wide"}) {
-        ASSERT_TRUE(player.playUntil([] { return GameRun::sees("clockButton"); }, 600)) << orientation;
+        ASSERT_TRUE(player.playUntil([] { return GameRun::isOnScreen("clockButton"); }, 600)) << orientation;
         run->play(1.5); // waits until the button has slid in
         const Rect clock = GameRun::find(Context::stage(), "clockButton")->bounds(Context::stage());
         EXPECT_TRUE(AlignUtil::stageRect().contains({clock.x, clock.y}) &&
@@ -203,7 +203,7 @@ TEST_F(GameScreenTest, the_clock_button_of_a_house_covers_no_tile)
 TEST_F(GameScreenTest, the_highlighted_area_of_the_time_contains_all_parts_of_the_bar)
 {
     ASSERT_TRUE(player.openLevel(30004));
-    const Rect highlightedArea = LevelPlayer::screen().getTutorialBubblesForTimeLeft().place;
+    const Rect highlightedArea = LevelPlayer::screen().getTutorialBubblesForTimeLeft().bounds;
     int partCount = 0;
     for (const Ref<DisplayObject>& view : LevelPlayer::screen().children())
         if (const auto* bar = dynamic_cast<const TimeLeftBar*>(view.get()))
@@ -223,7 +223,7 @@ TEST_F(GameScreenTest, a_better_match_is_only_shown_to_players_who_can_undo)
 {
     SetupMap::FIRST_RUN = false;
     for (const auto& [won, hasUndo] : {std::pair(1, false), {20, true}}) {
-        Progress::reach(won);
+        Progress::winLevelsUpTo(won);
         int shownCount = 0;
         for (unsigned deal = 1; deal <= 8; ++deal) {
             Random::current().seed(deal);

@@ -36,8 +36,8 @@ namespace {
 /// Options for a server that enables the button for ads on the map.
 GameServer::Options withAds()
 {
-    GameServer::Options options = SERVER;
-    options.tables = *Json::read(R"({"SERVER_ADS": {"showAds": true, "triggers": [{"name": "MapAd"}]}})");
+    GameServer::Options options = SERVER_OPTIONS;
+    options.tableChanges = *Json::read(R"({"SERVER_ADS": {"showAds": true, "triggers": [{"name": "MapAd"}]}})");
     return options;
 }
 
@@ -61,15 +61,15 @@ struct MapScreenTest : GameTest {
 TEST_F(MapScreenTest, the_queue_is_not_paused_by_a_map_that_was_closed)
 {
     AutoPopController& queue = AutoPopController::current();
-    Progress::reach(5);
+    Progress::winLevelsUpTo(5);
     for (int times = 0; times < 2; ++times) {
         openScreen(ScreensMap::MAP_SCREEN);
         PopUpManager::current().closeAllPanels();
         run->play(1);
         const Map& map = *MapScreen::shownMap();
-        map.character().fly(map.node(1), [turn = queue.takeTurn()] {});
+        map.character().fly(map.node(1), [turn = queue.pauseQueue()] {});
         run->play(0.2);
-        EXPECT_TRUE(queue.isTurnTaken());
+        EXPECT_TRUE(queue.isQueuePaused());
         EXPECT_FALSE(run->tap("worldsButton"));
         openScreen(ScreensMap::WORLDS_SCREEN);
         EXPECT_FALSE(queue.hasEvents());
@@ -103,7 +103,7 @@ TEST_F(MapScreenTest, two_fingers_can_not_open_two_panels_at_the_same_time)
     });
     dispatcher.addListener<ScreenEvent>(ScreenEvent::CHANGE_SCREEN, run->game,
                                         [&opened](const ScreenEvent&) { ++opened; });
-    Progress::reach(130);
+    Progress::winLevelsUpTo(130);
     run->command("network off"); // so that no panel asks the player to sign in
     size_t viewCount = 1;
     for (size_t index = 0; index < 2 * viewCount; ++index) {
@@ -114,7 +114,7 @@ TEST_F(MapScreenTest, two_fingers_can_not_open_two_panels_at_the_same_time)
         };
         ASSERT_TRUE(LevelPlayer([this](double seconds) { run->play(seconds); }).playUntil(isFree));
         run->play(1);
-        const auto tappableViews = RandomPlayer::things();
+        const auto tappableViews = RandomPlayer::tappableViews();
         viewCount = tappableViews.size();
         ASSERT_GT(viewCount, 10u);
         const DisplayObject &level = *GameRun::find(Context::stage(), "level130"), &other = *tappableViews[index / 2];
@@ -159,7 +159,7 @@ TEST_F(MapScreenTest, screens_unload_their_textures)
 
 TEST_F(MapScreenTest, buttons_do_not_overlap_in_both_orientations)
 {
-    Progress::reach(12);
+    Progress::winLevelsUpTo(12);
     EndGameLoopModel::current().loadData(Value::record({{"seed", 1}, {"active", true}, {"current_level", 3}}));
     ExampleEvents::load();
     openScreen(ScreensMap::MAP_SCREEN);
@@ -171,7 +171,7 @@ TEST_F(MapScreenTest, buttons_do_not_overlap_in_both_orientations)
     run->play(1);
     for (int orientation = 0; orientation < 2; ++orientation) {
         std::vector<std::pair<const Button*, Rect>> buttons;
-        for (const Button* button : RandomPlayer::buttons())
+        for (const Button* button : RandomPlayer::tappableButtons())
             buttons.emplace_back(button, boundsWithoutShadow(*button));
         const auto count = [&buttons](const char* name) { // number of tappable buttons with this name
             return std::ranges::count_if(buttons, [name](const auto& entry) { return entry.first->name == name; });
@@ -231,31 +231,31 @@ TEST_F(MapScreenTest, a_notch_reduces_the_height_of_the_map_only_in_portrait)
 
 TEST_F(MapScreenTest, offers_are_translated_when_the_language_changes)
 {
-    Progress::reach(12);
+    Progress::winLevelsUpTo(12);
     openScreen(ScreensMap::MAP_SCREEN);
     PopUpManager::current().closeAllPanels();
     run->play(1);
-    EXPECT_TRUE(run->sees("Offer"));
+    EXPECT_TRUE(run->isOnScreen("Offer"));
     UserModel::current().setLocale("de");
     run->play(0.1);
-    EXPECT_TRUE(run->sees("Angebot"));
-    EXPECT_FALSE(run->sees("Offer"));
+    EXPECT_TRUE(run->isOnScreen("Angebot"));
+    EXPECT_FALSE(run->isOnScreen("Offer"));
 }
 
 TEST_F(MapScreenTest, the_sign_about_new_levels_is_always_shown_after_the_last_level)
 {
     const int last = UserModel::releasedLevels();
-    Progress::reach(last);
+    Progress::winLevelsUpTo(last);
     for (int times = 0; times < 2; ++times) {
         openScreen(ScreensMap::MAP_SCREEN);
-        EXPECT_TRUE(run->sees("moreLevels")) << times;
+        EXPECT_TRUE(run->isOnScreen("moreLevels")) << times;
         openScreen(ScreensMap::WORLDS_SCREEN);
     }
 }
 
 TEST_F(MapScreenTest, a_tap_on_a_locked_world_shows_when_it_opens)
 {
-    Progress::reach(30);
+    Progress::winLevelsUpTo(30);
     openScreen(ScreensMap::WORLDS_SCREEN);
     const auto* world = dynamic_cast<const Container*>(GameRun::find(Context::stage(), "world2"));
     ASSERT_TRUE(world);
@@ -264,7 +264,7 @@ TEST_F(MapScreenTest, a_tap_on_a_locked_world_shows_when_it_opens)
     run->tap("world2");
     run->play(0.5);
     EXPECT_TRUE(toolTip->parent());
-    EXPECT_EQ(GameRun::screen(), ScreensMap::WORLDS_SCREEN);
+    EXPECT_EQ(GameRun::screenName(), ScreensMap::WORLDS_SCREEN);
     const int last = LevelsModel::current().getMaxLevelForMap(1);
     EXPECT_EQ(dynamic_cast<const TextField&>(*toolTip->childAt(1)).text(),
               "Unlocks at level " + std::to_string(last + 1));
@@ -282,7 +282,7 @@ TEST_F(MapScreenTest, dragging_and_zooming_the_map_open_no_panel)
     constexpr int STEPS = 8;
     constexpr double SLOW_FRAME = 0.2; // seconds per frame, so that the fingers are lifted before the next frame
     constexpr Point FINGER_DISTANCE{60, 0};
-    Progress::reach(LevelsModel::current().getMaxLevelForMap(1) + 5);
+    Progress::winLevelsUpTo(LevelsModel::current().getMaxLevelForMap(1) + 5);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
     run->play(8);
     PopUpManager::current().closeAllPanels();
@@ -308,7 +308,7 @@ TEST_F(MapScreenTest, dragging_and_zooming_the_map_open_no_panel)
     for (const DisplayObject* view : views)
         for (const auto& [isPinch, frame] :
              {std::pair(false, 0.0), {true, 0.0}, {false, SLOW_FRAME}, {true, SLOW_FRAME}}) {
-            run->application.setFrame(frame);
+            run->application.setFrameDuration(frame);
             map.sheet().autoZoom(view->bounds(map).center());
             run->play(1);
             const Point position = view->bounds(Context::stage()).center();
@@ -331,21 +331,21 @@ TEST_F(MapScreenTest, dragging_and_zooming_the_map_open_no_panel)
 
 TEST_F(MapScreenTest, the_back_key_closes_the_map_of_an_event)
 {
-    ExampleEvents::begin(ExampleEvents::CAVE, 3);
-    LiveOpsModel::current().openEvent(ExampleEvents::CAVE);
+    ExampleEvents::startEvent(ExampleEvents::CAVE_ID, 3);
+    LiveOpsModel::current().openEvent(ExampleEvents::CAVE_ID);
     run->play(5);
     PopUpManager::current().closeAllPanels();
     run->play(1);
-    ASSERT_EQ(GameRun::screen(), ScreensMap::LIVE_OP_MAP_SCREEN);
+    ASSERT_EQ(GameRun::screenName(), ScreensMap::LIVE_OP_MAP_SCREEN);
     GameRun::command("back");
     GameRun::command("back");
     run->play(8);
-    EXPECT_EQ(GameRun::screen(), ScreensMap::MAP_SCREEN);
+    EXPECT_EQ(GameRun::screenName(), ScreensMap::MAP_SCREEN);
 }
 
 TEST_F(MapScreenTest, the_back_key_closes_the_worlds_screen)
 {
-    Progress::reach(100);
+    Progress::winLevelsUpTo(100);
     // otherwise the story of the second world opens
     ProfileModel::current().setStory(LevelsModel::current().getStoryNo(2, 1));
     openScreen(ScreensMap::WORLDS_SCREEN);

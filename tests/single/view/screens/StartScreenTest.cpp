@@ -41,7 +41,7 @@ TEST_F(StartScreenTest, there_is_always_a_button_to_start_the_game)
         screen().showButtons();
         std::vector<std::string> visibleButtons;
         for (const char* label : {"Just play", "Sign in"})
-            if (run->sees(label))
+            if (run->isOnScreen(label))
                 visibleButtons.push_back(label);
         EXPECT_EQ(visibleButtons, test.expectedButtons) << test.flags;
     }
@@ -67,7 +67,7 @@ TEST_F(StartScreenTest, a_new_player_chooses_a_language_and_then_the_story_opens
 {
     ASSERT_TRUE(run->tap("Just play"));
     run->play(1);
-    EXPECT_FALSE(run->sees("closeButton")) << "players who close every panel would see this one again and again";
+    EXPECT_FALSE(run->isOnScreen("closeButton")) << "players who close every panel would see this one again and again";
     Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
     run->play(1);
     EXPECT_TRUE(run->tap("Deutsch"));
@@ -81,7 +81,7 @@ TEST_F(StartScreenTest, a_new_player_chooses_a_language_and_then_the_story_opens
     EXPECT_EQ(openPanels("storyPanel"), 1);
     screen().setCurrentScreen(); // as if the network had returned meanwhile
     EXPECT_EQ(openPanels("storyPanel"), 1);
-    EXPECT_EQ(stored()["userData"]["locale"].text(), "de");
+    EXPECT_EQ(storedRecord()["userData"]["locale"].text(), "de");
 }
 
 TEST_F(StartScreenTest, the_language_is_not_asked_again_after_a_restart)
@@ -121,8 +121,8 @@ TEST_F(StartScreenTest, players_who_sign_in_first_also_choose_a_language)
     ASSERT_TRUE(run->tap("Auswählen"));
     run->play(1);
     EXPECT_EQ(openPanels("storyPanel"), 1);
-    EXPECT_FALSE(run->sees("Sign in"));
-    EXPECT_EQ(stored()["userData"]["locale"].text(), "de");
+    EXPECT_FALSE(run->isOnScreen("Sign in"));
+    EXPECT_EQ(storedRecord()["userData"]["locale"].text(), "de");
 }
 
 TEST_F(StartScreenTest, the_buttons_do_not_move_while_the_player_signs_in)
@@ -132,7 +132,7 @@ TEST_F(StartScreenTest, the_buttons_do_not_move_while_the_player_signs_in)
     run->tap("Sign in");
     for (int moment = 0; moment < 30; ++moment, run->play(0.1))
         ASSERT_EQ(bounds(), before) << moment;
-    EXPECT_FALSE(run->sees("Sign in"));
+    EXPECT_FALSE(run->isOnScreen("Sign in"));
 }
 
 TEST_F(StartScreenTest, after_a_failed_login_all_buttons_work)
@@ -142,7 +142,7 @@ TEST_F(StartScreenTest, after_a_failed_login_all_buttons_work)
     run->play(2);
     EXPECT_TRUE(run->tap("OK"));
     run->play(1);
-    EXPECT_TRUE(run->sees("Sign in"));
+    EXPECT_TRUE(run->isOnScreen("Sign in"));
     EXPECT_TRUE(run->tap("Just play"));
     EXPECT_EQ(openPanels("localesPanel"), 1);
 }
@@ -177,7 +177,7 @@ TEST_F(StartScreenTest, killing_the_game_in_the_first_level_costs_no_life)
         run->play(10);
         ASSERT_TRUE(LevelPlayer::board()) << attempt;
         EXPECT_EQ(LivesModel::current().fullLives(), 3) << attempt;
-        EXPECT_EQ(stored()["lives"]["lives"].whole(), 3) << attempt;
+        EXPECT_EQ(storedRecord()["lives"]["lives"].integer(), 3) << attempt;
         kill();
         start();
     }
@@ -193,7 +193,7 @@ TEST_F(StartScreenTest, the_progress_bar_shows_its_percentage_and_ends_with_100)
         run->command(network);
         std::set<std::string> texts;
         std::string lastText;
-        for (int moment = 0; moment < 300 && !run->sees("Just play"); ++moment, run->play(0.02)) {
+        for (int moment = 0; moment < 300 && !run->isOnScreen("Just play"); ++moment, run->play(0.02)) {
             const auto* bar = dynamic_cast<const LinearProgress*>(run->find(Context::stage(), "progress"));
             const auto* text = dynamic_cast<const TextField*>(run->find(Context::stage(), "percentage"));
             if (!bar || text->text().empty())
@@ -219,7 +219,7 @@ TEST_F(StartScreenTest, the_progress_bar_moves_as_long_as_the_game_tries_to_conn
         for (int moment = 0; moment < 6; ++moment, run->play(0.1))
             texts.insert(dynamic_cast<const TextField&>(*GameRun::find(Context::stage(), "percentage")).text());
         EXPECT_GT(texts.size(), 2u);
-        EXPECT_FALSE(run->sees("serverErrorAlert"));
+        EXPECT_FALSE(run->isOnScreen("serverErrorAlert"));
     };
     const TestFolder newDevice;
     const auto startGame = [&](const char* network) {
@@ -238,7 +238,7 @@ TEST_F(StartScreenTest, the_progress_bar_moves_as_long_as_the_game_tries_to_conn
         expectProgress();
         EXPECT_GT(bar(), 0.5);
         run->play(2);
-        EXPECT_FALSE(run->sees("Just play")) << "without an answer from the server there is no account";
+        EXPECT_FALSE(run->isOnScreen("Just play")) << "without an answer from the server there is no account";
     }
 }
 

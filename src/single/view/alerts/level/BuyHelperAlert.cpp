@@ -20,11 +20,11 @@
 
 namespace {
 
-constexpr double SECOND = 1, DECLINE_DELAY = 0.6;
-constexpr int LAST_SECONDS = 3;  // each of these seconds ticks twice
-constexpr double HEAD_ROOM = 30; // height of the coins bar above the alert's background
+constexpr double COUNTDOWN_INTERVAL = 1, DECLINE_DELAY = 0.6;
+constexpr int DOUBLE_TICK_SECONDS = 3;  // each of these seconds ticks twice
+constexpr double COINS_BAR_HEIGHT = 30; // height of the coins bar above the alert's background
 
-std::string balance()
+std::string coinsText()
 {
     return StringUtil::addDigitSeparators(UserModel::current().coins());
 }
@@ -39,7 +39,7 @@ void BuyHelperAlert::createChildren()
         return decline();
     }
     const LangManager& texts = LangManager::current();
-    const Parts parts(*this, offer.name), shared(*this, "NoPossibleMovesAlert");
+    const LayoutParts parts(*this, offer.layout), shared(*this, "NoPossibleMovesAlert");
     support = parts.image("support", "outOfSupport");
     addSadMascot(shared, "mascotLose");
     title = texts.getLang(offer.title);
@@ -53,25 +53,25 @@ void BuyHelperAlert::createChildren()
     createButtons(parts, *helper);
     closeButton = shared.button("closeButton", "panels/closeButton", "", [this] { onEndGameClick(); });
     shared.image("currencyBar", "bars/coinsBar");
-    _txtBalance = shared.text("txtBalance", balance());
+    _txtBalance = shared.text("txtBalance", coinsText());
     shared.image("currencyBalanceSymbol", "bars/coin");
 
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_START, &BuyHelperAlert::place);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_START, &BuyHelperAlert::updatePosition);
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &BuyHelperAlert::onOpened);
-    listen(*dispatcher, PanelEvent::PANEL_CLOSED, &BuyHelperAlert::offerAgain);
+    listen(*dispatcher, PanelEvent::PANEL_CLOSED, &BuyHelperAlert::resumeOffer);
     listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &BuyHelperAlert::onUserData);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &BuyHelperAlert::onAdsReady);
-    count(static_cast<int>(Context::config()["OUT_OF_MOVES_COUNT_DOWN_TIMER"].whole()));
+    countDown(static_cast<int>(Context::config()["OUT_OF_MOVES_COUNT_DOWN_TIMER"].integer()));
     OAlert::createChildren();
 }
 
 /// Creates the buttons. Either the one with the price or the one to use the booster is visible, beside the ad's button
 /// if there is one. A free booster has no ad.
-void BuyHelperAlert::createButtons(const Parts& parts, const HelperVO& helper)
+void BuyHelperAlert::createButtons(const LayoutParts& parts, const HelperVO& helper)
 {
     const LangManager& texts = LangManager::current();
     helperButton = parts.button("helperButton", "panels/purchaseButton", "", [this] { onBuyClick(); });
-    const Parts price(helperButton->container(), offer.name);
+    const LayoutParts price(helperButton->container(), offer.layout);
     price.image("currencySymbol", "bars/coin");
     price.text("txtCost", StringUtil::addDigitSeparators(helper.cost));
     helperButton->setPrice(std::to_string(helper.cost));
@@ -80,28 +80,28 @@ void BuyHelperAlert::createButtons(const Parts& parts, const HelperVO& helper)
     helperButton->setVisible(isForSale);
     useButton->setVisible(!isForSale);
 
-    if (isTutor || !hasPrice || offer.film.empty() || !AdMediationModel::current().getItem(offer.film))
+    if (isTutor || !hasPrice || offer.adPlacement.empty() || !AdMediationModel::current().getItem(offer.adPlacement))
         return;
-    const Parts withFilm(*this, "OutOfTimeAlert");
+    const LayoutParts withFilm(*this, "OutOfTimeAlert");
     adsButton = withFilm.button("adsButton", "ads4Button", texts.getLang("button_free"), [this] { onAdsClick(); });
-    adsButton->setPrice(Button::FILM);
+    adsButton->setPrice(Button::WATCH_AD);
     LayoutManager::apply(helperButton.get(), withFilm.key("adsHelperButton"));
     AlignUtil::centerMiddle(helperButton, useButton.get());
     onAdsReady();
 }
 
 /// Puts the alert at the lower edge of the screen, so that the board stays visible.
-void BuyHelperAlert::place()
+void BuyHelperAlert::updatePosition()
 {
     const Rect plate = support->bounds(), stage = AlignUtil::stageRect();
-    const double scale = std::min({1.0, stage.width / plate.width, stage.height / (plate.height + HEAD_ROOM)});
+    const double scale = std::min({1.0, stage.width / plate.width, stage.height / (plate.height + COINS_BAR_HEIGHT)});
     setScale(scale);
     setPosition((stage.width - plate.width * scale) / 2, stage.height - plate.height * scale);
 }
 
 void BuyHelperAlert::onResize()
 {
-    place();
+    updatePosition();
 }
 
 void BuyHelperAlert::onOpened()
@@ -111,44 +111,44 @@ void BuyHelperAlert::onOpened()
 
 // ---- the countdown
 
-void BuyHelperAlert::count(int seconds)
+void BuyHelperAlert::countDown(int seconds)
 {
     if (isTutor)
         return;
-    const bool isFirst = std::exchange(_timer, seconds) == 0; // no tick, since the alert's own sound plays
+    const bool isFirst = std::exchange(_secondsLeft, seconds) == 0; // no tick, since the alert's own sound plays
     _txtTimer->setText(std::to_string(seconds));
     if (!isFirst)
-        tick(seconds > LAST_SECONDS ? 1 : 2);
+        playTick(seconds > DOUBLE_TICK_SECONDS ? 1 : 2);
     if (seconds > 0)
-        _countdown = later(SECOND, &BuyHelperAlert::count, seconds - 1);
+        _countdown = later(COUNTDOWN_INTERVAL, &BuyHelperAlert::countDown, seconds - 1);
     else
         _countdown = later(DECLINE_DELAY, &BuyHelperAlert::decline);
 }
 
-void BuyHelperAlert::tick(int times)
+void BuyHelperAlert::playTick(int times)
 {
     SoundsManager::current().playSound("second");
     if (times > 1)
-        timer(500ms, &BuyHelperAlert::tick, times - 1);
+        timer(500ms, &BuyHelperAlert::playTick, times - 1);
 }
 
 /// Called when any panel has closed. If this alert is on top again, the player can choose again and the countdown
 /// continues.
-void BuyHelperAlert::offerAgain()
+void BuyHelperAlert::resumeOffer()
 {
     const PopUpManager& popUps = PopUpManager::current();
     if (popUps.panelsNo() != 1 || popUps.getPanel<BuyHelperAlert>() != this)
         return;
-    _choiceMade = false;
+    _hasChosen = false;
     stopCountdown();
-    count(_timer);
+    countDown(_secondsLeft);
 }
 
 // ---- the choice
 
-bool BuyHelperAlert::choose()
+bool BuyHelperAlert::beginChoice()
 {
-    if (std::exchange(_choiceMade, true))
+    if (std::exchange(_hasChosen, true))
         return false;
     stopCountdown();
     return true;
@@ -156,11 +156,11 @@ bool BuyHelperAlert::choose()
 
 void BuyHelperAlert::onUseClick()
 {
-    if (choose())
-        use();
+    if (beginChoice())
+        useBooster();
 }
 
-void BuyHelperAlert::use()
+void BuyHelperAlert::useBooster()
 {
     HelpersModel::current().useHelper(offer.helper, {.isFree = isFree});
     close();
@@ -168,21 +168,21 @@ void BuyHelperAlert::use()
 
 void BuyHelperAlert::onBuyClick()
 {
-    if (choose() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
+    if (beginChoice() && HelpersModel::current().useHelper(offer.helper, {.fromOOM = true}))
         close();
 }
 
 void BuyHelperAlert::decline()
 {
-    if (!choose())
+    if (!beginChoice())
         return;
     close();
     GameModel::current().endGame(offer.ending);
 }
 
-void BuyHelperAlert::askToLeave()
+void BuyHelperAlert::askToExit()
 {
-    if (choose())
+    if (beginChoice())
         dispatcher->send(OpenAlertEvent::EXIT_GAME_ALERT);
 }
 
@@ -191,9 +191,9 @@ void BuyHelperAlert::askToLeave()
 /// Shows an ad. Its reward is a booster in the player's stock, which is then used at once.
 void BuyHelperAlert::onAdsClick()
 {
-    if (choose())
-        dispatcher->send(OpenPanelEvent::FILM_PANEL,
-                         {.initObj = {.placement = offer.film, .onSeen = [own = Weak(this)] {
+    if (beginChoice())
+        dispatcher->send(OpenPanelEvent::REWARDED_AD_PANEL,
+                         {.initObj = {.placement = offer.adPlacement, .onClosed = [own = Weak(this)] {
                                           if (own)
                                               own->onUseClick();
                                       }}});
@@ -202,10 +202,10 @@ void BuyHelperAlert::onAdsClick()
 void BuyHelperAlert::onAdsReady()
 {
     if (adsButton)
-        adsButton->setEnabled(AdMediationModel::current().isReady(offer.film));
+        adsButton->setEnabled(AdMediationModel::current().isReady(offer.adPlacement));
 }
 
 void BuyHelperAlert::onUserData()
 {
-    _txtBalance->setText(balance());
+    _txtBalance->setText(coinsText());
 }

@@ -20,11 +20,11 @@ public:
 
 protected:
     struct Offer {
-        std::string name;            // of the layout
-        std::string helper;          // the booster
-        std::string ending;          // the level's end type if the player declines
-        std::string title, useLabel; // keys of texts
-        std::string film = {};       // the placement of the ad; empty for none
+        std::string layout;           // of the layout
+        std::string helper;           // the booster
+        std::string ending;           // the level's end type if the player declines
+        std::string title, useLabel;  // keys of texts
+        std::string adPlacement = {}; // the placement of the ad; empty for none
     };
     explicit BuyHelperAlert(Offer offer) : offer(std::move(offer)) { offsets = Point(); }
 
@@ -33,37 +33,37 @@ protected:
     bool isTutor = false; // a tutorial explains the alert, so there is no countdown and no price
 
     /// Creates the pictures and texts that describe the booster.
-    virtual void createPictures(const Parts& parts, const HelperVO& helper) = 0;
+    virtual void createPictures(const LayoutParts& parts, const HelperVO& helper) = 0;
     virtual void onOpened();
     /// Called for the close button and the back key.
-    virtual void onEndGameClick() { askToLeave(); }
+    virtual void onEndGameClick() { askToExit(); }
     void onBackKey() override { onEndGameClick(); }
 
     void decline();
     /// Asks whether the player wants to leave the level. If he stays, the countdown continues.
-    void askToLeave();
+    void askToExit();
     void stopCountdown() { _countdown.cancel(); }
 
     Ref<Button> helperButton, useButton, adsButton; // buys the booster, uses one from the stock, shows an ad for it
 
 private:
-    bool _choiceMade = false;
-    int _timer = 0; // seconds
+    bool _hasChosen = false;
+    int _secondsLeft = 0; // seconds
     DelayedCall _countdown;
     Ref<TextField> _txtTimer, _txtBalance;
 
-    void createButtons(const Parts& parts, const HelperVO& helper);
-    void place();
+    void createButtons(const LayoutParts& parts, const HelperVO& helper);
+    void updatePosition();
 
-    void count(int seconds);
-    void tick(int times);
+    void countDown(int seconds);
+    void playTick(int times);
     /// Stops the countdown and blocks other choices. Returns false if the player has chosen already.
-    bool choose();
+    bool beginChoice();
     void onUseClick();
     void onBuyClick();
-    void use();
+    void useBooster();
     void onAdsClick();
-    void offerAgain();
+    void resumeOffer();
 
     void onUserData();
     void onAdsReady();

@@ -22,21 +22,21 @@ static const EventsMap::Route<ExitGameAlert> route{OpenAlertEvent::EXIT_GAME_ALE
 namespace {
 
 /// What the player loses by leaving: the key of the text that says it, and the name and texture of its picture, if any.
-struct Price {
+struct ExitCost {
     const char* text;
     const char* name = nullptr;
     const char* texture = nullptr;
 };
 
-Price findPrice()
+ExitCost findExitCost()
 {
     const bool isEnergy = LiveOpsModel::isActive() && !EnergyModel::useRegularLives();
     if (GameModel::current().isWon())
         return {"alert_exit_body_won"};
-    if (isEnergy ? !EnergyModel::current().isAtStake() : !LivesModel::current().isAtStake())
+    if (isEnergy ? !EnergyModel::current().losesEnergyOnExit() : !LivesModel::current().losesLifeOnExit())
         return {"alert_exit_body_free"};
-    return isEnergy ? Price{"alert_exit_body_liveOps", "energyIcon", "energyIcon"}
-                    : Price{"alert_exit_body", "brokenLife", "panels/brokenLife"};
+    return isEnergy ? ExitCost{"alert_exit_body_liveOps", "energyIcon", "energyIcon"}
+                    : ExitCost{"alert_exit_body", "brokenLife", "panels/brokenLife"};
 }
 
 } // namespace
@@ -45,12 +45,12 @@ void ExitGameAlert::createChildren()
 {
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &ExitGameAlert::onOpened);
     const LangManager& texts = LangManager::current();
-    const Price price = findPrice();
-    const Parts parts(*this, "ExitGameAlert");
+    const ExitCost price = findExitCost();
+    const LayoutParts parts(*this, "ExitGameAlert");
     support = parts.frame("support", "panels/panelBack", LayoutManager::askRectangle("ExitGameAlert.support.grid"));
     const Ref<NineSlice> field = parts.frame("imagesSupport");
     _pictures = addChild(make<Container>());
-    const Parts pictures(*_pictures, "ExitGameAlert");
+    const LayoutParts pictures(*_pictures, "ExitGameAlert");
     if (price.name) {
         pictures.image("itemsSupport", "panels/itemsSupport");
         pictures.image(price.name, price.texture);
@@ -102,14 +102,14 @@ std::vector<BubbleVO> ExitGameAlert::getAllButtonAsTutorialBubbles() const
     std::vector<BubbleVO> bubbles;
     for (const Ref<Button>& button : {closeButton, _exitButton}) {
         const Rect place = button->bounds(*stage());
-        bubbles.push_back({.place = {place.x - 3, place.y - 3, place.width + 6, place.height + 6},
+        bubbles.push_back({.bounds = {place.x - 3, place.y - 3, place.width + 6, place.height + 6},
                            .rectRadius = 30,
-                           .thing = button.get()});
+                           .target = button.get()});
     }
     return bubbles;
 }
 
-Rect ExitGameAlert::pictureField() const
+Rect ExitGameAlert::picturesBounds() const
 {
     return childByName("imagesSupport")->bounds(*stage());
 }

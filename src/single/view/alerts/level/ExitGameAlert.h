@@ -12,7 +12,7 @@ public:
     /// The areas of the buttons, for a tutorial that warns the player.
     std::vector<BubbleVO> getAllButtonAsTutorialBubbles() const;
     /// The area of the pictures on the display stage, which a tutorial's message may cover.
-    Rect pictureField() const;
+    Rect picturesBounds() const;
 
 private:
     Ref<Container> _pictures;

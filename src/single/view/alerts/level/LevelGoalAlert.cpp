@@ -17,19 +17,19 @@ static const EventsMap::Route<LevelGoalAlert> route{
 
 namespace {
 
-constexpr double EDGES = 70; // of the background, above and below the rows together
+constexpr double VERTICAL_PADDING = 70; // of the background, above and below the rows together
 // The rows look centred if they are this much higher, because the background has a thick lower edge.
-constexpr double RISE = 3;
+constexpr double ROWS_OFFSET = 3;
 
 /// A row with the icon and the text of a task.
 struct GoalView : Container {
     explicit GoalView(const std::string& task)
     {
-        const Parts parts(*this, "GameGoalItem");
+        const LayoutParts parts(*this, "GameGoalItem");
         parts.frame("imagesSupport", "panels/imagesSupport", {25, 20, 250, 210});
         parts.text("txtMessage", LangManager::current().getLang("goal_" + task));
         parts.image("itemsSupport", "panels/itemsSupport");
-        parts.fitted("icon", "tasks/" + task + "Icon");
+        parts.fittedImage("icon", "tasks/" + task + "Icon");
     }
 };
 
@@ -37,12 +37,12 @@ struct GoalView : Container {
 
 void LevelGoalAlert::createChildren()
 {
-    const Parts parts(*this, "LevelGoalAlert");
+    const LayoutParts parts(*this, "LevelGoalAlert");
     parts.mascot("mascot", "panels/levelStartPicture", LevelsModel::SELECTED_MAP)->setTouchable(false);
     support = parts.frame("support", "panels/alertBack", LayoutManager::askRectangle("LevelGoalAlert.support.grid"));
     createGoals(initObj.as<LevelGoalInit>().tasks);
     listen(*stage(), TouchEvent::TOUCH, &LevelGoalAlert::onStageTouch);
-    later(DELAY, &LevelGoalAlert::leave);
+    later(DELAY, &LevelGoalAlert::closeIfOpen);
     OAlert::createChildren();
 }
 
@@ -52,18 +52,18 @@ void LevelGoalAlert::createGoals(const std::vector<TaskVO>& tasks)
     LayoutManager::apply(goals.get(), "LevelGoalAlert.goals");
     for (const TaskVO& task : tasks)
         goals->addChild(make<GoalView>(task.type));
-    support->setHeight(goals->height() + EDGES);
-    AlignUtil::centerMiddle(support, goals.get(), {0, -RISE});
+    support->setHeight(goals->height() + VERTICAL_PADDING);
+    AlignUtil::centerMiddle(support, goals.get(), {0, -ROWS_OFFSET});
 }
 
 void LevelGoalAlert::onStageTouch(const TouchEvent& event)
 {
     const auto isNew = [](const Touch& touch) { return touch.phase == Touch::Phase::BEGAN; };
     if (std::ranges::any_of(event.touches, isNew))
-        leave();
+        closeIfOpen();
 }
 
-void LevelGoalAlert::leave()
+void LevelGoalAlert::closeIfOpen()
 {
     if (!std::exchange(_isClosed, true))
         close(initObj.as<LevelGoalInit>().onClose);

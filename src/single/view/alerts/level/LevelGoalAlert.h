@@ -17,5 +17,5 @@ private:
 
     void createGoals(const std::vector<TaskVO>& tasks);
     void onStageTouch(const struct TouchEvent& event);
-    void leave();
+    void closeIfOpen();
 };

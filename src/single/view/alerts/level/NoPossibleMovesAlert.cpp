@@ -16,12 +16,12 @@ static const EventsMap::Route<NoPossibleMovesAlert> route{
     OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT, {{"buy"}, {"free", {.isFree = true}}, {"tutorial", {true, true}}}};
 
 NoPossibleMovesAlert::NoPossibleMovesAlert()
-    : BuyHelperAlert({.name = "NoPossibleMovesAlert",
+    : BuyHelperAlert({.layout = "NoPossibleMovesAlert",
                       .helper = HelpersModel::SHUFFLE,
                       .ending = GameModel::END_TASKS_LOSE,
                       .title = "alert_noPossibleMoves_title",
                       .useLabel = "button_free",
-                      .film = AdMediationModel::AD_NO_MOVES})
+                      .adPlacement = AdMediationModel::AD_NO_MOVES})
 {
 }
 
@@ -38,17 +38,17 @@ void NoPossibleMovesAlert::createChildren()
         offer.ending = GameModel::END_MOVESOUT;
     BuyHelperAlert::createChildren();
     if (useButton && !isTutor)
-        showStock();
+        showOwnedAmount();
 }
 
-void NoPossibleMovesAlert::showStock()
+void NoPossibleMovesAlert::showOwnedAmount()
 {
     const Ref<GiftsNotification> badge = useButton->container().addChild(make<GiftsNotification>(false));
     badge->setValue(HelpersModel::current().getAmount(offer.helper));
-    badge->putOnCorner(useButton->support()->width());
+    badge->moveToCorner(useButton->support()->width());
 }
 
-void NoPossibleMovesAlert::createPictures(const Parts& parts, const HelperVO& helper)
+void NoPossibleMovesAlert::createPictures(const LayoutParts& parts, const HelperVO& helper)
 {
     // Without the countdown, the booster is shown in the middle.
     parts.image(isTutor ? "helperAlone" : "helper", "helpers/" + helper.name + "Icon");
@@ -64,13 +64,14 @@ void NoPossibleMovesAlert::onOpened()
 
 void NoPossibleMovesAlert::onEndGameClick()
 {
-    if (_isWarned)
+    if (_wasWarned)
         return decline();
-    _isWarned = LiveOpsModel::showResetWarning() && TutorialsModel::teachAt({.trigger = "failResetTrainingProgress"});
-    if (_isWarned)
+    _wasWarned =
+        LiveOpsModel::showResetWarning() && TutorialsModel::showTutorialFor({.trigger = "failResetTrainingProgress"});
+    if (_wasWarned)
         stopCountdown(); // the countdown continues when the tutorial has closed
     else
-        askToLeave();
+        askToExit();
 }
 
 void NoPossibleMovesAlert::close(std::function<void()> onClose)
@@ -79,10 +80,10 @@ void NoPossibleMovesAlert::close(std::function<void()> onClose)
     BuyHelperAlert::close(std::move(onClose));
 }
 
-BubbleVO NoPossibleMovesAlert::around(DisplayObject& button)
+BubbleVO NoPossibleMovesAlert::highlightOf(DisplayObject& button)
 {
     const Rect place = button.bounds(*button.stage());
-    return {.place = {place.x - 3, place.y - 3, place.width, place.height - 7}, .rectRadius = 30, .thing = &button};
+    return {.bounds = {place.x - 3, place.y - 3, place.width, place.height - 7}, .rectRadius = 30, .target = &button};
 }
 
 std::vector<BubbleVO> NoPossibleMovesAlert::getAllButtonAsTutorialBubbles() const
@@ -90,10 +91,10 @@ std::vector<BubbleVO> NoPossibleMovesAlert::getAllButtonAsTutorialBubbles() cons
     std::vector<BubbleVO> bubbles;
     for (const Ref<Button>& button : {adsButton, helperButton, useButton})
         if (button && button->isVisible())
-            bubbles.push_back(around(*button));
+            bubbles.push_back(highlightOf(*button));
     const Rect cross = closeButton->bounds(*stage());
     bubbles.push_back({.type = BubbleVO::Type::ELLIPSE,
-                       .place = {cross.x - 2, cross.y - 2, cross.width, cross.height},
-                       .thing = closeButton.get()});
+                       .bounds = {cross.x - 2, cross.y - 2, cross.width, cross.height},
+                       .target = closeButton.get()});
     return bubbles;
 }

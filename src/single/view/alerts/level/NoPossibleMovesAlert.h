@@ -14,17 +14,17 @@ public:
     void close(std::function<void()> onClose = {}) override;
 
     // ---- areas that tutorials leave lit
-    BubbleVO getUseButtonAsTutorialBubble() const { return around(*useButton); }
+    BubbleVO getUseButtonAsTutorialBubble() const { return highlightOf(*useButton); }
     std::vector<BubbleVO> getAllButtonAsTutorialBubbles() const;
 
 protected:
-    void createPictures(const Parts& parts, const HelperVO& helper) override;
+    void createPictures(const LayoutParts& parts, const HelperVO& helper) override;
     void onOpened() override;
     void onEndGameClick() override;
 
 private:
-    bool _isWarned = false;
+    bool _wasWarned = false;
 
-    void showStock();
-    static BubbleVO around(DisplayObject& button);
+    void showOwnedAmount();
+    static BubbleVO highlightOf(DisplayObject& button);
 };

@@ -8,7 +8,7 @@
 static const EventsMap::Route<OutOfChestTimeAlert> route{OpenAlertEvent::OUT_OF_CHEST_TIME_ALERT};
 
 OutOfChestTimeAlert::OutOfChestTimeAlert()
-    : BuyHelperAlert({.name = "OutOfChestTimeAlert",
+    : BuyHelperAlert({.layout = "OutOfChestTimeAlert",
                       .helper = HelpersModel::CLOCK,
                       .ending = GameModel::END_TIMEOUT,
                       .title = "alert_outOfTime_title",
@@ -16,7 +16,7 @@ OutOfChestTimeAlert::OutOfChestTimeAlert()
 {
 }
 
-void OutOfChestTimeAlert::createPictures(const Parts& parts, const HelperVO& helper)
+void OutOfChestTimeAlert::createPictures(const LayoutParts& parts, const HelperVO& helper)
 {
     parts.image("helper", "helpers/clockIcon");
     parts.text("externalTime", LangManager::current().getLang("alert_outOfTime_externalTime", helper.extraTime()));

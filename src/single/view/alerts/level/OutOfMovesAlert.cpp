@@ -8,7 +8,7 @@
 static const EventsMap::Route<OutOfMovesAlert> route{OpenAlertEvent::OUT_OF_MOVES_ALERT};
 
 OutOfMovesAlert::OutOfMovesAlert()
-    : BuyHelperAlert({.name = "OutOfMovesAlert",
+    : BuyHelperAlert({.layout = "OutOfMovesAlert",
                       .helper = HelpersModel::GET_ALL_GEMS,
                       .ending = GameModel::END_MOVESOUT,
                       .title = "alert_outOfMoves_title",
@@ -16,7 +16,7 @@ OutOfMovesAlert::OutOfMovesAlert()
 {
 }
 
-void OutOfMovesAlert::createPictures(const Parts& parts, const HelperVO& helper)
+void OutOfMovesAlert::createPictures(const LayoutParts& parts, const HelperVO& helper)
 {
     parts.image("helper", "helpers/" + helper.name + "Icon");
     parts.button("endGameButton", "panels/cancelButton", LangManager::current().getLang("button_endGame"),

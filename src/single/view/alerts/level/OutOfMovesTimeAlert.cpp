@@ -9,7 +9,7 @@ static const EventsMap::Route<OutOfMovesTimeAlert> route{OpenAlertEvent::OUT_OF_
                                                          {{"buy"}, {"free", {.isFree = true}}}};
 
 OutOfMovesTimeAlert::OutOfMovesTimeAlert()
-    : BuyHelperAlert({.name = "OutOfMovesTimeAlert",
+    : BuyHelperAlert({.layout = "OutOfMovesTimeAlert",
                       .helper = HelpersModel::EXTRA_TIME_RESHUFFLE,
                       .ending = GameModel::END_MOVESOUT,
                       .title = "alert_noPossibleMoves_title",
@@ -23,7 +23,7 @@ void OutOfMovesTimeAlert::createChildren()
     BuyHelperAlert::createChildren();
 }
 
-void OutOfMovesTimeAlert::createPictures(const Parts& parts, const HelperVO& helper)
+void OutOfMovesTimeAlert::createPictures(const LayoutParts& parts, const HelperVO& helper)
 {
     const LangManager& texts = LangManager::current();
     parts.image("shuffleIcon", "helpers/shuffleIcon");

@@ -12,5 +12,5 @@ public:
     void createChildren() override;
 
 protected:
-    void createPictures(const Parts& parts, const HelperVO& helper) override;
+    void createPictures(const LayoutParts& parts, const HelperVO& helper) override;
 };

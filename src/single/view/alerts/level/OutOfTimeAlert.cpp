@@ -9,16 +9,16 @@
 static const EventsMap::Route<OutOfTimeAlert> route{OpenAlertEvent::OUT_OF_TIME_ALERT};
 
 OutOfTimeAlert::OutOfTimeAlert()
-    : BuyHelperAlert({.name = "OutOfTimeAlert",
+    : BuyHelperAlert({.layout = "OutOfTimeAlert",
                       .helper = HelpersModel::EXTRA_TIME,
                       .ending = GameModel::END_TIMEOUT,
                       .title = "alert_outOfTime_title",
                       .useLabel = "button_use",
-                      .film = AdMediationModel::AD_NO_TIME})
+                      .adPlacement = AdMediationModel::AD_NO_TIME})
 {
 }
 
-void OutOfTimeAlert::createPictures(const Parts& parts, const HelperVO& helper)
+void OutOfTimeAlert::createPictures(const LayoutParts& parts, const HelperVO& helper)
 {
     const LangManager& texts = LangManager::current();
     parts.image("helper", "helpers/extraTimeIcon");

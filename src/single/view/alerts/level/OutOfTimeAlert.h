@@ -8,5 +8,5 @@ public:
     OutOfTimeAlert();
 
 protected:
-    void createPictures(const Parts& parts, const HelperVO& helper) override;
+    void createPictures(const LayoutParts& parts, const HelperVO& helper) override;
 };

@@ -11,7 +11,7 @@ static const EventsMap::Route<PausedGameAlert> route{OpenAlertEvent::PAUSED_GAME
 void PausedGameAlert::createChildren()
 {
     const LangManager& texts = LangManager::current();
-    const Parts parts(*this, "PausedGameAlert");
+    const LayoutParts parts(*this, "PausedGameAlert");
     parts.image("puff1", "panels/puff1");
     parts.image("puff2", "panels/puff2");
     support = parts.frame("support", "panels/panelBack", LayoutManager::askRectangle("PausedGameAlert.support.grid"));

@@ -10,15 +10,15 @@
 
 #include <algorithm>
 
-static const Wiring::Tuning tuning{CometTail::initData};
+static const DataReaders::Tuning tuning{CometTail::initData};
 
 namespace {
 
-constexpr double TICKS = 60;     // per second
-constexpr double MOST_TICKS = 6; // the maximum in one frame, so that a stall does not create hundreds of stars
-constexpr double BIRTH = 0.3;    // seconds in which a star appears
+constexpr double TICKS_PER_SECOND = 60;   // per second
+constexpr double MAX_TICKS_PER_FRAME = 6; // the maximum in one frame, so that a stall does not create hundreds of stars
+constexpr double APPEAR_TIME = 0.3;       // seconds in which a star appears
 
-double mix(double from, double to, double part)
+double interpolate(double from, double to, double part)
 {
     return from + (to - from) * part;
 }
@@ -46,7 +46,7 @@ void read(const Value& data, const std::string& name, CometTail::Stars& stars)
 }
 
 /// The center of the target, in the coordinates of its parent.
-Point originOf(const DisplayObject& target)
+Point centerOf(const DisplayObject& target)
 {
     if (const auto* tile = dynamic_cast<const Tile*>(&target))
         return tile->center();
@@ -66,7 +66,7 @@ public:
           _gravity(stars.gravity),
           _startScale(MathUtil::randomNumberFromRange(stars.startScale)),
           _finalScale(std::trunc(MathUtil::randomNumberFromRange(stars.finalScale))),
-          _life(_finalScale / stars.durationDivider - BIRTH),
+          _life(_finalScale / stars.durationDivider - APPEAR_TIME),
           _turn(MathUtil::degreesToRadians(MathUtil::randomNumber(90, 120)) * (_speed.x < 0 ? -1 : 1))
     {
         setTouchable(false);
@@ -75,25 +75,25 @@ public:
         setScale(_startScale);
     }
 
-    void stand() { _speed = {}, _gravity = 0; }
+    void stopMoving() { _speed = {}, _gravity = 0; }
     /// Returns false when the star has faded.
     bool move(double seconds)
     {
-        const double ticks = seconds * TICKS;
+        const double ticks = seconds * TICKS_PER_SECOND;
         setPosition(position() + _speed * ticks);
         _speed.y += _gravity * ticks;
         _age += seconds;
-        if (_age < BIRTH) {
-            const double part = Ease::quadOut(_age / BIRTH);
-            setScale(mix(_startScale, _finalScale / 3, part));
+        if (_age < APPEAR_TIME) {
+            const double part = Ease::quadOut(_age / APPEAR_TIME);
+            setScale(interpolate(_startScale, _finalScale / 3, part));
             setRotation(_turn / 3 * part);
             return true;
         }
-        if (!(_age < BIRTH + _life))
+        if (!(_age < APPEAR_TIME + _life))
             return false;
-        const double part = Ease::quadOut((_age - BIRTH) / _life);
-        setScale(mix(_finalScale / 3, _finalScale, part));
-        setRotation(mix(_turn / 3, _turn, part));
+        const double part = Ease::quadOut((_age - APPEAR_TIME) / _life);
+        setScale(interpolate(_finalScale / 3, _finalScale, part));
+        setRotation(interpolate(_turn / 3, _turn, part));
         setAlpha(1 - part);
         return true;
     }
@@ -112,7 +112,7 @@ void CometTail::initData(const Value& data)
     read(data["STARS_TAIL_PER_FRAME_CHANCE"], STARS_TAIL_PER_FRAME_CHANCE.change());
     read(data["STARS_HIT_RANGE"], STARS_HIT_RANGE.change());
     if (const Value perFrame = data["STARS_TAIL_PER_FRAME"])
-        STARS_TAIL_PER_FRAME = static_cast<int>(perFrame.whole());
+        STARS_TAIL_PER_FRAME = static_cast<int>(perFrame.integer());
 }
 
 CometTail::CometTail()
@@ -122,7 +122,7 @@ CometTail::CometTail()
 
 CometTail::~CometTail()
 {
-    endOwnership();
+    removeCallbacks();
 }
 
 void CometTail::makeTail(DisplayObject& target, double chancePerFrame)
@@ -148,7 +148,7 @@ void CometTail::clean()
 {
     _tails.clear();
     for (const Ref<Particle>& particle : _particles)
-        particle->stand();
+        particle->stopMoving();
 }
 
 void CometTail::onFrame(const FrameEvent& event)
@@ -160,15 +160,16 @@ void CometTail::onFrame(const FrameEvent& event)
         return !isThere;
     });
     std::erase_if(_tails, [](const Tail& tail) { return !tail.view; });
-    for (_ticks = std::min(_ticks + event.seconds * TICKS, MOST_TICKS); _ticks >= 1; --_ticks)
+    for (_pendingTicks = std::min(_pendingTicks + event.seconds * TICKS_PER_SECOND, MAX_TICKS_PER_FRAME);
+         _pendingTicks >= 1; --_pendingTicks)
         for (const Tail& tail : _tails)
-            if (MathUtil::flipCoin(tail.chance * roomLeft()))
+            if (MathUtil::flipCoin(tail.chance * remainingCapacity()))
                 spawn(*tail.view.get(), STARS_TAIL, STARS_TAIL_PER_FRAME);
 }
 
-double CometTail::roomLeft() const
+double CometTail::remainingCapacity() const
 {
-    return std::min(1.0, 4 * (1 - static_cast<double>(_particles.size()) / MOST_STARS));
+    return std::min(1.0, 4 * (1 - static_cast<double>(_particles.size()) / MAX_STARS));
 }
 
 void CometTail::spawn(DisplayObject& target, const Stars& stars, int quantity)
@@ -176,8 +177,8 @@ void CometTail::spawn(DisplayObject& target, const Stars& stars, int quantity)
     Container* parent = target.parent();
     if (!parent)
         return;
-    const Point origin = originOf(target);
-    for (int i = 0; i <= quantity && roomLeft() > 0; ++i) {
+    const Point origin = centerOf(target);
+    for (int i = 0; i <= quantity && remainingCapacity() > 0; ++i) {
         const size_t below = target.alpha() == 1 ? *parent->indexOf(target) : parent->childCount();
         _particles.push_back(parent->addChildAt(make<Particle>(stars, origin), below));
     }

@@ -30,7 +30,7 @@ public:
     inline static Static<Range> STARS_HIT_RANGE{{4, 6}}; // minimum and maximum, both included
 
     /// The maximum number of stars at the same time. All trails get thinner before it is reached.
-    static constexpr size_t MOST_STARS = 320;
+    static constexpr size_t MAX_STARS = 320;
 
     /// Reads these settings from the game data, such as "STARS_TAIL_GRAVITY" and "STARS_HIT_SPEED_RANGE_X".
     static void initData(const Value& data);
@@ -55,10 +55,10 @@ private:
     };
     std::vector<Tail> _tails;
     std::vector<Ref<Particle>> _particles;
-    double _ticks = 0; // the part of the elapsed time for which no stars were created yet
+    double _pendingTicks = 0; // the part of the elapsed time for which no stars were created yet
 
     void onFrame(const FrameEvent& event);
     /// Scales the chance of new stars: 1 up to three quarters of `MAX_STARS`, then falling to 0.
-    double roomLeft() const;
+    double remainingCapacity() const;
     void spawn(DisplayObject& target, const Stars& stars, int quantity);
 };

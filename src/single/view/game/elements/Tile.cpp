@@ -13,11 +13,11 @@
 
 namespace {
 
-constexpr double GONE = 0.3, GONE_AFTER = 0.05; // duration and delay of the final fade in seconds
-constexpr int FUNNEL_LEVELS = 3;                // the animations of golden pairs are reported up to this level
+constexpr double FADE_TIME = 0.3, FADE_DELAY = 0.05; // duration and delay of the final fade in seconds
+constexpr int FUNNEL_LEVELS = 3;                     // the animations of golden pairs are reported up to this level
 
 /// The position in a shaking movement, from -1 to 1. `at` runs from 0 to 4.
-double swing(double at)
+double shakeOffset(double at)
 {
     constexpr std::array<double, 6> STOPS{-1, 1, -1, 1, 0, 0};
     const auto stop = static_cast<size_t>(at);
@@ -35,7 +35,7 @@ void Tile::dispose()
 {
     Container::dispose();
     const auto onDestroyed = std::exchange(_onDestroyed, nullptr);
-    if (onDestroyed && !_destroyedOwner.isOver())
+    if (onDestroyed && !_destroyedOwner.hasEnded())
         onDestroyed();
 }
 
@@ -110,8 +110,8 @@ void Tile::errorShake(double delay, double duration, double distance)
 {
     constexpr int SWINGS = 4;
     _shake.stop();
-    _shake = tween([this, distance](double at) { _view->setX(swing(at) * distance); }, SWINGS * duration, 0, SWINGS,
-                   Ease::linear)
+    _shake = tween([this, distance](double at) { _view->setX(shakeOffset(at) * distance); }, SWINGS * duration, 0,
+                   SWINGS, Ease::linear)
                  .after(delay);
 }
 
@@ -127,13 +127,13 @@ void Tile::playMatchAnimation(double duration)
         tween(*_view, duration, {.rotation = 3 * MathUtil::TWO_PI}, Ease::linear);
         return;
     }
-    later(0.01, &Tile::startTail);
+    later(0.01, &Tile::startStarTrail);
     tween(*_view, 0.45 * duration, {.alpha = HALFWAY_ALPHA}).then([this, duration] {
         tween(*_view, 0.45 * duration, {.alpha = 0});
     });
 }
 
-void Tile::startTail()
+void Tile::startStarTrail()
 {
     CometTail::current().makeTail(*this);
 }
@@ -146,19 +146,19 @@ void Tile::whenDestroyed(const Owner& owner, std::function<void()> onDestroyed)
 
 void Tile::playDestroyAnimation(bool hasStars)
 {
-    cancelLater(&Tile::startTail);
+    cancelLater(&Tile::startStarTrail);
     CometTail::current().makeHit(*this, hasStars);
     if (hasGem()) {
         SoundsManager::current().playSound("collectFlower3");
-        tween(*_view, GONE, {.scale = 0}).after(GONE_AFTER);
+        tween(*_view, FADE_TIME, {.scale = 0}).after(FADE_DELAY);
     }
     fadeAway();
-    later(GONE_AFTER + GONE, &Tile::dispose);
+    later(FADE_DELAY + FADE_TIME, &Tile::dispose);
 }
 
 void Tile::fadeAway()
 {
-    tween(*_view, GONE, {.alpha = 0}).after(GONE_AFTER);
+    tween(*_view, FADE_TIME, {.alpha = 0}).after(FADE_DELAY);
 }
 
 void Tile::showDiamond(const Owner& owner, std::function<void()> then)

@@ -87,6 +87,6 @@ private:
 
     void setSelected(bool isSelected);
     void setHinted(bool isHinted);
-    void startTail();
+    void startStarTrail();
     void fadeAway();
 };

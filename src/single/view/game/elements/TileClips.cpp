@@ -6,12 +6,12 @@ TileClips::TileClips() = default;
 
 TileClips::~TileClips()
 {
-    endOwnership();
+    removeCallbacks();
     for (const Ref<Clip>& clip : {_click[0], _click[1], _clickGold[0], _clickGold[1], _bestMatch})
         clip->dispose();
 }
 
-Ref<Clip> TileClips::make(const char* name)
+Ref<Clip> TileClips::createClip(const char* name)
 {
     const Ref<Clip> clip = AssetsManager::current().createClip(name, "GameBase");
     clip->setPosition(1, 1);

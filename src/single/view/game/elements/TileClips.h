@@ -23,9 +23,9 @@ public:
 private:
     using Pair = std::array<Ref<Clip>, 2>;
 
-    const Pair _click{make("TileClick"), make("TileClick")};
-    const Pair _clickGold{make("TileClickGold"), make("TileClickGold")};
-    const Ref<Clip> _bestMatch = make("BestMatch");
+    const Pair _click{createClip("TileClick"), createClip("TileClick")};
+    const Pair _clickGold{createClip("TileClickGold"), createClip("TileClickGold")};
+    const Ref<Clip> _bestMatch = createClip("BestMatch");
 
-    Ref<Clip> make(const char* name);
+    Ref<Clip> createClip(const char* name);
 };

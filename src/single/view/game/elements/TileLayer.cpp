@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr Point SHADOW{-14, -14}; // the offset from the upper left corner of a tile to its shadow
+constexpr Point SHADOW_OFFSET{-14, -14}; // the offset from the upper left corner of a tile to its shadow
 
 } // namespace
 
@@ -22,34 +22,34 @@ TileLayer::TileLayer(int layer)
 
 void TileLayer::onAddedToStage()
 {
-    listen(Stage::current(), FrameEvent::FRAME, &TileLayer::placeShadows);
-    placeShadows();
+    listen(Stage::current(), FrameEvent::FRAME, &TileLayer::updateShadows);
+    updateShadows();
 }
 
 void TileLayer::onRemovedFromStage()
 {
-    unlisten(Stage::current(), FrameEvent::FRAME, &TileLayer::placeShadows);
+    unlisten(Stage::current(), FrameEvent::FRAME, &TileLayer::updateShadows);
 }
 
 void TileLayer::addTile(const Ref<Tile>& tile)
 {
-    const bool isNew = std::ranges::find(_shades, tile, &Shade::tile) == _shades.end();
+    const bool isNew = std::ranges::find(_tileShadows, tile, &TileShadow::tile) == _tileShadows.end();
     _tiles->addChild(tile);
     if (isNew)
-        _shades.push_back(
+        _tileShadows.push_back(
             {tile, _shadows->addChild(make<Image>(AssetsManager::current().getTexture("tovels/shadow")))});
 }
 
-void TileLayer::placeShadows()
+void TileLayer::updateShadows()
 {
-    std::erase_if(_shades, [this](const Shade& shade) {
+    std::erase_if(_tileShadows, [this](const TileShadow& shade) {
         const bool isGone = shade.tile->parent() != _tiles.get();
         if (isGone)
             shade.shadow->dispose();
         return isGone;
     });
-    for (const auto& [tile, shadow] : _shades) {
-        shadow->setPosition(tile->position() + SHADOW);
+    for (const auto& [tile, shadow] : _tileShadows) {
+        shadow->setPosition(tile->position() + SHADOW_OFFSET);
         shadow->setVisible(tile->isVisible());
         shadow->setAlpha(tile->opacity());
     }

@@ -16,13 +16,13 @@ public:
 private:
     const Ref<Container> _shadows = addChild(make<Container>());
     const Ref<Container> _tiles = addChild(make<Container>());
-    struct Shade {
+    struct TileShadow {
         Ref<Tile> tile;
         Ref<Image> shadow;
     };
-    std::vector<Shade> _shades;
+    std::vector<TileShadow> _tileShadows;
 
     void onAddedToStage();
     void onRemovedFromStage();
-    void placeShadows();
+    void updateShadows();
 };

@@ -7,24 +7,24 @@
 #include "utils/LayoutManager.h"
 #include "view/game/elements/TileClips.h"
 
-static const Wiring::Tuning tuning{
+static const DataReaders::Tuning tuning{
     [](const Value& data) { TileView::DEFAULT_LAMP_POWER = data["DEFAULT_LAMP_POWER"].number(); }};
 
 namespace {
 
 constexpr Color RED = 0xff0000, BLACK = 0;
-constexpr double COVER = 0.6; // the opacity of the dark cover on tiles that a tutorial is not about
+constexpr double TUTORIAL_COVER_ALPHA = 0.6; // the opacity of the dark cover on tiles that a tutorial is not about
 constexpr double LAMP_FADE = 0.2;
-constexpr int HINT_LOOP = 5; // the frame from which a hint repeats
+constexpr int HINT_LOOP_FRAME = 5; // the frame from which a hint repeats
 
 // A highlighted tile grows and shrinks around its center.
-constexpr double PULSE = 0.03, PULSE_SECONDS = 0.5;
+constexpr double PULSE_SCALE = 0.03, PULSE_SECONDS = 0.5;
 constexpr Point PULSE_SHIFT{2, 2};
 
-constexpr Point LIFT{-3, -5}; // the offset of a selected tile
+constexpr Point SELECTED_OFFSET{-3, -5}; // the offset of a selected tile
 
 /// The position of a mark, which lies within the rounded edges of the tile.
-Point placeOf(const char* mark)
+Point markPosition(const char* mark)
 {
     return LayoutManager::has(mark) ? LayoutManager::askPoint(mark) : Point{1, 1};
 }
@@ -39,11 +39,11 @@ std::string symbolKey(const std::string& symbol)
 TileView::TileView()
     : _back(addPicture(*this, "tovels/bg")),
       _icons(addChild(make<Container>())),
-      _frame(addPicture(*this, "tovels/select", placeOf("Tile.select"))),
-      _veil(addPicture(*this, "tovels/disabled", placeOf("Tile.disabled")))
+      _frame(addPicture(*this, "tovels/select", markPosition("Tile.select"))),
+      _darkLayer(addPicture(*this, "tovels/disabled", markPosition("Tile.disabled")))
 {
     _frame->setAlpha(0);
-    _veil->setAlpha(0);
+    _darkLayer->setAlpha(0);
 }
 
 /// The shared clips must not be disposed with the tile.
@@ -63,11 +63,11 @@ Ref<Image> TileView::addPicture(Container& parent, const std::string& key, Point
     return picture;
 }
 
-void TileView::show(const Look& look)
+void TileView::show(const Appearance& look)
 {
-    if (look == _look || _clock)
+    if (look == _appearance || _clock)
         return;
-    _look = look;
+    _appearance = look;
     _icons->removeChildren();
     const bool isGem = look.task == ITile::Task::GEM, isGold = look.task == ITile::Task::GOLD;
     if (isGem)
@@ -82,7 +82,7 @@ void TileView::show(const Look& look)
         addPicture(*_icons, "tovels/gem"); // makes these tiles recognisable without colours
     showIcons();
     if (_hint)
-        placeHint();
+        positionHint();
 }
 
 void TileView::hideSymbol(bool isHidden)
@@ -93,10 +93,10 @@ void TileView::hideSymbol(bool isHidden)
 
 void TileView::showIcons()
 {
-    const bool isGold = _look.task == ITile::Task::GOLD;
+    const bool isGold = _appearance.task == ITile::Task::GOLD;
     const bool areShown = isGold || !_isSymbolHidden;
     _icons->setVisible(areShown);
-    _back->setVisible(!areShown || (!isGold && _look.helper.empty())); // these pictures contain the tile's back
+    _back->setVisible(!areShown || (!isGold && _appearance.helper.empty())); // these pictures contain the tile's back
 }
 
 void TileView::showClock(bool isPlayed)
@@ -116,14 +116,14 @@ void TileView::select(bool isSelected)
     constexpr double GLOW = 0.6;
     _isSelected = isSelected;
     if (!_hint)
-        rest();
+        resetPosition();
     _frame->setAlpha(std::max(_frame->alpha(), isSelected ? GLOW : 0.0));
     tween(*_frame, 0.2, {.alpha = isSelected ? 1.0 : 0.0});
     if (isShowing(_click) == isSelected || !TileClips::exists())
         return;
     if (!isSelected)
         return TileClips::stop(*_click);
-    _click = TileClips::current().click(_look.task == ITile::Task::GOLD);
+    _click = TileClips::current().click(_appearance.task == ITile::Task::GOLD);
     TileClips::play(_click, *this);
 }
 
@@ -134,36 +134,37 @@ void TileView::highlight(bool isHinted)
     if (!isHinted) {
         std::exchange(_hint, nullptr)->dispose();
         _pulse.stop();
-        rest();
+        resetPosition();
         return;
     }
-    const bool isGold = _look.task == ITile::Task::GOLD;
+    const bool isGold = _appearance.task == ITile::Task::GOLD;
     _hint = AssetsManager::current().createClip(isGold ? "TileHintGold" : "TileHint", "GameAll");
     _hint->setTouchable(false);
     _hint->setLooping(false);
     listen(*_hint, ClipEvent::COMPLETE, &TileView::repeatHint);
-    placeHint();
+    positionHint();
     _hint->playFrom(1);
 
     setPosition(PULSE_SHIFT);
-    setScale(1 - PULSE);
-    _pulse = tween(*this, PULSE_SECONDS, {.x = -PULSE_SHIFT.x, .y = -PULSE_SHIFT.y, .scale = 1 + PULSE}, Ease::linear)
-                 .repeat(Tween::FOREVER)
-                 .returning();
+    setScale(1 - PULSE_SCALE);
+    _pulse =
+        tween(*this, PULSE_SECONDS, {.x = -PULSE_SHIFT.x, .y = -PULSE_SHIFT.y, .scale = 1 + PULSE_SCALE}, Ease::linear)
+            .repeat(Tween::FOREVER)
+            .returning();
 }
 
-void TileView::rest()
+void TileView::resetPosition()
 {
-    setPosition(_isSelected ? LIFT : Point{});
+    setPosition(_isSelected ? SELECTED_OFFSET : Point{});
     setScale(1);
 }
 
 /// The hint lies below the symbol, but above pictures that cover the whole tile.
-void TileView::placeHint()
+void TileView::positionHint()
 {
-    if (_look.task == ITile::Task::GOLD || _clock)
+    if (_appearance.task == ITile::Task::GOLD || _clock)
         addChild(_hint);
-    else if (_look.task == ITile::Task::GEM)
+    else if (_appearance.task == ITile::Task::GEM)
         _icons->addChildAt(_hint, 1);
     else
         addChildAt(_hint, 1);
@@ -171,27 +172,27 @@ void TileView::placeHint()
 
 void TileView::repeatHint()
 {
-    _hint->playFrom(HINT_LOOP);
+    _hint->playFrom(HINT_LOOP_FRAME);
 }
 
 void TileView::disable(bool isBlocked)
 {
     if (std::exchange(_isBlocked, isBlocked) != isBlocked)
-        fadeVeil(_isLampOn ? LAMP_FADE : 0);
+        updateDarkLayer(_isLampOn ? LAMP_FADE : 0);
 }
 
 void TileView::lamp(bool isOn)
 {
     if (std::exchange(_isLampOn, isOn) != isOn)
-        fadeVeil(LAMP_FADE);
+        updateDarkLayer(LAMP_FADE);
 }
 
-void TileView::fadeVeil(double seconds)
+void TileView::updateDarkLayer(double seconds)
 {
     const bool isDark = _isLampOn || CLICKABLE_TILES_REVEAL;
     const double alpha = !_isBlocked ? 0 : isDark ? 1 : DEFAULT_LAMP_POWER / 100;
-    _veilFade.stop();
-    _veilFade = tween(*_veil, seconds, {.alpha = alpha});
+    _darkLayerFade.stop();
+    _darkLayerFade = tween(*_darkLayer, seconds, {.alpha = alpha});
 }
 
 void TileView::playBestMatch()
@@ -214,15 +215,16 @@ void TileView::showRedHint(bool isShown)
 /// Fades as long as the modal background of the tutorial's panel.
 void TileView::showTutorialDisabler(bool isShown)
 {
-    if (!isShown && !_cover)
+    if (!isShown && !_tutorialCover)
         return;
-    if (!_cover) {
-        _cover = addPicture(*this, "tovels/bg");
-        _cover->setColor(BLACK);
-        _cover->setAlpha(0);
+    if (!_tutorialCover) {
+        _tutorialCover = addPicture(*this, "tovels/bg");
+        _tutorialCover->setColor(BLACK);
+        _tutorialCover->setAlpha(0);
     }
-    _coverFade.stop();
-    _coverFade = tween(*_cover, PopUpManager::TRANSITION_DURATION, {.alpha = isShown ? COVER : 0});
+    _tutorialCoverFade.stop();
+    _tutorialCoverFade =
+        tween(*_tutorialCover, PopUpManager::TRANSITION_DURATION, {.alpha = isShown ? TUTORIAL_COVER_ALPHA : 0});
     if (!isShown)
-        _coverFade.then([this] { std::exchange(_cover, nullptr)->dispose(); });
+        _tutorialCoverFade.then([this] { std::exchange(_tutorialCover, nullptr)->dispose(); });
 }

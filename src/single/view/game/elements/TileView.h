@@ -19,14 +19,14 @@ public:
     TileView();
     void dispose() override;
 
-    struct Look {
+    struct Appearance {
         std::string symbol = {};
         ITile::Task task = ITile::Task::NONE;
         std::string helper = {}; // the booster that the tile contains: "incidentalBomb" or "incidentalHint"
 
-        friend bool operator==(const Look&, const Look&) = default;
+        friend bool operator==(const Appearance&, const Appearance&) = default;
     };
-    void show(const Look& look);
+    void show(const Appearance& look);
     /// Shows only the tile's back. Golden tiles stay visible.
     void hideSymbol(bool isHidden);
     /// Replaces the symbol with a clock for good. Without `isPlayed`, the animation is skipped.
@@ -47,10 +47,10 @@ private:
     const Ref<Image> _back;
     const Ref<Container> _icons;
     const Ref<Image> _frame; // shown while the tile is selected
-    const Ref<Image> _veil;
-    Ref<Image> _redFrame, _cover;
+    const Ref<Image> _darkLayer;
+    Ref<Image> _redFrame, _tutorialCover;
 
-    Look _look;
+    Appearance _appearance;
     bool _isSymbolHidden = false;
     bool _isBlocked = false;
     bool _isLampOn = false;
@@ -58,13 +58,13 @@ private:
 
     Ref<Clip> _click; // one of the shared `TileClips`, which another tile may show by now
     Ref<Clip> _hint, _clock;
-    Tween _pulse, _veilFade, _coverFade;
+    Tween _pulse, _darkLayerFade, _tutorialCoverFade;
 
     Ref<Image> addPicture(Container& parent, const std::string& key, Point place = {});
     bool isShowing(const Ref<Clip>& clip) const { return clip && clip->parent() == this; }
     void showIcons();
-    void rest();
-    void placeHint();
+    void resetPosition();
+    void positionHint();
     void repeatHint();
-    void fadeVeil(double seconds);
+    void updateDarkLayer(double seconds);
 };

@@ -59,7 +59,7 @@ bool EndingSystem::shouldHaveFlowers() const
     if (EndGameLoopModel::isSetStarted())
         return EndGameLoopModel::current().showFlowerTime();
     return std::max(UserModel::current().maxCompletedLevel(), _board.boardUtils().levelVO().number) >=
-           Context::config()["MIN_FLOWER_TIME_LEVEL"].whole();
+           Context::config()["MIN_FLOWER_TIME_LEVEL"].integer();
 }
 
 std::string EndingSystem::traceInfo() const

@@ -24,14 +24,14 @@
 #include <map>
 #include <sstream>
 
-static const Wiring::Tuning tuning{HelpersSystem::readTuning};
+static const DataReaders::Tuning tuning{HelpersSystem::readTuning};
 
 namespace {
 
 constexpr int CLOCK_TICKS = 3;
-constexpr double BOMB_WORK = 0.21; // seconds
+constexpr double BOMB_TIME = 0.21; // seconds
 /// How many seconds after a tap on the shuffle all tiles are outside the screen, so that the lamp can be switched off.
-constexpr double LAMP_GOES = 1.2;
+constexpr double LAMP_OFF_DELAY = 1.2;
 
 void playSound(const char* id)
 {
@@ -52,8 +52,8 @@ bool HelpersSystem::isOfferOpen()
 
 struct HelpersSystem::Effect {
     void (HelpersSystem::*run)();
-    double later = 0;        // additional delay in seconds
-    bool isForClock = false; // the level's clock adds the time
+    double extraDelay = 0; // additional delay in seconds
+    bool addsTime = false; // the level's clock adds the time
 };
 
 HelpersSystem::HelpersSystem(Board& board) : _board(board), _glass(board)
@@ -71,22 +71,22 @@ HelpersSystem::HelpersSystem(Board& board) : _board(board), _glass(board)
 void HelpersSystem::onActivateHelper(const HelperEvent& event)
 {
     static const std::map<std::string, Effect> effects{
-        {"shuffle", {&HelpersSystem::shuffle}},
-        {"magnifyingGlass", {&HelpersSystem::magnifyingGlass}},
-        {"lamp", {&HelpersSystem::lamp}},
-        {"undo", {&HelpersSystem::undo, 0.8}},
-        {"clock", {.run = &HelpersSystem::clock, .isForClock = true}},
-        {"extraTime", {.run = &HelpersSystem::extraTime, .isForClock = true}},
-        {"extraTimeReshuffle", {.run = &HelpersSystem::extraTimeReshuffle, .isForClock = true}},
+        {"shuffle", {&HelpersSystem::applyShuffle}},
+        {"magnifyingGlass", {&HelpersSystem::applyMagnifyingGlass}},
+        {"lamp", {&HelpersSystem::applyLamp}},
+        {"undo", {&HelpersSystem::applyUndo, 0.8}},
+        {"clock", {.run = &HelpersSystem::applyClock, .addsTime = true}},
+        {"extraTime", {.run = &HelpersSystem::applyExtraTime, .addsTime = true}},
+        {"extraTimeReshuffle", {.run = &HelpersSystem::applyExtraTimeReshuffle, .addsTime = true}},
     };
     const bool isBomb = event.helper == "bomb";
     const auto effect = effects.find(event.helper);
     const bool hasEffect = effect != effects.end();
-    if (!isBomb && (!hasEffect || effect->second.isForClock))
+    if (!isBomb && (!hasEffect || effect->second.addsTime))
         // no effect on the board; the booster is applied elsewhere
-        tellBegins(event.helper);
+        reportStarted(event.helper);
     if (_isInProgress || (isBomb && (isBombArmed() || !_board.boardUtils().hasTileForBomb())))
-        return refuse(event.helper);
+        return reportRefused(event.helper);
     GameModel::current().activeHelper = event.helper;
     _board.screen().helperActivateSound(event.helper);
     if (isBomb) {
@@ -94,64 +94,64 @@ void HelpersSystem::onActivateHelper(const HelperEvent& event)
         return _board.dispatcher().send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "bombInHand"});
     }
     if (!hasEffect) {
-        timer(100ms, &HelpersSystem::tellUsed, event.helper);
+        timer(100ms, &HelpersSystem::reportUsed, event.helper);
         return;
     }
     _isInProgress = true;
     ++GameModel::current().helpersUsed;
-    later(TUNING->effectDelay + effect->second.later, &HelpersSystem::beginEffect, effect->second);
+    later(TUNING->effectDelay + effect->second.extraDelay, &HelpersSystem::beginEffect, effect->second);
 }
 
 void HelpersSystem::beginEffect(const Effect& effect)
 {
-    GamePause::current().begin(*this, effect.run);
+    GamePause::current().callWhenOver(*this, effect.run);
 }
 
 /// Taps and other boosters are possible again.
 void HelpersSystem::finish(const std::string& helper)
 {
     _isInProgress = false;
-    tellUsed(helper);
+    reportUsed(helper);
 }
 
 /// Also called when the lamp goes out, which can happen while another booster is being applied.
-void HelpersSystem::tellUsed(const std::string& helper)
+void HelpersSystem::reportUsed(const std::string& helper)
 {
     if (!_isInProgress)
         GameModel::current().activeHelper = isBombArmed() ? "bomb" : "";
     _board.dispatcher().send(HelperEvent::HELPER_USED, {.helper = helper});
 }
 
-void HelpersSystem::tellBegins(const std::string& helper) const
+void HelpersSystem::reportStarted(const std::string& helper) const
 {
-    _board.dispatcher().send(HelperEvent::HELPER_BEGINS, {.helper = helper});
+    _board.dispatcher().send(HelperEvent::HELPER_STARTED, {.helper = helper});
 }
 
 /// The booster is not used up.
-void HelpersSystem::refuse(const std::string& helper) const
+void HelpersSystem::reportRefused(const std::string& helper) const
 {
     _board.dispatcher().send(HelperEvent::HELPER_REFUSED, {.helper = helper});
 }
 
-void HelpersSystem::tellUsing(const std::string& helper, bool isUsing)
+void HelpersSystem::reportInUse(const std::string& helper, bool isUsing)
 {
     _availability.setInUse(helper, isUsing);
     _board.dispatcher().send(HelperEvent::HELPER_IS_USING, {.helper = helper, .isUsing = isUsing});
 }
 
-void HelpersSystem::shuffle()
+void HelpersSystem::applyShuffle()
 {
     if (TutorialsModel::isBoosterReshuffleStart)
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_ANIM_START);
     reshuffle("shuffle", _mustBeDivided);
-    if (_lampEnd.isPending())
-        later(LAMP_GOES - TUNING->effectDelay, [this] {
+    if (_lampTimer.isPending())
+        later(LAMP_OFF_DELAY - TUNING->effectDelay, [this] {
             if (_isInProgress) // if there are few tiles, the shuffle may have ended already
                 _board.lamp(false);
         });
 }
 
-void HelpersSystem::extraTimeReshuffle()
+void HelpersSystem::applyExtraTimeReshuffle()
 {
     playClockSound(CLOCK_TICKS);
     reshuffle("extraTimeReshuffle", false);
@@ -159,7 +159,7 @@ void HelpersSystem::extraTimeReshuffle()
 
 void HelpersSystem::reshuffle(const std::string& helper, bool mustBeDivided)
 {
-    tellBegins(helper);
+    reportStarted(helper);
     _board.reshuffle(mustBeDivided, [this, helper] { onShuffled(helper); });
     _board.dispatcher().send(BoardEvent::BOARD_STOP);
 }
@@ -170,7 +170,7 @@ void HelpersSystem::onShuffled(const std::string& helper)
     _board.dispatcher().send(BoardEvent::BOARD_START);
     if (helper != "shuffle")
         return;
-    if (_lampEnd.isPending())
+    if (_lampTimer.isPending())
         _board.lamp(true);
     if (TutorialsModel::isBoosterReshuffleStart)
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_RESHUFFLE2_ANIM_END);
@@ -178,13 +178,13 @@ void HelpersSystem::onShuffled(const std::string& helper)
 }
 
 /// `TimeSystem` adds the seconds.
-void HelpersSystem::clock()
+void HelpersSystem::applyClock()
 {
     playClockSound(CLOCK_TICKS);
     timer(100ms, &HelpersSystem::finish, "clock");
 }
 
-void HelpersSystem::extraTime()
+void HelpersSystem::applyExtraTime()
 {
     playClockSound(CLOCK_TICKS);
     timer(100ms, &HelpersSystem::finish, "extraTime");
@@ -197,49 +197,49 @@ void HelpersSystem::playClockSound(int times)
         later(BETWEEN * i, playSound, "second");
 }
 
-void HelpersSystem::magnifyingGlass()
+void HelpersSystem::applyMagnifyingGlass()
 {
-    if (_board.boardUtils().findGroup({}).empty())
-        refuse(MagnifyingGlass::NAME);
+    if (_board.boardUtils().findHintTiles({}).empty())
+        reportRefused(MagnifyingGlass::NAME);
     else {
-        tellBegins(MagnifyingGlass::NAME);
+        reportStarted(MagnifyingGlass::NAME);
         _glass.use(TUNING->glassSteps);
     }
     finish(MagnifyingGlass::NAME);
 }
 
-void HelpersSystem::lamp()
+void HelpersSystem::applyLamp()
 {
     playSound("useLampHelper");
-    tellBegins("lamp");
-    lightLamp(TUNING->lampTime);
-    tellUsing("lamp", true);
+    reportStarted("lamp");
+    switchLampOn(TUNING->lampTime);
+    reportInUse("lamp", true);
     finish("lamp");
 }
 
 void HelpersSystem::restoreLampHelpers(int progress)
 {
     if (progress > 0)
-        lightLamp(TUNING->lampTime * (100 - progress) / 100.0);
+        switchLampOn(TUNING->lampTime * (100 - progress) / 100.0);
 }
 
-void HelpersSystem::lightLamp(double seconds)
+void HelpersSystem::switchLampOn(double seconds)
 {
     _board.lamp(true);
-    _lampEnd.cancel();
-    _lampEnd = later(seconds, &HelpersSystem::endLamp);
+    _lampTimer.cancel();
+    _lampTimer = later(seconds, &HelpersSystem::endLamp);
 }
 
 void HelpersSystem::endLamp()
 {
     _board.lamp(false);
-    tellUsing("lamp", false);
-    tellUsed("lamp");
+    reportInUse("lamp", false);
+    reportUsed("lamp");
 }
 
-void HelpersSystem::undo()
+void HelpersSystem::applyUndo()
 {
-    _board.boardUtils().hasUndoTiles() ? tellBegins("undo") : refuse("undo");
+    _board.boardUtils().hasUndoTiles() ? reportStarted("undo") : reportRefused("undo");
     _board.undo([this] { finish("undo"); });
 }
 
@@ -247,12 +247,12 @@ void HelpersSystem::onActivateBomb(Tile& tile)
 {
     if (_isInProgress)
         return;
-    tellBegins("bomb");
+    reportStarted("bomb");
     _currentTile = &tile;
     ++GameModel::current().helpersUsed;
     _isInProgress = true;
     useBomb();
-    later(BOMB_WORK, &HelpersSystem::finish, "bomb");
+    later(BOMB_TIME, &HelpersSystem::finish, "bomb");
     disarmBomb();
     _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
 }
@@ -271,11 +271,11 @@ void HelpersSystem::disarmBomb()
 }
 
 /// No tile is left on which the bomb could be used.
-void HelpersSystem::putBombAway()
+void HelpersSystem::returnBomb()
 {
     disarmBomb();
-    refuse("bomb");
-    tellUsed("bomb");
+    reportRefused("bomb");
+    reportUsed("bomb");
 }
 
 void HelpersSystem::useBomb()
@@ -283,7 +283,7 @@ void HelpersSystem::useBomb()
     playSound("useBombHelper");
     if (TutorialsModel::isBoosterBombStart) {
         FunnelController::funnel(FunnelController::FUNNEL_BOOSTER_TUTORIAL_BOMB2_ANIM_START);
-        later(BOMB_WORK, FunnelController::funnel, FunnelController::FUNNEL_BOOSTER_TUTORIAL_BOMB2_ANIM_END);
+        later(BOMB_TIME, FunnelController::funnel, FunnelController::FUNNEL_BOOSTER_TUTORIAL_BOMB2_ANIM_END);
     }
     TutorialsModel::isBoosterBombStart = false;
 }
@@ -297,11 +297,11 @@ void HelpersSystem::runIncidentalHelper(const Tile& tile)
         _board.dispatcher().send(TutorialEvent::CLOSE_TUTORIAL);
         _board.screen().helperActivateSound("bombIncidental");
         useBomb();
-        later(BOMB_WORK, &HelpersSystem::tellUsed, "bomb");
+        later(BOMB_TIME, &HelpersSystem::reportUsed, "bomb");
     } else {
         _board.screen().helperActivateSound(MagnifyingGlass::NAME);
         _glass.use(TUNING->incidentalGlassSteps);
-        tellUsed(MagnifyingGlass::NAME);
+        reportUsed(MagnifyingGlass::NAME);
     }
     StatsController::current().setStatsData("levelNo", _board.boardUtils().levelVO().number);
     later(1, [isBomb] {
@@ -315,21 +315,21 @@ bool HelpersSystem::isFreeLevel() const
     const Value config = Context::config();
     if (_board.isPoi())
         return _board.boardUtils().levelVO().number <= config["FREE_BOOSTER_POI"].number();
-    return !UserModel::current().isLevelFinished(static_cast<int>(config["FREE_BOOSTER_LEVEL"].whole()));
+    return !UserModel::current().isLevelFinished(static_cast<int>(config["FREE_BOOSTER_LEVEL"].integer()));
 }
 
 bool HelpersSystem::checkReshuffle()
 {
     const BoardUtils& utils = _board.boardUtils();
     if (isBombArmed() && !utils.hasTileForBomb())
-        putBombAway();
+        returnBomb();
     const GameModel& game = GameModel::current();
     if (!game.playing || utils.tasks().goldenAnimationRun() || utils.tilesLeft() == 0 || _isInProgress ||
         isBombArmed() || utils.hasNextMatch())
         return false;
     _mustBeDivided = utils.grid().piles().size() == 1;
     if (_board.tutorials().checkReshuffleTutorials(_mustBeDivided)) {
-        _lastCheck = "tutorial";
+        _lastHelp = "tutorial";
         return true;
     }
 
@@ -341,7 +341,7 @@ bool HelpersSystem::checkReshuffle()
     const bool ownsShuffle = HelpersModel::current().getAmount(HelpersModel::SHUFFLE) > 0 && game.timeLeft() > 0;
     const bool isWithTime = !game.isInfinityTime() && !_mustBeDivided && (isGiven || isOfferedFree || !ownsShuffle);
     const char* helper = isWithTime ? HelpersModel::EXTRA_TIME_RESHUFFLE : HelpersModel::SHUFFLE;
-    _lastCheck = isGiven ? "given" : "offered";
+    _lastHelp = isGiven ? "given" : "offered";
     if (isGiven)
         HelpersModel::current().useHelper(helper, {.localOnly = true, .isFree = true, .isStuck = _mustBeDivided});
     else
@@ -365,6 +365,6 @@ std::string HelpersSystem::traceInfo() const
     std::ostringstream text;
     text << std::boolalpha << "-helpers system\nactive: " << GameModel::current().activeHelper
          << ", in progress: " << _isInProgress << "\nbomb armed: " << isBombArmed()
-         << "\nmust be divided: " << _mustBeDivided << "\nlast check: " << _lastCheck << "\n";
+         << "\nmust be divided: " << _mustBeDivided << "\nlast check: " << _lastHelp << "\n";
     return text.str();
 }

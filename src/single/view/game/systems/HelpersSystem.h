@@ -19,7 +19,7 @@ struct HelpersTuning {
     double effectDelay = 0;                       // seconds between the tap on the button and the effect
     int lampTime = 10;                            // seconds
     int glassSteps = 2, incidentalGlassSteps = 4; // how many matches a magnifying glass shows
-    bool undoShake = false;                       // the undo button flashes after a match that was not the best one
+    bool flashesUndo = false;                     // the undo button flashes after a match that was not the best one
 
     static void fields(auto&& field)
     {
@@ -27,7 +27,7 @@ struct HelpersTuning {
         field("HELPER_LAMP_TIME", &HelpersTuning::lampTime);
         field("HELPER_HINT_TILES_AMOUNT", &HelpersTuning::glassSteps);
         field("HELPER_INCIDENTAL_HINT_TILES_AMOUNT", &HelpersTuning::incidentalGlassSteps);
-        field("UNDO_SHAKE", &HelpersTuning::undoShake);
+        field("UNDO_SHAKE", &HelpersTuning::flashesUndo);
     }
 };
 
@@ -57,7 +57,7 @@ public:
     void restoreLampHelpers(int progress);
 
     /// Reports that the lamp or the magnifying glass has started or stopped showing tiles.
-    void tellUsing(const std::string& helper, bool isUsing);
+    void reportInUse(const std::string& helper, bool isUsing);
 
     /// If no match is left, gives the player a shuffle or offers one. Returns false if there is a match.
     bool checkReshuffle();
@@ -75,33 +75,33 @@ private:
     MagnifyingGlass _glass;
     bool _isInProgress = false;
     bool _mustBeDivided = false; // the last tiles lie in one pile, which a shuffle has to spread
-    const char* _lastCheck = ""; // how the player was last helped; for `traceInfo`
+    const char* _lastHelp = "";  // how the player was last helped; for `traceInfo`
     Weak<Tile> _currentTile;
-    DelayedCall _lampEnd;
+    DelayedCall _lampTimer;
 
     void onActivateHelper(const HelperEvent& event);
-    void onPauseGame() { _lampEnd.pause(); }
-    void onResumeGame() { _lampEnd.resume(); }
+    void onPauseGame() { _lampTimer.pause(); }
+    void onResumeGame() { _lampTimer.resume(); }
     void beginEffect(const Effect& effect);
     void showTimeoutAlert();
     void finish(const std::string& helper);
-    void tellUsed(const std::string& helper);
-    void tellBegins(const std::string& helper) const;
-    void refuse(const std::string& helper) const;
+    void reportUsed(const std::string& helper);
+    void reportStarted(const std::string& helper) const;
+    void reportRefused(const std::string& helper) const;
     void disarmBomb();
-    void putBombAway();
+    void returnBomb();
 
-    void shuffle();
-    void extraTimeReshuffle();
+    void applyShuffle();
+    void applyExtraTimeReshuffle();
     void reshuffle(const std::string& helper, bool mustBeDivided);
     void onShuffled(const std::string& helper);
-    void clock();
-    void extraTime();
-    void magnifyingGlass();
-    void lamp();
-    void lightLamp(double seconds);
+    void applyClock();
+    void applyExtraTime();
+    void applyMagnifyingGlass();
+    void applyLamp();
+    void switchLampOn(double seconds);
     void endLamp();
-    void undo();
+    void applyUndo();
     void useBomb();
 
     bool isFreeLevel() const;

@@ -15,37 +15,37 @@ MagnifyingGlass::MagnifyingGlass(Board& board) : _board(board)
 
 void MagnifyingGlass::use(int steps)
 {
-    _steps += steps;
+    _stepsLeft += steps;
     _symbol.reset();
-    showGroup();
-    tellUsing();
+    showMatchingTiles();
+    reportInUse();
 }
 
 /// A match counts as one step, and so does a highlighted bomb. Other tiles that are removed by a single tap do not
 /// count.
 void MagnifyingGlass::onMakePair(const GameEvent::Pair& event)
 {
-    if (_steps == 0)
+    if (_stepsLeft == 0)
         return;
     const bool isCounted = event.tiles.size() > 1 || static_cast<Tile*>(event.tiles.front())->isBombHelperHinted();
-    _steps = _board.boardUtils().isOver() ? 0 : _steps - isCounted;
-    if (_steps == 0) {
+    _stepsLeft = _board.boardUtils().isFinished() ? 0 : _stepsLeft - isCounted;
+    if (_stepsLeft == 0) {
         _board.hideHint();
-        tellUsing();
+        reportInUse();
     } else if (isCounted) {
         SoundsManager::current().playSound("useGlassHelper");
-        showGroup();
+        showMatchingTiles();
     }
 }
 
 /// A shuffle or an undo may have moved or covered the highlighted tiles.
 void MagnifyingGlass::onBoardStable()
 {
-    if (_steps > 0 && !_board.helpers().helperInProgress() && !canTakeWhatShows())
-        showGroup();
+    if (_stepsLeft > 0 && !_board.helpers().helperInProgress() && !areHintedTilesFree())
+        showMatchingTiles();
 }
 
-bool MagnifyingGlass::canTakeWhatShows() const
+bool MagnifyingGlass::areHintedTilesFree() const
 {
     std::vector<const Tile*> shown;
     for (const Ref<Tile>& tile : _board.allTiles())
@@ -56,15 +56,15 @@ bool MagnifyingGlass::canTakeWhatShows() const
            });
 }
 
-void MagnifyingGlass::showGroup()
+void MagnifyingGlass::showMatchingTiles()
 {
-    const TileGrid::Tiles group = _board.boardUtils().findGroup(_symbol);
+    const TileGrid::Tiles group = _board.boardUtils().findHintTiles(_symbol);
     _board.showHint(group);
     if (!group.empty())
         _symbol = group.front()->symbol();
 }
 
-void MagnifyingGlass::tellUsing()
+void MagnifyingGlass::reportInUse()
 {
-    _board.helpers().tellUsing(NAME, _steps > 0);
+    _board.helpers().reportInUse(NAME, _stepsLeft > 0);
 }

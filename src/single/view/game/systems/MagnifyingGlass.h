@@ -22,12 +22,12 @@ public:
 
 private:
     Board& _board;
-    int _steps = 0;
+    int _stepsLeft = 0;
     std::optional<std::string> _symbol; // the symbol of the highlighted tiles
 
     void onMakePair(const GameEvent::Pair& event);
     void onBoardStable();
-    bool canTakeWhatShows() const;
-    void showGroup();
-    void tellUsing();
+    bool areHintedTilesFree() const;
+    void showMatchingTiles();
+    void reportInUse();
 };

@@ -17,15 +17,15 @@ void FBConnectingPanel::createChildren()
     const LangManager& texts = LangManager::current();
     createCommonChildren("ConnectingPanel", texts.getLang("panel_connecting_title"));
     if (txtTitle)
-        _points = DisplayUtil::loadingPoints(*txtTitle);
-    const Parts parts(*this, "ConnectingPanel");
+        _titleDots = DisplayUtil::loadingPoints(*txtTitle);
+    const LayoutParts parts(*this, "ConnectingPanel");
     parts.frame("imagesSupport");
     _txtBody = parts.text("txtBody", texts.getLang("panel_connecting_body"));
     _okButton = parts.button("okButton", "panels/okButton", texts.getLang("button_ok"), [this] { close(); });
     _okButton->addShadow();
     _okButton->setVisible(false);
-    listen(*dispatcher, UserEvent::USER_LOADED, &FBConnectingPanel::onPlayer);
-    listen(*dispatcher, UserEvent::LOGIN_CANCELLED, &FBConnectingPanel::onEnd);
+    listen(*dispatcher, UserEvent::USER_LOADED, &FBConnectingPanel::onUserLoaded);
+    listen(*dispatcher, UserEvent::LOGIN_CANCELLED, &FBConnectingPanel::onLoginEnded);
     listen(*dispatcher, UserEvent::USER_LOGIN_FAILED, &FBConnectingPanel::onFailed);
     announceContentReady();
 }
@@ -34,18 +34,18 @@ void FBConnectingPanel::createChildren()
 void FBConnectingPanel::close(std::function<void()> onClose)
 {
     if (std::exchange(_isWaiting, false))
-        dispatcher->send(UserEvent::LOGIN_LEFT);
+        dispatcher->send(UserEvent::LOGIN_ABANDONED);
     Panel::close(std::move(onClose));
 }
 
 /// `USER_LOADED` is also sent for a guest, who has no token, while the sign-in is still running.
-void FBConnectingPanel::onPlayer()
+void FBConnectingPanel::onUserLoaded()
 {
     if (!UserModel::current().token().empty())
-        onEnd();
+        onLoginEnded();
 }
 
-void FBConnectingPanel::onEnd()
+void FBConnectingPanel::onLoginEnded()
 {
     _isWaiting = false;
     close();
@@ -56,7 +56,7 @@ void FBConnectingPanel::onFailed()
     if (!std::exchange(_isWaiting, false))
         return;
     const LangManager& texts = LangManager::current();
-    _points.stop();
+    _titleDots.stop();
     if (txtTitle)
         txtTitle->setText(texts.getLang("panel_connecting_error_title"));
     _txtBody->setText(texts.getLang("panel_connecting_error_body"));

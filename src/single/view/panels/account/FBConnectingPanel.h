@@ -12,10 +12,10 @@ public:
 private:
     Ref<TextField> _txtBody;
     Ref<Button> _okButton;
-    Timer _points;
+    Timer _titleDots;
     bool _isWaiting = true;
 
-    void onPlayer();
-    void onEnd();
+    void onUserLoaded();
+    void onLoginEnded();
     void onFailed();
 };

@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr double MARGIN = 5; // touchable area on the left of the row
+constexpr double TOUCH_MARGIN = 5; // touchable area on the left of the row
 
-Ref<Texture> clear(double width, double height)
+Ref<Texture> createTransparentTexture(double width, double height)
 {
     return Texture::ofColor(static_cast<int>(width), static_cast<int>(height), 0, 0);
 }
@@ -18,7 +18,7 @@ Ref<Texture> clear(double width, double height)
 LocaleItem::LocaleItem(std::string locale, const std::string& language) : _locale(std::move(locale))
 {
     name = language;
-    const Parts parts(*this, "LocaleItem");
+    const LayoutParts parts(*this, "LocaleItem");
     parts.image("support", "panels/localeItem");
     parts.image("flag", "flags/" + _locale);
     parts.text("txtLocale", language);
@@ -27,9 +27,11 @@ LocaleItem::LocaleItem(std::string locale, const std::string& language) : _local
     for (const Ref<DisplayObject>& child : children())
         child->setTouchable(false);
 
-    _selectedButton = addChildAt(Button::createToggleButton(clear(width() + MARGIN, height()), clear(1, 1)), 0);
+    _selectedButton = addChildAt(Button::createToggleButton(createTransparentTexture(width() + TOUCH_MARGIN, height()),
+                                                            createTransparentTexture(1, 1)),
+                                 0);
     _selectedButton->setSkin(Button::OVER_STATE, AssetsManager::current().getTexture("panels/localeItemRollOver"));
-    _selectedButton->setX(-MARGIN);
+    _selectedButton->setX(-TOUCH_MARGIN);
     _selectedButton->sound = "";
     listen(*_selectedButton, Button::Event::CHANGE, &LocaleItem::updateMark);
     listen(*this, TouchEvent::TOUCH, &LocaleItem::onTouch);
@@ -39,7 +41,7 @@ LocaleItem::LocaleItem(std::string locale, const std::string& language) : _local
 /// The language is chosen when the touch begins, not when it ends.
 void LocaleItem::onTouch(const TouchEvent& event)
 {
-    if (!event.on(*this, Touch::Phase::BEGAN) || _selectedButton->isSelected() || !Button::isSeen(*this))
+    if (!event.on(*this, Touch::Phase::BEGAN) || _selectedButton->isSelected() || !Button::isPressable(*this))
         return;
     _selectedButton->send(Button::Event::TRIGGERED);
     SoundsManager::current().playSound("selection");

@@ -14,13 +14,13 @@
 static const EventsMap::Route<LocalesPanel> route{OpenPanelEvent::LOCALES_PANEL,
                                                   {{"settings"}, {"start", {.fromStartScreen = true}}}};
 
-static constexpr double DARKER = 0.85; // hides everything else before the first level
+static constexpr double START_BACKGROUND_ALPHA = 0.85; // hides everything else before the first level
 
 void LocalesPanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
     createCommonChildren("LocalesPanel", texts.getLang("panel_locales_title"));
-    const Parts parts(*this, "LocalesPanel");
+    const LayoutParts parts(*this, "LocalesPanel");
     parts.frame("imagesSupport");
     createItems();
     _selectButton =
@@ -29,12 +29,12 @@ void LocalesPanel::createChildren()
     if (!initObj.as<LocalesInit>().fromStartScreen)
         return;
     closeButton->setVisible(false); // the player has to choose a language
-    PopUpManager::current().setBackgroundScreenAlpha(DARKER);
+    PopUpManager::current().setBackgroundScreenAlpha(START_BACKGROUND_ALPHA);
 }
 
 void LocalesPanel::createItems()
 {
-    const Ref<Group> group = Parts(*this, "LocalesPanel").grid("localesGroup");
+    const Ref<Group> group = LayoutParts(*this, "LocalesPanel").grid("localesGroup");
     const LangManager& texts = LangManager::current();
     std::istringstream names(texts.getLang("panel_locales"));
     for (size_t i = 0; i < SUPPORTED_LOCALES->size(); ++i) {
@@ -49,7 +49,7 @@ void LocalesPanel::createItems()
 }
 
 /// Shows the panel's texts in the chosen language.
-void LocalesPanel::speak()
+void LocalesPanel::updateTexts()
 {
     const int chosen = _localesRadio.selectedIndex();
     if (!_selectButton || chosen < 0)

@@ -23,10 +23,10 @@ public:
 
 private:
     std::vector<Ref<LocaleItem>> _items;
-    RadioGroup _localesRadio{{}, [this] { speak(); }};
+    RadioGroup _localesRadio{{}, [this] { updateTexts(); }};
     Ref<Button> _selectButton;
 
     void createItems();
-    void speak();
+    void updateTexts();
     void onSelect();
 };

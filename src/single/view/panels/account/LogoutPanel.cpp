@@ -12,7 +12,7 @@ void LogoutPanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
     createCommonChildren("LogoutPanel", texts.getLang("panel_logout_title"));
-    const Parts parts(*this, "LogoutPanel");
+    const LayoutParts parts(*this, "LogoutPanel");
     parts.frame("imagesSupport");
     parts.mascot("mascot", "panels/levelFailedPicture", LevelsModel::SELECTED_MAP);
     parts.text("txtBody", texts.getLang("panel_logout_body"));

@@ -13,7 +13,7 @@ void PermissionsPanel::createChildren()
     const LangManager& texts = LangManager::current();
     const int map = UserModel::current().maxMap();
     createCommonChildren("PermissionsPanel", texts.getLang("panel_permissions_title"));
-    const Parts parts(*this, "PermissionsPanel");
+    const LayoutParts parts(*this, "PermissionsPanel");
     parts.frame("imagesSupport");
     parts.mascot("mascot", "panels/levelCompletedPicture", map);
     parts.text("txtBody", texts.getLang("panel_permissions_body"));

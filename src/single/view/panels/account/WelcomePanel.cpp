@@ -14,7 +14,7 @@ void WelcomePanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
     createCommonChildren("WelcomePanel", texts.getLang("panel_welcome_title"), {.decorations = {{"mascot1"}}});
-    const Parts parts(*this, "WelcomePanel");
+    const LayoutParts parts(*this, "WelcomePanel");
     parts.frame("imagesSupport");
     parts.text("txtBody", texts.getLang("panel_welcome_body", Context::config()["MERGE_GUEST_BONUS"]));
     const Ref<Button> facebook = parts.button("facebookButton", "panels/facebookSmallButton",
@@ -28,8 +28,8 @@ void WelcomePanel::createChildren()
 void WelcomePanel::addBonus(Button& button) const
 {
     const bool isCash = UserModel::MERGE_GUEST_CURRENCY == UserModel::CASH_CURRENCY;
-    const Ref<Image> symbol =
-        Parts(button, "WelcomePanel").image(isCash ? "cashSymbol" : "coinSymbol", isCash ? "bars/cash" : "bars/coin");
+    const Ref<Image> symbol = LayoutParts(button, "WelcomePanel")
+                                  .image(isCash ? "cashSymbol" : "coinSymbol", isCash ? "bars/cash" : "bars/coin");
     symbol->setPosition(symbol->position() - button.position());
 }
 

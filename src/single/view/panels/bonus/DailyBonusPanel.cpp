@@ -23,13 +23,13 @@
 
 namespace {
 
-constexpr double DARK = 0.7;
-constexpr double REWARD_WAIT = 2, MARK_WAIT = 2; // seconds after the spin, and after the start of the day's reward
+constexpr double BACKGROUND_ALPHA = 0.7;
+constexpr double REWARD_DELAY = 2, MARK_DELAY = 2; // seconds after the spin, and after the start of the day's reward
 constexpr double LANDED_SIZE = 0.6;
-constexpr GiftDisplay::Frames GIFT{15, 39};
-constexpr const char* WEEK = "DailyBonusWeek";
+constexpr RewardDisplay::Frames GIFT_FRAMES{15, 39};
+constexpr const char* WEEK_LAYOUT = "DailyBonusWeek";
 
-void play(const char* sound)
+void playSound(const char* sound)
 {
     SoundsManager::current().playSound(sound);
 }
@@ -37,7 +37,7 @@ void play(const char* sound)
 // ---- example states for `./play --open`
 
 /// Loads the bonus of a player who has collected the rewards of `day` days.
-void prepare(int day, bool isFree, int cost = 0)
+void prepareExample(int day, bool isFree, int cost = 0)
 {
     constexpr int WON_LEVELS = 30;
     for (int level = 1; level <= WON_LEVELS; ++level)
@@ -50,18 +50,18 @@ void prepare(int day, bool isFree, int cost = 0)
         DailyBonusModel::DAILY_BONUS_REWARDS_NONBUYERS);
 }
 
-void spin()
+void startExampleSpin()
 {
     PopUpManager::current().getPanel<DailyBonusPanel>()->slots().spin();
 }
 
 const EventsMap::Route<DailyBonusPanel> route{OpenPanelEvent::DAILY_BONUS_PANEL,
-                                              {{"free", {}, [] { prepare(2, true); }},
-                                               {"paid", {}, [] { prepare(4, false, 50); }},
-                                               {"spinning", {}, [] { prepare(2, true); }, spin, 2.3},
-                                               {"prize", {}, [] { prepare(2, true); }, spin, 5.2},
-                                               {"done", {}, [] { prepare(2, true); }, spin, 13},
-                                               {"gift", {}, [] { prepare(6, true); }, spin, 10}}};
+                                              {{"free", {}, [] { prepareExample(2, true); }},
+                                               {"paid", {}, [] { prepareExample(4, false, 50); }},
+                                               {"spinning", {}, [] { prepareExample(2, true); }, startExampleSpin, 2.3},
+                                               {"prize", {}, [] { prepareExample(2, true); }, startExampleSpin, 5.2},
+                                               {"done", {}, [] { prepareExample(2, true); }, startExampleSpin, 13},
+                                               {"gift", {}, [] { prepareExample(6, true); }, startExampleSpin, 10}}};
 
 } // namespace
 
@@ -73,15 +73,15 @@ DailyBonusPanel::DailyBonusPanel()
 void DailyBonusPanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
-    const std::string layout = LayoutManager::held("DailyBonusPanel");
+    const std::string layout = LayoutManager::forOrientation("DailyBonusPanel");
     createCommonChildren(layout, texts.getLang("panel_dailyBonus_title"));
-    const Parts parts(*this, layout);
-    _slots = parts.place("slots", make<Slots>());
+    const LayoutParts parts(*this, layout);
+    _slots = parts.add("slots", make<Slots>());
     listen(*_slots, SlotsEvent::SPIN_STARTED, &DailyBonusPanel::onSpinStarted);
     listen(*_slots, SlotsEvent::SPIN_ANSWERED, &DailyBonusPanel::onSpinAnswered);
     listen(*_slots, SlotsEvent::SPIN_ENDED, &DailyBonusPanel::onSpinEnded);
     parts.mascot("mascot", "panels/mascotPoi", LevelsModel::SELECTED_MAP)->setTouchable(false);
-    _week = parts.place("week", make<Container>());
+    _week = parts.add("week", make<Container>());
     createWeek();
     // The spin button appears again after a spin.
     const bool hasPaidSpins = DailyBonusModel::DAILY_BONUS_CONFIG->spinCost > 0;
@@ -89,17 +89,17 @@ void DailyBonusPanel::createChildren()
                                 texts.getLang("button_continue"), [this] { close(); });
     _shareButton->setAlpha(0); // not hidden, so that the panel's size includes the button
     _shareButton->setTouchable(false);
-    closeOnce([this] { // the spin was used on another device
+    closeWhen([this] { // the spin was used on another device
         return !_isSpinning && !_slots->resultSymbol() && !DailyBonusModel::current().freeSpin();
     });
     announceContentReady();
-    PopUpManager::current().setBackgroundScreenAlpha(DARK);
+    PopUpManager::current().setBackgroundScreenAlpha(BACKGROUND_ALPHA);
 }
 
 /// Moves the views instead of creating them again, since the slot machine may be spinning.
-void DailyBonusPanel::onTurn()
+void DailyBonusPanel::onOrientationChange()
 {
-    LayoutManager::arrange(*this, LayoutManager::held("DailyBonusPanel"));
+    LayoutManager::arrange(*this, LayoutManager::forOrientation("DailyBonusPanel"));
 }
 
 // ---- days
@@ -107,7 +107,7 @@ void DailyBonusPanel::onTurn()
 void DailyBonusPanel::createWeek()
 {
     const LangManager& texts = LangManager::current();
-    const Parts parts(*_week, WEEK);
+    const LayoutParts parts(*_week, WEEK_LAYOUT);
     parts.text("txtDailyBonus", texts.getLang("panel_dailyBonus_play_everyday"));
     parts.image("daysSupport", "panels/daysSupport");
     parts.frame("bonusListSupport", "panels/panelShopBack",
@@ -116,7 +116,7 @@ void DailyBonusPanel::createWeek()
     parts.text("txtDaysRaw", texts.getLang("daily_bonus_bottom_label"));
 }
 
-void DailyBonusPanel::createDays(const Parts& parts)
+void DailyBonusPanel::createDays(const LayoutParts& parts)
 {
     const DailyBonusModel& model = DailyBonusModel::current();
     for (const Value& reward : model.getConsecutiveRewards()) {
@@ -124,20 +124,20 @@ void DailyBonusPanel::createDays(const Parts& parts)
         const std::string key = "txDay" + std::to_string(number + 1);
         const Rect column = LayoutManager::askRectangle(parts.key(key));
         const RewardVO content = RewardVO::read(reward);
-        Day& day = _days.emplace_back(Day{.place = {column.x, column.y}});
+        Day& day = _days.emplace_back(Day{.position = {column.x, column.y}});
         if (number == today) {
-            _currentBack = parts.image("currentDayItem", "slots/currentDayItem");
-            AlignUtil::centerMiddle(column, _currentBack.get());
+            _todayHighlight = parts.image("currentDayItem", "slots/currentDayItem");
+            AlignUtil::centerMiddle(column, _todayHighlight.get());
         }
         if (number < today)
             addToDay(day, "itemMark", "panels/itemMark");
-        else if (content.isGift()) // a closed box, which doesn't tell what is in it
+        else if (content.hasMoreThanCoins()) // a closed box, which doesn't tell what is in it
             day.icon = addToDay(day, "rewardCDB", "slots/rewardCDB");
         else
             day.icon = addToDay(day, "coin", "bars/coin");
-        if (!content.isGift()) {
+        if (!content.hasMoreThanCoins()) {
             const Ref<TextField> amount = parts.text("txtCount", std::to_string(content.coins));
-            amount->setPosition(amount->position() + day.place);
+            amount->setPosition(amount->position() + day.position);
         }
         parts.text(key, LangManager::current().getLang("panel_dailyBonus_day", number + 1));
     }
@@ -145,9 +145,9 @@ void DailyBonusPanel::createDays(const Parts& parts)
 
 Ref<Image> DailyBonusPanel::addToDay(const Day& day, const char* name, const char* texture) const
 {
-    const Parts parts(*_week, WEEK);
+    const LayoutParts parts(*_week, WEEK_LAYOUT);
     const Ref<Image> image = parts.image(name, texture);
-    image->setPosition(day.place + LayoutManager::askPoint(parts.key(name)));
+    image->setPosition(day.position + LayoutManager::askPoint(parts.key(name)));
     return image;
 }
 
@@ -163,9 +163,9 @@ void DailyBonusPanel::close(std::function<void()> onClose)
 void DailyBonusPanel::dispose()
 {
     if (!isDisposed() && DailyBonusModel::exists())
-        DailyBonusModel::current().settle();
-    if (_rewardPanel)
-        _rewardPanel->dispose();
+        DailyBonusModel::current().finishSilently();
+    if (_openGift)
+        _openGift->dispose();
     Panel::dispose();
 }
 
@@ -199,39 +199,39 @@ void DailyBonusPanel::onSpinEnded()
 {
     _isSpinning = false;
     _slots->enableSpinAgain();
-    play("combo2");
-    later(REWARD_WAIT, &DailyBonusPanel::showDayReward, flyPrize() - REWARD_WAIT);
+    playSound("combo2");
+    later(REWARD_DELAY, &DailyBonusPanel::showDayReward, flySpinReward() - REWARD_DELAY);
 }
 
 /// Returns the seconds until the reward has landed.
-double DailyBonusPanel::flyPrize()
+double DailyBonusPanel::flySpinReward()
 {
     const DailyBonusVO::Award award = DailyBonusModel::current().award();
     const bool isLife = award.helper == DailyBonusVO::LIFE, isCoins = award.helper.empty();
     constexpr double DISTANCE = 80;
     const auto above = [] { return Point{AlignUtil::STAGE_WIDTH / 2, -DISTANCE}; };
-    const Ref<Landing> target = isLife    ? make<Landing>(LivesBar::place)
-                                : isCoins ? make<Landing>(CoinsBar::place)
-                                          : make<Landing>(above);
-    return fly(*_slots->resultSymbol(), target, "useBombHelper",
-               isCoins ? *DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins,
-               [isLife] { LivesModel::current().landLives(isLife); });
+    const Ref<FlightTarget> target = isLife    ? make<FlightTarget>(LivesBar::heartPosition)
+                                     : isCoins ? make<FlightTarget>(CoinsBar::coinPosition)
+                                               : make<FlightTarget>(above);
+    return flyCopies(*_slots->resultSymbol(), target, "useBombHelper",
+                     isCoins ? *DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins,
+                     [isLife] { LivesModel::current().landLives(isLife); });
 }
 
 /// If the day's reward is a gift, it opens after the spin's reward has landed, since it would hide it.
 void DailyBonusPanel::showDayReward(double secondsToLanding)
 {
-    if (_rewardPanel) // the gift of the previous spin
-        _rewardPanel->claim();
+    if (_openGift) // the gift of the previous spin
+        _openGift->claim();
     DailyBonusModel& model = DailyBonusModel::current();
     const auto today = static_cast<size_t>(model.getSequentialDay());
     const RewardVO reward = RewardVO::read(model.sendRewardToServer());
-    if (today < _days.size() && reward.isGift())
+    if (today < _days.size() && reward.hasMoreThanCoins())
         return void(later(std::max(0.0, secondsToLanding), [=, this] { openGift(_days[today], reward); }));
-    later(MARK_WAIT, &DailyBonusPanel::markDay);
+    later(MARK_DELAY, &DailyBonusPanel::markDayDone);
     if (today >= _days.size() || reward.coins == 0)
         return setButtonsEnabled(true);
-    play("useBombHelper");
+    playSound("useBombHelper");
     flyCoins(_days[today], reward.coins);
 }
 
@@ -243,43 +243,43 @@ void DailyBonusPanel::flyCoins(Day& day, int coins)
     };
     if (!day.icon)
         day.icon = addToDay(day, "coin", "bars/coin");
-    fly(*day.icon, make<Landing>(CoinsBar::place), "collectFlower1", DailyBonusModel::current().gatFlyCoinsCount(),
-        coins, onLanded);
+    flyCopies(*day.icon, make<FlightTarget>(CoinsBar::coinPosition), "collectFlower1",
+              DailyBonusModel::current().gatFlyCoinsCount(), coins, onLanded);
 }
 
 /// The day is only marked after the player has closed the gift, which hides it.
 void DailyBonusPanel::openGift(Day& day, const RewardVO& reward)
 {
-    play("useBombHelper");
+    playSound("useBombHelper");
     if (const Ref<Image> box = std::exchange(day.icon, nullptr)) // the clip that opens takes its place
         box->dispose();
     const Ref<ClipFrameAnimator> gift =
         _week->addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip("Reward", "Rewards")));
-    const Rect box = LayoutManager::askRectangle(std::string(WEEK) + ".rewardCDB");
-    AlignUtil::fit(Rect{box.x + day.place.x, box.y + day.place.y, box.width, box.height}, gift.get());
-    _rewardPanel = GiftDisplay::show(*gift, GIFT, reward, [this](double seconds) {
-        markDay();
+    const Rect box = LayoutManager::askRectangle(std::string(WEEK_LAYOUT) + ".rewardCDB");
+    AlignUtil::fit(Rect{box.x + day.position.x, box.y + day.position.y, box.width, box.height}, gift.get());
+    _openGift = RewardDisplay::show(*gift, GIFT_FRAMES, reward, [this](double seconds) {
+        markDayDone();
         later(seconds, [this] { setButtonsEnabled(true, Context::isFBConnected()); });
     });
 }
 
-void DailyBonusPanel::markDay()
+void DailyBonusPanel::markDayDone()
 {
     DailyBonusModel& model = DailyBonusModel::current();
     const auto today = static_cast<size_t>(model.getSequentialDay());
-    play("collectFlower3");
-    if (!model.tickOffDay() || today >= _days.size())
+    playSound("collectFlower3");
+    if (!model.completeDay() || today >= _days.size())
         return;
     Day& day = _days[today];
     if (const Ref<Image> icon = std::exchange(day.icon, nullptr))
         DisplayUtil::fade(*icon, 1);
 
     constexpr double HALF_TURN = std::numbers::pi;
-    AlignUtil::pivotCenter(_currentBack.get());
+    AlignUtil::pivotCenter(_todayHighlight.get());
     timeline()
-        .add(tween(*_currentBack, 1, {.scale = 2, .rotation = HALF_TURN}, Ease::backOut))
-        .add(tween(*_currentBack, 1, {.scale = 1, .rotation = 2 * HALF_TURN}, Ease::backOut))
-        .add(tween(*_currentBack, 0.3, {.alpha = 0}));
+        .add(tween(*_todayHighlight, 1, {.scale = 2, .rotation = HALF_TURN}, Ease::backOut))
+        .add(tween(*_todayHighlight, 1, {.scale = 1, .rotation = 2 * HALF_TURN}, Ease::backOut))
+        .add(tween(*_todayHighlight, 0.3, {.alpha = 0}));
     const Ref<Image> mark = addToDay(day, "itemMark", "panels/itemMark");
     AlignUtil::pivotCenter(mark.get());
     tweenFrom(*mark, 1, {.alpha = 0});
@@ -288,12 +288,12 @@ void DailyBonusPanel::markDay()
 
 /// Lets `count` copies of `source` fly to the target, each with its share of the coins. Returns the seconds until all
 /// have landed.
-double DailyBonusPanel::fly(const Image& source, const Ref<Landing>& target, const char* sound, int count, int coins,
-                            const std::function<void()>& onLanded)
+double DailyBonusPanel::flyCopies(const Image& source, const Ref<FlightTarget>& target, const char* sound, int count,
+                                  int coins, const std::function<void()>& onLanded)
 {
     PopUpManager::current().displayRoot().addChild(target);
-    return target->fly(source, count, LANDED_SIZE, sound, [=](int i) {
-        UserModel::current().landCoins(MathUtil::share(coins, count, i));
+    return target->flyCopies(source, count, LANDED_SIZE, sound, [=](int i) {
+        UserModel::current().landCoins(MathUtil::evenPart(coins, count, i));
         if (onLanded)
             onLanded();
     });

@@ -7,7 +7,7 @@
 #include <functional>
 #include <vector>
 
-class Parts;
+class LayoutParts;
 
 /// The daily bonus: a slot machine above a row with the rewards of the next days. What a spin has won flies to the bars
 /// of the map. Then the day's reward is given and the day is marked as done.
@@ -16,7 +16,7 @@ public:
     DailyBonusPanel();
 
     void createChildren() override;
-    void onTurn() override;
+    void onOrientationChange() override;
     void close(std::function<void()> onClose = {}) override;
     void dispose() override;
 
@@ -24,32 +24,32 @@ public:
 
 private:
     struct Day {
-        Point place;     // position of the day's column in `_week`
+        Point position;  // position of the day's column in `_week`
         Ref<Image> icon; // the reward; null after it has been given
     };
 
     Ref<Slots> _slots;
     Ref<Button> _shareButton;
     Ref<Container> _week;
-    Ref<Image> _currentBack;
+    Ref<Image> _todayHighlight;
     std::vector<Day> _days;
-    Ref<GiftDisplay> _rewardPanel;
+    Ref<RewardDisplay> _openGift;
     bool _isSpinning = false;
     bool _isClosed = false;
 
     void createWeek();
-    void createDays(const Parts& parts);
+    void createDays(const LayoutParts& parts);
     Ref<Image> addToDay(const Day& day, const char* name, const char* texture) const;
     void setButtonsEnabled(bool isOn, bool withContinue = true);
 
     void onSpinStarted();
     void onSpinAnswered();
     void onSpinEnded();
-    double flyPrize();
+    double flySpinReward();
     void showDayReward(double secondsToLanding); // negative if the spin's reward has landed already
     void flyCoins(Day& day, int coins);
     void openGift(Day& day, const RewardVO& reward);
-    void markDay();
-    double fly(const Image& source, const Ref<class Landing>& target, const char* sound, int count, int coins,
-               const std::function<void()>& onLanded = {});
+    void markDayDone();
+    double flyCopies(const Image& source, const Ref<class FlightTarget>& target, const char* sound, int count,
+                     int coins, const std::function<void()>& onLanded = {});
 };

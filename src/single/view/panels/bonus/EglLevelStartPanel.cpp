@@ -21,14 +21,14 @@
 namespace {
 
 /// Loads a set whose levels before `level` are won.
-void prepare(int level)
+void prepareExample(int level)
 {
     EndGameLoopModel::current().loadData(
         Value::record({{"seed", 1'234'562}, {"complete_sets", 1}, {"active", true}, {"current_level", level}}));
 }
 
 /// Shows a gift's tooltip.
-void pressGift(const Container& view)
+void showGiftToolTip(const Container& view)
 {
     for (const Ref<DisplayObject>& child : view.children())
         if (auto* meter = dynamic_cast<EglTreeMeter*>(child.get()))
@@ -37,8 +37,11 @@ void pressGift(const Container& view)
 
 const EventsMap::Route<EglLevelStartPanel> route{
     OpenPanelEvent::EGL_LEVEL_START_PANEL,
-    {{"first", {}, [] { prepare(1); }, [] { pressGift(*PopUpManager::current().getPanel<EglLevelStartPanel>()); }},
-     {"oneGift", {}, [] { prepare(5); }}}};
+    {{"first",
+      {},
+      [] { prepareExample(1); },
+      [] { showGiftToolTip(*PopUpManager::current().getPanel<EglLevelStartPanel>()); }},
+     {"oneGift", {}, [] { prepareExample(5); }}}};
 
 } // namespace
 
@@ -56,7 +59,7 @@ void EglLevelStartPanel::createChildren()
     timer(10ms, &EglLevelStartPanel::announceContentReady);
 }
 
-void EglLevelStartPanel::onTurn()
+void EglLevelStartPanel::onOrientationChange()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
@@ -67,10 +70,10 @@ void EglLevelStartPanel::build()
 {
     const LangManager& texts = LangManager::current();
     const EndGameLoopModel& loop = EndGameLoopModel::current();
-    const std::string root = LayoutManager::held("EglLevelStartPanel");
-    const Parts parts(*this, root);
+    const std::string root = LayoutManager::forOrientation("EglLevelStartPanel");
+    const LayoutParts parts(*this, root);
     parts.mascot("mascot", "panels/levelStartPicture", LevelsModel::SELECTED_MAP)->setTouchable(false);
-    createCommonChildren(root, "", {}, [this] { onClose(); });
+    createCommonChildren(root, "", {}, [this] { onCloseButton(); });
     parts.text("txtLevel", texts.getLang("panel_loopLevelStart_level", loop.currentLevel(), loop.totalLevels()));
     LayoutManager::roundParameters(*parts.frame("msgSupport", "panels/imagesSupport", {50, 35, 210, 150}));
     parts.text("txtDescription", texts.getLang("panel_loopLevelStart_desc"));
@@ -80,7 +83,7 @@ void EglLevelStartPanel::build()
     parts.button("playButton", "panels/playButton", texts.getLang("button_play"), [this] { onPlay(); })->addShadow();
 }
 
-void EglLevelStartPanel::createRewards(const Parts& parts)
+void EglLevelStartPanel::createRewards(const LayoutParts& parts)
 {
     parts.image("itemsSupport", "loopItemsSupport");
     for (const char* slot : {"supportCoins", "supportWatercan"})
@@ -115,7 +118,7 @@ void EglLevelStartPanel::onPlay()
 }
 
 /// Called when the player returns to the map without playing.
-void EglLevelStartPanel::onClose()
+void EglLevelStartPanel::onCloseButton()
 {
     close();
     dispatcher->send(MapEvent::MAP_STABLE, {.fromStartPanel = true});

@@ -3,7 +3,7 @@
 #include "events/OpenPanelEvent.h"
 #include "ui/Panel.h"
 
-class Parts;
+class LayoutParts;
 
 /// Offers the next endless level. Shows the set's tree with its gifts, and the reward for a victory.
 class EglLevelStartPanel : public Panel {
@@ -13,14 +13,14 @@ public:
     EglLevelStartPanel();
 
     void createChildren() override;
-    void onTurn() override;
+    void onOrientationChange() override;
     void close(std::function<void()> onClose = {}) override;
 
 private:
     void build();
-    void createRewards(const Parts& parts);
+    void createRewards(const LayoutParts& parts);
 
     void onOpened();
     void onPlay();
-    void onClose();
+    void onCloseButton();
 };

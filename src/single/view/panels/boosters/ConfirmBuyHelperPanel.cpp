@@ -26,7 +26,7 @@ constexpr Point BOMB_OFFSET{10, -10}; // the spark makes the icon look shifted
 
 } // namespace
 
-void ConfirmBuyHelperPanel::offer(const std::string& helper, const Ref<PlayerWish>& pendingAction)
+void ConfirmBuyHelperPanel::offer(const std::string& helper, const Ref<PendingAction>& pendingAction)
 {
     if (const HelperVO* record = HelpersModel::current().getHelper(helper))
         Context::dispatcher().send(
@@ -35,7 +35,7 @@ void ConfirmBuyHelperPanel::offer(const std::string& helper, const Ref<PlayerWis
                          .cost = record->cost,
                          .currency = record->currency,
                          .callback = [helper] { return HelpersModel::current().useHelper(helper); },
-                         .wish = pendingAction}});
+                         .pendingAction = pendingAction}});
 }
 
 void ConfirmBuyHelperPanel::createChildren()
@@ -46,10 +46,10 @@ void ConfirmBuyHelperPanel::createChildren()
         LogUtil::log("There is no booster", _init.name);
         return Panel::close();
     }
-    if (_init.wish)
-        _init.wish->lieWith(*this);
+    if (_init.pendingAction)
+        _init.pendingAction->attachTo(*this);
     const LangManager& texts = LangManager::current();
-    const Parts parts(*this, "ConfirmBuyPanel");
+    const LayoutParts parts(*this, "ConfirmBuyPanel");
     const bool isOwned = helper->amount > 0 && helper->name != HelpersModel::INFINITY_TIME;
     createCommonChildren("ConfirmBuyPanel",
                          texts.getLang(isOwned ? "panel_confirmBuy_title_use" : "panel_confirmBuy_title_buy",
@@ -61,8 +61,8 @@ void ConfirmBuyHelperPanel::createChildren()
     if (isOwned)
         parts.button("continueButton", "panels/okButton", texts.getLang("button_continue"), [this] { onConfirm(); });
     else
-        createPrice(parts, *helper);
-    closeOnce([name = _init.name] { return HelpersModel::isRefilled(name); });
+        createBuyButtons(parts, *helper);
+    closeWhen([name = _init.name] { return HelpersModel::isRefilled(name); });
     announceContentReady();
 }
 
@@ -77,20 +77,20 @@ std::string ConfirmBuyHelperPanel::description(const HelperVO& helper) const
     return helper.name == HelpersModel::LAMP ? texts.getLang(key, HelpersSystem::TUNING->lampTime) : texts.getLang(key);
 }
 
-void ConfirmBuyHelperPanel::createPrice(const Parts& parts, const HelperVO& helper)
+void ConfirmBuyHelperPanel::createBuyButtons(const LayoutParts& parts, const HelperVO& helper)
 {
-    _purchaseButton = ConfirmBuyPanel::createPrice(parts, helper.cost, helper.currency, [this] { onConfirm(); });
+    _purchaseButton = ConfirmBuyPanel::createBuyButton(parts, helper.cost, helper.currency, [this] { onConfirm(); });
     if (helper.name == HelpersModel::REFILL_ENERGY &&
         AdMediationModel::current().getItem(AdMediationModel::AD_REFILL_ENERGY))
-        createFilm(parts);
+        createAdButton(parts);
 }
 
-void ConfirmBuyHelperPanel::createFilm(const Parts& parts)
+void ConfirmBuyHelperPanel::createAdButton(const LayoutParts& parts)
 {
     LayoutManager::apply(_purchaseButton.get(), parts.key("adsHelperButton"));
     _adsButton =
-        parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
-    _adsButton->setPrice(Button::FILM);
+        parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onWatchAd(); });
+    _adsButton->setPrice(Button::WATCH_AD);
     onAdsReady();
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &ConfirmBuyHelperPanel::onAdsReady);
 }
@@ -101,10 +101,10 @@ void ConfirmBuyHelperPanel::onAdsReady()
 }
 
 /// Refills the energy even if the player has closed this panel during the ad.
-void ConfirmBuyHelperPanel::onFilm()
+void ConfirmBuyHelperPanel::onWatchAd()
 {
-    dispatcher->send(OpenPanelEvent::FILM_PANEL,
-                     {.initObj = {.placement = AdMediationModel::AD_REFILL_ENERGY, .onSeen = [panel = Weak(this)] {
+    dispatcher->send(OpenPanelEvent::REWARDED_AD_PANEL,
+                     {.initObj = {.placement = AdMediationModel::AD_REFILL_ENERGY, .onClosed = [panel = Weak(this)] {
                                       HelpersModel::current().useHelper(HelpersModel::REFILL_ENERGY);
                                       if (panel)
                                           panel->close();

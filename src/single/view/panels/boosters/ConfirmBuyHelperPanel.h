@@ -10,18 +10,18 @@ class ConfirmBuyHelperPanel : public ConfirmBuyPanel {
 public:
     /// Opens the panel. The booster is used as soon as the player has paid for it. `pendingAction` is what the player
     /// wants to do afterwards, such as beginning a level.
-    static void offer(const std::string& helper, const Ref<PlayerWish>& pendingAction = {});
+    static void offer(const std::string& helper, const Ref<PendingAction>& pendingAction = {});
 
     void createChildren() override;
 
 private:
     Ref<Button> _purchaseButton, _adsButton;
 
-    void createPrice(const Parts& parts, const HelperVO& helper);
-    void createFilm(const Parts& parts);
+    void createBuyButtons(const LayoutParts& parts, const HelperVO& helper);
+    void createAdButton(const LayoutParts& parts);
     std::string description(const HelperVO& helper) const;
 
     void onAdsReady();
     void onConfirm();
-    void onFilm();
+    void onWatchAd();
 };

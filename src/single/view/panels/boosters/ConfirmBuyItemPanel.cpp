@@ -18,13 +18,13 @@ void ConfirmBuyItemPanel::createChildren()
         return Panel::close();
     }
     const LangManager& texts = LangManager::current();
-    const Parts parts(*this, "ConfirmBuyPanel");
+    const LayoutParts parts(*this, "ConfirmBuyPanel");
     const std::string itemKind = item->name.find("time") == std::string::npos ? item->name : ItemsModel::INFINITY_TIME;
     createCommonChildren("ConfirmBuyPanel",
                          texts.getLang("panel_confirmBuy_title_buy", texts.getLang("item_" + itemKind)));
     createPicture(parts, "items/" + itemKind + "Icon");
     parts.text("txtDescription", texts.getLang("item_" + itemKind + "_descr"));
-    createPrice(parts, item->cost, item->currency, [this] { onBuy(); });
+    createBuyButton(parts, item->cost, item->currency, [this] { onBuy(); });
     announceContentReady();
 }
 

@@ -5,15 +5,15 @@
 #include "ui/Parts.h"
 #include "utils/StringUtil.h"
 
-Ref<Image> ConfirmBuyPanel::createPicture(const Parts& parts, const std::string& icon)
+Ref<Image> ConfirmBuyPanel::createPicture(const LayoutParts& parts, const std::string& icon)
 {
     parts.frame("imagesSupport");
     parts.image("iconHolder", "panels/itemsSupport");
-    return parts.fitted("icon", icon);
+    return parts.fittedImage("icon", icon);
 }
 
-Ref<Button> ConfirmBuyPanel::createPrice(const Parts& parts, int cost, const std::string& currency,
-                                         Button::Action onBuy)
+Ref<Button> ConfirmBuyPanel::createBuyButton(const LayoutParts& parts, int cost, const std::string& currency,
+                                             Button::Action onBuy)
 {
     _isCash = currency == UserModel::CASH_CURRENCY;
     const std::string symbol = _isCash ? "bars/cash" : "bars/coin";
@@ -27,12 +27,12 @@ Ref<Button> ConfirmBuyPanel::createPrice(const Parts& parts, int cost, const std
     parts.image("currencyBar", "bars/coinsBar");
     parts.image(_isCash ? "cashBalanceSymbol" : "currencyBalanceSymbol", symbol);
     _txtBalance = parts.text("txtBalance", "");
-    showBalance();
-    listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &ConfirmBuyPanel::showBalance);
+    updateBalance();
+    listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &ConfirmBuyPanel::updateBalance);
     return button;
 }
 
-void ConfirmBuyPanel::showBalance()
+void ConfirmBuyPanel::updateBalance()
 {
     const UserModel& user = UserModel::current();
     _txtBalance->setText(StringUtil::addDigitSeparators(int64_t{_isCash ? user.cash() : user.coins()}));

@@ -3,7 +3,7 @@
 #include "events/OpenPanelEvent.h"
 #include "ui/Panel.h"
 
-class Parts;
+class LayoutParts;
 
 /// Base of the panels that ask whether to buy something for coins or cash. Shows a picture, the price and the player's
 /// balance.
@@ -14,13 +14,13 @@ public:
 protected:
     ConfirmBuyInit _init;
 
-    Ref<Image> createPicture(const Parts& parts, const std::string& icon);
+    Ref<Image> createPicture(const LayoutParts& parts, const std::string& icon);
     /// Creates the button that shows the price and buys, and the balance below it.
-    Ref<Button> createPrice(const Parts& parts, int cost, const std::string& currency, Button::Action onBuy);
+    Ref<Button> createBuyButton(const LayoutParts& parts, int cost, const std::string& currency, Button::Action onBuy);
 
 private:
     Ref<TextField> _txtBalance;
     bool _isCash = false;
 
-    void showBalance();
+    void updateBalance();
 };

@@ -20,14 +20,14 @@ void PermanentHelperPanel::createChildren()
         return Panel::close();
     }
     const LangManager& texts = LangManager::current();
-    const Parts parts(*this, "ConfirmBuyPanel");
+    const LayoutParts parts(*this, "ConfirmBuyPanel");
     createCommonChildren("ConfirmBuyPanel", texts.getLang("panel_permanentBoosters_title"));
     createPicture(parts, "helpers/" + name + "Icon");
     parts.text("txtDescription", texts.getLang("helper_" + name) + "\n" + texts.getLang("helper_" + name + "_descr"));
     if (UserModel::current().xpLevel() < helper->minLevel)
         parts.button("continueButton", "panels/okButton", texts.getLang("button_locked"), {})->setUsable(false);
     else
-        createPrice(parts, helper->cost, helper->currency, [this] { onBuy(); });
+        createBuyButton(parts, helper->cost, helper->currency, [this] { onBuy(); });
     announceContentReady();
 }
 
@@ -38,7 +38,7 @@ void PermanentHelperPanel::onBuy()
     if (!helper || helper->amount > 0 || helper->type != HelpersModel::PERMANENT_TYPE)
         return;
     if (!UserModel::current().pay(helper->cost, helper->currency))
-        return PlayerWish::forCoins({name, helper->cost, helper->currency}, [panel = Weak(this)] {
+        return PendingAction::waitForCoins({name, helper->cost, helper->currency}, [panel = Weak(this)] {
             if (panel)
                 panel->onBuy();
         });

@@ -10,20 +10,20 @@
 #include <vector>
 
 static Static<Value> offers;
-static const Wiring::Tables tables{[](const Value& data) { offers = data["SERVER_LIVE_OPS"]; }};
+static const DataReaders::Tables tables{[](const Value& data) { offers = data["SERVER_LIVE_OPS"]; }};
 
 void ExampleEvents::load()
 {
     const Value events = Value::list();
     std::vector<Value> known(offers->items().begin(), offers->items().end());
     // Only the first event of each category will run.
-    std::ranges::sort(known, {}, [](const Value& offer) { return offer["id"].whole(); });
+    std::ranges::sort(known, {}, [](const Value& offer) { return offer["id"].integer(); });
     for (const Value& offer : known) {
         const Value event = offer.copy();
-        event.set("event_id", offer["id"].whole() + 1);
+        event.set("event_id", offer["id"].integer() + 1);
         event.set("optin", true);
         event.set("event_start", ServerClock::current().now());
-        event.set("event_end", ServerClock::current().now() + offer["duration"].whole());
+        event.set("event_end", ServerClock::current().now() + offer["duration"].integer());
         event.set("data", Value::record({{"levels", offer["levels"]}}));
         events.add(event);
     }
@@ -31,19 +31,19 @@ void ExampleEvents::load()
     LiveOpsModel::current().loadData(Value::record({{"liveOps", events}}));
 }
 
-void ExampleEvents::begin(int eventId, int level)
+void ExampleEvents::startEvent(int eventId, int level)
 {
     load();
     LiveOpsModel& events = LiveOpsModel::current();
     if (LiveOpVO* op = events.getOpByEventId(eventId)) {
         for (int won = 1; won < level; ++won)
-            op->updateCell(won, {0, 0, 0, 0, 0, 0, 1});
+            op->updateLevelProgress(won, {0, 0, 0, 0, 0, 0, 1});
         events.setCurrentOpVO(op);
         events.generateCurrentLevel();
     }
 }
 
-LiveOpRewardInit ExampleEvents::chest()
+LiveOpRewardInit ExampleEvents::chestReward()
 {
     const auto reward = [](const char* type, const char* name, const char* amount, int number) {
         return Value::record({{"type", type}, {"name", name}, {amount, number}});

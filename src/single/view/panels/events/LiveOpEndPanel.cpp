@@ -11,46 +11,47 @@
 namespace {
 
 /// How many sounds an event has for each outcome, by its category.
-const std::map<std::string, int, std::less<>> SOUNDS_DATA{{"training", 3}};
-constexpr double SENTENCE = 1.3; // seconds that the world's guide speaks before the event's own sound
+const std::map<std::string, int, std::less<>> EVENT_SOUND_COUNTS{{"training", 3}};
+constexpr double GUIDE_TIME = 1.3; // seconds that the world's guide speaks before the event's own sound
 
 } // namespace
 
 LiveOpEndPanel::LiveOpEndPanel(std::string layout, Art art, std::string mascot, std::string kind, std::string ending,
                                std::string otherVoice)
     : LiveOpPanel(std::move(layout), art, std::move(mascot)),
-      _kind(std::move(kind)),
-      _ending(std::move(ending)),
-      _otherVoice(std::move(otherVoice))
+      _outcome(std::move(kind)),
+      _levelEndType(std::move(ending)),
+      _defaultSound(std::move(otherVoice))
 {
 }
 
 void LiveOpEndPanel::createChildren()
 {
-    if (!open(initObj.as<LiveOpInit>().eventId))
+    if (!setEvent(initObj.as<LiveOpInit>().eventId))
         return;
     LiveOpsModel::current().liveOpsAckEvent(op()->event_id);
     build();
     timer(10ms, &LiveOpEndPanel::announceContentReady);
 }
 
-void LiveOpEndPanel::createContent(const LiveOpVO& op, const Parts& parts)
+void LiveOpEndPanel::createContent(const LiveOpVO& op, const LayoutParts& parts)
 {
     const LangManager& texts = LangManager::current();
-    const std::string key = "panel_" + _kind + "_liveop_event_";
+    const std::string key = "panel_" + _outcome + "_liveop_event_";
     parts.text("txtEvent", texts.getLang(key + "title_" + op.localeName()));
     parts.text("txtDescription", texts.getLang(key + "description_" + op.localeName()));
-    createWayOn(parts, "okButton", texts.getLang("button_continue"), [this] { onCloseButton(); });
+    createContinueButton(parts, "okButton", texts.getLang("button_continue"), [this] { onCloseButton(); });
 }
 
 void LiveOpEndPanel::onOpened()
 {
-    VoiceLines::playEndCurrentSound(_ending);
+    VoiceLines::playEndCurrentSound(_levelEndType);
     const std::string category = op() ? op()->category : "";
-    const auto own = SOUNDS_DATA.find(category);
-    const std::string answer = own == SOUNDS_DATA.end()
-                                   ? _otherVoice
-                                   : category + "_" + _kind + "_" + std::to_string(MathUtil::randomInt(1, own->second));
-    later(SENTENCE, [answer] { SoundsManager::current().playSound(answer); });
+    const auto own = EVENT_SOUND_COUNTS.find(category);
+    const std::string answer =
+        own == EVENT_SOUND_COUNTS.end()
+            ? _defaultSound
+            : category + "_" + _outcome + "_" + std::to_string(MathUtil::randomInt(1, own->second));
+    later(GUIDE_TIME, [answer] { SoundsManager::current().playSound(answer); });
     LiveOpPanel::onOpened();
 }

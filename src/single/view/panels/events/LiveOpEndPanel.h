@@ -14,11 +14,11 @@ protected:
     LiveOpEndPanel(std::string layout, Art art, std::string mascot, std::string kind, std::string ending,
                    std::string otherVoice);
 
-    void createContent(const LiveOpVO& op, const Parts& parts) override;
+    void createContent(const LiveOpVO& op, const LayoutParts& parts) override;
     void onOpened() override;
 
 private:
-    const std::string _kind;       // "win" or "fail", as in the keys of texts and the names of sounds
-    const std::string _ending;     // the level end type that chooses what the world's guide says
-    const std::string _otherVoice; // for events without sounds of their own
+    const std::string _outcome;      // "win" or "fail", as in the keys of texts and the names of sounds
+    const std::string _levelEndType; // the level end type that chooses what the world's guide says
+    const std::string _defaultSound; // for events without sounds of their own
 };

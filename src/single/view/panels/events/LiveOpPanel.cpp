@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr double SHORTER = 130;
+constexpr double REWARDS_HEIGHT = 130;
 
 } // namespace
 
@@ -30,7 +30,7 @@ const LiveOpVO* LiveOpPanel::op() const
     return LiveOpsModel::current().getOpByEventId(_eventId);
 }
 
-bool LiveOpPanel::open(int eventId)
+bool LiveOpPanel::setEvent(int eventId)
 {
     _eventId = eventId;
     if (!op()) {
@@ -50,7 +50,7 @@ void LiveOpPanel::onEventsLoaded()
 
 // ---- layout
 
-void LiveOpPanel::onTurn()
+void LiveOpPanel::onOrientationChange()
 {
     if (op())
         build();
@@ -60,19 +60,19 @@ void LiveOpPanel::build()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
-    const std::string root = LayoutManager::held(_layout);
+    const std::string root = LayoutManager::forOrientation(_layout);
     createCommonChildren(root, "", {}, [this] { onCloseButton(); });
-    const Parts parts(*this, root);
+    const LayoutParts parts(*this, root);
     createPicture(*op(), parts);
     createContent(*op(), parts);
 }
 
 /// If the event has no number for this picture, the picture shows no guide. The guide of the world then stands beside
 /// it.
-void LiveOpPanel::createPicture(const LiveOpVO& op, const Parts& parts)
+void LiveOpPanel::createPicture(const LiveOpVO& op, const LayoutParts& parts)
 {
     const std::string number = op.panelArt()[_art];
-    const Ref<Image> picture = parts.fitted("picture", op.artName() + "Picture" + number);
+    const Ref<Image> picture = parts.fittedImage("picture", op.artName() + "Picture" + number);
     if (!number.empty())
         return;
     const Ref<Image> mascot = parts.mascot("mascot", _mascot, LevelsModel::SELECTED_MAP);
@@ -80,18 +80,18 @@ void LiveOpPanel::createPicture(const LiveOpVO& op, const Parts& parts)
     AlignUtil::rightBottom(picture, mascot.get(), {-5, 0});
 }
 
-void LiveOpPanel::createWayOn(const Parts& parts, const std::string& name, const std::string& label,
-                              Button::Action action)
+void LiveOpPanel::createContinueButton(const LayoutParts& parts, const std::string& name, const std::string& label,
+                                       Button::Action action)
 {
-    wayOn = parts.button(name, "panels/playButton", label, std::move(action));
-    wayOn->addShadow();
-    wayOn->setTouchable(_isOpened);
+    continueButton = parts.button(name, "panels/playButton", label, std::move(action));
+    continueButton->addShadow();
+    continueButton->setTouchable(_isOpened);
 }
 
-void LiveOpPanel::createRewards(const Parts& parts, const Value& rewards, double buttonShift)
+void LiveOpPanel::createRewards(const LayoutParts& parts, const Value& rewards, double buttonShift)
 {
     if (rewards.size() == 0)
-        return makeShorter(SHORTER, buttonShift);
+        return reduceHeight(REWARDS_HEIGHT, buttonShift);
     const Ref<NineSlice> box = parts.frame("itemsSupport", "panels/imagesSupportSmall", {25, 20, 270, 40});
     const Ref<Group> row = parts.row("itemsGroup");
     row->setHorizontalGap(5);
@@ -102,11 +102,11 @@ void LiveOpPanel::createRewards(const Parts& parts, const Value& rewards, double
     AlignUtil::center(box, row.get());
 }
 
-void LiveOpPanel::makeShorter(double by, double buttonShift)
+void LiveOpPanel::reduceHeight(double by, double buttonShift)
 {
     if (support)
         support->setHeight(support->height() - by);
-    wayOn->setY(wayOn->y() - buttonShift);
+    continueButton->setY(continueButton->y() - buttonShift);
 }
 
 // ---- events
@@ -114,16 +114,16 @@ void LiveOpPanel::makeShorter(double by, double buttonShift)
 void LiveOpPanel::onOpened()
 {
     _isOpened = true;
-    timer(10ms, &LiveOpPanel::enableWayOn);
+    timer(10ms, &LiveOpPanel::enableContinueButton);
 }
 
-void LiveOpPanel::enableWayOn()
+void LiveOpPanel::enableContinueButton()
 {
-    if (wayOn)
-        wayOn->setTouchable(true);
+    if (continueButton)
+        continueButton->setTouchable(true);
 }
 
-void LiveOpPanel::tellMap() const
+void LiveOpPanel::notifyMap() const
 {
     dispatcher->send(MapEvent::MAP_STABLE, {.fromStartPanel = true});
 }
@@ -134,5 +134,5 @@ void LiveOpPanel::leaveEvent() const
     if (screens.currentScreenName() == ScreensMap::LIVE_OP_MAP_SCREEN)
         static_cast<LiveOpMapScreen*>(screens.currentScreen())->onClose();
     else
-        tellMap();
+        notifyMap();
 }

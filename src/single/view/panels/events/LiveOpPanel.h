@@ -8,7 +8,7 @@
 /// the event no longer exists.
 class LiveOpPanel : public Panel {
 public:
-    void onTurn() override;
+    void onOrientationChange() override;
 
 protected:
     /// Which of the event's pictures is shown: an index into `LiveOpVO::panelArt`.
@@ -17,26 +17,27 @@ protected:
     /// for events whose own pictures show no guide.
     LiveOpPanel(std::string layout, Art art, std::string mascot);
 
-    Ref<Button> wayOn;
+    Ref<Button> continueButton;
 
     /// Returns false, and closes the panel, if the event doesn't exist.
-    bool open(int eventId);
+    bool setEvent(int eventId);
     /// Null if the event no longer exists.
     const LiveOpVO* op() const;
     void build();
-    virtual void createContent(const LiveOpVO& op, const Parts& parts) = 0;
+    virtual void createContent(const LiveOpVO& op, const LayoutParts& parts) = 0;
     virtual void onCloseButton() = 0;
 
     /// The button can't be pressed before the panel's opening animation has ended.
-    void createWayOn(const Parts& parts, const std::string& name, const std::string& label, Button::Action action);
+    void createContinueButton(const LayoutParts& parts, const std::string& name, const std::string& label,
+                              Button::Action action);
     /// Creates the row of rewards at the bottom. Without rewards, the panel gets shorter and the continue button moves
     /// up by `buttonShift`.
-    void createRewards(const Parts& parts, const Value& rewards, double buttonShift);
-    void makeShorter(double by, double buttonShift);
+    void createRewards(const LayoutParts& parts, const Value& rewards, double buttonShift);
+    void reduceHeight(double by, double buttonShift);
     virtual void onOpened();
 
     /// Tells the map that the player is back, so that it can show what comes next.
-    void tellMap() const;
+    void notifyMap() const;
     /// Returns from the event's map to the world map.
     void leaveEvent() const;
 
@@ -47,7 +48,7 @@ private:
     int _eventId = 0;
     bool _isOpened = false;
 
-    void createPicture(const LiveOpVO& op, const Parts& parts);
+    void createPicture(const LiveOpVO& op, const LayoutParts& parts);
     void onEventsLoaded();
-    void enableWayOn();
+    void enableContinueButton();
 };

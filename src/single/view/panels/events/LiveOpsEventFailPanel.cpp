@@ -7,7 +7,7 @@
 #include "view/panels/events/ExampleEvents.h"
 
 static const EventsMap::Route<LiveOpsEventFailPanel> route{OpenPanelEvent::LIVE_OPS_EVENT_FAIL_PANEL,
-                                                           {{"", {ExampleEvents::FESTIVAL}, ExampleEvents::load}}};
+                                                           {{"", {ExampleEvents::FESTIVAL_ID}, ExampleEvents::load}}};
 
 LiveOpsEventFailPanel::LiveOpsEventFailPanel()
     : LiveOpEndPanel("LiveOpsEventFailPanel", FAIL_ART, "panels/levelFailedSmPicture", "fail", GameModel::END_TIMEOUT,

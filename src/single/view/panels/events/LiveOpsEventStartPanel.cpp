@@ -13,15 +13,15 @@
 
 static const EventsMap::Route<LiveOpsEventStartPanel> route{
     OpenPanelEvent::LIVE_OPS_EVENT_START_PANEL,
-    {{"festival", {ExampleEvents::FESTIVAL}, ExampleEvents::load},
-     {"journey", {ExampleEvents::JOURNEY}, ExampleEvents::load}}};
+    {{"festival", {ExampleEvents::FESTIVAL_ID}, ExampleEvents::load},
+     {"journey", {ExampleEvents::TRAINING_ID}, ExampleEvents::load}}};
 
 void LiveOpsEventStartPanel::createChildren()
 {
-    if (!open(initObj.as<LiveOpInit>().eventId))
+    if (!setEvent(initObj.as<LiveOpInit>().eventId))
         return;
-    _isHidden = !isAvailable();
-    if (_isHidden) { // the panel opens again later
+    _isEmpty = !isAvailable();
+    if (_isEmpty) { // the panel opens again later
         transition = {};
         announceContentReady();
         PopUpManager::current().transparentBackgroundScreen();
@@ -37,10 +37,10 @@ void LiveOpsEventStartPanel::createChildren()
 
 bool LiveOpsEventStartPanel::isAvailable() const
 {
-    return op() && (Context::isOnline() || LiveOpsPictures::hasMap(*op()));
+    return op() && (Context::isOnline() || LiveOpsPictures::isMapOnDevice(*op()));
 }
 
-void LiveOpsEventStartPanel::createContent(const LiveOpVO& op, const Parts& parts)
+void LiveOpsEventStartPanel::createContent(const LiveOpVO& op, const LayoutParts& parts)
 {
     const LangManager& texts = LangManager::current();
     parts.text("txtEvent", texts.getLang(op.titleKey()));
@@ -48,7 +48,7 @@ void LiveOpsEventStartPanel::createContent(const LiveOpVO& op, const Parts& part
     parts.image("timeIcon", "panels/timeSupport");
     _txtTime = parts.text("txtTime", "");
     showTime();
-    createWayOn(parts, "playButton", texts.getLang("button_play"), [this] { onPlay(); });
+    createContinueButton(parts, "playButton", texts.getLang("button_play"), [this] { onPlay(); });
     createRewards(
         parts, Context::config()["DISPLAY_REWARDS_IN_LIVEOPS_INTRO_PANEL"] ? op.levels().back().rewards : Value(), 130);
 }
@@ -61,7 +61,7 @@ void LiveOpsEventStartPanel::showTime()
 
 void LiveOpsEventStartPanel::onOpened()
 {
-    if (!_isHidden)
+    if (!_isEmpty)
         VoiceLines::playStartCurrentSound();
     LiveOpPanel::onOpened();
 }
@@ -83,7 +83,7 @@ void LiveOpsEventStartPanel::close(std::function<void()> onClose)
 void LiveOpsEventStartPanel::onCloseButton()
 {
     close();
-    tellMap();
+    notifyMap();
 }
 
 void LiveOpsEventStartPanel::onNetwork()

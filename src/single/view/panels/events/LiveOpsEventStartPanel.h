@@ -14,12 +14,12 @@ public:
     void close(std::function<void()> onClose = {}) override;
 
 protected:
-    void createContent(const LiveOpVO& op, const Parts& parts) override;
+    void createContent(const LiveOpVO& op, const LayoutParts& parts) override;
     void onCloseButton() override;
     void onOpened() override;
 
 private:
-    bool _isHidden = false; // the panel stays empty, because the event's pictures are not on the device
+    bool _isEmpty = false; // the panel stays empty, because the event's pictures are not on the device
     Ref<TextField> _txtTime;
 
     bool isAvailable() const;

@@ -6,8 +6,8 @@
 
 static const EventsMap::Route<LiveOpsEventWinPanel> route{
     OpenPanelEvent::LIVE_OPS_EVENT_WIN_PANEL,
-    {{"", {ExampleEvents::FESTIVAL}, ExampleEvents::load},
-     {"late", {ExampleEvents::FESTIVAL, true}, ExampleEvents::load}}};
+    {{"", {ExampleEvents::FESTIVAL_ID}, ExampleEvents::load},
+     {"late", {ExampleEvents::FESTIVAL_ID, true}, ExampleEvents::load}}};
 
 LiveOpsEventWinPanel::LiveOpsEventWinPanel()
     : LiveOpEndPanel("LiveOpsEventWinPanel", WIN_ART, "panels/levelCompletedSmPicture", "win", GameModel::END_SUCCESS,
@@ -16,13 +16,13 @@ LiveOpsEventWinPanel::LiveOpsEventWinPanel()
 }
 
 /// The layout has space for the contents of the last chest. They are left out if the player has just opened that chest.
-void LiveOpsEventWinPanel::createContent(const LiveOpVO& op, const Parts& parts)
+void LiveOpsEventWinPanel::createContent(const LiveOpVO& op, const LayoutParts& parts)
 {
     LiveOpEndPanel::createContent(op, parts);
     if (initObj.as<LiveOpInit>().showsChest)
         createRewards(parts, op.levels().back().rewards, 140);
     else
-        makeShorter(140, 140);
+        reduceHeight(140, 140);
 }
 
 void LiveOpsEventWinPanel::onCloseButton()

@@ -8,6 +8,6 @@ public:
     LiveOpsEventWinPanel();
 
 protected:
-    void createContent(const LiveOpVO& op, const Parts& parts) override;
+    void createContent(const LiveOpVO& op, const LayoutParts& parts) override;
     void onCloseButton() override;
 };

@@ -14,8 +14,8 @@
 
 static const EventsMap::Route<LiveOpsLevelStartPanel> route{
     OpenPanelEvent::LIVE_OPS_LEVEL_START_PANEL,
-    {{"plain", {1}, [] { ExampleEvents::begin(ExampleEvents::FESTIVAL, 1); }},
-     {"chest", {4}, [] { ExampleEvents::begin(ExampleEvents::FESTIVAL, 4); }}}};
+    {{"plain", {1}, [] { ExampleEvents::startEvent(ExampleEvents::FESTIVAL_ID, 1); }},
+     {"chest", {4}, [] { ExampleEvents::startEvent(ExampleEvents::FESTIVAL_ID, 4); }}}};
 
 void LiveOpsLevelStartPanel::createChildren()
 {
@@ -24,15 +24,15 @@ void LiveOpsLevelStartPanel::createChildren()
     HelpersModel::current().restoreAllCosts();
     if (!events.currentLevelVO()) // the player has left the event in the meantime
         return Panel::close();
-    if (!open(events.currentOpVO()->event_id))
+    if (!setEvent(events.currentOpVO()->event_id))
         return;
     build();
     // Closes if the level is won on another device.
-    closeOnce([&events, level = events.nextLevelNo()] { return events.nextLevelNo() != level; });
+    closeWhen([&events, level = events.nextLevelNo()] { return events.nextLevelNo() != level; });
     timer(10ms, &LiveOpsLevelStartPanel::announceContentReady);
 }
 
-void LiveOpsLevelStartPanel::createContent(const LiveOpVO&, const Parts& parts)
+void LiveOpsLevelStartPanel::createContent(const LiveOpVO&, const LayoutParts& parts)
 {
     const LangManager& texts = LangManager::current();
     const LiveOpsModel& events = LiveOpsModel::current();
@@ -45,7 +45,7 @@ void LiveOpsLevelStartPanel::createContent(const LiveOpVO&, const Parts& parts)
     parts.frame("taskSupport", "panels/subBonusHolder", LayoutManager::askRectangle(parts.key("taskSupport.grid")));
     parts.text("txtTask", texts.getLang("goal_" + name));
     parts.image("task" + std::to_string(task + 1), "tasks/" + name + "Icon");
-    createWayOn(parts, "playButton", texts.getLang("button_play"), [this] { onPlay(); });
+    createContinueButton(parts, "playButton", texts.getLang("button_play"), [this] { onPlay(); });
     const bool showsRewards = static_cast<bool>(Context::config()["DISPLAY_REWARDS_IN_START_LIVEOPS_PANEL"]);
     const LiveOpLevelVO* level = events.currentLevelData();
     createRewards(parts, showsRewards && level ? level->rewards : Value(), 140);
@@ -74,12 +74,13 @@ void LiveOpsLevelStartPanel::close(std::function<void()> onClose)
 void LiveOpsLevelStartPanel::onCloseButton()
 {
     close();
-    tellMap();
+    notifyMap();
 }
 
 BubbleVO LiveOpsLevelStartPanel::getPlayButtonAsTutorialBubble() const
 {
-    const Rect place = wayOn->bounds(wayOn->root());
-    return {
-        .place = {place.x - 3, place.y - 2, place.width + 4, place.height + 3}, .rectRadius = 30, .thing = wayOn.get()};
+    const Rect place = continueButton->bounds(continueButton->root());
+    return {.bounds = {place.x - 3, place.y - 2, place.width + 4, place.height + 3},
+            .rectRadius = 30,
+            .target = continueButton.get()};
 }

@@ -17,7 +17,7 @@ public:
     BubbleVO getPlayButtonAsTutorialBubble() const;
 
 protected:
-    void createContent(const LiveOpVO& op, const Parts& parts) override;
+    void createContent(const LiveOpVO& op, const LayoutParts& parts) override;
     void onCloseButton() override;
     void onOpened() override;
 

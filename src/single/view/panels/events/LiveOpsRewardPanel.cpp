@@ -18,21 +18,21 @@
 
 namespace {
 
-constexpr double FLIGHT = 0.4, INFO_COMES = 0.25, INFO_GOES = 0.3; // seconds
-constexpr double COMES = 0.3, GROWS = 0.4;
-constexpr double LID = 0.2; // seconds until the lid no longer covers the rewards
-constexpr double GAP = 10;
-constexpr double BOOSTER = 0.6; // the size of a booster, as a part of the light behind it
-constexpr double SYMBOL = 0.75, MOST_COINS = 0.8;
+constexpr double FLIGHT_TIME = 0.4, INFO_FADE_IN_TIME = 0.25, INFO_FADE_OUT_TIME = 0.3; // seconds
+constexpr double SLIDE_TIME = 0.3, GROW_TIME = 0.4;
+constexpr double LID_TIME = 0.2; // seconds until the lid no longer covers the rewards
+constexpr double REWARD_GAP = 10;
+constexpr double BOOSTER_PART = 0.6; // the size of a booster, as a part of the light behind it
+constexpr double SYMBOL_SCALE = 0.75, MAX_COINS_SCALE = 0.8;
 
-void openChest()
+void openExampleChest()
 {
     PopUpManager::current().getPanel<LiveOpsRewardPanel>()->openChest();
 }
 
 const EventsMap::Route<LiveOpsRewardPanel> route{
     OpenPanelEvent::LIVE_OPS_REWARD_PANEL,
-    {{"closed", ExampleEvents::chest()}, {"open", ExampleEvents::chest(), {}, openChest, 4}}};
+    {{"closed", ExampleEvents::chestReward()}, {"open", ExampleEvents::chestReward(), {}, openExampleChest, 4}}};
 
 } // namespace
 
@@ -49,8 +49,8 @@ void LiveOpsRewardPanel::createChildren()
     build();
     if (_init.mapChest)
         flyIn();
-    listen(*this, PanelEvent::ON_OPEN_TRANSITION_START, &LiveOpsRewardPanel::onStart);
-    listen(*dispatcher, GameEvent::GAME_ACTIVATED, &LiveOpsRewardPanel::startOver);
+    listen(*this, PanelEvent::ON_OPEN_TRANSITION_START, &LiveOpsRewardPanel::onOpenTransitionStart);
+    listen(*dispatcher, GameEvent::GAME_ACTIVATED, &LiveOpsRewardPanel::closeChest);
     announceContentReady();
 }
 
@@ -64,7 +64,7 @@ void LiveOpsRewardPanel::build()
     const Point size = LayoutManager::getDefaultLayoutSize(isWide);
     _content = addChild(make<Container>());
     _content->setPosition((AlignUtil::STAGE_WIDTH - size.x) / 2, (AlignUtil::STAGE_HEIGHT - size.y) / 2);
-    const Parts parts(*_content, layout);
+    const LayoutParts parts(*_content, layout);
     const LangManager& texts = LangManager::current();
     _banner = parts.image("reward", "reward");
     _chest = _content->addChild(AssetsManager::current().createClip(_init.clip, _init.bundle));
@@ -93,20 +93,20 @@ void LiveOpsRewardPanel::build()
 
 void LiveOpsRewardPanel::createRewards(const std::string& layout)
 {
-    _rewards = _content->addChild(make<Group>(Group::HORIZONTAL_LAYOUT, GAP));
+    _rewards = _content->addChild(make<Group>(Group::HORIZONTAL_LAYOUT, REWARD_GAP));
     for (const LiveOpReward& reward : LiveOpReward::all(_init.rewards)) {
         const Ref<Container> cell = make<Container>();
         const Ref<Image> shine = cell->addChild(make<Image>(AssetsManager::current().getTexture("shineSupport")));
         const Ref<Image> icon = cell->addChild(make<Image>(AssetsManager::current().getTexture(reward.icon)));
         if (reward.kind == LiveOpReward::BOOSTER)
-            AlignUtil::fit(shine, icon.get(), {.differencePercentage = BOOSTER});
+            AlignUtil::fit(shine, icon.get(), {.differencePercentage = BOOSTER_PART});
         else if (reward.kind == LiveOpReward::COINS)
-            AlignUtil::fit(shine, icon.get(), {.shrinkOnly = false, .maxScale = MOST_COINS, .offsets = {0, 2}});
+            AlignUtil::fit(shine, icon.get(), {.shrinkOnly = false, .maxScale = MAX_COINS_SCALE, .offsets = {0, 2}});
         else {
-            icon->setScale(SYMBOL);
+            icon->setScale(SYMBOL_SCALE);
             AlignUtil::centerMiddle(shine, icon.get());
         }
-        Parts(*cell, "EglBar").text("txtReward", reward.amount);
+        LayoutParts(*cell, "EglBar").text("txtReward", reward.amount);
         _rewards->addChild(cell);
     }
     AlignUtil::fit(LayoutManager::askRectangle(layout + ".rewards"), _rewards.get(), {.shrinkOnly = false});
@@ -123,18 +123,18 @@ void LiveOpsRewardPanel::flyIn()
     const Matrix place = chest.matrixTo(nullptr);
     _init.mapChest->setVisible(false);
     const Point start = _content->fromGlobal({place.tx, place.ty});
-    tweenFrom(*_chest, FLIGHT,
+    tweenFrom(*_chest, FLIGHT_TIME,
               {.x = start.x,
                .y = start.y,
                .scaleX = _chest->scaleX() < 0 ? -std::abs(place.a) : std::abs(place.a),
                .scaleY = std::abs(place.d)});
     _touchArea->setTouchable(false);
-    tweenFrom(*_txtInfo, INFO_COMES, {.alpha = 0}).after(FLIGHT).then([this] {
+    tweenFrom(*_txtInfo, INFO_FADE_IN_TIME, {.alpha = 0}).after(FLIGHT_TIME).then([this] {
         _touchArea->setTouchable(_state == WAITING);
     });
 }
 
-void LiveOpsRewardPanel::onStart()
+void LiveOpsRewardPanel::onOpenTransitionStart()
 {
     sounds = {"moveToChest", "closePanel"};
 }
@@ -146,7 +146,7 @@ void LiveOpsRewardPanel::openChest()
     if (std::exchange(_state, OPENING) != WAITING)
         return;
     _touchArea->setTouchable(false);
-    tween(*_txtInfo, INFO_GOES, {.alpha = 0});
+    tween(*_txtInfo, INFO_FADE_OUT_TIME, {.alpha = 0});
     listen(*_chest, ClipEvent::named("opened"), &LiveOpsRewardPanel::onChestOpened);
     listen(*_chest, ClipEvent::COMPLETE, &LiveOpsRewardPanel::onChestOpened);
     _chest->playFrom(1);
@@ -161,8 +161,8 @@ void LiveOpsRewardPanel::onChestOpened()
     SoundsManager::current().playSound("treasureReward");
     const Point chest = _chest->position();
     _rewards->setVisible(true);
-    tweenFrom(*_rewards, GROWS, {.x = chest.x, .y = chest.y, .scale = 0}, Ease::backOut).after(LID);
-    slideIn(*_claimButton, LID + 0.2, AlignUtil::STAGE_HEIGHT - _content->y());
+    tweenFrom(*_rewards, GROW_TIME, {.x = chest.x, .y = chest.y, .scale = 0}, Ease::backOut).after(LID_TIME);
+    slideIn(*_claimButton, LID_TIME + 0.2, AlignUtil::STAGE_HEIGHT - _content->y());
 }
 
 void LiveOpsRewardPanel::slideIn(DisplayObject& object, double delay, double fromY)
@@ -170,7 +170,7 @@ void LiveOpsRewardPanel::slideIn(DisplayObject& object, double delay, double fro
     const double y = object.y();
     object.setY(fromY);
     object.setVisible(true);
-    tween(object, COMES, {.y = y}, Ease::backOut).after(delay);
+    tween(object, SLIDE_TIME, {.y = y}, Ease::backOut).after(delay);
 }
 
 /// The map continues after the panel has closed.
@@ -179,8 +179,8 @@ void LiveOpsRewardPanel::onClaim()
     if (std::exchange(_state, CLAIMED) != OPEN)
         return;
     setTouchable(false);
-    const double flight = ClaimFlight::begin(*_rewards);
-    LiveOpsModel::forgetChest();
+    const double flight = ClaimFlight::flyRewards(*_rewards);
+    LiveOpsModel::removeUnopenedChest();
     close([then = _init.callback, flight] {
         if (then)
             then(flight);
@@ -190,7 +190,7 @@ void LiveOpsRewardPanel::onClaim()
 
 // ---- rotation and return to the game
 
-void LiveOpsRewardPanel::onTurn()
+void LiveOpsRewardPanel::onOrientationChange()
 {
     if (_state == OPENING)
         _state = OPEN;
@@ -198,7 +198,7 @@ void LiveOpsRewardPanel::onTurn()
 }
 
 /// When the player comes back from another app, the chest is closed again.
-void LiveOpsRewardPanel::startOver()
+void LiveOpsRewardPanel::closeChest()
 {
     if (_state == CLAIMED)
         return;

@@ -15,7 +15,7 @@ public:
     LiveOpsRewardPanel();
 
     void createChildren() override;
-    void onTurn() override;
+    void onOrientationChange() override;
 
     /// Opens the chest, as a tap does.
     void openChest();
@@ -36,9 +36,9 @@ private:
     void build();
     void createRewards(const std::string& layout);
     void flyIn();
-    void onStart();
+    void onOpenTransitionStart();
     void onChestOpened();
     void slideIn(DisplayObject& object, double delay, double fromY);
     void onClaim();
-    void startOver();
+    void closeChest();
 };

@@ -12,24 +12,24 @@ FriendChoice::FriendChoice(const FriendVO& one) : _userId(one.userId), _photoPat
 
 void FriendChoice::onAdded()
 {
-    if (!_tick)
+    if (!_checkMark)
         build();
 }
 
-void FriendChoice::createCommon(const FriendParts& parts)
+void FriendChoice::createCommon(const FriendLayoutParts& parts)
 {
     parts.photo("photo", _photoPath);
     parts.image("photoSupport", "panels/passedFriendMyself");
-    _tick = parts.tick("selectedButton");
-    _tick->setTouchable(false);
-    _tick->setSelected(_isSelected);
+    _checkMark = parts.checkbox("selectedButton");
+    _checkMark->setTouchable(false);
+    _checkMark->setSelected(_isSelected);
 }
 
 void FriendChoice::setSelected(bool isSelected)
 {
     _isSelected = isSelected;
-    if (_tick)
-        _tick->setSelected(isSelected);
+    if (_checkMark)
+        _checkMark->setSelected(isSelected);
 }
 
 void FriendChoice::onTouch(const TouchEvent& event)
@@ -37,10 +37,11 @@ void FriendChoice::onTouch(const TouchEvent& event)
     const Touch* touch = event.on(*this);
     if (!touch)
         return;
-    const Point place = touch->placeIn(*this);
+    const Point place = touch->positionIn(*this);
     if (touch->phase == Touch::Phase::BEGAN)
-        _pressedAt = Button::isSeen(*this) ? std::optional(place) : std::nullopt;
-    if (touch->phase != Touch::Phase::ENDED || !_pressedAt || (place - *_pressedAt).length() >= TOUCH_THRESHOLD + 1)
+        _pressPosition = Button::isPressable(*this) ? std::optional(place) : std::nullopt;
+    if (touch->phase != Touch::Phase::ENDED || !_pressPosition ||
+        (place - *_pressPosition).length() >= TOUCH_THRESHOLD + 1)
         return;
     setSelected(!_isSelected);
     SoundsManager::current().playSound("selection");

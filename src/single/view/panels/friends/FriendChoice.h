@@ -5,7 +5,7 @@
 
 #include <string>
 
-class FriendParts;
+class FriendLayoutParts;
 
 /// Base of a friend's entry in a list. A tap anywhere on the entry selects the friend or takes him back, and sends
 /// `Button::Event::CHANGE`. The views are only created when the entry is first added to the stage, so that a long list
@@ -24,13 +24,13 @@ protected:
 
     virtual void build() = 0;
     /// Creates the friend's photo and the check mark.
-    void createCommon(const FriendParts& parts);
+    void createCommon(const FriendLayoutParts& parts);
 
 private:
     const std::string _userId, _photoPath;
     bool _isSelected = false;
-    Ref<Button> _tick;
-    std::optional<Point> _pressedAt;
+    Ref<Button> _checkMark;
+    std::optional<Point> _pressPosition;
 
     void onAdded();
     void onTouch(const TouchEvent& event);

@@ -8,10 +8,10 @@
 GiftItem::GiftItem(const std::string& gift)
 {
     const LangManager& texts = LangManager::current();
-    const Parts parts(*this, "GiftItem");
+    const LayoutParts parts(*this, "GiftItem");
     parts.frame("imagesSupport");
     parts.image("itemsSupport", "panels/itemsSupport");
-    parts.fitted("helperIcon", "icons/livesIconBig");
+    parts.fittedImage("helperIcon", "icons/livesIconBig");
     parts.text("txtName", texts.getLang("helper_" + gift));
     parts.button("sendButton", "panels/playButton", texts.getLang("button_sendGift"),
                  [] { Context::dispatcher().send(OpenPanelEvent::SEND_LIVES_PANEL); });

@@ -32,12 +32,12 @@ void GiftsPanel::createChildren()
 {
     build();
     listen(*dispatcher, HelperEvent::MESSAGES_CHANGE, &GiftsPanel::showMessages);
-    listen(*dispatcher, UserEvent::FRIENDS_CHANGE, &GiftsPanel::onFriends);
+    listen(*dispatcher, UserEvent::FRIENDS_CHANGE, &GiftsPanel::onFriendsChange);
     announceContentReady();
 }
 
 /// Creates the views again if the player has signed in or out, or is online again.
-void GiftsPanel::onFriends()
+void GiftsPanel::onFriendsChange()
 {
     if (Context::isFBConnected() != static_cast<bool>(_messages) || childByName("txtOffline"))
         build();
@@ -52,7 +52,7 @@ void GiftsPanel::build()
     _messages = nullptr;
     const LangManager& texts = LangManager::current();
     createCommonChildren("GiftsPanel", texts.getLang("panel_gifts_title"));
-    const FriendParts parts(*this, "GiftsPanel");
+    const FriendLayoutParts parts(*this, "GiftsPanel");
     _sendTab = createTab(parts, "sendTab", texts.getLang("panel_gifts_sendTab"));
     _receivedTab = createTab(parts, "receivedTab", texts.getLang("panel_gifts_receivedTab"));
     const Ref<GiftsNotification> counter = _receivedTab->container().addChild(make<GiftsNotification>());
@@ -66,24 +66,25 @@ void GiftsPanel::build()
         return showTab();
     }
     _tabs.emplace(std::vector{_sendTab, _receivedTab}, std::function<void()>(), 0);
-    raise(*_sendTab);
+    moveToTop(*_sendTab);
     _sendTab->setTouchable(false);
     _receivedTab->setTouchable(false);
     DisplayUtil::greyOut(*_receivedTab);
     _receivedTab->setAlpha(0.6);
-    parts.login([this] { close(); });
+    parts.signInButton([this] { close(); });
 }
 
-Ref<Button> GiftsPanel::createTab(const FriendParts& parts, const std::string& name, const std::string& label) const
+Ref<Button> GiftsPanel::createTab(const FriendLayoutParts& parts, const std::string& name,
+                                  const std::string& label) const
 {
     const AssetsManager& assets = AssetsManager::current();
-    return parts.place(name, Button::createToggleButton(assets.getTexture("panels/giftsTab"),
-                                                        assets.getTexture("panels/giftsTabActive"), {}, label,
-                                                        LayoutManager::askStyle(parts.key(name + ".label")),
-                                                        LayoutManager::askStyle(parts.key(name + ".chosenLabel"))));
+    return parts.add(name, Button::createToggleButton(assets.getTexture("panels/giftsTab"),
+                                                      assets.getTexture("panels/giftsTabActive"), {}, label,
+                                                      LayoutManager::askStyle(parts.key(name + ".label")),
+                                                      LayoutManager::askStyle(parts.key(name + ".chosenLabel"))));
 }
 
-void GiftsPanel::createGifts(const FriendParts& parts)
+void GiftsPanel::createGifts(const FriendLayoutParts& parts)
 {
     _gifts = addChild(make<Container>());
     _guides = _gifts->addChild(make<Container>());
@@ -98,10 +99,10 @@ void GiftsPanel::createGifts(const FriendParts& parts)
 /// when their pictures are loaded.
 void GiftsPanel::showGuides()
 {
-    const Ref<Image> shore = Parts(*_gifts, "GiftsPanel").image("shore", "panels/giftsShore");
+    const Ref<Image> shore = LayoutParts(*_gifts, "GiftsPanel").image("shore", "panels/giftsShore");
     shore->setTouchable(false);
     _gifts->addChildAt(shore, 0);
-    const Parts parts(*_guides, "GiftsPanel");
+    const LayoutParts parts(*_guides, "GiftsPanel");
     for (int map = UserModel::current().maxMap(); map > 0; --map)
         parts.image("mascot" + std::to_string(map), "panels/mascotPoi" + std::to_string(map));
     if (_guides->children().size() == 1)
@@ -113,13 +114,13 @@ void GiftsPanel::showGuides()
     tweenFrom(*_guides, 0.3, {.alpha = 0});
 }
 
-void GiftsPanel::createMessages(const FriendParts& parts)
+void GiftsPanel::createMessages(const FriendLayoutParts& parts)
 {
-    _messages = parts.scroller("messagesScroller");
-    const Parts inside(_messages->content(), "GiftsPanel");
-    _rows = inside.column("messagesGroup");
+    _messages = parts.scrollContainer("messagesScroller");
+    const LayoutParts inside(_messages->content(), "GiftsPanel");
+    _messageRows = inside.column("messagesGroup");
     _noMessages = _messages->content().addChild(make<Container>());
-    const Parts none(*_noMessages, "GiftsPanel");
+    const LayoutParts none(*_noMessages, "GiftsPanel");
     none.frame("noMassageSupport");
     none.text("txtNoMessages", LangManager::current().getLang("panel_gifts_noMessages"));
     showMessages();
@@ -132,7 +133,7 @@ void GiftsPanel::showTab()
     Button &chosen = isSending ? *_sendTab : *_receivedTab, &other = isSending ? *_receivedTab : *_sendTab;
     for (DisplayObject* layer :
          std::initializer_list<DisplayObject*>{&other, _holder.get(), _gifts.get(), _messages.get(), &chosen})
-        raise(*layer);
+        moveToTop(*layer);
     _gifts->setVisible(isSending);
     _messages->setVisible(!isSending);
 }
@@ -142,26 +143,26 @@ void GiftsPanel::showMessages()
     if (!_messages)
         return;
     const std::vector<MessageVO>& messages = HelpersModel::current().messages();
-    for (const Ref<DisplayObject>& row : std::vector(_rows->children()))
+    for (const Ref<DisplayObject>& row : std::vector(_messageRows->children()))
         if (std::ranges::find(messages, row->name, &MessageVO::requestId) == messages.end())
             row->dispose();
-    addRows();
+    addMessageRows();
     _noMessages->setVisible(messages.empty());
     _messages->setScroll(_messages->scroll()); // the list may be shorter than before
 }
 
 /// Adds a few rows in each frame, from the top, so that a long list doesn't block the game.
-void GiftsPanel::addRows()
+void GiftsPanel::addMessageRows()
 {
     constexpr size_t ROWS_PER_FRAME = 8;
     const std::vector<MessageVO>& messages = HelpersModel::current().messages();
     size_t added = 0;
     for (size_t index = 0; index < messages.size(); ++index) {
-        if (_rows->childByName(messages[index].requestId))
+        if (_messageRows->childByName(messages[index].requestId))
             continue;
         if (added++ == ROWS_PER_FRAME)
-            return void(later(0, &GiftsPanel::addRows));
-        _rows->addChildAt(make<MessageItem>(messages[index]), index);
+            return void(later(0, &GiftsPanel::addMessageRows));
+        _messageRows->addChildAt(make<MessageItem>(messages[index]), index);
     }
 }
 

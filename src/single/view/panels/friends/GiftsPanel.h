@@ -8,7 +8,7 @@
 
 #include <optional>
 
-class FriendParts;
+class FriendLayoutParts;
 
 /// Two tabs: gifts that the player can send to friends, and gifts that friends have sent to him.
 class GiftsPanel : public Panel {
@@ -24,16 +24,16 @@ private:
     Ref<NineSlice> _holder;
     Ref<Container> _gifts, _guides;
     Ref<ScrollContainer> _messages; // null if the player is not signed in
-    Ref<Group> _rows;
+    Ref<Group> _messageRows;
     Ref<Container> _noMessages;
 
     void build();
-    void onFriends();
-    Ref<Button> createTab(const FriendParts& parts, const std::string& name, const std::string& label) const;
-    void createGifts(const FriendParts& parts);
+    void onFriendsChange();
+    Ref<Button> createTab(const FriendLayoutParts& parts, const std::string& name, const std::string& label) const;
+    void createGifts(const FriendLayoutParts& parts);
     void showGuides();
-    void createMessages(const FriendParts& parts);
+    void createMessages(const FriendLayoutParts& parts);
     void showTab();
     void showMessages();
-    void addRows();
+    void addMessageRows();
 };

@@ -4,7 +4,7 @@
 
 void InviteFriendItem::build()
 {
-    const FriendParts parts(*this, "InviteFriendItem");
+    const FriendLayoutParts parts(*this, "InviteFriendItem");
     parts.image("support", "panels/friendItem");
     createCommon(parts);
     parts.friendName("txtName", username());

@@ -24,10 +24,10 @@ static const EventsMap::Route<InviteFriendsPanel> route{OpenPanelEvent::INVITE_F
                                                          {"ask", {.askGift = true}, FriendsExample::signIn}}};
 
 // A scroll position that is at most `SCROLL_END_TOLERANCE` from the end counts as the end.
-constexpr double PAGE_TIME = 0.3, PAGE_EDGE = 8;
+constexpr double PAGE_TIME = 0.3, SCROLL_END_TOLERANCE = 8;
 
 /// Treats the Turkish "ı" as an "i", since a capital "I" can stand for either of them.
-static std::string searchable(const std::string& name)
+static std::string toSearchText(const std::string& name)
 {
     return StringUtil::replace(StringUtil::toLower(name), "ı", "i");
 }
@@ -64,17 +64,17 @@ void InviteFriendsPanel::createItems()
 void InviteFriendsPanel::build(const std::string& searched)
 {
     const LangManager& texts = LangManager::current();
-    const std::string root = LayoutManager::held("InviteFriendsPanel");
+    const std::string root = LayoutManager::forOrientation("InviteFriendsPanel");
     const std::string mode = !_init.gift.empty() ? "sendGift" : _init.askGift ? "askGift" : "inviteFriends";
     createCommonChildren(root, texts.getLang("panel_" + mode + "_title"));
-    const FriendParts parts(*this, root);
+    const FriendLayoutParts parts(*this, root);
     const std::string gift = _init.gift.empty() ? "" : texts.getLang("helper_" + _init.gift);
     parts.text("txtSubtitle", texts.getLang("panel_" + mode + "_subtitle", gift));
     createSearch(parts, searched);
 
     parts.frame("holder", "panels/giftsHolder", LayoutManager::askRectangle(root + ".holder.grid"));
-    _list = parts.scroller("scrollContainer", ScrollContainer::Direction::ACROSS);
-    _grid = Parts(_list->content(), root).grid("friendsGroup");
+    _list = parts.scrollContainer("scrollContainer", ScrollContainer::Direction::ACROSS);
+    _grid = LayoutParts(_list->content(), root).grid("friendsGroup");
     createPageButtons(parts);
 
     const char* label = !_init.gift.empty() ? "button_sendGiftAll"
@@ -82,28 +82,28 @@ void InviteFriendsPanel::build(const std::string& searched)
                                             : "button_inviteAll";
     _sendButton = parts.button("inviteButton", "panels/okButton", texts.getLang(label), [this] { onSend(); });
     parts.image("giftSymbol", "gift")->setTouchable(false);
-    _selectAllButton = parts.tick("selectAllButton", texts.getLang("button_selectAll"), [this] { onSelectAll(); });
+    _selectAllButton = parts.checkbox("selectAllButton", texts.getLang("button_selectAll"), [this] { onSelectAll(); });
     _selectAllButton->setVisible(static_cast<bool>(Context::config()["INVITE_PANEL_SELECT_ALL"]));
     showItems();
 }
 
-void InviteFriendsPanel::createSearch(const FriendParts& parts, const std::string& searched)
+void InviteFriendsPanel::createSearch(const FriendLayoutParts& parts, const std::string& searched)
 {
     parts.image("searchBox", "panels/searchBox")->setTouchable(false);
     const TextStyle style = LayoutManager::askStyle(parts.key("txtSearch"));
-    _search = parts.place("txtSearch", make<TextInput>(style.width, style.height));
-    _search->setFont(style.font);
-    _search->setSize(style.size);
-    _search->setColor(style.color);
-    _search->setText(searched);
-    _search->prompt().setText(LangManager::current().getLang("panel_inviteFriends_search"));
-    _search->prompt().setItalic(true);
-    _search->prompt().setAlpha(0.6);
-    listen(*_search, TextInputEvent::CHANGE, &InviteFriendsPanel::showItems);
-    listen(*_search, TextInputEvent::FOCUS_IN, &InviteFriendsPanel::clearSearch);
+    _searchInput = parts.add("txtSearch", make<TextInput>(style.width, style.height));
+    _searchInput->setFont(style.font);
+    _searchInput->setSize(style.size);
+    _searchInput->setColor(style.color);
+    _searchInput->setText(searched);
+    _searchInput->prompt().setText(LangManager::current().getLang("panel_inviteFriends_search"));
+    _searchInput->prompt().setItalic(true);
+    _searchInput->prompt().setAlpha(0.6);
+    listen(*_searchInput, TextInputEvent::CHANGE, &InviteFriendsPanel::showItems);
+    listen(*_searchInput, TextInputEvent::FOCUS_IN, &InviteFriendsPanel::clearSearch);
 }
 
-void InviteFriendsPanel::createPageButtons(const FriendParts& parts)
+void InviteFriendsPanel::createPageButtons(const FriendLayoutParts& parts)
 {
     _leftButton = parts.button("scrollLeftButton", "panels/scrollSmallButton", "", [this] { turnPage(-1); });
     AlignUtil::flip(*_leftButton, AlignUtil::FLIP_HORIZONTAL);
@@ -111,9 +111,9 @@ void InviteFriendsPanel::createPageButtons(const FriendParts& parts)
     listen(*_list, ScrollContainer::Event::SCROLL, &InviteFriendsPanel::updatePageButtons);
 }
 
-void InviteFriendsPanel::onTurn()
+void InviteFriendsPanel::onOrientationChange()
 {
-    const std::string searched = _search->text();
+    const std::string searched = _searchInput->text();
     for (const Ref<InviteFriendItem>& item : _allItems)
         item->removeFromParent(); // not disposed, since the items know which friends are selected
     for (const Ref<DisplayObject>& child : std::vector(children()))
@@ -141,7 +141,7 @@ void InviteFriendsPanel::onFriendsChange()
 
 void InviteFriendsPanel::clearSearch()
 {
-    _search->setText("");
+    _searchInput->setText("");
     showItems();
 }
 
@@ -149,11 +149,11 @@ void InviteFriendsPanel::clearSearch()
 /// which of them are shown.
 void InviteFriendsPanel::showItems()
 {
-    const std::string searched = searchable(_search->text());
+    const std::string searched = toSearchText(_searchInput->text());
     _grid->isUpdateBlocked = true;
     _grid->removeChildren();
     std::vector<Ref<InviteFriendItem>> found = _allItems;
-    std::erase_if(found, [&](const auto& item) { return !searchable(item->username()).starts_with(searched); });
+    std::erase_if(found, [&](const auto& item) { return !toSearchText(item->username()).starts_with(searched); });
     found = ArrayUtil::shuffle(found);
     found.resize(std::min(found.size(), CallsMap::MAX_FRIENDS));
     std::ranges::stable_sort(found, {}, [](const auto& item) { return item->username(); });
@@ -183,16 +183,16 @@ void InviteFriendsPanel::onSelectAll()
 void InviteFriendsPanel::updatePageButtons()
 {
     _leftButton->setUsable(_list->scroll() > 0);
-    _rightButton->setUsable(_list->scroll() < _list->largestScroll() - PAGE_EDGE);
+    _rightButton->setUsable(_list->scroll() < _list->maxScroll() - SCROLL_END_TOLERANCE);
 }
 
 void InviteFriendsPanel::turnPage(int direction)
 {
     setTouchable(false);
-    _paging.stop();
-    const double target = std::clamp(_list->scroll() + direction * _list->pageSize(), 0., _list->largestScroll());
-    _paging = tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*_list, PAGE_TIME, target, Ease::circOut)
-                  .then(&InviteFriendsPanel::onPageTurned);
+    _pageTween.stop();
+    const double target = std::clamp(_list->scroll() + direction * _list->pageSize(), 0., _list->maxScroll());
+    _pageTween = tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*_list, PAGE_TIME, target, Ease::circOut)
+                     .then(&InviteFriendsPanel::onPageTurned);
 }
 
 void InviteFriendsPanel::onSend()

@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-class FriendParts;
+class FriendLayoutParts;
 
 /// Lets the player choose friends to invite, to ask for a gift or to give one to.
 class InviteFriendsPanel : public Panel {
@@ -18,23 +18,23 @@ public:
     using Init = InviteFriendsInit;
 
     void createChildren() override;
-    void onTurn() override;
+    void onOrientationChange() override;
     void dispose() override;
 
 private:
     InviteFriendsInit _init;
     std::vector<Ref<InviteFriendItem>> _allItems; // also the friends that the search hides
-    Ref<TextInput> _search;
+    Ref<TextInput> _searchInput;
     Ref<ScrollContainer> _list;
     Ref<Group> _grid;
     Ref<Button> _leftButton, _rightButton, _selectAllButton, _sendButton;
-    Tween _paging;
+    Tween _pageTween;
 
     const std::vector<FriendVO>& friends() const;
     void createItems();
     void build(const std::string& searched);
-    void createSearch(const FriendParts& parts, const std::string& searched);
-    void createPageButtons(const FriendParts& parts);
+    void createSearch(const FriendLayoutParts& parts, const std::string& searched);
+    void createPageButtons(const FriendLayoutParts& parts);
     void clearSearch();
     void showItems();
     void updateButtons();

@@ -11,7 +11,7 @@ void LikePanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
     createCommonChildren("LikePanel", texts.getLang("panel_info_like_title"));
-    const Parts parts(*this, "LikePanel");
+    const LayoutParts parts(*this, "LikePanel");
     createPicture(parts);
     parts
         .button("likeButton", "panels/shareButtonFb", texts.getLang("button_like"),

@@ -16,13 +16,13 @@ MessageItem::MessageItem(const MessageVO& message)
 {
     name = message.requestId;
     const LangManager& texts = LangManager::current();
-    const FriendParts parts(*this, "MessageItem");
+    const FriendLayoutParts parts(*this, "MessageItem");
     parts.image("support", "panels/giftSupport");
     parts.photo("photo", FriendsModel::current().getFriendPhoto(_senderId));
     parts.image("photoSupport", "panels/passedFriendMyself");
     parts.image("iconHolder", "panels/iconHolder");
-    _icon =
-        parts.fitted("icon", _gift == HelpersModel::LIFE_GIFT ? "icons/livesIcon" : "helpers/" + _gift + "SmallIcon");
+    _giftIcon = parts.fittedImage("icon", _gift == HelpersModel::LIFE_GIFT ? "icons/livesIcon"
+                                                                           : "helpers/" + _gift + "SmallIcon");
     parts.friendName("txtMessage", message.senderName, [&](const std::string& sender) {
         return texts.getLang("panel_gifts_message", sender, texts.getLang("helper_" + _gift));
     });
@@ -36,7 +36,7 @@ MessageItem::MessageItem(const MessageVO& message)
     listen(dispatcher, UserEvent::FRIENDS_CHANGE, &MessageItem::updateButton);
 }
 
-MessageItem::State MessageItem::state() const
+MessageItem::ButtonState MessageItem::buttonState() const
 {
     const HelpersModel& helpers = HelpersModel::current();
     const LangManager& texts = LangManager::current();
@@ -52,12 +52,12 @@ MessageItem::State MessageItem::state() const
 
 void MessageItem::updateButton()
 {
-    const State now = state();
-    if (std::exchange(_shown, now.button) != now.button) {
+    const ButtonState now = buttonState();
+    if (std::exchange(_buttonName, now.button) != now.button) {
         if (_button)
             _button->dispose();
-        _button = Parts(*this, "MessageItem").button(now.button, "panels/" + now.button, now.label, [this] {
-            if (const auto action = state().action)
+        _button = LayoutParts(*this, "MessageItem").button(now.button, "panels/" + now.button, now.label, [this] {
+            if (const auto action = buttonState().action)
                 (this->*action)();
         });
     }
@@ -72,7 +72,7 @@ void MessageItem::onAccept()
         return;
     HelpersModel::current().acceptGift(_gift, _requestId);
     if (_gift == HelpersModel::LIFE_GIFT)
-        ClaimFlight::life(*_icon);
+        ClaimFlight::flyLife(*_giftIcon);
 }
 
 void MessageItem::onSendBack()

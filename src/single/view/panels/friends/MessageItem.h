@@ -14,18 +14,18 @@ public:
 
 private:
     /// The button for what the player can do with the gift now.
-    struct State {
+    struct ButtonState {
         std::string button;
         std::string label;
         void (MessageItem::*action)() = nullptr;
     };
 
     const std::string _requestId, _gift, _senderId;
-    Ref<Image> _icon;
-    std::string _shown;
+    Ref<Image> _giftIcon;
+    std::string _buttonName;
     Ref<Button> _button;
 
-    State state() const;
+    ButtonState buttonState() const;
     void updateButton();
     void onAccept();
     void onSendBack();

@@ -14,13 +14,13 @@ static const EventsMap::Route<PassedFriendPanel> route{
                   .level = 24,
                   .myPicturePath = "./assets/graphics/friends/kel.png",
                   .opponentPicturePath = "./assets/graphics/friends/tavi.png"},
-      .seconds = 4}}};
+      .screenshotDelay = 4}}};
 
 namespace {
 
 constexpr double SWAP_DELAY = 1, SWAP_TIME = 0.8; // seconds; `SWAP_TIME` is the time for half of the way
 
-DisplayValues placeOf(const std::string& name)
+DisplayValues displayValuesOf(const std::string& name)
 {
     const Value place = LayoutManager::ask("PassedFriendPanel." + name);
     return {.x = place["x"].number(), .y = place["y"].number(), .scale = place["scaleX"].number()};
@@ -33,7 +33,7 @@ void PassedFriendPanel::createChildren()
     const auto init = initObj.as<PassedFriendInit>();
     const LangManager& texts = LangManager::current();
     createCommonChildren("PassedFriendPanel", texts.getLang("panel_info_passFriend_title"));
-    const FriendParts parts(*this, "PassedFriendPanel");
+    const FriendLayoutParts parts(*this, "PassedFriendPanel");
     parts.image("holder", "panels/passedFriendHolder");
     parts.friendName("txtBody", init.friendName, [&](const std::string& shown) {
         return texts.getLang("panel_info_passFriend_body", shown, init.level);
@@ -54,13 +54,13 @@ void PassedFriendPanel::createAvatar(const std::string& name, const std::string&
     const Value place = LayoutManager::ask("PassedFriendPanel." + name);
     const double scale = place["scaleX"].number();
     const Ref<Container> avatar = addChild(make<Container>());
-    const Ref<Image> picture = FriendParts(*avatar, "PassedFriendPanel").photo(pictureName, photoAddress);
+    const Ref<Image> picture = FriendLayoutParts(*avatar, "PassedFriendPanel").photo(pictureName, photoAddress);
     picture->setPosition((picture->position() - Point{place["x"].number(), place["y"].number()}) * (1 / scale));
     picture->setScale(picture->scaleX() / scale);
     avatar->addChild(make<Image>(AssetsManager::current().getTexture("panels/passedFriendMyself")));
     LayoutManager::apply(avatar.get(), place);
     timeline()
-        .add(tween(*avatar, SWAP_TIME, placeOf(name + "Middle"), Ease::linear))
-        .add(tween(*avatar, SWAP_TIME, placeOf(destination), Ease::linear))
+        .add(tween(*avatar, SWAP_TIME, displayValuesOf(name + "Middle"), Ease::linear))
+        .add(tween(*avatar, SWAP_TIME, displayValuesOf(destination), Ease::linear))
         .after(SWAP_DELAY);
 }

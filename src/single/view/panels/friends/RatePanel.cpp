@@ -14,7 +14,7 @@ void RatePanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
     createCommonChildren("RatePanel", texts.getLang("panel_info_rate_title"));
-    const Parts parts(*this, "RatePanel");
+    const LayoutParts parts(*this, "RatePanel");
     createPicture(parts);
     parts.text("txtBody", texts.getLang("panel_info_rate_body", Context::config()["RATE_PANEL_BONUS"]));
     _rateButton = parts.button("rateButton", "panels/playButton", texts.getLang("button_rate"), [this] {
@@ -30,7 +30,7 @@ void RatePanel::close(std::function<void()> onClose)
 {
     if (!std::exchange(_isAnswered, true)) {
         if (_agreedToRate && UserModel::current().rateGame())
-            ClaimFlight::coins(*_rateButton);
+            ClaimFlight::flyCoins(*_rateButton);
         else if (!_agreedToRate)
             StatsController::current().ratingStat(false);
     }

@@ -6,21 +6,21 @@
 
 constexpr double DISABLED_ALPHA = 0.7;
 
-SendLifeItem::SendLifeItem(const FriendVO& one) : FriendChoice(one), _isDisabled(!FriendsModel::canSendLife(one))
+SendLifeItem::SendLifeItem(const FriendVO& one) : FriendChoice(one), _isOnCooldown(!FriendsModel::canSendLife(one))
 {
-    setTouchable(!_isDisabled);
+    setTouchable(!_isOnCooldown);
 }
 
 void SendLifeItem::build()
 {
     const LangManager& texts = LangManager::current();
-    const FriendParts parts(*this, "SendLifeItem");
+    const FriendLayoutParts parts(*this, "SendLifeItem");
     const Ref<Image> support = parts.image("support", "panels/giftSupport");
     createCommon(parts);
     parts.friendName("txtReceiver", username(),
                      [&texts](const std::string& shown) { return texts.getLang("panel_sendLives_receiver", shown); });
     parts.text("txtExtraLife", texts.getLang("panel_sendLives_extraLife"));
-    if (_isDisabled)
+    if (_isOnCooldown)
         support->setAlpha(DISABLED_ALPHA);
     else
         parts.image("life", "icons/livesIcon");

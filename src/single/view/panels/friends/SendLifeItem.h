@@ -7,11 +7,11 @@ class SendLifeItem : public FriendChoice {
 public:
     explicit SendLifeItem(const FriendVO& one);
 
-    bool isDisabled() const { return _isDisabled; }
+    bool isOnCooldown() const { return _isOnCooldown; }
 
 protected:
     void build() override;
 
 private:
-    const bool _isDisabled;
+    const bool _isOnCooldown;
 };

@@ -17,20 +17,20 @@ static const EventsMap::Route<SendLivesPanel> route{OpenPanelEvent::SEND_LIVES_P
 
 void SendLivesPanel::createChildren()
 {
-    showFriends();
+    resetList();
     listen(*dispatcher, UserEvent::FRIENDS_CHANGE, &SendLivesPanel::onFriendsChange);
     announceContentReady();
 }
 
-void SendLivesPanel::showFriends()
+void SendLivesPanel::resetList()
 {
-    chooseFriends();
+    chooseShownFriends();
     build();
     selectAll(FriendsModel::SELECT_ALL_FRIENDS_MODE == FriendsModel::SELECT_ALL_CHECKED);
 }
 
 /// Chooses the friends that are shown, in random order. Friends who can get a life now come first.
-void SendLivesPanel::chooseFriends()
+void SendLivesPanel::chooseShownFriends()
 {
     std::vector<const FriendVO*> friends;
     for (const FriendVO& one : FriendsModel::current().gameFriends())
@@ -41,10 +41,10 @@ void SendLivesPanel::chooseFriends()
     const Value maxFriends = Context::config()["SEND_LIVES_MAX_FRIENDS"];
     const size_t shown = maxFriends.isNone()
                              ? CallsMap::MAX_FRIENDS
-                             : static_cast<size_t>(std::clamp<int64_t>(maxFriends.whole(), 1, CallsMap::MAX_FRIENDS));
-    _friends.clear();
+                             : static_cast<size_t>(std::clamp<int64_t>(maxFriends.integer(), 1, CallsMap::MAX_FRIENDS));
+    _shownFriendIds.clear();
     for (size_t i = 0; i < std::min(shown, friends.size()); ++i)
-        _friends.push_back(friends[i]->userId);
+        _shownFriendIds.push_back(friends[i]->userId);
 }
 
 void SendLivesPanel::build()
@@ -52,35 +52,36 @@ void SendLivesPanel::build()
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
     const LangManager& texts = LangManager::current();
-    const std::string root = LayoutManager::held("SendLivesPanel");
+    const std::string root = LayoutManager::forOrientation("SendLivesPanel");
     createCommonChildren(root, texts.getLang("panel_sendLives_title"));
-    const FriendParts parts(*this, root);
-    const bool isAsked = _friends.empty() || FriendsModel::current().areFriendsForLives();
+    const FriendLayoutParts parts(*this, root);
+    const bool isAsked = _shownFriendIds.empty() || FriendsModel::current().areFriendsForLives();
     parts.text("txtSubtitle", texts.getLang(isAsked ? "panel_sendLives_subtitle" : "panel_sendLives_allSent"));
     _rows.clear();
-    if (_friends.empty()) {
+    if (_shownFriendIds.empty()) {
         parts.text("txtNoFriends", texts.getLang("panel_sendLives_noFriends"));
         return;
     }
     parts.frame("holder", "panels/giftsHolder", LayoutManager::askRectangle(root + ".holder.grid"));
-    const Ref<Group> group = Parts(parts.scroller("scrollContainer")->content(), root).column("livesGroup");
-    for (const std::string& id : _friends) {
+    const Ref<Group> group =
+        LayoutParts(parts.scrollContainer("scrollContainer")->content(), root).column("livesGroup");
+    for (const std::string& id : _shownFriendIds) {
         _rows.push_back(group->addChild(make<SendLifeItem>(*FriendsModel::current().getFriendById(id))));
         listen(*_rows.back(), Button::Event::CHANGE, &SendLivesPanel::updateButtons);
     }
-    _selectAllButton = parts.tick("selectAllButton", texts.getLang("button_selectAll"),
-                                  [this] { selectAll(_selectAllButton->isSelected()); });
+    _selectAllButton = parts.checkbox("selectAllButton", texts.getLang("button_selectAll"),
+                                      [this] { selectAll(_selectAllButton->isSelected()); });
     _sendButton =
         parts.button("sendButton", "panels/playButton", texts.getLang("button_sendGift"), [this] { onSend(); });
     updateButtons();
 }
 
-void SendLivesPanel::onTurn()
+void SendLivesPanel::onOrientationChange()
 {
-    const std::vector<std::string> chosen = selected();
+    const std::vector<std::string> chosen = selectedIds();
     build();
     for (const Ref<SendLifeItem>& row : _rows)
-        row->setSelected(!row->isDisabled() && ArrayUtil::arrayContainsValue(chosen, row->userId()));
+        row->setSelected(!row->isOnCooldown() && ArrayUtil::arrayContainsValue(chosen, row->userId()));
     updateButtons();
 }
 
@@ -92,21 +93,21 @@ void SendLivesPanel::onFriendsChange()
         return close();
     const auto isAsBefore = [](const Ref<SendLifeItem>& row) {
         const FriendVO* one = FriendsModel::current().getFriendById(row->userId());
-        return one && FriendsModel::canSendLife(*one) != row->isDisabled();
+        return one && FriendsModel::canSendLife(*one) != row->isOnCooldown();
     };
     if (!_rows.empty() && std::ranges::all_of(_rows, isAsBefore))
         return;
-    std::erase_if(_friends, [](const std::string& id) { return !FriendsModel::current().getFriendById(id); });
-    if (_friends.empty())
-        showFriends();
+    std::erase_if(_shownFriendIds, [](const std::string& id) { return !FriendsModel::current().getFriendById(id); });
+    if (_shownFriendIds.empty())
+        resetList();
     else
-        onTurn();
+        onOrientationChange();
 }
 
 void SendLivesPanel::selectAll(bool isSelected)
 {
     for (const Ref<SendLifeItem>& row : _rows)
-        row->setSelected(isSelected && !row->isDisabled());
+        row->setSelected(isSelected && !row->isOnCooldown());
     updateButtons();
 }
 
@@ -114,14 +115,14 @@ void SendLivesPanel::updateButtons()
 {
     if (_rows.empty())
         return;
-    const bool isAnybody = !selected().empty();
+    const bool isAnybody = !selectedIds().empty();
     _selectAllButton->setSelected(isAnybody && std::ranges::all_of(_rows, [](const auto& row) {
                                       return row->isSelected() || row->isDisabled();
                                   }));
     _sendButton->setEnabled(isAnybody);
 }
 
-std::vector<std::string> SendLivesPanel::selected() const
+std::vector<std::string> SendLivesPanel::selectedIds() const
 {
     std::vector<std::string> ids;
     for (const Ref<SendLifeItem>& row : _rows)
@@ -132,6 +133,6 @@ std::vector<std::string> SendLivesPanel::selected() const
 
 void SendLivesPanel::onSend()
 {
-    FriendsModel::current().sendLife(selected());
+    FriendsModel::current().sendLife(selectedIds());
     close();
 }

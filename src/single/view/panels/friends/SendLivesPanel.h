@@ -10,20 +10,20 @@
 class SendLivesPanel : public Panel {
 public:
     void createChildren() override;
-    void onTurn() override;
+    void onOrientationChange() override;
 
 private:
-    std::vector<std::string> _friends; // in the order of the list
+    std::vector<std::string> _shownFriendIds; // in the order of the list
     std::vector<Ref<SendLifeItem>> _rows;
     Ref<Button> _selectAllButton, _sendButton;
 
-    void showFriends();
-    void chooseFriends();
+    void resetList();
+    void chooseShownFriends();
     void build();
     void selectAll(bool isSelected);
     void updateButtons();
     void onFriendsChange();
     void onSend();
     /// The ids of the selected friends.
-    std::vector<std::string> selected() const;
+    std::vector<std::string> selectedIds() const;
 };

@@ -24,7 +24,7 @@ void SharePanel::createChildren()
         return key.empty() ? "" : texts.getLang(key, parameter);
     };
     createCommonChildren("SharePanel", getText(init.title, {}));
-    const Parts parts(*this, "SharePanel");
+    const LayoutParts parts(*this, "SharePanel");
     parts.text("txtSubtitle", getText(init.subtitle, init.subtitleParam));
     parts.image("holder", "panels/passedFriendOpponent");
     if (!init.picture.empty()) {

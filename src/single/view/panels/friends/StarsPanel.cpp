@@ -3,7 +3,7 @@
 #include "model/UserModel.h"
 #include "ui/Parts.h"
 
-void StarsPanel::createPicture(const Parts& parts)
+void StarsPanel::createPicture(const LayoutParts& parts)
 {
     parts.frame("imagesSupport");
     parts.image("itemsSupport", "panels/itemsSupport");

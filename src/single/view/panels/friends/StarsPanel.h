@@ -2,10 +2,10 @@
 
 #include "ui/Panel.h"
 
-class Parts;
+class LayoutParts;
 
 /// Base of the panels that ask the player for an opinion. Shows the guide above five stars.
 class StarsPanel : public Panel {
 protected:
-    void createPicture(const Parts& parts);
+    void createPicture(const LayoutParts& parts);
 };

@@ -32,21 +32,21 @@
 #include "utils/LogUtil.h"
 #include "view/panels/level/ChestTiming.h"
 
-static const Wiring::Tuning tuning{[](const Value& data) { chestTiming = fromValue<ChestTiming>(data); }};
+static const DataReaders::Tuning tuning{[](const Value& data) { chestTiming = fromValue<ChestTiming>(data); }};
 
 namespace {
 
 constexpr int FIRST_FUNNEL_LEVEL = 3, LAST_FUNNEL_LEVEL = 25; // levels whose choices are reported as funnel steps
-constexpr int LAST_OPENED_LEVEL = 50; // the last level for which the opening of this panel is reported
-constexpr double FLIGHT = 0.7;        // seconds in which an item flies to its place in the row
+constexpr int LAST_REPORTED_LEVEL = 50;  // the last level for which the opening of this panel is reported
+constexpr double ITEM_FLIGHT_TIME = 0.7; // seconds in which an item flies to its place in the row
 
 // ---- example states for `./play --open`: levels in which all chests can be opened
-GameEndVO won(int levelNo)
+GameEndVO wonLevel(int levelNo)
 {
     return {.levelNo = levelNo, .completed = true, .totalAwardCoinsNo = 40};
 }
 
-void offerFilms()
+void enableAds()
 {
     Value placements = Value::list();
     for (const char* name : {AdMediationModel::AD_OPEN_CHEST, AdMediationModel::AD_DOUBLE_COINS})
@@ -55,7 +55,7 @@ void offerFilms()
         Value::record({{"userData", Value::record({{"ads_profile", Value::record({{"placements", placements}})}})}}));
 }
 
-void choose(int index)
+void chooseChest(int index)
 {
     for (const Ref<DisplayObject>& child : PopUpManager::current().getPanel<ChestsPanel>()->children())
         if (auto* chest = dynamic_cast<PrizeChest*>(child.get()); chest && chest->index() == index)
@@ -63,10 +63,10 @@ void choose(int index)
 }
 
 const EventsMap::Route<ChestsPanel> route{OpenPanelEvent::CHESTS_PANEL,
-                                          {{"closed", won(12)},
-                                           {"opening", won(12), {}, [] { choose(1); }, 3},
-                                           {"forCoins", won(13), {}, [] { choose(0); }, 8},
-                                           {"forFilm", won(14), offerFilms, [] { choose(2); }, 8}}};
+                                          {{"closed", wonLevel(12)},
+                                           {"opening", wonLevel(12), {}, [] { chooseChest(1); }, 3},
+                                           {"forCoins", wonLevel(13), {}, [] { chooseChest(0); }, 8},
+                                           {"forFilm", wonLevel(14), enableAds, [] { chooseChest(2); }, 8}}};
 
 } // namespace
 
@@ -83,7 +83,7 @@ const LevelVO& ChestsPanel::level() const
 
 bool ChestsPanel::isMultipleChestsAvailable() const
 {
-    return _game.levelNo >= Context::config()["MIN_OPEN_MULTIPLE_CHESTS_LEVEL"].whole();
+    return _game.levelNo >= Context::config()["MIN_OPEN_MULTIPLE_CHESTS_LEVEL"].integer();
 }
 
 bool ChestsPanel::isFunnelLevel() const
@@ -99,12 +99,12 @@ void ChestsPanel::createChildren()
         return Panel::close();
     }
     const LangManager& texts = LangManager::current();
-    if (_game.levelNo <= LAST_OPENED_LEVEL)
+    if (_game.levelNo <= LAST_REPORTED_LEVEL)
         FunnelController::funnel(texts.setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_START, _game.levelNo));
     readChests();
 
     createCommonChildren("ChestsPanel", texts.getLang("panel_chests_title"));
-    const Parts parts(*this, "ChestsPanel");
+    const LayoutParts parts(*this, "ChestsPanel");
     parts.image("bg", "chestPanelBg");
     parts.text("txtSubtitle", texts.getLang("panel_chests_subtitle"));
     createChests(parts);
@@ -113,7 +113,7 @@ void ChestsPanel::createChildren()
         parts.button("continueButton", "panels/playButton", texts.getLang("button_claim"), [this] { onContinue(); });
     setClaimEnabled(_openAmount == CHESTS);
     if (!_isClaimEnabled)
-        awaitChoice();
+        promptForChoice();
     createDoubleButton(parts);
     setTouchable(false);
 
@@ -127,15 +127,16 @@ void ChestsPanel::createChildren()
 void ChestsPanel::readChests()
 {
     const ItemsModel& items = ItemsModel::current();
-    _grantedItem = GameModel::current().lastEnd.chestItem.name;
+    _grantedItem = GameModel::current().lastResult.chestItem.name;
     _rigSystem.emplace(level().zone, _game.levelNo, _grantedItem);
     _openedChests = items.collectedAmountForLevel(_game.levelNo) > 0
                         ? StorageManager::current().getOpenedChests(_game.levelNo)
                         : Value::list({0, 0, 0});
-    _shouldShowTutorial = !_openedChests[size_t{1}] && !_grantedItem.empty() && TutorialsModel::lessonAt("chestsPanel");
+    _shouldShowTutorial =
+        !_openedChests[size_t{1}] && !_grantedItem.empty() && TutorialsModel::findTutorialFor("chestsPanel");
 }
 
-void ChestsPanel::createChests(const Parts& parts)
+void ChestsPanel::createChests(const LayoutParts& parts)
 {
     const std::vector<std::string> order = chestOrder();
     for (int i = CHESTS - 1; i >= 0; --i) {
@@ -143,7 +144,7 @@ void ChestsPanel::createChests(const Parts& parts)
         parts.image("decor" + number, "panels/starDecor");
         PrizeChest& chest = *(_chests[static_cast<size_t>(i)] = addChild(make<PrizeChest>(
                                   i, [this](int index, bool isPaidByAd) { onUnlock(index, isPaidByAd); },
-                                  [this] { _earnedItem = takeItem(); })));
+                                  [this] { _earnedItem = giveNextItem(); })));
         chest.name = "chest" + number;
         LayoutManager::apply(&chest, "ChestsPanel." + chest.name);
         const std::string& item = order[static_cast<size_t>(i)];
@@ -174,7 +175,7 @@ std::vector<std::string> ChestsPanel::chestOrder() const
     return order;
 }
 
-void ChestsPanel::createItems(const Parts& parts)
+void ChestsPanel::createItems(const LayoutParts& parts)
 {
     constexpr Point SHIFT{7, 2};
     _items = PossibleItem::forLevel(level(), false, _grantedItem);
@@ -193,11 +194,11 @@ void ChestsPanel::createItems(const Parts& parts)
 void ChestsPanel::onOpened()
 {
     if (_shouldShowTutorial)
-        TutorialsModel::teachAt({.trigger = "chestsPanel"});
+        TutorialsModel::showTutorialFor({.trigger = "chestsPanel"});
     later(_shouldShowTutorial ? 0.5 : 0, [this] { setTouchable(true); });
     if (STAT_ON)
-        showStat();
-    if (_game.levelNo <= LAST_OPENED_LEVEL)
+        showOdds();
+    if (_game.levelNo <= LAST_REPORTED_LEVEL)
         FunnelController::funnel(
             LangManager::current().setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_END, _game.levelNo));
 }
@@ -210,13 +211,13 @@ void ChestsPanel::onUnlock(int index, bool isPaidByAd)
     const auto earned = std::exchange(_earnedItem, {});
     if (chest.isOpened() || _isClosed)
         return;
-    cancelLater(&ChestsPanel::claimByItself);
+    cancelLater(&ChestsPanel::autoClaim);
     cancelLater(&ChestsPanel::onUnlock); // a chest that waited for coins; the player has chosen another one
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     const int price = isPaidByAd ? 0 : chest.cost();
     if (!pay(price))
         return waitForCurrency(index, price);
-    open(index, earned ? *earned : takeItem());
+    open(index, earned ? *earned : giveNextItem());
     if (price > 0)
         reportPurchase(price);
 }
@@ -233,18 +234,18 @@ void ChestsPanel::reportPurchase(int price) const
     StatsController& statistics = StatsController::current();
     statistics.setStatsData("levelNo", _game.levelNo);
     statistics.helperStat(
-        {.helper = "extra_chest" + std::to_string(_openAmount - 1), .cost = price, .tellsDeal = true});
+        {.helper = "extra_chest" + std::to_string(_openAmount - 1), .cost = price, .includesDeal = true});
 }
 
 /// Offers coins to the player. When he has enough and has seen them land, the chest opens.
 void ChestsPanel::waitForCurrency(int index, int price)
 {
     constexpr double COIN_LANDING_TIME = 1.1;
-    PlayerWish::forCoins({"chest", price, Context::config()["UNLOCK_CHEST_CURRENCY"].text()},
-                         [panel = Weak(this), index] {
-                             if (panel)
-                                 panel->later(COIN_LANDING_TIME, &ChestsPanel::onUnlock, index, false);
-                         });
+    PendingAction::waitForCoins({"chest", price, Context::config()["UNLOCK_CHEST_CURRENCY"].text()},
+                                [panel = Weak(this), index] {
+                                    if (panel)
+                                        panel->later(COIN_LANDING_TIME, &ChestsPanel::onUnlock, index, false);
+                                });
 }
 
 // ---- opening of a chest
@@ -256,26 +257,26 @@ void ChestsPanel::open(int index, const std::string& item)
     if (isFunnelLevel())
         FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_game.levelNo));
     _rigSystem->usesItems(item, true);
-    _claimReady.cancel();
+    _claimDelay.cancel();
     ToolTipManager::current().clearToolTip(*_continueButton);
     _continueButton->setUsable(true);
     setClaimEnabled(false);
-    _isClaimWanted = false;
+    _isClaimRequested = false;
     _continueButton->setTouchable(!_shouldShowTutorial); // an early tap is remembered in `_isClaimRequested`
     _chests[static_cast<size_t>(index)]->open(item, 1, _itemsGroup ? _itemsGroup->scaleX() : 1,
                                               [this](PrizeChest& chest) { flyItem(chest); });
     _openedChests.set(static_cast<size_t>(index), item);
     StorageManager::current().setOpenedChests(_game.levelNo, _openedChests);
     updateChests();
-    if (_stat)
-        showStat();
+    if (_oddsBar)
+        showOdds();
 }
 
 /// Returns the item for the next chest. The item of the victory belongs to the player already; any other one is given
 /// to him here.
-std::string ChestsPanel::takeItem()
+std::string ChestsPanel::giveNextItem()
 {
-    if (!std::exchange(GameModel::current().lastEnd.chestItem, {}).name.empty())
+    if (!std::exchange(GameModel::current().lastResult.chestItem, {}).name.empty())
         return _grantedItem;
     std::string item = _rigSystem->getChestData();
     if (item.empty()) // a chest that was paid for is never empty
@@ -285,7 +286,7 @@ std::string ChestsPanel::takeItem()
                 break;
             }
     if (!item.empty())
-        TreasuresModel::current().collect(item, _game.levelNo);
+        TreasuresModel::current().collectItem(item, _game.levelNo);
     return item;
 }
 
@@ -293,7 +294,7 @@ void ChestsPanel::updateChests()
 {
     const Value prices = Context::config()["UNLOCK_CHEST_COST"];
     const size_t last = prices.size() == 0 ? 0 : prices.size() - 1;
-    const int price = static_cast<int>(prices[std::min(static_cast<size_t>(_selectedNo), last)].whole());
+    const int price = static_cast<int>(prices[std::min(static_cast<size_t>(_selectedNo), last)].integer());
     for (const Ref<PrizeChest>& chest : _chests) {
         if (!isMultipleChestsAvailable()) {
             chest->lock();
@@ -306,22 +307,23 @@ void ChestsPanel::updateChests()
 
 void ChestsPanel::flyItem(PrizeChest& chest)
 {
-    _claimReady.cancel();
+    _claimDelay.cancel();
     const auto found = chest.item();
     int flying = 0;
     for (const Ref<PossibleItem>& item : _items)
         if (found && item->checkToShowNewItem(*found))
-            flying += item->startToFly(flying, FLIGHT, chestTiming->itemFlies);
+            flying += item->startToFly(flying, ITEM_FLIGHT_TIME, chestTiming->itemFlightDelay);
     if (found && flying == 0) // the item belongs to another level and has no place in the row
         for (const Ref<Image>& icon : found->icons)
-            tween(*icon, 0.3, {.alpha = 0}).after(chestTiming->itemFlies);
-    _claimReady = later(_items.empty() ? 0 : chestTiming->itemFlies + FLIGHT + 0.5, &ChestsPanel::showClose);
+            tween(*icon, 0.3, {.alpha = 0}).after(chestTiming->itemFlightDelay);
+    _claimDelay =
+        later(_items.empty() ? 0 : chestTiming->itemFlightDelay + ITEM_FLIGHT_TIME + 0.5, &ChestsPanel::showClose);
 }
 
 // ---- claim button
 
 /// The claim button is grey, and its tooltip tells the player to open a chest first.
-void ChestsPanel::awaitChoice()
+void ChestsPanel::promptForChoice()
 {
     _continueButton->setUsable(false);
     _continueButton->setTouchable(true);
@@ -344,48 +346,48 @@ void ChestsPanel::setClaimEnabled(bool isEnabled)
 void ChestsPanel::showClose()
 {
     setClaimEnabled(true);
-    cancelLater(&ChestsPanel::claimByItself);
-    if (_isClaimWanted)
-        return claimByItself();
+    cancelLater(&ChestsPanel::autoClaim);
+    if (_isClaimRequested)
+        return autoClaim();
     if (_shouldShowTutorial)
-        _foundTutorial = later(chestTiming->isHurried ? chestTiming->tutorialAfter : 0, [] {
+        _tutorialDelay = later(chestTiming->usesDelays ? chestTiming->tutorialDelay : 0, [] {
             if (PopUpManager::current().panelsNo() <= 1)
-                TutorialsModel::teachAt({.trigger = "chestsPanelFound"});
+                TutorialsModel::showTutorialFor({.trigger = "chestsPanelFound"});
         });
-    if (chestTiming->isHurried)
-        awaitClaim();
+    if (chestTiming->usesDelays)
+        restartAutoClaim();
 }
 
-void ChestsPanel::awaitClaim()
+void ChestsPanel::restartAutoClaim()
 {
-    cancelLater(&ChestsPanel::claimByItself);
-    later(chestTiming->claimsAfter, &ChestsPanel::claimByItself);
+    cancelLater(&ChestsPanel::autoClaim);
+    later(chestTiming->autoClaimDelay, &ChestsPanel::autoClaim);
 }
 
 /// Any touch restarts the time until the automatic claim, since the player may want to open another chest.
 void ChestsPanel::onTouch()
 {
-    if (isLater(&ChestsPanel::claimByItself))
-        awaitClaim();
+    if (isCallScheduled(&ChestsPanel::autoClaim))
+        restartAutoClaim();
 }
 
 /// Does nothing while the player is buying something.
-void ChestsPanel::claimByItself()
+void ChestsPanel::autoClaim()
 {
-    if (!isLater(&ChestsPanel::onUnlock) && PopUpManager::current().panelsNo() <= 1)
+    if (!isCallScheduled(&ChestsPanel::onUnlock) && PopUpManager::current().panelsNo() <= 1)
         onContinue();
 }
 
 void ChestsPanel::onContinue()
 {
     if (!_isClaimEnabled) {
-        _isClaimWanted = true;
+        _isClaimRequested = true;
         return;
     }
     if (_isClosed)
         return;
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
-    _foundTutorial.cancel();
+    _tutorialDelay.cancel();
     if (isFunnelLevel())
         FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_CLAIM + std::to_string(_game.levelNo));
     close();
@@ -395,23 +397,23 @@ void ChestsPanel::close(std::function<void()> onClose)
 {
     if (std::exchange(_isClosed, true))
         return;
-    _claimReady.cancel();
-    cancelLater(&ChestsPanel::claimByItself);
+    _claimDelay.cancel();
+    cancelLater(&ChestsPanel::autoClaim);
     Panel::close(std::move(onClose));
-    if (UserModel::current().maxCompletedLevel() > Context::config()["NO_END_LEVEL_PANEL_UP_TO_LEVEL"].whole())
+    if (UserModel::current().maxCompletedLevel() > Context::config()["NO_END_LEVEL_PANEL_UP_TO_LEVEL"].integer())
         dispatcher->send(OpenPanelEvent::LEVEL_END_PANEL, {.initObj = _game});
     StatsController::current().clearRoundHash();
 }
 
 // ---- doubled coins
 
-void ChestsPanel::createDoubleButton(const Parts& parts)
+void ChestsPanel::createDoubleButton(const LayoutParts& parts)
 {
     if (!AdMediationModel::current().getItem(AdMediationModel::AD_DOUBLE_COINS))
         return;
     _doubleButton = parts.button("asdCoins", "ads1Button", "2x", [this] { onDouble(); });
-    Parts(_doubleButton->container(), "ChestsPanel").image("doubledCoin", "bars/coinSmall")->setTouchable(false);
-    _doubleButton->setPrice(Button::FILM);
+    LayoutParts(_doubleButton->container(), "ChestsPanel").image("doubledCoin", "bars/coinSmall")->setTouchable(false);
+    _doubleButton->setPrice(Button::WATCH_AD);
     updateDoubleButton();
 }
 
@@ -424,16 +426,16 @@ void ChestsPanel::updateDoubleButton()
 void ChestsPanel::onDouble()
 {
     dispatcher->send(
-        OpenPanelEvent::FILM_PANEL,
+        OpenPanelEvent::REWARDED_AD_PANEL,
         {.initObj = {.placement = AdMediationModel::AD_DOUBLE_COINS,
                      .onEarned = [coins = _game.totalAwardCoinsNo] { UserModel::current().earnCoins(coins); },
-                     .onSeen =
+                     .onClosed =
                          [panel = Weak(this), coins = _game.totalAwardCoinsNo] {
                              if (!panel)
                                  return UserModel::current().landCoins(coins);
                              panel->_doubleButton->setVisible(false);
                              panel->_game.totalAwardCoinsNo += coins; // the amount that `LevelEndPanel` shows
-                             GameModel::current().lastEnd.totalAwardCoinsNo += coins; // the amount that flies
+                             GameModel::current().lastResult.totalAwardCoinsNo += coins; // the amount that flies
                          }}});
 }
 
@@ -444,7 +446,7 @@ std::optional<BubbleVO> ChestsPanel::getChestAsTutorialBubble(int chestNo) const
     if (chestNo < 1 || chestNo > CHESTS)
         return std::nullopt;
     DisplayObject& chest = *_chests[static_cast<size_t>(chestNo - 1)];
-    return BubbleVO{.place = chest.bounds(chest.root()), .rectRadius = 10, .thing = &chest};
+    return BubbleVO{.bounds = chest.bounds(chest.root()), .rectRadius = 10, .target = &chest};
 }
 
 std::optional<BubbleVO> ChestsPanel::getItemAsTutorialBubble(int chestNo) const
@@ -452,7 +454,7 @@ std::optional<BubbleVO> ChestsPanel::getItemAsTutorialBubble(int chestNo) const
     std::optional<BubbleVO> bubble = getChestAsTutorialBubble(chestNo);
     if (bubble) {
         bubble->type = BubbleVO::Type::ELLIPSE;
-        bubble->place = {bubble->place.x + 15, bubble->place.y - 50, 210, 210};
+        bubble->bounds = {bubble->bounds.x + 15, bubble->bounds.y - 50, 210, 210};
     }
     return bubble;
 }
@@ -460,9 +462,9 @@ std::optional<BubbleVO> ChestsPanel::getItemAsTutorialBubble(int chestNo) const
 BubbleVO ChestsPanel::getCloseAsTutorialBubble() const
 {
     const Rect place = _continueButton->bounds(root());
-    return {.place = {place.x - 2, place.y - 2, place.width + 4, place.height + 1},
+    return {.bounds = {place.x - 2, place.y - 2, place.width + 4, place.height + 1},
             .rectRadius = 30,
-            .thing = _continueButton.get()};
+            .target = _continueButton.get()};
 }
 
 // ---- information for developers
@@ -471,17 +473,17 @@ void ChestsPanel::onKeyDown(const KeyEvent& event)
 {
     if (event.code != 'i' || !event.isCommand || !SetupMap::DEBUG || !RigTables::SHOW_RIG_INFO)
         return;
-    STAT_ON = !_stat; // the panel may still be opening
+    STAT_ON = !_oddsBar; // the panel may still be opening
     if (STAT_ON)
-        return showStat();
-    _stat->dispose();
-    _stat = nullptr;
+        return showOdds();
+    _oddsBar->dispose();
+    _oddsBar = nullptr;
 }
 
 /// Shows the probabilities of the items in the next chest.
-void ChestsPanel::showStat()
+void ChestsPanel::showOdds()
 {
-    if (!_stat)
-        _stat = addChild(make<InformationBar>());
-    _stat->setText(_rigSystem->getStat());
+    if (!_oddsBar)
+        _oddsBar = addChild(make<InformationBar>());
+    _oddsBar->setText(_rigSystem->getStat());
 }

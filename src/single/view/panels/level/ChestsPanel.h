@@ -15,7 +15,7 @@
 #include <string>
 #include <vector>
 
-class Parts;
+class LayoutParts;
 
 /// Shown after a won level: three chests with items for the houses of the zone. The player opens one for free, and from
 /// a certain level on the others for coins or by watching an ad. Chests that he opened in earlier attempts are already
@@ -49,23 +49,23 @@ private:
     std::vector<Ref<PossibleItem>> _items;
     Ref<Group> _itemsGroup;
     Ref<Button> _continueButton, _doubleButton;
-    Ref<InformationBar> _stat;
+    Ref<InformationBar> _oddsBar;
     int _selectedNo = 0; // number of chests opened on this panel
     int _openAmount = 0; // number of open chests, including those of earlier attempts
     bool _shouldShowTutorial = false;
     bool _isClaimEnabled = false;
-    bool _isClaimWanted = false; // the player has tapped the claim button before the item has landed
+    bool _isClaimRequested = false; // the player has tapped the claim button before the item has landed
     bool _isClosed = false;
-    DelayedCall _claimReady, _foundTutorial;
+    DelayedCall _claimDelay, _tutorialDelay;
 
     const LevelVO& level() const;
     bool isMultipleChestsAvailable() const;
     bool isFunnelLevel() const;
     void readChests();
     std::vector<std::string> chestOrder() const;
-    void createChests(const Parts& parts);
-    void createItems(const Parts& parts);
-    void createDoubleButton(const Parts& parts);
+    void createChests(const LayoutParts& parts);
+    void createItems(const LayoutParts& parts);
+    void createDoubleButton(const LayoutParts& parts);
     void onOpened();
 
     void onUnlock(int index, bool isPaidByAd);
@@ -74,20 +74,20 @@ private:
     void waitForCurrency(int index, int price);
 
     void open(int index, const std::string& item);
-    std::string takeItem();
+    std::string giveNextItem();
     void updateChests();
     void flyItem(PrizeChest& chest);
 
-    void awaitChoice();
+    void promptForChoice();
     void setClaimEnabled(bool isEnabled);
     void showClose();
-    void awaitClaim();
-    void claimByItself();
+    void restartAutoClaim();
+    void autoClaim();
     void onContinue();
 
     void onDouble();
     void updateDoubleButton();
     void onTouch();
     void onKeyDown(const struct KeyEvent& event);
-    void showStat();
+    void showOdds();
 };

@@ -10,9 +10,9 @@ Goals::Goals(const GameEndVO& game) : Group(VERTICAL_LAYOUT, 3)
         return;
     for (const GameEndVO::TaskResult& task : game.taskResults) {
         const Ref<Container> row = make<Container>();
-        const Parts parts(*row, "Goals");
+        const LayoutParts parts(*row, "Goals");
         parts.image("goalHolder", task.isComplete ? "panels/goalSupportCompleted" : "panels/goalSupportFailed");
-        parts.fitted("goalIcon", "tasks/" + task.type + "Icon");
+        parts.fittedImage("goalIcon", "tasks/" + task.type + "Icon");
         parts.text("txtGoal", LangManager::current().getLang("task_" + task.type));
         addChild(row);
     }

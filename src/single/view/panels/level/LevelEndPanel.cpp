@@ -27,7 +27,7 @@ namespace {
 
 constexpr int LAST_FUNNEL_LEVEL = 50; // the last level for which this panel reports funnel steps
 
-GameEndVO example(const char* ending, int stars)
+GameEndVO exampleEnd(const char* ending, int stars)
 {
     const bool isWon = stars > 0;
     return {.levelNo = 7,
@@ -42,10 +42,10 @@ GameEndVO example(const char* ending, int stars)
 }
 
 const EventsMap::Route<LevelEndPanel> route{OpenPanelEvent::LEVEL_END_PANEL,
-                                            {{"won", example(GameModel::END_SUCCESS, 2)},
-                                             {"perfect", example(GameModel::END_SUCCESS, 3)},
-                                             {"timeOut", example(GameModel::END_TIMEOUT, 0)},
-                                             {"movesOut", example(GameModel::END_MOVESOUT, 0)}}};
+                                            {{"won", exampleEnd(GameModel::END_SUCCESS, 2)},
+                                             {"perfect", exampleEnd(GameModel::END_SUCCESS, 3)},
+                                             {"timeOut", exampleEnd(GameModel::END_TIMEOUT, 0)},
+                                             {"movesOut", exampleEnd(GameModel::END_MOVESOUT, 0)}}};
 
 } // namespace
 
@@ -58,13 +58,13 @@ void LevelEndPanel::createChildren()
         LogUtil::log("There is no level", _game.levelNo);
         return Panel::close();
     }
-    funnel(FunnelController::FUNNEL_END_LEVEL_PANEL_X_START);
+    reportFunnelStep(FunnelController::FUNNEL_END_LEVEL_PANEL_X_START);
     build(*level);
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LevelEndPanel::onOpened);
     timer(10ms, &LevelEndPanel::announceContentReady);
 }
 
-void LevelEndPanel::onTurn()
+void LevelEndPanel::onOrientationChange()
 {
     const LevelVO* level = LevelsModel::current().getLevel(_game.levelNo);
     if (!level)
@@ -77,15 +77,15 @@ void LevelEndPanel::onTurn()
 void LevelEndPanel::build(const LevelVO& level)
 {
     const LangManager& texts = LangManager::current();
-    _root = LayoutManager::held("LevelEndPanel");
-    const Parts parts(*this, _root);
-    parts.place("highScores", make<HighScores>(_game.levelNo, [this] { close(); }));
+    _layoutKey = LayoutManager::forOrientation("LevelEndPanel");
+    const LayoutParts parts(*this, _layoutKey);
+    parts.add("highScores", make<HighScores>(_game.levelNo, [this] { close(); }));
     createCommonChildren(
-        _root, texts.getLang(_isWon ? "panel_levelComplete_level" : "panel_levelFailed_level", _game.levelNo));
+        _layoutKey, texts.getLang(_isWon ? "panel_levelComplete_level" : "panel_levelFailed_level", _game.levelNo));
     const Ref<Image> picture = createPicture(parts);
     createCoins(parts);
-    createStarsPrize(parts);
-    createStage(parts);
+    createStarsReward(parts);
+    createDifficultyBadge(parts);
     const Ref<TextField> status = parts.text("txtStatus", texts.getLang(_isWon ? "panel_levelComplete_status_completed"
                                                                                : "panel_levelComplete_status_failed"));
     if (_game.totalAwardCoinsNo == 0) // no coins are shown beside the guide
@@ -104,7 +104,7 @@ void LevelEndPanel::build(const LevelVO& level)
 }
 
 /// The guide of the level's map. He sits on a beach if the player has not won.
-Ref<Image> LevelEndPanel::createPicture(const Parts& parts)
+Ref<Image> LevelEndPanel::createPicture(const LayoutParts& parts)
 {
     constexpr Rect STRETCHED_AREA{0, 456, 996,
                                   216}; // the part of the beach that is stretched, in pixels of its picture
@@ -117,7 +117,7 @@ Ref<Image> LevelEndPanel::createPicture(const Parts& parts)
     return picture;
 }
 
-void LevelEndPanel::createCoins(const Parts& parts)
+void LevelEndPanel::createCoins(const LayoutParts& parts)
 {
     if (_game.totalAwardCoinsNo == 0)
         return;
@@ -129,7 +129,7 @@ void LevelEndPanel::createCoins(const Parts& parts)
 }
 
 /// Coins for stars that the player has not earned in this level before.
-void LevelEndPanel::createStarsPrize(const Parts& parts)
+void LevelEndPanel::createStarsReward(const LayoutParts& parts)
 {
     if (_game.prize == 0)
         return;
@@ -138,7 +138,7 @@ void LevelEndPanel::createStarsPrize(const Parts& parts)
 }
 
 /// The difficulty for which the level was played: easy, medium or hard.
-void LevelEndPanel::createStage(const Parts& parts)
+void LevelEndPanel::createDifficultyBadge(const LayoutParts& parts)
 {
     const std::string type = LevelState::TYPES[GameModel::current().currentChestsNo()];
     const Ref<Image> badge = parts.image("type" + type, "panels/taskType" + type);
@@ -147,7 +147,7 @@ void LevelEndPanel::createStage(const Parts& parts)
     label->setRotation(MathUtil::degreesToRadians(-5));
 }
 
-void LevelEndPanel::createGoals(const Parts& parts)
+void LevelEndPanel::createGoals(const LayoutParts& parts)
 {
     constexpr double MIN_HEIGHT = 60, SHIFT = 30;
     const Ref<Goals> goals = addChild(make<Goals>(_game));
@@ -156,7 +156,7 @@ void LevelEndPanel::createGoals(const Parts& parts)
         goals->setY(goals->y() + SHIFT);
 }
 
-void LevelEndPanel::createItems(const Parts& parts, const LevelVO& level)
+void LevelEndPanel::createItems(const LayoutParts& parts, const LevelVO& level)
 {
     const Ref<NineSlice> box = parts.frame("imagesSupport");
     LayoutManager::roundParameters(*box);
@@ -171,7 +171,7 @@ void LevelEndPanel::createItems(const Parts& parts, const LevelVO& level)
 
 void LevelEndPanel::onOpened()
 {
-    funnel(FunnelController::FUNNEL_END_LEVEL_PANEL_X_END);
+    reportFunnelStep(FunnelController::FUNNEL_END_LEVEL_PANEL_X_END);
     VoiceLines::playEndCurrentSound(_game.ending);
     _shownStars = _isWon ? _game.stars : 0;
     for (int star = 1; star <= _shownStars; ++star)
@@ -180,15 +180,15 @@ void LevelEndPanel::onOpened()
 
 void LevelEndPanel::flyInStar(int star)
 {
-    const Ref<Image> image = Parts(*this, _root).image("star" + std::to_string(star), "fullStar");
-    const Point middle = image->bounds().center(), own = image->ownBounds().center();
+    const Ref<Image> image = LayoutParts(*this, _layoutKey).image("star" + std::to_string(star), "fullStar");
+    const Point middle = image->bounds().center(), own = image->localBounds().center();
     image->setPivot(own.x, own.y);
     image->setPosition(middle);
     const double scale = image->scaleX(), delay = (star - 1) * 0.3;
     image->setScale(2 * scale);
     image->setAlpha(0);
     tween(*image, 0.2, {.alpha = 1}).after(delay).atStart([] { SoundsManager::current().playSound("starAchieve"); });
-    tween(*image, 0.7, {.scale = scale}, Ease::backOut.by(1.1)).after(delay);
+    tween(*image, 0.7, {.scale = scale}, Ease::backOut.withOvershoot(1.1)).after(delay);
 }
 
 void LevelEndPanel::onTryAgain()
@@ -208,7 +208,7 @@ void LevelEndPanel::close(std::function<void()> onClose)
     Panel::close(std::move(onClose));
 }
 
-void LevelEndPanel::funnel(const char* step) const
+void LevelEndPanel::reportFunnelStep(const char* step) const
 {
     if (_game.levelNo <= LAST_FUNNEL_LEVEL)
         FunnelController::funnel(LangManager::current().setKeywords(step, _game.levelNo));

@@ -3,7 +3,7 @@
 #include "events/OpenPanelEvent.h"
 #include "ui/Panel.h"
 
-class Parts;
+class LayoutParts;
 struct LevelVO;
 
 /// Shown on the map after an attempt at a level: its stars, coins and completed tasks, or a button to try again.
@@ -12,7 +12,7 @@ public:
     using Init = GameEndVO;
 
     void createChildren() override;
-    void onTurn() override;
+    void onOrientationChange() override;
     void close(std::function<void()> onClose = {}) override;
 
 private:
@@ -20,18 +20,18 @@ private:
     bool _isWon = false;
     bool _triesAgain = false;
     int _shownStars = 0; // stars that have flown in since the panel opened
-    std::string _root;
+    std::string _layoutKey;
 
     void build(const LevelVO& level);
-    Ref<Image> createPicture(const Parts& parts);
-    void createStage(const Parts& parts);
-    void createCoins(const Parts& parts);
-    void createStarsPrize(const Parts& parts);
-    void createGoals(const Parts& parts);
-    void createItems(const Parts& parts, const LevelVO& level);
+    Ref<Image> createPicture(const LayoutParts& parts);
+    void createDifficultyBadge(const LayoutParts& parts);
+    void createCoins(const LayoutParts& parts);
+    void createStarsReward(const LayoutParts& parts);
+    void createGoals(const LayoutParts& parts);
+    void createItems(const LayoutParts& parts, const LevelVO& level);
 
     void onOpened();
     void flyInStar(int star);
     void onTryAgain();
-    void funnel(const char* step) const;
+    void reportFunnelStep(const char* step) const;
 };

@@ -37,7 +37,7 @@
 namespace {
 
 /// For an example: gives the player the first `amount` items of a level.
-void collect(int levelNo, size_t amount)
+void collectItems(int levelNo, size_t amount)
 {
     for (size_t i = 0; i < amount; ++i)
         ItemsModel::current().addItemLocally(LevelsModel::current().getLevel(levelNo)->items.at(i).at(0).text(), 1,
@@ -46,13 +46,13 @@ void collect(int levelNo, size_t amount)
 
 const EventsMap::Route<LevelStartPanel> route{OpenPanelEvent::LEVEL_START_PANEL,
                                               {{"easy", {7}},
-                                               {"medium", {8}, [] { collect(8, 1); }},
-                                               {"allFound", {9}, [] { collect(9, 3); }},
+                                               {"medium", {8}, [] { collectItems(8, 1); }},
+                                               {"allFound", {9}, [] { collectItems(9, 3); }},
                                                {"friends", {7}, FriendsExample::signIn},
                                                {"merchant", {22}, [] { MerchantExample::prepare(1); }}}};
 
 constexpr int LAST_FUNNEL_LEVEL = 50; // the last level for which this panel reports funnel steps
-constexpr double STATES_OVERLAP = 15; // how far the cards reach into the box below them
+constexpr double CARDS_OVERLAP = 15;  // how far the cards reach into the box below them
 constexpr int LAST_MIRRORED_MAP = 8;  // the pictures of later guides already look in the right direction
 
 } // namespace
@@ -76,16 +76,16 @@ void LevelStartPanel::createChildren()
     HelpersModel::current().restoreAllCosts();
     if (_levelNo > 1 && _levelNo <= LAST_FUNNEL_LEVEL)
         FunnelController::funnel(FunnelController::FUNNEL_CLICK_LEVEL + std::to_string(_levelNo));
-    _stage = GameModel::current().setTasksForLevel(_levelNo);
+    _difficulty = GameModel::current().setTasksForLevel(_levelNo);
     build(*level);
     _playButton->setTouchable(false);
 
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &LevelStartPanel::onOpened);
-    listen(*dispatcher, MerchantEvent::FAIL_MERCHANT, &LevelStartPanel::onMerchantFailed);
+    listen(*dispatcher, MerchantEvent::FAIL_MERCHANT, &LevelStartPanel::onMerchantGone);
     timer(10ms, &LevelStartPanel::announceContentReady);
 }
 
-void LevelStartPanel::onTurn()
+void LevelStartPanel::onOrientationChange()
 {
     const LevelVO* level = LevelsModel::current().getLevel(_levelNo);
     if (!level)
@@ -103,14 +103,14 @@ void LevelStartPanel::build(const LevelVO& level)
 {
     const LangManager& texts = LangManager::current();
     const bool isAllCollected = hasAllItems();
-    const std::string root = LayoutManager::held("LevelStartPanel");
-    const Parts parts(*this, root);
-    parts.place("highScores", make<HighScores>(_levelNo, [this] { close(); }));
+    const std::string root = LayoutManager::forOrientation("LevelStartPanel");
+    const LayoutParts parts(*this, root);
+    parts.add("highScores", make<HighScores>(_levelNo, [this] { close(); }));
     createPicture(parts);
-    createCommonChildren(root, texts.getLang("panel_levelStart_level", _levelNo), {}, [this] { onClose(); });
+    createCommonChildren(root, texts.getLang("panel_levelStart_level", _levelNo), {}, [this] { onCloseButton(); });
     const Ref<NineSlice> itemsBox = parts.frame("imagesSupport");
     LayoutManager::roundParameters(*itemsBox);
-    createStates(*itemsBox, isAllCollected);
+    createDifficultyCards(*itemsBox, isAllCollected);
     createStars(parts);
     parts.text("txtItems", texts.getLang(isAllCollected ? "panel_levelEnd_items" : "panel_levelStart_items"));
     createItems(parts, level, *itemsBox);
@@ -120,13 +120,13 @@ void LevelStartPanel::build(const LevelVO& level)
 
 /// In the merchant's levels he takes the place of the guide, below the map's bars if the stage is upright. His pictures
 /// are loaded with a map, so a merchant who has just arrived is only shown from the next map on.
-void LevelStartPanel::createPicture(const Parts& parts)
+void LevelStartPanel::createPicture(const LayoutParts& parts)
 {
     if (MapMerchantModel::current().showMaskot(_levelNo) &&
         AssetsManager::current().hasTexture("panels/merchantIcon")) {
         const Ref<MerchantMascot> merchant = addChild(make<MerchantMascot>());
         LayoutManager::apply(merchant.get(), parts.key("merchant"));
-        freeHead = Context::isLandscape() ? 0 : MapScreen::head();
+        freeTopHeight = Context::isLandscape() ? 0 : MapScreen::topBarsBottom();
         DisplayUtil::addTouchAction(*merchant, {.onRelease = [this](Point) {
             dispatcher->send(OpenPanelEvent::MAP_MERCHANT_PANEL, {.initObj = {_levelNo}});
             close();
@@ -140,31 +140,31 @@ void LevelStartPanel::createPicture(const Parts& parts)
     picture->setTouchable(false);
 }
 
-void LevelStartPanel::createStars(const Parts& parts)
+void LevelStartPanel::createStars(const LayoutParts& parts)
 {
     const int stars = UserModel::current().getLevelStars(_levelNo);
     for (int star = 1; star <= 3; ++star)
         parts.image("star" + std::to_string(star), star <= stars ? "fullStar" : "panels/starHole");
 }
 
-void LevelStartPanel::createStates(const DisplayObject& itemsBox, bool isAllCollected)
+void LevelStartPanel::createDifficultyCards(const DisplayObject& itemsBox, bool isAllCollected)
 {
-    _states = make<Group>(Group::HORIZONTAL_LAYOUT, 15);
+    _difficultyCards = make<Group>(Group::HORIZONTAL_LAYOUT, 15);
     for (int stage = 0; stage < 3; ++stage) {
-        const bool isPassed = stage < _stage || isAllCollected;
-        _states->addChild(make<LevelState>(stage,
-                                           stage == _stage ? LevelState::STATE_ACTIVE
-                                           : isPassed      ? LevelState::STATE_PASSED
-                                                           : LevelState::STATE_LOCKED,
-                                           isAllCollected));
+        const bool isPassed = stage < _difficulty || isAllCollected;
+        _difficultyCards->addChild(make<LevelState>(stage,
+                                                    stage == _difficulty ? LevelState::STATE_ACTIVE
+                                                    : isPassed           ? LevelState::STATE_PASSED
+                                                                         : LevelState::STATE_LOCKED,
+                                                    isAllCollected));
     }
-    _states->setScale(1.15);
-    addChild(_states);
-    AlignUtil::center(itemsBox, _states.get());
-    _states->setY(itemsBox.y() + STATES_OVERLAP - _states->bounds().bottom());
+    _difficultyCards->setScale(1.15);
+    addChild(_difficultyCards);
+    AlignUtil::center(itemsBox, _difficultyCards.get());
+    _difficultyCards->setY(itemsBox.y() + CARDS_OVERLAP - _difficultyCards->bounds().bottom());
 }
 
-void LevelStartPanel::createItems(const Parts& parts, const LevelVO& level, const DisplayObject& itemsBox)
+void LevelStartPanel::createItems(const LayoutParts& parts, const LevelVO& level, const DisplayObject& itemsBox)
 {
     const Ref<Group> row = parts.row("itemsGroup");
     for (const Ref<PossibleItem>& item : _items = PossibleItem::forLevel(level)) {
@@ -188,7 +188,7 @@ void LevelStartPanel::onOpened()
     trigger(_levelNo);
     if (!PLAY_AGAIN_ITEM->empty())
         trigger(*PLAY_AGAIN_ITEM == "s" ? "as" : "ai");
-    const int arrowLevel = static_cast<int>(Context::config()["PRE_LEVEL_TUTORIAL_ARROW_LEVEL"].whole());
+    const int arrowLevel = static_cast<int>(Context::config()["PRE_LEVEL_TUTORIAL_ARROW_LEVEL"].integer());
     if (!TutorialsModel::isTutorialDisplayed() && !user.isLevelFinished(arrowLevel))
         showArrow();
     timer(TutorialsModel::isTutorialDisplayed() ? 400ms : 10ms, [this] { _playButton->setTouchable(true); });
@@ -216,7 +216,7 @@ void LevelStartPanel::close(std::function<void()> onClose)
 }
 
 /// Called when the player returns to the map without playing.
-void LevelStartPanel::onClose()
+void LevelStartPanel::onCloseButton()
 {
     close();
     dispatcher->send(MapEvent::MAP_STABLE, {.levelNo = _levelNo, .fromStartPanel = true});
@@ -226,7 +226,7 @@ void LevelStartPanel::onClose()
 
 BubbleVO LevelStartPanel::getPlayButtonAsTutorialBubble() const
 {
-    return BubbleVO::around(*_playButton, {-3, -2, 6, 4}, 25);
+    return BubbleVO::aroundObject(*_playButton, {-3, -2, 6, 4}, 25);
 }
 
 bool LevelStartPanel::hasAllItems() const
@@ -236,12 +236,12 @@ bool LevelStartPanel::hasAllItems() const
 
 bool LevelStartPanel::isMediumNext() const
 {
-    return _stage == 1 && !hasAllItems();
+    return _difficulty == 1 && !hasAllItems();
 }
 
 BubbleVO LevelStartPanel::getMediumTypeAsTutorialBubble() const
 {
-    return BubbleVO::around(*_states->childAt(1), {-1, -2, 2, 1}, 30);
+    return BubbleVO::aroundObject(*_difficultyCards->childAt(1), {-1, -2, 2, 1}, 30);
 }
 
 std::vector<BubbleVO> LevelStartPanel::getBubblesForPlayAgainItems() const
@@ -249,7 +249,7 @@ std::vector<BubbleVO> LevelStartPanel::getBubblesForPlayAgainItems() const
     std::vector<BubbleVO> bubbles = getBubblesForPlayAgainStars();
     const auto item = std::ranges::find(_items, *PLAY_AGAIN_ITEM, [](const auto& each) { return each->itemName(); });
     if (item != _items.end())
-        bubbles.push_back(BubbleVO::around(**item, {-5, -2, 2, 15}, 15));
+        bubbles.push_back(BubbleVO::aroundObject(**item, {-5, -2, 2, 15}, 15));
     return bubbles;
 }
 

@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-class Parts;
+class LayoutParts;
 
 /// Shown on the map before a level: its three difficulties with their rewards, and the items that can be found. Opening
 /// the panel also chooses the level's task.
@@ -25,7 +25,7 @@ public:
     LevelStartPanel();
 
     void createChildren() override;
-    void onTurn() override;
+    void onOrientationChange() override;
     void close(std::function<void()> onClose = {}) override;
 
     // ---- highlights for tutorials
@@ -40,23 +40,23 @@ public:
 
 private:
     int _levelNo = 0;
-    int _stage = 0; // 0 for easy, 1 for medium, 2 for hard
+    int _difficulty = 0; // 0 for easy, 1 for medium, 2 for hard
     std::string _mode;
     bool _hasArrow = false;
-    Ref<Group> _states;
+    Ref<Group> _difficultyCards;
     std::vector<Ref<PossibleItem>> _items;
     Ref<Button> _playButton;
 
     void build(const LevelVO& level);
     bool hasAllItems() const;
-    void createPicture(const Parts& parts);
-    void createStars(const Parts& parts);
-    void createStates(const DisplayObject& itemsBox, bool isAllCollected);
-    void createItems(const Parts& parts, const LevelVO& level, const DisplayObject& itemsBox);
+    void createPicture(const LayoutParts& parts);
+    void createStars(const LayoutParts& parts);
+    void createDifficultyCards(const DisplayObject& itemsBox, bool isAllCollected);
+    void createItems(const LayoutParts& parts, const LevelVO& level, const DisplayObject& itemsBox);
 
     void onOpened();
     void showArrow();
     void onPlay();
-    void onClose();
-    void onMerchantFailed() { close(); }
+    void onCloseButton();
+    void onMerchantGone() { close(); }
 };

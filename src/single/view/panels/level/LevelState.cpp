@@ -9,8 +9,8 @@
 
 namespace {
 
-constexpr const char* COINS[] = {"icons/coins2", "icons/coins3", "icons/coins5"}; // for each difficulty
-constexpr double PASSED_DEPTH = 26, LOCKED_DEPTH = 14;                            // the active card stands higher, at 0
+constexpr const char* COIN_ICONS[] = {"icons/coins2", "icons/coins3", "icons/coins5"}; // for each difficulty
+constexpr double PASSED_Y = 26, LOCKED_Y = 14; // the active card stands higher, at 0
 
 } // namespace
 
@@ -23,7 +23,7 @@ std::string LevelState::nameOf(const std::string& type)
 
 LevelState::LevelState(int difficulty, const std::string& state, bool isAllCollected)
 {
-    const Parts parts(*this, "State" + state);
+    const LayoutParts parts(*this, "State" + state);
     name = std::string("card") + TYPES[difficulty];
     parts.image("support", "panels/support" + state);
     addHeader(parts, TYPES[difficulty], state);
@@ -41,12 +41,12 @@ LevelState::LevelState(int difficulty, const std::string& state, bool isAllColle
         parts.image("lock", "panels/lock");
         ToolTipManager::current().assignToolTip(
             LangManager::current().getLang("tooltip_lockedStage", nameOf(TYPES[difficulty - 1])), *this, {},
-            {.isForTaps = true});
+            {.showsOnTap = true});
     }
-    setY(state == STATE_PASSED ? PASSED_DEPTH : state == STATE_LOCKED ? LOCKED_DEPTH : 0);
+    setY(state == STATE_PASSED ? PASSED_Y : state == STATE_LOCKED ? LOCKED_Y : 0);
 }
 
-void LevelState::addHeader(const Parts& parts, const std::string& type, const std::string& state)
+void LevelState::addHeader(const LayoutParts& parts, const std::string& type, const std::string& state)
 {
     const bool isActive = state == STATE_ACTIVE;
     const Ref<Image> header = parts.image("header" + type, "panels/header" + type + (isActive ? "Active" : ""));
@@ -54,11 +54,11 @@ void LevelState::addHeader(const Parts& parts, const std::string& type, const st
     label->setPosition(label->position() + header->position());
 }
 
-void LevelState::addReward(const Parts& parts, int difficulty)
+void LevelState::addReward(const LayoutParts& parts, int difficulty)
 {
     parts.text("txtReward", LangManager::current().getLang("label_reward"));
     parts.image("coinsSupport", "panels/itemsSupport");
-    parts.fitted("coins", COINS[difficulty]);
+    parts.fittedImage("coins", COIN_ICONS[difficulty]);
     parts.text("txtCoins", "+" + StringUtil::addDigitSeparators(CoinAwards::forChest(difficulty)));
     parts.image("keySupport", "panels/itemsSupport");
     parts.image("key", "panels/keyStartLevel");

@@ -4,7 +4,7 @@
 
 #include <string>
 
-class Parts;
+class LayoutParts;
 
 /// The card of one of a level's three difficulties: the reward, or a mark if the player has won it.
 class LevelState : public Container {
@@ -20,6 +20,6 @@ public:
     LevelState(int difficulty, const std::string& state, bool isAllCollected);
 
 private:
-    static void addHeader(const Parts& parts, const std::string& type, const std::string& state);
-    static void addReward(const Parts& parts, int difficulty);
+    static void addHeader(const LayoutParts& parts, const std::string& type, const std::string& state);
+    static void addReward(const LayoutParts& parts, int difficulty);
 };

@@ -18,13 +18,13 @@
 
 namespace {
 
-constexpr int CLOSING_FRAME = 247;   // the clip's frame at which the chest closes after the item has left
-constexpr double FILM_COMES = 4;     // seconds to wait for the next ad after one was watched
-constexpr double RISE = 0.5;         // seconds in which an item rises out of the chest
-constexpr double ICON_SCALE = 1.275; // in relation to the icons in the panel's row of items
-constexpr Point INSIDE{90, 45}, ABOVE{90, -65};
+constexpr int CLOSING_FRAME = 247;    // the clip's frame at which the chest closes after the item has left
+constexpr double NEXT_AD_TIMEOUT = 4; // seconds to wait for the next ad after one was watched
+constexpr double RISE_TIME = 0.5;     // seconds in which an item rises out of the chest
+constexpr double ICON_SCALE = 1.275;  // in relation to the icons in the panel's row of items
+constexpr Point ICON_START{90, 45}, ICON_END{90, -65};
 
-void play(const char* sound)
+void playSound(const char* sound)
 {
     SoundsManager::current().playSound(sound);
 }
@@ -34,7 +34,7 @@ void play(const char* sound)
 PrizeChest::PrizeChest(int index, OnUnlock onUnlock, OnEarned onEarned)
     : _index(index), _onUnlock(std::move(onUnlock)), _onEarned(std::move(onEarned))
 {
-    const Parts parts(*this, "PrizeChest");
+    const LayoutParts parts(*this, "PrizeChest");
     parts.image("support", "panels/itemsSupport");
     _clip = addChild(AssetsManager::current().createClip("Chest", "Common"));
     LayoutManager::apply(_clip.get(), "PrizeChest.chest");
@@ -53,10 +53,10 @@ PrizeChest::PrizeChest(int index, OnUnlock onUnlock, OnEarned onEarned)
 
 void PrizeChest::createPriceButton()
 {
-    _unlockButton = Parts(*this, "PrizeChest").button("unlockButton", "panels/unlockChestButton", "", [this] {
+    _unlockButton = LayoutParts(*this, "PrizeChest").button("unlockButton", "panels/unlockChestButton", "", [this] {
         _onUnlock(_index, false);
     });
-    const Parts parts(_unlockButton->container(), "PrizeChest");
+    const LayoutParts parts(_unlockButton->container(), "PrizeChest");
     if (Context::config()["UNLOCK_CHEST_CURRENCY"] == UserModel::CASH_CURRENCY)
         parts.image("cashSymbol", "bars/cash");
     else
@@ -95,7 +95,7 @@ void PrizeChest::showPrice()
 {
     const std::string price = _cost > 0 ? std::to_string(_cost) : "";
     _unlockButton->setPrice(price);
-    _chest->setPrice(_adsButton && _adsButton->isVisible() ? Button::FILM : price);
+    _chest->setPrice(_adsButton && _adsButton->isVisible() ? Button::WATCH_AD : price);
 }
 
 /// A tap on the chest does the same as a tap on the button below it.
@@ -114,10 +114,10 @@ void PrizeChest::checkAds()
     if (_isOpened)
         return;
     if (!_adsButton) {
-        _adsButton = Parts(*this, "PrizeChest")
+        _adsButton = LayoutParts(*this, "PrizeChest")
                          .button("adsChest", "ads3Button", LangManager::current().getLang("button_unlock"),
                                  [this] { onAdsOpenChest(); });
-        _adsButton->setPrice(Button::FILM);
+        _adsButton->setPrice(Button::WATCH_AD);
         _adsButton->setVisible(false);
     }
     updateAds();
@@ -133,9 +133,9 @@ void PrizeChest::updateAds()
     const bool isReady = _cost > 0 && ads.isReady(AdMediationModel::AD_OPEN_CHEST);
     const bool isComing = _cost > 0 && Context::isOnline() && ads.getItem(AdMediationModel::AD_OPEN_CHEST);
     if (isReady)
-        cancelLater(&PrizeChest::dropAds);
-    else if (_adsButton->isVisible() && !isLater(&PrizeChest::dropAds))
-        later(FILM_COMES, &PrizeChest::dropAds);
+        cancelLater(&PrizeChest::hideAdButton);
+    else if (_adsButton->isVisible() && !isCallScheduled(&PrizeChest::hideAdButton))
+        later(NEXT_AD_TIMEOUT, &PrizeChest::hideAdButton);
     _adsButton->setVisible(isReady || (isComing && _adsButton->isVisible()));
     _adsButton->setTouchable(isReady);
     _unlockButton->setVisible(_cost > 0 && !_adsButton->isVisible());
@@ -144,7 +144,7 @@ void PrizeChest::updateAds()
 }
 
 /// Called if no ad was loaded in time. The chest then shows its price again.
-void PrizeChest::dropAds()
+void PrizeChest::hideAdButton()
 {
     _adsButton->setVisible(false);
     updateAds();
@@ -162,13 +162,13 @@ void PrizeChest::onAdsOpenChest()
             own->onAdWatched();
     };
     Context::dispatcher().send(
-        OpenPanelEvent::FILM_PANEL,
-        {.initObj = {.placement = AdMediationModel::AD_OPEN_CHEST, .onEarned = onEarned, .onSeen = onSeen}});
+        OpenPanelEvent::REWARDED_AD_PANEL,
+        {.initObj = {.placement = AdMediationModel::AD_OPEN_CHEST, .onEarned = onEarned, .onClosed = onSeen}});
 }
 
 void PrizeChest::onAdWatched()
 {
-    cancelLater(&PrizeChest::dropAds);
+    cancelLater(&PrizeChest::hideAdButton);
     _adsButton->dispose();
     _adsButton = nullptr;
     Context::dispatcher().send(AdsEvent::UPDATE_CHEST_BUTTON);
@@ -194,19 +194,19 @@ void PrizeChest::open(const std::string& itemName, int amount, double iconScale,
     if (!openLid())
         return;
     _found = {.name = itemName, .amount = amount};
-    play("useBombHelper");
+    playSound("useBombHelper");
 
-    double delay = OPEN;
+    double delay = LID_TIME;
     for (int i = 0; i < amount; ++i) {
         const Ref<Image> icon = make<Image>(AssetsManager::current().getTexture("items/" + itemName));
         const Point shift =
             i == 0 ? Point() : Point(MathUtil::randomInt(-5, 5) * (i + 5), MathUtil::randomInt(-5, 5) * 5);
         _found->icons.push_back(icon);
-        rise(icon, ICON_SCALE * iconScale, shift, delay);
-        delay += RISE + chestTiming->itemStays;
+        raiseIcon(icon, ICON_SCALE * iconScale, shift, delay);
+        delay += RISE_TIME + chestTiming->itemDisplayTime;
     }
     later(delay + 0.05, [this, callBack] { callBack(*this); });
-    later(delay + 1.1 + chestTiming->itemFlies, [this] { _clip->playFrom(CLOSING_FRAME); });
+    later(delay + 1.1 + chestTiming->itemFlightDelay, [this] { _clip->playFrom(CLOSING_FRAME); });
 }
 
 bool PrizeChest::openLid()
@@ -218,21 +218,21 @@ bool PrizeChest::openLid()
     _clip->setVisible(true);
     _clip->playFrom(1);
     hideButtons();
-    later(1.2, [] { play("panelChest"); });
+    later(1.2, [] { playSound("panelChest"); });
     return true;
 }
 
-void PrizeChest::rise(const Ref<Image>& icon, double scale, Point shift, double delay)
+void PrizeChest::raiseIcon(const Ref<Image>& icon, double scale, Point shift, double delay)
 {
     addChild(icon);
     AlignUtil::pivotCenter(icon.get());
-    icon->setPosition(INSIDE);
+    icon->setPosition(ICON_START);
     icon->setScale(0.01);
     icon->setVisible(false);
-    tween(*icon, RISE, {.x = ABOVE.x + shift.x, .y = ABOVE.y + shift.y, .scale = scale}, Ease::cubicInOut)
+    tween(*icon, RISE_TIME, {.x = ICON_END.x + shift.x, .y = ICON_END.y + shift.y, .scale = scale}, Ease::cubicInOut)
         .after(delay)
         .atStart([icon = icon.get()] { icon->setVisible(true); });
-    later(delay + 0.36, [] { play("collectFlower1"); });
+    later(delay + 0.36, [] { playSound("collectFlower1"); });
 }
 
 std::optional<PossibleItem::Found> PrizeChest::item()

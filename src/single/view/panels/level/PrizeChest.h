@@ -44,12 +44,12 @@ public:
     std::optional<PossibleItem::Found> item();
 
 protected:
-    static constexpr double OPEN = 1.7; // seconds until the lid is open
+    static constexpr double LID_TIME = 1.7; // seconds until the lid is open
 
     /// Returns false if the chest is open already.
     bool openLid();
     /// An icon rises out of the chest after `delay` seconds.
-    void rise(const Ref<Image>& icon, double scale, Point shift = {}, double delay = OPEN);
+    void raiseIcon(const Ref<Image>& icon, double scale, Point shift = {}, double delay = LID_TIME);
 
 private:
     const int _index;
@@ -66,7 +66,7 @@ private:
     void showPrice();
     void hideButtons();
     void updateAds();
-    void dropAds();
+    void hideAdButton();
     void onAdsOpenChest();
     void onAdWatched();
 };

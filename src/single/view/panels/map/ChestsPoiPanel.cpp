@@ -18,16 +18,16 @@
 
 namespace {
 
-const GameEndVO WON{.levelNo = PoiExamples::FIRST, .mode = LevelVO::POI, .ending = GameModel::END_SUCCESS};
+const GameEndVO WON_HOUSE{.levelNo = PoiExamples::FIRST_HOUSE, .mode = LevelVO::POI, .ending = GameModel::END_SUCCESS};
 
-void choose()
+void chooseChest()
 {
     if (auto* panel = PopUpManager::current().getPanel<ChestsPoiPanel>())
         static_cast<PoiPrizeChest&>(*panel->childByName("chest")).choose();
 }
 
 const EventsMap::Route<ChestsPoiPanel> route{OpenPanelEvent::CHESTS_POI_PANEL,
-                                             {{"closed", WON}, {"open", WON, {}, choose, 4}}};
+                                             {{"closed", WON_HOUSE}, {"open", WON_HOUSE, {}, chooseChest, 4}}};
 
 } // namespace
 
@@ -39,13 +39,13 @@ void ChestsPoiPanel::createChildren()
         LogUtil::log("There is no point of interest", _game.levelNo);
         return Panel::close();
     }
-    _number = poi->level;
+    _houseNumber = poi->level;
     const LangManager& texts = LangManager::current();
     FunnelController::funnel(texts.setKeywords(FunnelController::FUNNEL_LEVEL_X_CHEST_PANEL_START, _game.levelNo));
     createCommonChildren("ChestsPoiPanel", texts.getLang("panel_chest_poi_title"));
-    const Parts parts(*this, "ChestsPoiPanel");
+    const LayoutParts parts(*this, "ChestsPoiPanel");
     parts.image("bg", "chestPanelBg");
-    _place = parts.text("txtSubtitle", texts.getLang("panel_chest_poi_subtitle"));
+    _txtSubtitle = parts.text("txtSubtitle", texts.getLang("panel_chest_poi_subtitle"));
     for (size_t i = poi->items.size(); i > 0; --i)
         parts.image("decor" + std::to_string(i), "panels/starDecor");
     _chest = addChild(make<PoiPrizeChest>([this] { onUnlock(); }));
@@ -69,8 +69,8 @@ void ChestsPoiPanel::onUnlock()
 {
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     FunnelController::funnel(FunnelController::FUNNEL_CHEST_PANEL_SELECT + std::to_string(_game.levelNo));
-    DisplayUtil::fade(*_place);
-    _chest->openKey(_number, [this] { showClose(); });
+    DisplayUtil::fade(*_txtSubtitle);
+    _chest->openKey(_houseNumber, [this] { showClose(); });
 }
 
 /// If the player doesn't press the button, the panel continues by itself after some time.
@@ -78,7 +78,7 @@ void ChestsPoiPanel::showClose()
 {
     _continueButton->setVisible(true);
     tweenFrom(*_continueButton, 0.3, {.alpha = 0});
-    later(chestTiming->claimsAfter, &ChestsPoiPanel::onContinue);
+    later(chestTiming->autoClaimDelay, &ChestsPoiPanel::onContinue);
 }
 
 void ChestsPoiPanel::onContinue()

@@ -5,7 +5,7 @@
 #include "ui/Panel.h"
 #include "view/panels/map/PoiPrizeChest.h"
 
-class Parts;
+class LayoutParts;
 struct LevelVO;
 
 /// Shown after the player has won a house: a chest with the house's gate key. The key belongs to the player already.
@@ -20,8 +20,8 @@ public:
 
 private:
     GameEndVO _game;
-    int _number = 0;       // also the number of its key
-    Ref<TextField> _place; // tells where the key is; hidden when the chest opens
+    int _houseNumber = 0;        // also the number of its key
+    Ref<TextField> _txtSubtitle; // tells where the key is; hidden when the chest opens
     Ref<PoiPrizeChest> _chest;
     Ref<Button> _continueButton;
     bool _isClosed = false;

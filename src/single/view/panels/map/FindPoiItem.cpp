@@ -28,34 +28,34 @@ int levelWith(const std::string& item)
 
 void FindPoiItem::createChildren()
 {
-    _wanted = initObj.as<FindItemInit>();
-    const ItemVO* item = ItemsModel::current().getItem(_wanted.item);
+    _wantedItem = initObj.as<FindItemInit>();
+    const ItemVO* item = ItemsModel::current().getItem(_wantedItem.item);
     if (!item) {
-        LogUtil::log("There is no item", _wanted.item);
+        LogUtil::log("There is no item", _wantedItem.item);
         return Panel::close();
     }
-    _missing = std::max(1, _wanted.amount - item->amount + _wanted.itemOffset);
+    _missing = std::max(1, _wantedItem.amount - item->amount + _wantedItem.itemOffset);
     const LangManager& texts = LangManager::current();
-    const Parts parts(*this, "FindPoiItemPanel");
+    const LayoutParts parts(*this, "FindPoiItemPanel");
     createCommonChildren("FindPoiItemPanel", texts.getLang("panel_find_poi_item_title"));
     createPicture(parts, "items/" + item->name);
     parts.text("txtAmount", "x" + std::to_string(_missing));
     parts.text("txtDescription", texts.getLang("panel_find_poi_item_subtitle"));
     parts.button("findButton", "panels/cancelButton", texts.getLang("button_find"), [this] { onFind(); });
-    createPrice(parts, item->cost * _missing, item->currency, [this] { onBuy(); });
+    createBuyButton(parts, item->cost * _missing, item->currency, [this] { onBuy(); });
     announceContentReady();
 }
 
 void FindPoiItem::onFind()
 {
-    if (_wanted.onLookForItem)
-        _wanted.onLookForItem(_wanted.item);
+    if (_wantedItem.onLookForItem)
+        _wantedItem.onLookForItem(_wantedItem.item);
     close();
 }
 
 void FindPoiItem::onBuy()
 {
-    ItemsModel::current().buyItem(_wanted.item, std::to_string(levelWith(_wanted.item)), _missing,
+    ItemsModel::current().buyItem(_wantedItem.item, std::to_string(levelWith(_wantedItem.item)), _missing,
                                   [panel = Weak(this)] {
                                       if (panel)
                                           panel->onBought();
@@ -64,7 +64,7 @@ void FindPoiItem::onBuy()
 
 void FindPoiItem::onBought()
 {
-    if (_wanted.callBack)
-        _wanted.callBack(_wanted.item);
+    if (_wantedItem.callBack)
+        _wantedItem.callBack(_wantedItem.item);
     close();
 }

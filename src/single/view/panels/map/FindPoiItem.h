@@ -11,7 +11,7 @@ public:
     void createChildren() override;
 
 private:
-    FindItemInit _wanted;
+    FindItemInit _wantedItem;
     int _missing = 0;
 
     void onFind();

@@ -8,7 +8,7 @@
 GateUnlockItem::GateUnlockItem(int keyNo, std::function<void(int keyNo)> onFind)
 {
     const auto find = [onFind = std::move(onFind), keyNo] { onFind(keyNo); };
-    const Parts parts(*this, "UnlockItem");
+    const LayoutParts parts(*this, "UnlockItem");
     _support = parts.image("support", "panels/itemsSupport");
     DisplayUtil::addTouchAction(*_support, {.onRelease = [find](Point) { find(); }});
     _icon = addChild(make<KeyIcon>(parts.key("icon"), "items/key" + std::to_string(keyNo)));

@@ -23,30 +23,31 @@
 namespace {
 
 constexpr int FIRST_GATE = LevelsModel::FIRST_GATE; // funnel steps are only reported for this gate
-constexpr double MARK = 0.1, TOGETHER = 0.8, COMBINED = 1.18, DONE = 1.68; // seconds after the panel has opened
+constexpr double MARK_DELAY = 0.1, MOVE_DELAY = 0.8, COMBINE_DELAY = 1.18,
+                 BUTTONS_DELAY = 1.68; // seconds after the panel has opened
 
 const EventsMap::Route<GateUnlockPanel> route{OpenPanelEvent::GATE_UNLOCK_PANEL,
                                               {{"closed",
                                                 {FIRST_GATE},
                                                 [] {
-                                                    PoiExamples::win({1, 3});
+                                                    PoiExamples::setWonHouses({1, 3});
                                                 }},
                                                {"open",
                                                 {FIRST_GATE},
                                                 [] {
-                                                    PoiExamples::win({1, 2, 3});
+                                                    PoiExamples::setWonHouses({1, 2, 3});
                                                 }},
                                                {"keysMeet",
                                                 {FIRST_GATE, [] {}},
                                                 [] {
-                                                    PoiExamples::win({1, 2, 3});
+                                                    PoiExamples::setWonHouses({1, 2, 3});
                                                 },
                                                 {},
                                                 1.45},
                                                {"celebration",
                                                 {FIRST_GATE, [] {}},
                                                 [] {
-                                                    PoiExamples::win({1, 2, 3});
+                                                    PoiExamples::setWonHouses({1, 2, 3});
                                                 },
                                                 {},
                                                 4}}};
@@ -72,10 +73,10 @@ void GateUnlockPanel::createChildren()
         LogUtil::log("There is no gate", _init.lockNo);
         return Panel::close();
     }
-    funnel(FunnelController::FUNNEL_GATE1_PANEL_OPEN_START);
+    reportFunnelStep(FunnelController::FUNNEL_GATE1_PANEL_OPEN_START);
     const LangManager& texts = LangManager::current();
     createCommonChildren("GateUnlockPanel", texts.getLang("lock" + std::to_string(_init.lockNo)));
-    const Parts parts(*this, "GateUnlockPanel");
+    const LayoutParts parts(*this, "GateUnlockPanel");
     _holder = parts.frame("holder");
     _txtSubtitle = parts.text("txtSubtitle", texts.getLang("panel_unlock_subtitle"));
     createCraftedKey(parts);
@@ -84,11 +85,11 @@ void GateUnlockPanel::createChildren()
     if (_init.callBack)
         prepareCelebration();
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &GateUnlockPanel::onOpened);
-    closeOnce([this, keys = keysWon()] { return keysWon() != keys; }); // closes if another device has won a key
+    closeWhen([this, keys = keysWon()] { return keysWon() != keys; }); // closes if another device has won a key
     announceContentReady();
 }
 
-void GateUnlockPanel::createKeys(const Parts& parts)
+void GateUnlockPanel::createKeys(const LayoutParts& parts)
 {
     for (const LevelVO* poi : pois()) {
         const Ref<GateUnlockItem> key =
@@ -100,7 +101,7 @@ void GateUnlockPanel::createKeys(const Parts& parts)
     }
 }
 
-void GateUnlockPanel::createCraftedKey(const Parts& parts)
+void GateUnlockPanel::createCraftedKey(const LayoutParts& parts)
 {
     _craftedItemHolder = parts.image("craftedItemHolder", "panels/craftedItemHolder");
     _craftedIcon = addChild(make<KeyIcon>(parts.key("craftedIcon"), "items/craftedKey" + std::to_string(_init.lockNo)));
@@ -108,7 +109,7 @@ void GateUnlockPanel::createCraftedKey(const Parts& parts)
                          LevelsModel::current().getLock(_init.lockNo)->keys);
 }
 
-void GateUnlockPanel::createButton(const Parts& parts)
+void GateUnlockPanel::createButton(const LayoutParts& parts)
 {
     constexpr double BUTTON_HEIGHT = 120;
     const LangManager& texts = LangManager::current();
@@ -152,29 +153,29 @@ void GateUnlockPanel::prepareCelebration()
 
 void GateUnlockPanel::onOpened()
 {
-    funnel(FunnelController::FUNNEL_GATE1_PANEL_OPEN_END);
+    reportFunnelStep(FunnelController::FUNNEL_GATE1_PANEL_OPEN_END);
     if (!_newKey)
         return;
-    later(MARK, [this] { _newKey->playMark(); });
+    later(MARK_DELAY, [this] { _newKey->playMark(); });
     if (!_craftedIcon->isVisible())
-        bringTogether();
+        moveKeysTogether();
 }
 
-void GateUnlockPanel::bringTogether()
+void GateUnlockPanel::moveKeysTogether()
 {
-    GameModel::current().lastEnd.gateUnlockedNo = _init.lockNo;
-    funnel(FunnelController::FUNNEL_GATE1_PANEL_COMBINE_START);
+    GameModel::current().lastResult.gateUnlockedNo = _init.lockNo;
+    reportFunnelStep(FunnelController::FUNNEL_GATE1_PANEL_COMBINE_START);
     const Point middle = _craftedIcon->bounds().center();
     for (const Ref<GateUnlockItem>& key : _keys)
         tween(*key, 0.5, {.x = middle.x, .y = middle.y}, Ease::backIn)
-            .after(TOGETHER)
+            .after(MOVE_DELAY)
             .atStart([] { SoundsManager::current().playSound("unlockGate"); })
             .then([key = key.get()] { key->dispose(); });
-    later(COMBINED, &GateUnlockPanel::combine);
-    later(DONE, &GateUnlockPanel::showButtons);
+    later(COMBINE_DELAY, &GateUnlockPanel::showCombinedKey);
+    later(BUTTONS_DELAY, &GateUnlockPanel::showButtons);
 }
 
-void GateUnlockPanel::combine()
+void GateUnlockPanel::showCombinedKey()
 {
     constexpr double OFFSET_Y = 15;
     constexpr int LOOP_START_FRAME = 16; // the clip is repeated from this frame on
@@ -186,7 +187,7 @@ void GateUnlockPanel::combine()
     clip->addListener<ClipEvent>(ClipEvent::COMPLETE, *clip,
                                  [clip = clip.get()](const ClipEvent&) { clip->playFrom(LOOP_START_FRAME); });
     clip->playFrom(1);
-    funnel(FunnelController::FUNNEL_GATE1_PANEL_COMBINE_END);
+    reportFunnelStep(FunnelController::FUNNEL_GATE1_PANEL_COMBINE_END);
 }
 
 void GateUnlockPanel::showButtons()
@@ -215,11 +216,11 @@ void GateUnlockPanel::onLookFor(int keyNo)
 
 void GateUnlockPanel::close(std::function<void()> onClose)
 {
-    funnel(FunnelController::FUNNEL_GATE1_PANEL_COMBINE_CLOSE);
+    reportFunnelStep(FunnelController::FUNNEL_GATE1_PANEL_COMBINE_CLOSE);
     Panel::close(onClose ? std::move(onClose) : std::exchange(_init.callBack, {}));
 }
 
-void GateUnlockPanel::funnel(const char* step) const
+void GateUnlockPanel::reportFunnelStep(const char* step) const
 {
     if (_init.lockNo == FIRST_GATE)
         FunnelController::funnel(step);

@@ -8,7 +8,7 @@
 
 #include <vector>
 
-class Parts;
+class LayoutParts;
 struct LevelVO;
 
 /// The keys of a gate, and the large key that they are combined to. With a callback, the panel opens because the player
@@ -32,15 +32,15 @@ private:
 
     std::vector<const LevelVO*> pois() const;
     int keysWon() const;
-    void createKeys(const Parts& parts);
-    void createCraftedKey(const Parts& parts);
-    void createButton(const Parts& parts);
+    void createKeys(const LayoutParts& parts);
+    void createCraftedKey(const LayoutParts& parts);
+    void createButton(const LayoutParts& parts);
     void prepareCelebration();
 
     void onOpened();
-    void bringTogether();
-    void combine();
+    void moveKeysTogether();
+    void showCombinedKey();
     void showButtons();
     void onLookFor(int keyNo);
-    void funnel(const char* step) const;
+    void reportFunnelStep(const char* step) const;
 };

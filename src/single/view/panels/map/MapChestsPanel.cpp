@@ -10,7 +10,7 @@ void MapChestsPanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
     createCommonChildren("MapChestsPanel", texts.getLang("panel_map_chests_title"));
-    const Parts parts(*this, "MapChestsPanel");
+    const LayoutParts parts(*this, "MapChestsPanel");
     parts.image("bg", "mapChestPanelBg");
     parts.text("txtSubtitle", texts.getLang("panel_map_chests_subtitle"));
     parts.button("gotItButton", "panels/playButton", texts.getLang("button_gotit"), [this] { close(); })->addShadow();

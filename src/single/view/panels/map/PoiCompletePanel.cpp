@@ -3,8 +3,8 @@
 #include "controller/EventsMap.h"
 #include "view/panels/map/PoiExamples.h"
 
-static const EventsMap::Route<PoiCompletePanel> route{OpenPanelEvent::POI_COMPLETE_PANEL,
-                                                      {{"", {PoiExamples::FIRST}, [] { PoiExamples::gather(); }}}};
+static const EventsMap::Route<PoiCompletePanel> route{
+    OpenPanelEvent::POI_COMPLETE_PANEL, {{"", {PoiExamples::FIRST_HOUSE}, [] { PoiExamples::collectItems(); }}}};
 
 void PoiCompletePanel::createChildren()
 {

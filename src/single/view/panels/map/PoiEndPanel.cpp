@@ -22,13 +22,14 @@ namespace {
 
 constexpr int LAST_FUNNEL_POI = 3;
 
-GameEndVO ended(const char* ending)
+GameEndVO exampleEnd(const char* ending)
 {
-    return {.levelNo = PoiExamples::FIRST, .mode = LevelVO::POI, .ending = ending};
+    return {.levelNo = PoiExamples::FIRST_HOUSE, .mode = LevelVO::POI, .ending = ending};
 }
 
 const EventsMap::Route<PoiEndPanel> route{
-    OpenPanelEvent::POI_END_PANEL, {{"won", ended(GameModel::END_SUCCESS)}, {"lost", ended(GameModel::END_TIMEOUT)}}};
+    OpenPanelEvent::POI_END_PANEL,
+    {{"won", exampleEnd(GameModel::END_SUCCESS)}, {"lost", exampleEnd(GameModel::END_TIMEOUT)}}};
 
 } // namespace
 
@@ -41,11 +42,11 @@ void PoiEndPanel::createChildren()
         LogUtil::log("There is no point of interest", _game.levelNo);
         return Panel::close();
     }
-    _number = poi->level;
-    funnel(FunnelController::FUNNEL_POI_X_WON_PANEL_START);
+    _houseNumber = poi->level;
+    reportFunnelStep(FunnelController::FUNNEL_POI_X_WON_PANEL_START);
     const LangManager& texts = LangManager::current();
-    createCommonChildren("PoiEndPanel", texts.getLang("poi" + std::to_string(_number)));
-    const Parts parts(*this, "PoiEndPanel");
+    createCommonChildren("PoiEndPanel", texts.getLang("poi" + std::to_string(_houseNumber)));
+    const LayoutParts parts(*this, "PoiEndPanel");
     parts.frame("holder");
     parts.text("txtStatus", texts.getLang(_isWon ? "panel_end_poi_won" : "panel_end_poi_lose"));
     createKey(parts);
@@ -55,7 +56,7 @@ void PoiEndPanel::createChildren()
     announceContentReady();
 }
 
-void PoiEndPanel::createKey(const Parts& parts)
+void PoiEndPanel::createKey(const LayoutParts& parts)
 {
     if (_isWon) {
         constexpr double BORDER = 4;
@@ -68,11 +69,11 @@ void PoiEndPanel::createKey(const Parts& parts)
     } else {
         parts.image("itemsSupport", "panels/itemsSupport");
     }
-    addChild(make<KeyIcon>(parts.key("keyIcon"), "items/key" + std::to_string(_number)))->setWon(_isWon);
+    addChild(make<KeyIcon>(parts.key("keyIcon"), "items/key" + std::to_string(_houseNumber)))->setWon(_isWon);
 }
 
 /// The picture is flipped if necessary, so that the guide looks at the key.
-void PoiEndPanel::createMascot(const Parts& parts, int map)
+void PoiEndPanel::createMascot(const LayoutParts& parts, int map)
 {
     const Ref<Image> mascot = _isWon ? parts.mascot("mascotWon", "panels/levelCompletedPicture", map)
                                      : parts.mascot("mascotFail", "panels/levelFailedPicture", map);
@@ -81,7 +82,7 @@ void PoiEndPanel::createMascot(const Parts& parts, int map)
         AlignUtil::flip(*mascot, AlignUtil::FLIP_HORIZONTAL);
 }
 
-void PoiEndPanel::createButton(const Parts& parts)
+void PoiEndPanel::createButton(const LayoutParts& parts)
 {
     const LangManager& texts = LangManager::current();
     const Ref<Button> button = _isWon ? parts.button("tryAgainButton", "panels/playButton",
@@ -97,7 +98,7 @@ void PoiEndPanel::onOpened()
         SoundsManager::current().playSound("poiComplete");
     else
         VoiceLines::playEndCurrentSound(_game.ending);
-    funnel(FunnelController::FUNNEL_POI_X_WON_PANEL_END);
+    reportFunnelStep(FunnelController::FUNNEL_POI_X_WON_PANEL_END);
 }
 
 void PoiEndPanel::onTryAgain()
@@ -109,12 +110,12 @@ void PoiEndPanel::onTryAgain()
 
 void PoiEndPanel::close(std::function<void()> onClose)
 {
-    funnel(FunnelController::FUNNEL_POI_X_WON_PANEL_CLOSE);
+    reportFunnelStep(FunnelController::FUNNEL_POI_X_WON_PANEL_CLOSE);
     Panel::close(std::move(onClose));
 }
 
-void PoiEndPanel::funnel(const char* step) const
+void PoiEndPanel::reportFunnelStep(const char* step) const
 {
-    if (_isWon && _number <= LAST_FUNNEL_POI)
-        FunnelController::funnel(LangManager::current().setKeywords(step, _number));
+    if (_isWon && _houseNumber <= LAST_FUNNEL_POI)
+        FunnelController::funnel(LangManager::current().setKeywords(step, _houseNumber));
 }

@@ -3,7 +3,7 @@
 #include "events/OpenPanelEvent.h"
 #include "ui/Panel.h"
 
-class Parts;
+class LayoutParts;
 struct LevelVO;
 
 /// Shown on the map after an attempt at a house: the key that the player has won, or a button to try again.
@@ -17,12 +17,12 @@ public:
 private:
     GameEndVO _game;
     bool _isWon = false;
-    int _number = 0;
+    int _houseNumber = 0;
 
-    void createKey(const Parts& parts);
-    void createMascot(const Parts& parts, int map);
-    void createButton(const Parts& parts);
+    void createKey(const LayoutParts& parts);
+    void createMascot(const LayoutParts& parts, int map);
+    void createButton(const LayoutParts& parts);
     void onOpened();
     void onTryAgain();
-    void funnel(const char* step) const;
+    void reportFunnelStep(const char* step) const;
 };

@@ -9,7 +9,7 @@
 
 namespace {
 
-void own(const std::string& item, int amount, const std::string& info = "")
+void setItemAmount(const std::string& item, int amount, const std::string& info = "")
 {
     ItemsModel::current().loadUserItems(
         Value::list({Value::record({{"name", item}, {"amount", amount}, {"info", info}})}));
@@ -17,17 +17,17 @@ void own(const std::string& item, int amount, const std::string& info = "")
 
 } // namespace
 
-void PoiExamples::gather(int levelNo, size_t kinds)
+void PoiExamples::collectItems(int levelNo, size_t kinds)
 {
     const LevelVO& poi = *LevelsModel::current().getLevel(levelNo);
     for (const RequiredItem& item : poi.requiredItems) {
         const bool isMissing = kinds == 0;
         kinds -= isMissing ? 0 : 1;
-        own(item.name, poi.itemOffset(item.name) + (isMissing ? item.amount / 2 : item.amount));
+        setItemAmount(item.name, poi.itemOffset(item.name) + (isMissing ? item.amount / 2 : item.amount));
     }
 }
 
-void PoiExamples::win(const std::vector<int>& pois)
+void PoiExamples::setWonHouses(const std::vector<int>& pois)
 {
     std::string info;
     for (const LevelVO* poi : LevelsModel::current().getLevelsByZone(1, LevelVO::POI)) {
@@ -36,15 +36,15 @@ void PoiExamples::win(const std::vector<int>& pois)
         if (isWon)
             info += std::to_string(poi->level) + ",";
     }
-    own(ItemsModel::KEY, static_cast<int>(pois.size()), info);
+    setItemAmount(ItemsModel::KEY, static_cast<int>(pois.size()), info);
 }
 
-void PoiExamples::ownTime(bool isOwned)
+void PoiExamples::setUnlimitedTime(bool isOwned)
 {
-    own(ItemsModel::INFINITY_TIME, isOwned, isOwned ? "2," : "");
+    setItemAmount(ItemsModel::INFINITY_TIME, isOwned, isOwned ? "2," : "");
 }
 
-void PoiExamples::offerFilm(bool isOffered)
+void PoiExamples::setAdOffered(bool isOffered)
 {
     Value placements = Value::list();
     if (isOffered)

@@ -15,7 +15,7 @@ const LevelVO& PoiPanel::poi() const
     return *LevelsModel::current().getLevel(_levelNo);
 }
 
-bool PoiPanel::build(const Look& appearance)
+bool PoiPanel::build(const Appearance& appearance)
 {
     _levelNo = initObj.as<LevelInit>().levelNo;
     const LevelVO* poi = LevelsModel::current().getLevel(_levelNo);
@@ -27,7 +27,7 @@ bool PoiPanel::build(const Look& appearance)
     const LangManager& texts = LangManager::current();
     const std::string number = std::to_string(poi->level);
     createCommonChildren(appearance.layout, texts.getLang("poi" + number), {}, appearance.onClose);
-    const Parts parts(*this, appearance.layout);
+    const LayoutParts parts(*this, appearance.layout);
     parts.text("txtSubtitle", texts.getLang(appearance.subtitle));
     const Ref<NineSlice> box = parts.frame("imagesSupport");
     parts.image("pointer", "panels/pointer");
@@ -48,9 +48,9 @@ bool PoiPanel::build(const Look& appearance)
     return true;
 }
 
-void PoiPanel::pointAt(const DisplayObject& button, const char* lastLevelKey)
+void PoiPanel::showArrowForBeginners(const DisplayObject& button, const char* lastLevelKey)
 {
-    const int lastLevel = static_cast<int>(Context::config()[lastLevelKey].whole());
+    const int lastLevel = static_cast<int>(Context::config()[lastLevelKey].integer());
     if (_hasArrow || TutorialsModel::isTutorialDisplayed() || UserModel::current().isLevelFinished(lastLevel))
         return;
     _hasArrow = true;

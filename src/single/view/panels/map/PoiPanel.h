@@ -15,7 +15,7 @@ public:
     int poiLevelNo() const { return _levelNo; }
 
 protected:
-    struct Look {
+    struct Appearance {
         std::string layout;
         std::string subtitle; // key of the subtitle's text
         bool isKeyWon = false;
@@ -23,7 +23,7 @@ protected:
         UnlockPoiItem::OnFind onFind = {};
     };
     /// Returns false, and closes the panel, if the house doesn't exist.
-    bool build(const Look& appearance);
+    bool build(const Appearance& appearance);
 
     /// The level is looked up each time, since a sign-in replaces all `LevelVO` objects.
     const LevelVO& poi() const;
@@ -31,7 +31,7 @@ protected:
 
     /// Shows an arrow at the button, unless a tutorial is running or the player has finished the level that the
     /// configuration names under `lastLevelKey`.
-    void pointAt(const DisplayObject& button, const char* lastLevelKey);
+    void showArrowForBeginners(const DisplayObject& button, const char* lastLevelKey);
 
 private:
     int _levelNo = 0;

@@ -8,6 +8,6 @@ void PoiPrizeChest::openKey(int keyNo, std::function<void()> callBack)
     constexpr double KEY_TIME = 2.3; // seconds from the opening of the lid until the player has seen the key
     if (!openLid())
         return;
-    rise(make<Image>(AssetsManager::current().getTexture("items/key" + std::to_string(keyNo))), 1);
+    raiseIcon(make<Image>(AssetsManager::current().getTexture("items/key" + std::to_string(keyNo))), 1);
     later(KEY_TIME, std::move(callBack));
 }

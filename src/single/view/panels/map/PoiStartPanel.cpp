@@ -37,28 +37,28 @@ namespace {
 constexpr const char* LAYOUT = "PoiStartPanel";
 constexpr int LAST_FUNNEL_POI = 3;
 
-void prepare(int poi, bool isOwned, bool isOffered)
+void prepareExample(int poi, bool isOwned, bool isOffered)
 {
-    PoiExamples::gather(poi);
-    PoiExamples::ownTime(isOwned);
-    PoiExamples::offerFilm(isOffered);
+    PoiExamples::collectItems(poi);
+    PoiExamples::setUnlimitedTime(isOwned);
+    PoiExamples::setAdOffered(isOffered);
 }
 
 const EventsMap::Route<PoiStartPanel> route{
     OpenPanelEvent::POI_START_PANEL,
-    {{"locked", {PoiExamples::FIRST}, [] { prepare(PoiExamples::FIRST, false, false); }},
-     {"free", {PoiExamples::SECOND}, [] { prepare(PoiExamples::SECOND, false, true); }},
-     {"forSale", {PoiExamples::THIRD}, [] { prepare(PoiExamples::THIRD, false, false); }},
-     {"forFilm", {PoiExamples::THIRD}, [] { prepare(PoiExamples::THIRD, false, true); }},
-     {"owned", {PoiExamples::SECOND}, [] { prepare(PoiExamples::SECOND, true, false); }}}};
+    {{"locked", {PoiExamples::FIRST_HOUSE}, [] { prepareExample(PoiExamples::FIRST_HOUSE, false, false); }},
+     {"free", {PoiExamples::SECOND_HOUSE}, [] { prepareExample(PoiExamples::SECOND_HOUSE, false, true); }},
+     {"forSale", {PoiExamples::THIRD_HOUSE}, [] { prepareExample(PoiExamples::THIRD_HOUSE, false, false); }},
+     {"forFilm", {PoiExamples::THIRD_HOUSE}, [] { prepareExample(PoiExamples::THIRD_HOUSE, false, true); }},
+     {"owned", {PoiExamples::SECOND_HOUSE}, [] { prepareExample(PoiExamples::SECOND_HOUSE, true, false); }}}};
 
 } // namespace
 
 void PoiStartPanel::createChildren()
 {
-    if (!build({.layout = LAYOUT, .subtitle = "panel_start_poi_subtitle", .onClose = [this] { onClose(); }}))
+    if (!build({.layout = LAYOUT, .subtitle = "panel_start_poi_subtitle", .onClose = [this] { onCloseButton(); }}))
         return;
-    const Parts parts(*this, LAYOUT);
+    const LayoutParts parts(*this, LAYOUT);
     _txtInfo = parts.text("txtInfo", "");
     parts.image("poiTimeIcon", "panels/poiTimeIcon");
     _txtTime = parts.text("txtTime", StringUtil::formatTime(TimeLimits::getPoiTime(poi())));
@@ -74,7 +74,7 @@ void PoiStartPanel::createChildren()
     announceContentReady();
 }
 
-void PoiStartPanel::createPlayButton(const Parts& parts)
+void PoiStartPanel::createPlayButton(const LayoutParts& parts)
 {
     _playButton = parts.button("playButton", "panels/poiButton", LangManager::current().getLang("button_play"),
                                [this] { onPlay(); });
@@ -83,7 +83,7 @@ void PoiStartPanel::createPlayButton(const Parts& parts)
     _playButton->container().adopt(*_timeMark);
 }
 
-void PoiStartPanel::createBuyTimeButton(const Parts& parts)
+void PoiStartPanel::createBuyTimeButton(const LayoutParts& parts)
 {
     _buyTimeButton = parts.button("buyTimeButton", "panels/buyTime", "", [this] { onBuyTime(); });
     _coinIcon = parts.image("coinIcon", "bars/coin");
@@ -94,37 +94,39 @@ void PoiStartPanel::createBuyTimeButton(const Parts& parts)
                                                   {.align = std::string(AlignUtil::ALIGN_CENTER_TOP)});
 }
 
-void PoiStartPanel::createAdsButton(const Parts& parts)
+void PoiStartPanel::createAdsButton(const LayoutParts& parts)
 {
     _adsButton =
-        parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
-    _adsButton->setPrice(Button::FILM);
-    Parts(_adsButton->container(), LAYOUT).image("adsInfinityIcon", "panels/poiInfinityIcon")->setTouchable(false);
+        parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onWatchAd(); });
+    _adsButton->setPrice(Button::WATCH_AD);
+    LayoutParts(_adsButton->container(), LAYOUT)
+        .image("adsInfinityIcon", "panels/poiInfinityIcon")
+        ->setTouchable(false);
 }
 
-PoiStartPanel::EndlessTime PoiStartPanel::endlessTime() const
+PoiStartPanel::UnlimitedTime PoiStartPanel::unlimitedTimeState() const
 {
     const int number = poi().level;
-    const auto first = static_cast<int>(Context::config()["MIN_INFINITY_TIME_LEVEL"].whole());
+    const auto first = static_cast<int>(Context::config()["MIN_INFINITY_TIME_LEVEL"].integer());
     if (number < first)
-        return EndlessTime::LOCKED;
+        return UnlimitedTime::LOCKED;
     if (ItemsModel::current().hasGotForLevel(ItemsModel::INFINITY_TIME, number))
-        return EndlessTime::OWNED;
+        return UnlimitedTime::OWNED;
     if (number == first)
-        return EndlessTime::FREE;
-    return AdMediationModel::current().isReady(AdMediationModel::AD_UNLIM_TIME) ? EndlessTime::FOR_FILM
-                                                                                : EndlessTime::FOR_COINS;
+        return UnlimitedTime::FREE;
+    return AdMediationModel::current().isReady(AdMediationModel::AD_UNLIM_TIME) ? UnlimitedTime::FOR_AD
+                                                                                : UnlimitedTime::FOR_COINS;
 }
 
 void PoiStartPanel::update()
 {
     for (const Ref<UnlockPoiItem>& item : items())
         item->update();
-    _endlessTime = endlessTime();
-    const bool isLocked = _endlessTime == EndlessTime::LOCKED, isOwned = _endlessTime == EndlessTime::OWNED,
-               isForAd = _endlessTime == EndlessTime::FOR_FILM;
+    _unlimitedTime = unlimitedTimeState();
+    const bool isLocked = _unlimitedTime == UnlimitedTime::LOCKED, isOwned = _unlimitedTime == UnlimitedTime::OWNED,
+               isForAd = _unlimitedTime == UnlimitedTime::FOR_AD;
     _adsButton->setVisible(isForAd);
-    _buyTimeButton->setPrice(isForAd ? Button::FILM : "");
+    _buyTimeButton->setPrice(isForAd ? Button::WATCH_AD : "");
     _buyTimeButton->setEnabled(!isLocked);
     _buyTimeButton->setTouchable(!isOwned);
     if (isLocked || isOwned)
@@ -133,7 +135,7 @@ void PoiStartPanel::update()
         DisplayUtil::clearFilter(*_buyTimeButton);
     _ownedMark->setVisible(isOwned);
     // While locked, unlimited time looks as if it cost coins.
-    const bool isForCoins = isLocked || _endlessTime == EndlessTime::FOR_COINS;
+    const bool isForCoins = isLocked || _unlimitedTime == UnlimitedTime::FOR_COINS;
     _coinIcon->setVisible(isForCoins);
     _buyTimeButton->setSkin(Button::UP_STATE,
                             AssetsManager::current().getTexture(isForCoins ? "panels/buyTime" : "panels/buyTimeFree"));
@@ -150,11 +152,11 @@ void PoiStartPanel::update()
 
 void PoiStartPanel::onItemsChange()
 {
-    const EndlessTime before = _endlessTime;
+    const UnlimitedTime before = _unlimitedTime;
     update();
-    if (before != _endlessTime && _endlessTime == EndlessTime::OWNED)
+    if (before != _unlimitedTime && _unlimitedTime == UnlimitedTime::OWNED)
         AssetsManager::current().loadAssets(*this, AssetsMap::getHelperClips(),
-                                            [] { GameScreen::announceHelper(ItemsModel::INFINITY_TIME); });
+                                            [] { GameScreen::playHelperAnimation(ItemsModel::INFINITY_TIME); });
 }
 
 // ---- events
@@ -162,10 +164,10 @@ void PoiStartPanel::onItemsChange()
 void PoiStartPanel::onOpened()
 {
     VoiceLines::playStartCurrentSound();
-    TutorialsModel::teachAt({.trigger = "poiStartPanel", .callBack = [panel = Weak(this)] {
-                                 if (panel)
-                                     panel->showArrow();
-                             }});
+    TutorialsModel::showTutorialFor({.trigger = "poiStartPanel", .callBack = [panel = Weak(this)] {
+                                         if (panel)
+                                             panel->showArrow();
+                                     }});
     showArrow();
 }
 
@@ -181,8 +183,8 @@ void PoiStartPanel::onBuyTime()
         items.addItem(ItemsModel::INFINITY_TIME, 1, number);
         return dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     }
-    if (_endlessTime == EndlessTime::FOR_FILM)
-        return onFilm();
+    if (_unlimitedTime == UnlimitedTime::FOR_AD)
+        return onWatchAd();
     if (const ItemVO* item = items.getItem(ItemsModel::INFINITY_TIME))
         dispatcher->send(
             OpenPanelEvent::CONFIRM_BUY_ITEM_PANEL,
@@ -192,10 +194,10 @@ void PoiStartPanel::onBuyTime()
 }
 
 /// The player gets unlimited time even if he closes the panel during the ad.
-void PoiStartPanel::onFilm()
+void PoiStartPanel::onWatchAd()
 {
     dispatcher->send(
-        OpenPanelEvent::FILM_PANEL,
+        OpenPanelEvent::REWARDED_AD_PANEL,
         {.initObj = {.placement = AdMediationModel::AD_UNLIM_TIME, .onEarned = [number = std::to_string(poi().level)] {
                          ItemsModel::current().addItem(ItemsModel::INFINITY_TIME, 1, number);
                      }}});
@@ -220,7 +222,7 @@ void PoiStartPanel::onPlay()
 }
 
 /// Called when the player returns to the map without playing. The map then shows what comes next.
-void PoiStartPanel::onClose()
+void PoiStartPanel::onCloseButton()
 {
     close();
     dispatcher->send(MapEvent::MAP_STABLE);

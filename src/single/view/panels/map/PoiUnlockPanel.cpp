@@ -21,7 +21,8 @@ namespace {
 constexpr const char* LAYOUT = "PoiUnlockPanel";
 
 const EventsMap::Route<PoiUnlockPanel> route{
-    OpenPanelEvent::POI_UNLOCK_PANEL, {{"", {PoiExamples::FIRST}, [] { PoiExamples::gather(PoiExamples::FIRST, 1); }}}};
+    OpenPanelEvent::POI_UNLOCK_PANEL,
+    {{"", {PoiExamples::FIRST_HOUSE}, [] { PoiExamples::collectItems(PoiExamples::FIRST_HOUSE, 1); }}}};
 
 } // namespace
 
@@ -32,21 +33,21 @@ void PoiUnlockPanel::createChildren()
                 }}))
         return;
     const LangManager& texts = LangManager::current();
-    const Parts parts(*this, LAYOUT);
+    const LayoutParts parts(*this, LAYOUT);
     parts.text("txtInfo", texts.getLang("panel_unlock_poi_info"));
     _lookForButton = parts.button("lookForButton", "panels/poiButton", texts.getLang("button_look_for_items"), [this] {
         if (const UnlockPoiItem* item = firstMissing())
             onLookFor(item->itemName());
     });
     _lookForButton->addShadow();
-    listen(*dispatcher, UserEvent::USER_LOADED, &PoiUnlockPanel::onPlayer);
-    closeOnce([this] { return !firstMissing(); });
+    listen(*dispatcher, UserEvent::USER_LOADED, &PoiUnlockPanel::onUserLoaded);
+    closeWhen([this] { return !firstMissing(); });
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &PoiUnlockPanel::onOpened);
     announceContentReady();
 }
 
 /// The player may have found items on another device.
-void PoiUnlockPanel::onPlayer()
+void PoiUnlockPanel::onUserLoaded()
 {
     for (const Ref<UnlockPoiItem>& item : items())
         item->update();
@@ -54,8 +55,8 @@ void PoiUnlockPanel::onPlayer()
 
 void PoiUnlockPanel::onOpened()
 {
-    if (!TutorialsModel::teachAt({.trigger = "poiUnlockPanel"}))
-        pointAt(*_lookForButton, "UNLOCK_POI_TUTORIAL_ARROW_LEVEL");
+    if (!TutorialsModel::showTutorialFor({.trigger = "poiUnlockPanel"}))
+        showArrowForBeginners(*_lookForButton, "UNLOCK_POI_TUTORIAL_ARROW_LEVEL");
 }
 
 const UnlockPoiItem* PoiUnlockPanel::firstMissing() const
@@ -69,7 +70,7 @@ void PoiUnlockPanel::onLookFor(const std::string& item)
 {
     const std::vector<int> levels = levelsWith(item);
     const UserModel& user = UserModel::current();
-    if (!levels.empty() && user.isLevelFinished(LevelsModel::LAST_BEFORE_GATE) &&
+    if (!levels.empty() && user.isLevelFinished(LevelsModel::LAST_LEVEL_BEFORE_GATE) &&
         !user.isLockOpened(LevelsModel::FIRST_GATE))
         LevelStartPanel::PLAY_AGAIN_ITEM = item;
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
@@ -82,7 +83,7 @@ void PoiUnlockPanel::onLookFor(const std::string& item)
 std::vector<int> PoiUnlockPanel::levelsWith(const std::string& item) const
 {
     const LevelsModel& all = LevelsModel::current();
-    const int lastReleased = static_cast<int>(Context::config()["LEVELS_BATCHING"]["maxLevel"].whole());
+    const int lastReleased = static_cast<int>(Context::config()["LEVELS_BATCHING"]["maxLevel"].integer());
     const int last = std::min(lastReleased, UserModel::current().nextLevel());
     std::vector<int> levels = all.getLevelsByItem(item);
     std::erase_if(levels, [last](int level) { return level > last; });
@@ -97,6 +98,6 @@ std::vector<BubbleVO> PoiUnlockPanel::getItemsAsTutorialBubble() const
     std::vector<BubbleVO> bubbles;
     for (const Ref<UnlockPoiItem>& item : items())
         if (!item->solved())
-            bubbles.push_back(BubbleVO::around(*item, {1, -3, -4, 2}, 15));
+            bubbles.push_back(BubbleVO::aroundObject(*item, {1, -3, -4, 2}, 15));
     return bubbles;
 }

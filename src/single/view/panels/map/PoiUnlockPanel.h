@@ -16,7 +16,7 @@ public:
 private:
     Ref<Button> _lookForButton;
 
-    void onPlayer();
+    void onUserLoaded();
     void onOpened();
     const UnlockPoiItem* firstMissing() const;
     void onLookFor(const std::string& item);

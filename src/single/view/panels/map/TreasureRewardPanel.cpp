@@ -27,7 +27,7 @@ void TreasureRewardPanel::createChildren()
     ChestRewardPanel::createChildren();
 }
 
-Ref<Clip> TreasureRewardPanel::makeChest() const
+Ref<Clip> TreasureRewardPanel::createChest() const
 {
     return AssetsManager::current().createClip("MapChest" + std::to_string(_treasure.chestLevel), "Rewards");
 }
@@ -46,7 +46,7 @@ std::vector<ChestRewardPanel::Reward> TreasureRewardPanel::rewards() const
         const bool isCount = lives["type"] == "count";
         rewards.push_back({isCount ? "icons/livesIcon" : "icons/lives2",
                            isCount ? times(lives["amount"])
-                                   : LivesModel::getTimeForLives(static_cast<int>(lives["amount"].whole()))});
+                                   : LivesModel::getTimeForLives(static_cast<int>(lives["amount"].integer()))});
     }
     if (const Value coins = chest->rewards["coins"])
         rewards.push_back({"icons/coins3", times(coins)});
@@ -56,7 +56,7 @@ std::vector<ChestRewardPanel::Reward> TreasureRewardPanel::rewards() const
 }
 
 /// The chest on the map that is on the screen. Null if the zone is not on that map.
-MapChest* TreasureRewardPanel::node() const
+MapChest* TreasureRewardPanel::mapChest() const
 {
     const Map* map = MapScreen::shownMap();
     return map ? map->chest(_treasure.zone) : nullptr;
@@ -64,7 +64,7 @@ MapChest* TreasureRewardPanel::node() const
 
 DisplayObject* TreasureRewardPanel::chestOnMap() const
 {
-    const MapChest* chest = node();
+    const MapChest* chest = mapChest();
     return chest ? chest->chestView() : nullptr;
 }
 
@@ -74,10 +74,10 @@ void TreasureRewardPanel::claim()
 {
     const TreasuresModel& treasures = TreasuresModel::current();
     treasures.reward(_treasure.zone, _treasure.chestLevel);
-    const AutoPopController::Turn turn =
-        treasures.waitingZones().empty() ? nullptr : AutoPopController::current().takeTurn();
+    const AutoPopController::QueuePause turn =
+        treasures.zonesWithFullTreasure().empty() ? nullptr : AutoPopController::current().pauseQueue();
     const auto next = [dispatcher = dispatcher, turn] { dispatcher->send(MapEvent::CHECK_AWARD_CHEST); };
-    if (MapChest* chest = node())
+    if (MapChest* chest = mapChest())
         chest->startNextLevel(next);
     else
         next();

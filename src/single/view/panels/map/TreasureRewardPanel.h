@@ -14,7 +14,7 @@ public:
     void createChildren() override;
 
 protected:
-    Ref<Clip> makeChest() const override;
+    Ref<Clip> createChest() const override;
     std::vector<Reward> rewards() const override;
     DisplayObject* chestOnMap() const override;
     void claim() override;
@@ -22,5 +22,5 @@ protected:
 private:
     TreasureInit _treasure;
 
-    MapChest* node() const;
+    MapChest* mapChest() const;
 };

@@ -11,10 +11,10 @@ UnlockPoiItem::UnlockPoiItem(RequiredItem item, int itemOffset, OnFind onFind)
         if (onFind)
             onFind(name);
     };
-    const Parts parts(*this, "UnlockPoiItem");
+    const LayoutParts parts(*this, "UnlockPoiItem");
     _support = parts.image("itemsSupport", "panels/itemsSupport");
     DisplayUtil::addTouchAction(*_support, {.onRelease = [find](Point) { find(); }});
-    parts.fitted("icon", "items/" + _item.name)->setTouchable(false);
+    parts.fittedImage("icon", "items/" + _item.name)->setTouchable(false);
     _label = parts.text("label", "");
     _foundMark = parts.image("foundMark", "panels/itemFoundMark");
     _findButton = parts.button("findButton", "panels/poiFindButton", "", find);

@@ -22,11 +22,11 @@
 
 namespace {
 
-constexpr double DARK = 0.75, BOX_SCALE = 1.5;
-constexpr double AWNING = 145;
-constexpr double BELOW = 215; // the time and the button below the stall
-constexpr double EDGE = 15, GAP = 10;
-constexpr Rect PLANKS{300, 186, 144, 60}; // the part of the table's picture that is stretched
+constexpr double BACKGROUND_ALPHA = 0.75, PARCEL_SCALE = 1.5;
+constexpr double AWNING_HEIGHT = 145;
+constexpr double FOOTER_HEIGHT = 215; // the time and the button below the stall
+constexpr double BOTTOM_MARGIN = 15, BUTTON_GAP = 10;
+constexpr Rect STRETCHED_AREA{300, 186, 144, 60}; // the part of the table's picture that is stretched
 
 const EventsMap::Route<MapMerchantPanel> route{
     OpenPanelEvent::MAP_MERCHANT_PANEL,
@@ -44,11 +44,11 @@ void MapMerchantPanel::createChildren()
     centerOnScreen = false; // the panel fills the stage
     sounds = {"merchantIntro", "closePanel"};
     build();
-    listen(*dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchantPanel::onFail);
+    listen(*dispatcher, MerchantEvent::FAIL_MERCHANT, &MapMerchantPanel::onMerchantGone);
     listen(*dispatcher, LiveOpsEvent::UPDATE_TIME, &MapMerchantPanel::updateTime);
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL);
     announceContentReady();
-    PopUpManager::current().setBackgroundScreenAlpha(DARK);
+    PopUpManager::current().setBackgroundScreenAlpha(BACKGROUND_ALPHA);
 }
 
 void MapMerchantPanel::onResize()
@@ -62,7 +62,7 @@ void MapMerchantPanel::onResize()
 void MapMerchantPanel::build()
 {
     const double width = AlignUtil::STAGE_WIDTH, height = AlignUtil::STAGE_HEIGHT;
-    const Parts parts(*this, "MapMerchantPanel");
+    const LayoutParts parts(*this, "MapMerchantPanel");
     for (const char* side : {"leftBorder", "rightBorder"}) {
         const Ref<Image> border = parts.image(side, "panels/merchantBorderBig");
         border->setHeight(height);
@@ -79,26 +79,26 @@ void MapMerchantPanel::build()
 void MapMerchantPanel::createStall()
 {
     const bool isWide = Context::isLandscape();
-    _content = addChild(make<Container>());
-    const Parts parts(*_content, "MapMerchantPanel");
+    _stall = addChild(make<Container>());
+    const LayoutParts parts(*_stall, "MapMerchantPanel");
     const Rect table = LayoutManager::askRectangle(parts.key("merchantTable"));
-    const Ref<Clip> merchant = _content->addChild(AssetsManager::current().createClip("MerchantPanelCat", "Merchant"));
-    _boxes = _content->addChild(make<Container>()); // behind the table, where the torn paper of a parcel falls
-    const Ref<NineSlice> stall = parts.frame("merchantTable", "panels/merchantTable", PLANKS);
+    const Ref<Clip> merchant = _stall->addChild(AssetsManager::current().createClip("MerchantPanelCat", "Merchant"));
+    _parcels = _stall->addChild(make<Container>()); // behind the table, where the torn paper of a parcel falls
+    const Ref<NineSlice> stall = parts.frame("merchantTable", "panels/merchantTable", STRETCHED_AREA);
     merchant->setPosition(stall->bounds().center().x, table.y);
     merchant->setScale(isWide ? 0.85 : 1); // small enough to show the whole merchant
     merchant->play();
     const Ref<TextField> words =
         parts.text("txtDescription", LangManager::current().getLang("map_merchant_panel_description"));
-    for (int index = 1; index <= BOXES; ++index)
-        createBox(parts, index);
+    for (int index = 1; index <= PARCEL_COUNT; ++index)
+        createParcel(parts, index);
 
     const Rect place = stall->bounds();
     const double left = AlignUtil::STAGE_WIDTH / 2 - place.center().x;
     if (isWide) {
         constexpr double MARGIN = 20, MIN_TEXT_WIDTH = 180;
         const double curtain = AssetsManager::current().getTexture("panels/merchantBorderBig")->width();
-        _content->setPosition(left, AlignUtil::STAGE_HEIGHT * 0.625);
+        _stall->setPosition(left, AlignUtil::STAGE_HEIGHT * 0.625);
         const double textWidth = place.x + left - curtain - 2 * MARGIN;
         words->setPosition(curtain + MARGIN - left, -300);
         words->setWidth(textWidth);
@@ -106,13 +106,13 @@ void MapMerchantPanel::createStall()
         if (textWidth < MIN_TEXT_WIDTH) { // too narrow: the text stands above the parcels, and the merchant moves aside
             constexpr double MERCHANT_SHIFT = 170, MERCHANT_DISTANCE = 250, TEXT_HEIGHT = 140;
             merchant->setX(merchant->x() + MERCHANT_SHIFT);
-            words->setY(AWNING - _content->y());
+            words->setY(AWNING_HEIGHT - _stall->y());
             words->setWidth(merchant->x() - MERCHANT_DISTANCE - words->x());
             words->setHeight(TEXT_HEIGHT);
         }
-        return standOnGround(*stall);
+        return extendToStageBottom(*stall);
     }
-    const double freeHeight = AlignUtil::STAGE_HEIGHT - AWNING - BELOW,
+    const double freeHeight = AlignUtil::STAGE_HEIGHT - AWNING_HEIGHT - FOOTER_HEIGHT,
                  below = 110;                // from the table's edge to the end of its texts
     constexpr double MAX_EXTRA_HEIGHT = 110; // by which the text grows on a tall screen
     const double extraHeight = std::clamp((freeHeight - below + words->y()) / 3, 0.0, MAX_EXTRA_HEIGHT);
@@ -120,21 +120,21 @@ void MapMerchantPanel::createStall()
     words->setHeight(words->height() + extraHeight);
     const double above = -words->y();
     const double scale = std::min(1.0, freeHeight / (above + below));
-    _content->setScale(scale);
-    _content->setPosition(AlignUtil::STAGE_WIDTH / 2 - place.center().x * scale,
-                          AWNING + above * scale + (freeHeight - (above + below) * scale) / 2);
-    standOnGround(*stall);
+    _stall->setScale(scale);
+    _stall->setPosition(AlignUtil::STAGE_WIDTH / 2 - place.center().x * scale,
+                        AWNING_HEIGHT + above * scale + (freeHeight - (above + below) * scale) / 2);
+    extendToStageBottom(*stall);
 }
 
 /// The front of the stall reaches down to the lower edge of the stage.
-void MapMerchantPanel::standOnGround(NineSlice& stall) const
+void MapMerchantPanel::extendToStageBottom(NineSlice& stall) const
 {
     constexpr double SHADOW_HEIGHT = 24; // below the planks
-    stall.setHeight((AlignUtil::STAGE_HEIGHT - _content->y()) / _content->scaleY() - stall.y() + SHADOW_HEIGHT);
+    stall.setHeight((AlignUtil::STAGE_HEIGHT - _stall->y()) / _stall->scaleY() - stall.y() + SHADOW_HEIGHT);
 }
 
 /// Creates nothing if the event has no parcel with this index.
-void MapMerchantPanel::createBox(const Parts& parts, int index)
+void MapMerchantPanel::createParcel(const LayoutParts& parts, int index)
 {
     const MapMerchantModel& merchant = MapMerchantModel::current();
     const int level = merchant.getGiftLevel(index);
@@ -145,8 +145,8 @@ void MapMerchantPanel::createBox(const Parts& parts, int index)
                       text = isOpened ? "map_merchant_opened" : "map_merchant_panel_open_at";
     const Rect sign = LayoutManager::askRectangle(parts.key("txt" + number));
     for (const std::string& name : {std::string("giftBoxShadow"), "giftBox" + number}) {
-        const Ref<Clip> clip = _boxes->addChild(AssetsManager::current().createClip(name, "Merchant"));
-        clip->setScale(BOX_SCALE);
+        const Ref<Clip> clip = _parcels->addChild(AssetsManager::current().createClip(name, "Merchant"));
+        clip->setScale(PARCEL_SCALE);
         clip->setPosition(sign.center().x, LayoutManager::askPoint(parts.key("merchantTable")).y);
         clip->stopAt(isOpened ? clip->frameCount() : 1);
         if (!isOpened && Context::config()["MERCHANT_SHOW_REWARD_TOOLTIP"])
@@ -156,21 +156,21 @@ void MapMerchantPanel::createBox(const Parts& parts, int index)
     parts.text("txt" + number, LangManager::current().getLang(text, level));
 }
 
-void MapMerchantPanel::createButtons(const Parts& parts)
+void MapMerchantPanel::createButtons(const LayoutParts& parts)
 {
     const Point stage = AlignUtil::screenSize();
     const Ref<Button> gotIt = parts.button("gotItButton", "panels/playButton",
                                            LangManager::current().getLang("button_continue"), [this] { close(); });
     gotIt->addShadow();
-    gotIt->setPosition((stage.x - gotIt->width()) / 2, stage.y - EDGE - gotIt->height());
-    _time = parts.button("timeButton", "panels/merchantTimeBack", MapMerchantModel::current().getTimeLabel(), {});
-    _time->setTouchable(false);
-    _time->setPosition((stage.x - _time->width()) / 2, gotIt->y() - GAP - _time->height());
+    gotIt->setPosition((stage.x - gotIt->width()) / 2, stage.y - BOTTOM_MARGIN - gotIt->height());
+    _timeLabel = parts.button("timeButton", "panels/merchantTimeBack", MapMerchantModel::current().getTimeLabel(), {});
+    _timeLabel->setTouchable(false);
+    _timeLabel->setPosition((stage.x - _timeLabel->width()) / 2, gotIt->y() - BUTTON_GAP - _timeLabel->height());
 }
 
 void MapMerchantPanel::updateTime()
 {
-    _time->setLabel(MapMerchantModel::current().getTimeLabel());
+    _timeLabel->setLabel(MapMerchantModel::current().getTimeLabel());
 }
 
 void MapMerchantPanel::showTooltip(DisplayObject& box, int index)
@@ -181,7 +181,7 @@ void MapMerchantPanel::showTooltip(DisplayObject& box, int index)
     _toolTipIndex = index;
     if (_toolTip)
         DisplayUtil::fade(*_toolTip, 0.1);
-    _toolTip = _content->addChild(make<MerchantToolTip>(*reward));
+    _toolTip = _stall->addChild(make<MerchantToolTip>(*reward));
     const Rect place = box.bounds();
     _toolTip->setPosition(place.center().x - _toolTip->width() / 2, place.y - 90);
     tweenFrom(*_toolTip, ToolTip::TOOLTIP_FADE_TIME, {.alpha = 0}, Ease::linear);
@@ -202,7 +202,7 @@ void MapMerchantPanel::close(std::function<void()> onClose)
     const bool hasArrived = merchant.canStartEvent();
     merchant.setIntroWasShown();
     if (hasArrived)
-        merchant.showGifts();
+        merchant.dropParcels();
     if (initObj.as<LevelInit>().levelNo > 0)
         dispatcher->send(OpenPanelEvent::LEVEL_START_PANEL,
                          {.initObj = {UserModel::current().maxCompletedLevel() + 1}});

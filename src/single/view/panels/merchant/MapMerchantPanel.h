@@ -5,7 +5,7 @@
 
 class MerchantToolTip;
 class NineSlice;
-class Parts;
+class LayoutParts;
 
 /// The merchant's stall with his parcels, and the levels that open them. When the player closes the panel for the first
 /// time, the parcels fall onto the map.
@@ -23,20 +23,20 @@ public:
     void showTooltip(DisplayObject& box, int index);
 
 private:
-    static constexpr int BOXES = 3;
+    static constexpr int PARCEL_COUNT = 3;
 
-    Ref<Container> _content;
-    Ref<Container> _boxes; // on the stall
-    Ref<Button> _time;
+    Ref<Container> _stall;
+    Ref<Container> _parcels; // on the stall
+    Ref<Button> _timeLabel;
     Ref<MerchantToolTip> _toolTip;
     int _toolTipIndex = 0; // the parcel whose tooltip is visible, from 1; 0 for none
     bool _isClosed = false;
 
     void build();
     void createStall();
-    void standOnGround(NineSlice& stall) const;
-    void createBox(const Parts& parts, int index);
-    void createButtons(const Parts& parts);
+    void extendToStageBottom(NineSlice& stall) const;
+    void createParcel(const LayoutParts& parts, int index);
+    void createButtons(const LayoutParts& parts);
     void updateTime();
-    void onFail() { close(); }
+    void onMerchantGone() { close(); }
 };

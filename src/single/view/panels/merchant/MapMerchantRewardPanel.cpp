@@ -23,33 +23,35 @@
 
 namespace {
 
-constexpr double GIFT_SCALE = 1.5;
-constexpr double DARK = 0.75, NEAR_DARK = 0.5;
-constexpr int WAITING_FRAME = 25;                            // the merchant's frame in which he leans over the parcel
-constexpr double HEIGHT = 1010, MIDDLE = -195, LOWERED = 60; // of all views together, in the layout's units
-constexpr double LARGEST_ROW = 1.4;
+constexpr double PARCEL_SCALE = 1.5;
+constexpr double MAP_COVER_ALPHA = 0.75, TABLE_COVER_ALPHA = 0.5;
+constexpr int WAITING_FRAME = 25; // the merchant's frame in which he leans over the parcel
+constexpr double CONTENT_HEIGHT = 1010, CONTENT_CENTER_Y = -195,
+                 MAX_OFFSET_Y = 60; // of all views together, in the layout's units
+constexpr double MAX_ROW_SCALE = 1.4;
 
-void play(const char* sound)
+void playSound(const char* sound)
 {
     SoundsManager::current().playSound(sound);
 }
 
 /// For an example: opens the parcel after it has landed.
-void tapLater()
+void openExampleParcel()
 {
     static struct Finger : Owner {
         using Owner::later;
     } finger;
     finger.later(3, [] {
         if (auto* panel = PopUpManager::current().getPanel<MapMerchantRewardPanel>())
-            panel->tap();
+            panel->openParcel();
     });
 }
 
-const EventsMap::Route<MapMerchantRewardPanel> route{OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
-                                                     {{"closed", {23}, [] { MerchantExample::prepare(3); }, {}, 4},
-                                                      {"open", {26}, [] { MerchantExample::prepare(6); }, tapLater, 6}},
-                                                     {.transition = PopUpManager::panelNoSlide}};
+const EventsMap::Route<MapMerchantRewardPanel> route{
+    OpenPanelEvent::MAP_MERCHANT_REWARD_PANEL,
+    {{"closed", {23}, [] { MerchantExample::prepare(3); }, {}, 4},
+     {"open", {26}, [] { MerchantExample::prepare(6); }, openExampleParcel, 6}},
+    {.transition = PopUpManager::panelNoSlide}};
 
 } // namespace
 
@@ -62,15 +64,15 @@ void MapMerchantRewardPanel::createChildren()
 {
     const MapMerchantModel& merchant = MapMerchantModel::current();
     _levelNo = initObj.as<LevelInit>().levelNo;
-    _boxIndex = merchant.isLevelHasReward(_levelNo);
-    if (_boxIndex == 0)
+    _parcelIndex = merchant.isLevelHasReward(_levelNo);
+    if (_parcelIndex == 0)
         return Panel::close();
-    _reward = merchant.getReward(_boxIndex).value_or(RewardVO());
+    _reward = merchant.getReward(_parcelIndex).value_or(RewardVO());
     centerOnScreen = false;      // the panel fills the stage
     sounds = {"", "closePanel"}; // no sound for the opening, since only the parcel is visible at first
     createContent();
-    listen(*dispatcher, MerchantEvent::REWARD_ANIMATION_POS, &MapMerchantRewardPanel::onBoxPlace);
-    later(Context::config()["MERCHANT_REWARD_BOX_TO_FOCUS_DELAY"].number(), &MapMerchantRewardPanel::askForBox);
+    listen(*dispatcher, MerchantEvent::REWARD_ANIMATION_POS, &MapMerchantRewardPanel::onParcelPosition);
+    later(Context::config()["MERCHANT_REWARD_BOX_TO_FOCUS_DELAY"].number(), &MapMerchantRewardPanel::requestParcel);
     announceContentReady();
     PopUpManager::current().transparentBackgroundScreen();
 }
@@ -78,49 +80,49 @@ void MapMerchantRewardPanel::createChildren()
 /// All views are created invisible: until the parcel has landed, only the map can be seen.
 void MapMerchantRewardPanel::createContent()
 {
-    _veil = addChild(make<Quad>(1, 1, 0));
+    _mapCover = addChild(make<Quad>(1, 1, 0));
     _content = addChild(make<Container>());
-    const Parts parts(*_content, "MapMerchantRewardPanel");
+    const LayoutParts parts(*_content, "MapMerchantRewardPanel");
     _rays = parts.image("rays", "panels/merchantRays");
     _merchant = _content->addChild(AssetsManager::current().createClip("MerchentRewardCat", "Merchant"));
     _table = parts.image("merchantTable", "panels/merchantTable");
     _table->setScaleY(_table->scaleX());
     _title = parts.image("topLabel", "reward");
     _txtTap = parts.text("txt", LangManager::current().getLang("merchant_reward_panel_tap"));
-    _merchant->setPosition(boxPlace());
+    _merchant->setPosition(parcelPosition());
     _merchant->setLooping(false);
     _merchant->stopAt(WAITING_FRAME);
     _content->setAlpha(0);
-    _veil->setAlpha(0);
-    place();
-    DisplayUtil::addTouchAction(*this, {.onRelease = [this](Point) { tap(); }, .noCanDo = true});
+    _mapCover->setAlpha(0);
+    updateLayout();
+    DisplayUtil::addTouchAction(*this, {.onRelease = [this](Point) { openParcel(); }, .noCanDo = true});
 }
 
 void MapMerchantRewardPanel::onResize()
 {
-    place();
+    updateLayout();
 }
 
-void MapMerchantRewardPanel::place()
+void MapMerchantRewardPanel::updateLayout()
 {
     const Point stage = AlignUtil::screenSize();
-    for (const Ref<Quad>& veil : {_veil, _nearVeil})
+    for (const Ref<Quad>& veil : {_mapCover, _tableCover})
         if (veil) {
             veil->setWidth(stage.x);
             veil->setHeight(stage.y);
         }
-    const double scale = std::min(1.0, stage.y / HEIGHT);
-    const double lowered = std::clamp((stage.y - HEIGHT * scale) / 6, 0.0, LOWERED);
+    const double scale = std::min(1.0, stage.y / CONTENT_HEIGHT);
+    const double lowered = std::clamp((stage.y - CONTENT_HEIGHT * scale) / 6, 0.0, MAX_OFFSET_Y);
     const double middle = _table->bounds().center().x;
-    for (const Ref<Container>& layer : {_content, _near})
+    for (const Ref<Container>& layer : {_content, _frontContent})
         if (layer) {
             layer->setScale(scale);
-            layer->setPosition(stage.x / 2 - middle * scale, stage.y / 2 - MIDDLE * scale + lowered);
+            layer->setPosition(stage.x / 2 - middle * scale, stage.y / 2 - CONTENT_CENTER_Y * scale + lowered);
         }
 }
 
 /// The middle of the table's upper edge.
-Point MapMerchantRewardPanel::boxPlace() const
+Point MapMerchantRewardPanel::parcelPosition() const
 {
     const Rect table = _table->bounds();
     return {table.center().x, table.y};
@@ -129,42 +131,42 @@ Point MapMerchantRewardPanel::boxPlace() const
 // ---- flight of the parcel
 
 /// Asks the map for the parcel. If the map doesn't answer in time, the parcel appears on the table.
-void MapMerchantRewardPanel::askForBox()
+void MapMerchantRewardPanel::requestParcel()
 {
     dispatcher->send(MapEvent::SET_FOCUS_AND_RUN_FUNCTION);
-    later(Context::config()["MERCHANT_REWARD_BOX_TO_FLY_DELAY"].number() + 1, &MapMerchantRewardPanel::showBox);
+    later(Context::config()["MERCHANT_REWARD_BOX_TO_FLY_DELAY"].number() + 1, &MapMerchantRewardPanel::showParcel);
     dispatcher->send(MerchantEvent::REWARD_ANIMATION, {.levelNo = _levelNo});
 }
 
-void MapMerchantRewardPanel::addBox()
+void MapMerchantRewardPanel::createParcel()
 {
-    cancelLater(&MapMerchantRewardPanel::showBox);
-    _box = addChild(AssetsManager::current().createClip("giftBox" + std::to_string(_boxIndex), "Merchant"));
-    _box->setLooping(false);
-    _box->stopAt(1);
+    cancelLater(&MapMerchantRewardPanel::showParcel);
+    _parcel = addChild(AssetsManager::current().createClip("giftBox" + std::to_string(_parcelIndex), "Merchant"));
+    _parcel->setLooping(false);
+    _parcel->stopAt(1);
 }
 
-void MapMerchantRewardPanel::onBoxPlace(const MerchantEvent& event)
+void MapMerchantRewardPanel::onParcelPosition(const MerchantEvent& event)
 {
-    if (_box)
+    if (_parcel)
         return;
-    addBox();
-    const Rect own = _box->ownBounds();
+    createParcel();
+    const Rect own = _parcel->localBounds();
     const double scale = (event.size.x - event.pos.x) / own.width;
-    _box->setScale(scale);
-    _box->setPosition(event.pos - Point{own.x, own.y} * scale);
-    const Point target = _content->matrix() * boxPlace();
-    tween(*_box, 0.5, {.x = target.x, .y = target.y, .scale = GIFT_SCALE * _content->scaleX()}, Ease::cubicInOut)
+    _parcel->setScale(scale);
+    _parcel->setPosition(event.pos - Point{own.x, own.y} * scale);
+    const Point target = _content->matrix() * parcelPosition();
+    tween(*_parcel, 0.5, {.x = target.x, .y = target.y, .scale = PARCEL_SCALE * _content->scaleX()}, Ease::cubicInOut)
         .after(0.4)
-        .atStart([] { play("moveToChest"); })
+        .atStart([] { playSound("moveToChest"); })
         .then(&MapMerchantRewardPanel::onLanded);
 }
 
-void MapMerchantRewardPanel::showBox()
+void MapMerchantRewardPanel::showParcel()
 {
-    if (_box)
+    if (_parcel)
         return;
-    addBox();
+    createParcel();
     onLanded();
 }
 
@@ -173,17 +175,17 @@ void MapMerchantRewardPanel::onLanded()
     _shadow = _content->addChild(AssetsManager::current().createClip("giftBoxShadow", "Merchant"));
     _shadow->setLooping(false);
     _shadow->stopAt(1);
-    _content->addChild(_box);
-    for (const Ref<Clip>& clip : {_shadow, _box}) {
-        clip->setScale(GIFT_SCALE);
-        clip->setPosition(boxPlace());
+    _content->addChild(_parcel);
+    for (const Ref<Clip>& clip : {_shadow, _parcel}) {
+        clip->setScale(PARCEL_SCALE);
+        clip->setPosition(parcelPosition());
     }
     _content->setAlpha(1);
     for (const Ref<DisplayObject>& child : _content->children())
-        if (child.get() != _box.get())
+        if (child.get() != _parcel.get())
             tweenFrom(*child, 0.5, {.alpha = 0});
-    tween(*_veil, 0.5, {.alpha = DARK});
-    _canTouch = true;
+    tween(*_mapCover, 0.5, {.alpha = MAP_COVER_ALPHA});
+    _canOpen = true;
     hopLater(0);
 }
 
@@ -196,45 +198,45 @@ void MapMerchantRewardPanel::hopLater(double pause)
 
 void MapMerchantRewardPanel::hop()
 {
-    const double rest = boxPlace().y, lean = MathUtil::degreesToRadians(5);
-    play("merchantReward");
+    const double rest = parcelPosition().y, lean = MathUtil::degreesToRadians(5);
+    playSound("merchantReward");
     timeline()
-        .add(tween(*_box, 0.2, {.y = rest - 25, .rotation = lean}))
-        .add(tween(*_box, 0.2, {.y = rest, .rotation = 0}, Ease::quadIn))
-        .add(tween(*_box, 0.1, {.y = rest - 15}))
-        .add(tween(*_box, 0.1, {.y = rest}, Ease::quadIn));
+        .add(tween(*_parcel, 0.2, {.y = rest - 25, .rotation = lean}))
+        .add(tween(*_parcel, 0.2, {.y = rest, .rotation = 0}, Ease::quadIn))
+        .add(tween(*_parcel, 0.1, {.y = rest - 15}))
+        .add(tween(*_parcel, 0.1, {.y = rest}, Ease::quadIn));
     timeline()
         .add(tween(*_shadow, 0.2, {.scaleX = 0.7, .rotation = lean}))
-        .add(tween(*_shadow, 0.2, {.scaleX = GIFT_SCALE, .rotation = 0}));
+        .add(tween(*_shadow, 0.2, {.scaleX = PARCEL_SCALE, .rotation = 0}));
     hopLater(0.3);
 }
 
 // ---- opening of the parcel
 
-void MapMerchantRewardPanel::tap()
+void MapMerchantRewardPanel::openParcel()
 {
-    if (!std::exchange(_canTouch, false))
+    if (!std::exchange(_canOpen, false))
         return;
     cancelLater(&MapMerchantRewardPanel::hop);
-    for (const Ref<Clip>& clip : {_box, _shadow}) {
+    for (const Ref<Clip>& clip : {_parcel, _shadow}) {
         Tweens::current().stop(*clip);
-        clip->setPosition(boxPlace());
+        clip->setPosition(parcelPosition());
         clip->setRotation(0);
-        clip->setScale(GIFT_SCALE);
+        clip->setScale(PARCEL_SCALE);
     }
     DisplayUtil::clearTouchActions(*this);
-    play("treasureReward");
+    playSound("treasureReward");
     _merchant->setFrameRate(50);
     _merchant->play();
     DisplayUtil::fade(*_txtTap, 0.6, false);
-    later(0.2, &MapMerchantRewardPanel::open);
+    later(0.2, &MapMerchantRewardPanel::playOpening);
     later(0.6, &MapMerchantRewardPanel::showReward);
 }
 
-void MapMerchantRewardPanel::open()
+void MapMerchantRewardPanel::playOpening()
 {
-    play("merchantGiftOpen");
-    _box->playFrom(1);
+    playSound("merchantGiftOpen");
+    _parcel->playFrom(1);
     _shadow->playFrom(1);
 }
 
@@ -242,26 +244,27 @@ void MapMerchantRewardPanel::showReward()
 {
     MapMerchantModel::current().onGetReward();
     const double tapPlace = _txtTap->y();
-    _nearVeil = addChild(make<Quad>(1, 1, 0));
-    _near = addChild(make<Container>());
-    place();
-    _nearVeil->setAlpha(NEAR_DARK);
-    tweenFrom(*_nearVeil, 0.5, {.alpha = 0});
+    _tableCover = addChild(make<Quad>(1, 1, 0));
+    _frontContent = addChild(make<Container>());
+    updateLayout();
+    _tableCover->setAlpha(TABLE_COVER_ALPHA);
+    tweenFrom(*_tableCover, 0.5, {.alpha = 0});
     for (DisplayObject* part :
-         std::initializer_list<DisplayObject*>{_rays.get(), _title.get(), _shadow.get(), _box.get()})
-        _near->addChild(Ref<DisplayObject>(part));
+         std::initializer_list<DisplayObject*>{_rays.get(), _title.get(), _shadow.get(), _parcel.get()})
+        _frontContent->addChild(Ref<DisplayObject>(part));
 
-    const Ref<RewardRow> row = _near->addChild(make<RewardRow>(_reward));
+    const Ref<RewardRow> row = _frontContent->addChild(make<RewardRow>(_reward));
     if (const double width = row->width(); width > 0)
-        row->setScale(std::min(LARGEST_ROW, _title->width() / width));
+        row->setScale(std::min(MAX_ROW_SCALE, _title->width() / width));
     AlignUtil::centerMiddle(_rays, row.get());
-    tweenFrom(*row, 0.5, {.x = boxPlace().x - 50, .y = boxPlace().y - 150, .scale = 0}, Ease::backOut).after(0.1);
+    tweenFrom(*row, 0.5, {.x = parcelPosition().x - 50, .y = parcelPosition().y - 150, .scale = 0}, Ease::backOut)
+        .after(0.1);
 
-    const Parts parts(*_near, "EglBar");
+    const LayoutParts parts(*_frontContent, "EglBar");
     const Ref<Button> claim = parts.button("continueButton", "panels/playButton",
                                            LangManager::current().getLang("button_claim"), [this] { close(); });
     claim->addShadow();
-    claim->setPosition(boxPlace().x - claim->width() / 2, tapPlace - 30);
+    claim->setPosition(parcelPosition().x - claim->width() / 2, tapPlace - 30);
     tweenFrom(*claim, 0.5, {.y = AlignUtil::STAGE_HEIGHT}, Ease::backOut).after(0.3);
     _autoClaim = later(EndGameLoopModel::current().autoCloseTime(), [this] { close(); });
 }
@@ -272,13 +275,13 @@ void MapMerchantRewardPanel::close(std::function<void()> onClose)
         return;
     _autoClaim.cancel();
     double flight = 0;
-    if (_near)
-        flight = ClaimFlight::begin(*_near);
+    if (_frontContent)
+        flight = ClaimFlight::flyRewards(*_frontContent);
     else
         Awards::landAll();
-    if (_boxIndex == MapMerchantModel::current().totalRewards())
-        AutoPopController::current().showAfter(flight,
-                                               [bus = dispatcher] { bus->send(OpenPanelEvent::MAP_MERCHANT_WIN); });
+    if (_parcelIndex == MapMerchantModel::current().totalRewards())
+        AutoPopController::current().showFirstAfterDelay(
+            flight, [bus = dispatcher] { bus->send(OpenPanelEvent::MAP_MERCHANT_WIN); });
     Panel::close(std::move(onClose));
 }
 

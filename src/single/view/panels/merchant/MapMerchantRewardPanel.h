@@ -24,32 +24,33 @@ public:
     void dispose() override;
 
     /// Opens the parcel, if it has landed.
-    void tap();
+    void openParcel();
 
 private:
     int _levelNo = 0;
-    int _boxIndex = 0;
+    int _parcelIndex = 0;
     RewardVO _reward;
-    bool _canTouch = false; // the parcel has landed, and is closed
+    bool _canOpen = false; // the parcel has landed, and is closed
     bool _isClosed = false;
 
-    Ref<Quad> _veil, _nearVeil;     // black, in front of the map and in front of the table
-    Ref<Container> _content, _near; // with the coordinates of the layout; `_frontContent` is in front of `_tableCover`
+    Ref<Quad> _mapCover, _tableCover; // black, in front of the map and in front of the table
+    Ref<Container> _content,
+        _frontContent; // with the coordinates of the layout; `_frontContent` is in front of `_tableCover`
     Ref<Image> _rays, _table, _title;
     Ref<TextField> _txtTap;
-    Ref<Clip> _merchant, _box, _shadow;
+    Ref<Clip> _merchant, _parcel, _shadow;
     DelayedCall _autoClaim;
 
     void createContent();
-    void place();
-    void askForBox();
-    void onBoxPlace(const MerchantEvent& event);
-    void showBox();
-    void addBox();
-    Point boxPlace() const;
+    void updateLayout();
+    void requestParcel();
+    void onParcelPosition(const MerchantEvent& event);
+    void showParcel();
+    void createParcel();
+    Point parcelPosition() const;
     void onLanded();
     void hopLater(double pause);
     void hop();
-    void open();
+    void playOpening();
     void showReward();
 };

@@ -8,7 +8,7 @@ void MerchantEndPanel::build(const std::string& key, const std::string& picture)
 {
     const LangManager& texts = LangManager::current();
     createCommonChildren("MapMerchantFailPanel", texts.getLang(key + "_title"));
-    const Parts parts(*this, "MapMerchantFailPanel");
+    const LayoutParts parts(*this, "MapMerchantFailPanel");
     parts.image("merchantFailIcon", "panels/" + picture);
     parts.text("txtStatus", texts.getLang(key));
     parts.button("playButton", "panels/playButton", texts.getLang("button_continue"), [this] { close(); })->addShadow();

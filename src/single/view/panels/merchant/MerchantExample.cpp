@@ -8,20 +8,21 @@
 
 namespace {
 
-constexpr int START = 20, DAY = 86'400;
+constexpr int LEVELS_BEFORE_EVENT = 20, DAY = 86'400;
 
-Value parcel(int coins, const char* helper)
+Value createParcel(int coins, const char* helper)
 {
     return Value::list({Value::record({{"type", "currency"}, {"name", "coins"}, {"amount", coins}}),
                         Value::record({{"type", "helper"}, {"name", helper}, {"amount", 1}}),
                         Value::record({{"type", "helper"}, {"name", "life"}, {"unlimitedFor", 3600}})});
 }
 
-void announce(int number, int wonLevels)
+void loadEvent(int number, int wonLevels)
 {
     const Value levels = Value::list();
     for (int id = 1; id <= 9; ++id)
-        levels.add(Value::record({{"id", id}, {"rewards", id % 3 == 0 ? parcel(id * 10, "undo") : Value::list()}}));
+        levels.add(
+            Value::record({{"id", id}, {"rewards", id % 3 == 0 ? createParcel(id * 10, "undo") : Value::list()}}));
     const Value progress = Value::record();
     if (wonLevels > 0)
         progress.set(std::to_string(wonLevels), Value::list({0, 0, 0, 0, 0, 0, 1}));
@@ -44,13 +45,13 @@ void MerchantExample::prepare(int wonLevels)
 {
     UserModel& user = UserModel::current();
     user.user()->levels.clear();
-    for (int level = 1; level <= START + wonLevels; ++level)
+    for (int level = 1; level <= LEVELS_BEFORE_EVENT + wonLevels; ++level)
         user.user()->levels[level].stars = 3;
-    arrive(EVENT, wonLevels);
+    arrive(EVENT_ID, wonLevels);
 }
 
 void MerchantExample::arrive(int eventId, int wonLevels)
 {
-    announce(eventId, wonLevels);
+    loadEvent(eventId, wonLevels);
     MapMerchantModel::current().loadData();
 }

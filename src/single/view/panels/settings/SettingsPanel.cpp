@@ -40,12 +40,12 @@ void SettingsPanel::createChildren()
             return LangManager::current().getLang(Context::isFBConnected() ? "tooltip_logOut" : "tooltip_logOut_guest");
         };
         ToolTipManager::current().assignToolTip(ToolTip::Text(aboutLogOut), *_logOutButton);
-        showFlag();
-        listen(*dispatcher, UserEvent::LOCALE_CHANGE, &SettingsPanel::showFlag);
+        updateFlag();
+        listen(*dispatcher, UserEvent::LOCALE_CHANGE, &SettingsPanel::updateFlag);
     }
     setTouchable(false); // until the opening animation has ended
     listen(*this, PanelEvent::ON_OPEN_TRANSITION_COMPLETE, &SettingsPanel::onOpened);
-    listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &SettingsPanel::onLeaving);
+    listen(*this, PanelEvent::ON_CLOSE_TRANSITION_START, &SettingsPanel::onClosing);
     updateButtons();
     listen(*dispatcher, UserEvent::USER_LOADED, &SettingsPanel::updateButtons);
     listen(*dispatcher, UserEvent::USER_LOGOUT, &SettingsPanel::updateButtons);
@@ -56,19 +56,19 @@ void SettingsPanel::createChildren()
 Ref<Button> SettingsPanel::createButton(const std::string& name, const std::string& tooltip, const std::string& skin,
                                         Button::Action action)
 {
-    return place(name, tooltip, Button::createButton(AssetsManager::current().getTexture(skin), std::move(action)));
+    return addButton(name, tooltip, Button::createButton(AssetsManager::current().getTexture(skin), std::move(action)));
 }
 
 Ref<Button> SettingsPanel::createSwitch(const std::string& name, const std::string& tooltip, const std::string& skin,
                                         Button::Action action)
 {
     const AssetsManager& assets = AssetsManager::current();
-    return place(name, tooltip,
-                 Button::createToggleButton(assets.getTexture(skin + "OffButton"), assets.getTexture(skin + "OnButton"),
-                                            std::move(action)));
+    return addButton(name, tooltip,
+                     Button::createToggleButton(assets.getTexture(skin + "OffButton"),
+                                                assets.getTexture(skin + "OnButton"), std::move(action)));
 }
 
-Ref<Button> SettingsPanel::place(const std::string& name, const std::string& tooltip, Ref<Button> button)
+Ref<Button> SettingsPanel::addButton(const std::string& name, const std::string& tooltip, Ref<Button> button)
 {
     button->name = name;
     LayoutManager::apply(button.get(), (isInLevel ? "SettingsPanelGame." : "SettingsPanel.") + name);
@@ -83,7 +83,7 @@ void SettingsPanel::placeButtons(Point center, double scale)
     _row->setPosition(center - position());
 }
 
-void SettingsPanel::showFlag()
+void SettingsPanel::updateFlag()
 {
     const Ref<Texture> flag = AssetsManager::current().getTexture("flags/" + LangManager::current().locale());
     if (_localeFlag)
@@ -103,10 +103,10 @@ void SettingsPanel::updateButtons()
     if (isInLevel)
         return _exitButton->setUsable(levelsWon > 0);
     const Value last = Context::config()["DISABLE_FB_LOGOUT_LEVEL"];
-    _logOutButton->setUsable(Context::isFBConnected() && !last.isNone() && levelsWon <= last.whole());
+    _logOutButton->setUsable(Context::isFBConnected() && !last.isNone() && levelsWon <= last.integer());
 }
 
-void SettingsPanel::takeBackKey()
+void SettingsPanel::handleBackKey()
 {
     dispatcher->send(SettingsEvent::SELECT);
 }

@@ -17,7 +17,7 @@ public:
     void placeButtons(Point center, double scale);
 
 protected:
-    void takeBackKey() override;
+    void handleBackKey() override;
 
 private:
     const Ref<Container> _row = addChild(make<Container>());
@@ -26,16 +26,16 @@ private:
     Ref<Button> _localeButton, _logOutButton; // on a map
     Ref<Image> _localeFlag;
 
-    Ref<Button> place(const std::string& name, const std::string& tooltip, Ref<Button> button);
+    Ref<Button> addButton(const std::string& name, const std::string& tooltip, Ref<Button> button);
     Ref<Button> createButton(const std::string& name, const std::string& tooltip, const std::string& skin,
                              Button::Action action);
     Ref<Button> createSwitch(const std::string& name, const std::string& tooltip, const std::string& skin,
                              Button::Action action);
-    void showFlag();
+    void updateFlag();
     void updateButtons();
 
     void onOpened() { setTouchable(true); }
-    void onLeaving() { setTouchable(false); }
+    void onClosing() { setTouchable(false); }
     void onSound();
     void onHelp();
     void onExit();

@@ -16,11 +16,11 @@
 
 namespace {
 
-constexpr size_t MOST_ROWS = 6, MOST_ROWS_IOS = 5;
+constexpr size_t MAX_ROWS = 6, MAX_ROWS_IOS = 5;
 
 enum class Side { TOP, LEFT, RIGHT };
 struct Decoration {
-    const char* place;
+    const char* layoutKey;
     const char* picture;
     Side side; // from which the decoration slides in
 };
@@ -73,9 +73,9 @@ AddCurrencyTab::AddCurrencyTab(const std::string& currency)
     _sale = catalogue.getSale(isCash ? ProductsModel::CASH_PANEL_TYPE : ProductsModel::COINS_PANEL_TYPE);
     const std::vector<const ProductVO*> products = isCash ? catalogue.cashProducts() : catalogue.coinsProducts();
     const bool isIos = DeviceUtil::getPlatform() == DeviceUtil::IOS_SYSTEM;
-    const size_t count = std::min(products.size(), isIos ? MOST_ROWS_IOS : MOST_ROWS);
+    const size_t count = std::min(products.size(), isIos ? MAX_ROWS_IOS : MAX_ROWS);
 
-    const Value place = LayoutManager::ask(LayoutManager::held("AddCurrencyTab") + ".packages");
+    const Value place = LayoutManager::ask(LayoutManager::forOrientation("AddCurrencyTab") + ".packages");
     double y = place["y"].number();
     for (size_t i = 0; i < count; ++i) {
         const Ref<CurrencyItem> row =
@@ -106,16 +106,16 @@ void AddCurrencyTab::showMascot()
 
 void AddCurrencyTab::createDecorations()
 {
-    const Parts parts(*this, LayoutManager::held("AddCurrencyTab"));
+    const LayoutParts parts(*this, LayoutManager::forOrientation("AddCurrencyTab"));
     for (const Decoration& each : decorationsOf(_sale))
-        parts.image(each.place, std::string("panels/") + each.picture)->setTouchable(false);
+        parts.image(each.layoutKey, std::string("panels/") + each.picture)->setTouchable(false);
 }
 
 void AddCurrencyTab::showTween(double duration)
 {
     constexpr double DELAY = 1, SLIDE_TIME = 1; // seconds
     for (const Decoration& each : decorationsOf(_sale)) {
-        DisplayObject& image = *childByName(each.place);
+        DisplayObject& image = *childByName(each.layoutKey);
         DisplayValues from{.alpha = 0};
         if (each.side == Side::TOP)
             from.y = -y() - image.height();

@@ -10,7 +10,7 @@
 
 AddLivesTab::AddLivesTab()
 {
-    const std::string layout = LayoutManager::held("AddLivesTab");
+    const std::string layout = LayoutManager::forOrientation("AddLivesTab");
     std::vector<const ProductVO*> packages = ProductsModel::current().livesProducts();
     std::ranges::stable_sort(packages, std::ranges::greater(), &ProductVO::price);
     for (const ProductVO* package : packages) {

@@ -53,7 +53,7 @@ std::string AllSalesTopPanel::getTimeLabel(int seconds)
 
 AllSalesTopPanel::AllSalesTopPanel()
 {
-    createFrame(Parts(*this, LAYOUT));
+    createFrame(LayoutParts(*this, LAYOUT));
     updateViewWithData();
     EventSender& dispatcher = Context::dispatcher();
     listen(dispatcher, ProductEvent::PAYMENT_SUCCESS, &AllSalesTopPanel::onPaid);
@@ -63,7 +63,7 @@ AllSalesTopPanel::AllSalesTopPanel()
     listen(dispatcher, ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK, &AllSalesTopPanel::showTimer);
 }
 
-void AllSalesTopPanel::createFrame(const Parts& parts)
+void AllSalesTopPanel::createFrame(const LayoutParts& parts)
 {
     parts.image("glow", "panels/shopBackGlow")->setTouchable(false);
     parts.frame("support", "panels/panelShopBack", LayoutManager::askRectangle(parts.key("support.grid")));
@@ -75,8 +75,8 @@ void AllSalesTopPanel::createFrame(const Parts& parts)
     _buyButton = parts.button("specialButton", "panels/cancelButton", LangManager::current().getLang("button_buy"),
                               [this] { onBuy(); });
     dynamic_cast<Image&>(*_buyButton->support()).setColor(GOLD);
-    _face = _buyButton->container().addChildAt(make<Quad>(1, 1, 0), 0);
-    _face->setAlpha(0);
+    _goodsArea = _buyButton->container().addChildAt(make<Quad>(1, 1, 0), 0);
+    _goodsArea->setAlpha(0);
 }
 
 // ---- offer
@@ -105,7 +105,7 @@ void AllSalesTopPanel::updateViewWithData()
     _txtTimer = nullptr;
     const LangManager& texts = LangManager::current();
     const ProductVO* product = ProductsModel::current().getProductById(_productId);
-    const Parts parts(*_content, LAYOUT);
+    const LayoutParts parts(*_content, LAYOUT);
     createAward(parts, product ? &product->award : nullptr);
     if (_mode == Mode::PROGRESSIVE_SALE) {
         parts.button("progSaleButton", "progSaleButton", texts.getLang("panel_allsales_limited_time"), {});
@@ -122,16 +122,16 @@ void AllSalesTopPanel::updateViewWithData()
 }
 
 /// Shows coins and lives side by side. A progressive sale also has boosters, which need the lower half of the window.
-void AllSalesTopPanel::createAward(const Parts& parts, const ProductVO::Award* award)
+void AllSalesTopPanel::createAward(const LayoutParts& parts, const ProductVO::Award* award)
 {
     const bool hasBoosters = _mode == Mode::PROGRESSIVE_SALE;
     const LangManager& texts = LangManager::current();
     const Ref<NineSlice> window =
         parts.frame(hasBoosters ? "exclusiveSupport" : "specialSupport", "panels/imagesSupportSmall");
     const Rect goods = window->bounds(_buyButton->container());
-    _face->setPosition(goods.x, goods.y);
-    _face->setWidth(goods.width);
-    _face->setHeight(-goods.y); // down to the button
+    _goodsArea->setPosition(goods.x, goods.y);
+    _goodsArea->setWidth(goods.width);
+    _goodsArea->setHeight(-goods.y); // down to the button
     if (_mode == Mode::NORMAL) {
         parts.image("coinsIconBack", "panels/itemsSupport");
         parts.image("livesIconBack", "panels/itemsSupport");
@@ -156,7 +156,7 @@ void AllSalesTopPanel::createAward(const Parts& parts, const ProductVO::Award* a
         AlignUtil::middle(window, each.get());
 }
 
-void AllSalesTopPanel::createHelpers(const Parts& parts, const std::vector<ProductVO::Helper>& helpers)
+void AllSalesTopPanel::createHelpers(const LayoutParts& parts, const std::vector<ProductVO::Helper>& helpers)
 {
     constexpr double GAP = 10;
     double x = 0;
@@ -166,7 +166,7 @@ void AllSalesTopPanel::createHelpers(const Parts& parts, const std::vector<Produ
         if (i == 0)
             x = slot->width() / 2 - static_cast<double>(helpers.size()) * step / 2;
         for (const Ref<DisplayObject>& part : std::initializer_list<Ref<DisplayObject>>{
-                 slot, parts.fitted("helperIcon", "helpers/" + helpers[i].helper + "SmallIcon"),
+                 slot, parts.fittedImage("helperIcon", "helpers/" + helpers[i].helper + "SmallIcon"),
                  parts.text("txtHelperCount", "x" + std::to_string(helpers[i].amount))})
             part->setX(part->x() + x);
         x += step;
@@ -179,7 +179,7 @@ void AllSalesTopPanel::showPrice()
 {
     const ProductVO* product = ProductsModel::current().getProductById(_productId);
     _buyButton->setPrice(_productId + (product ? product->priceDisplay : ""));
-    if (product && !_payment.isRunning())
+    if (product && !_paymentDots.isRunning())
         _buyButton->setLabel(product->priceDisplay);
     _buyButton->setEnabled(product && product->active && !_isPaying);
 }
@@ -197,7 +197,7 @@ void AllSalesTopPanel::showTimer()
         return;
     const int seconds = secondsLeft();
     _txtTimer->setText(LangManager::current().getLang("panel_allsales_timer_label", StringUtil::formatTime(seconds)));
-    if (seconds == 0 && !isLater(&AllSalesTopPanel::updateViewWithData))
+    if (seconds == 0 && !isCallScheduled(&AllSalesTopPanel::updateViewWithData))
         later(1, &AllSalesTopPanel::updateViewWithData);
 }
 
@@ -206,7 +206,7 @@ void AllSalesTopPanel::showTimer()
 void AllSalesTopPanel::enableBuyButtons()
 {
     _isPaying = false;
-    _payment.stop();
+    _paymentDots.stop();
     showPrice();
 }
 
@@ -220,7 +220,7 @@ void AllSalesTopPanel::showPayment()
 {
     disableBuyButtons();
     _buyButton->setLabel("");
-    _payment = DisplayUtil::loadingPoints(*_buyButton->labelField());
+    _paymentDots = DisplayUtil::loadingPoints(*_buyButton->labelField());
 }
 
 void AllSalesTopPanel::onBuy()

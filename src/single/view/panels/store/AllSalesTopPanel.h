@@ -8,7 +8,7 @@
 #include "time/Timer.h"
 #include "ui/Button.h"
 
-class Parts;
+class LayoutParts;
 
 /// The offer at the top of the store: the special sale if it is running, otherwise the progressive sale, otherwise a
 /// package that is chosen by the player's last purchase. A tap on the goods buys them, too.
@@ -31,15 +31,15 @@ private:
     Ref<TextField> _txtTitle, _txtTimer;
     Ref<Container> _content; // the views for the current mode
     Ref<Button> _buyButton;
-    Ref<Quad> _face;        // makes the goods a part of the button
+    Ref<Quad> _goodsArea;   // makes the goods a part of the button
     bool _isPaying = false; // a payment is running, for this offer or for a package
-    Timer _payment;
+    Timer _paymentDots;
 
-    void createFrame(const Parts& parts);
+    void createFrame(const LayoutParts& parts);
     void checkMode();
     void updateViewWithData();
-    void createAward(const Parts& parts, const ProductVO::Award* award);
-    void createHelpers(const Parts& parts, const std::vector<ProductVO::Helper>& helpers);
+    void createAward(const LayoutParts& parts, const ProductVO::Award* award);
+    void createHelpers(const LayoutParts& parts, const std::vector<ProductVO::Helper>& helpers);
     void showTimer();
     int secondsLeft() const;
     void showPrice();

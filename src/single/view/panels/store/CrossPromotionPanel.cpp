@@ -9,10 +9,10 @@
 
 namespace {
 
-constexpr Color PLACEHOLDER = 0xF0DCB2; // shown until the picture is loaded
+constexpr Color PLACEHOLDER_COLOR = 0xF0DCB2; // shown until the picture is loaded
 
 /// For the examples: games whose pictures are always available.
-void showGames()
+void loadExampleGames()
 {
     CrossPromotionModel::current().readGames(R"({"out_of_lives": [
         {"game_name": "Kel", "weight": 1, "urls": [[{"url": "./assets/graphics/mobile/backgrounds/startBackground.jpg"}]]},
@@ -21,7 +21,8 @@ void showGames()
 
 const EventsMap::Route<CrossPromotionPanel> route{
     OpenPanelEvent::CROSS_PROMOTION_PANEL,
-    {{"lives", {CrossPromotionModel::OUT_OF_LIVES_SLOT}, showGames}, {"none", {CrossPromotionModel::MORE_GAMES_SLOT}}}};
+    {{"lives", {CrossPromotionModel::OUT_OF_LIVES_SLOT}, loadExampleGames},
+     {"none", {CrossPromotionModel::MORE_GAMES_SLOT}}}};
 
 std::string textKey(const std::string& slot)
 {
@@ -38,12 +39,12 @@ void CrossPromotionPanel::createChildren()
     CrossPromotionModel& games = CrossPromotionModel::current();
     const LangManager& texts = LangManager::current();
     createCommonChildren("CrossPromotionPanel", texts.getLang(textKey(_slot) + "_title"));
-    const Parts parts(*this, "CrossPromotionPanel");
+    const LayoutParts parts(*this, "CrossPromotionPanel");
     parts.text("txtSubtitle", texts.getLang(textKey(_slot) + "_subtitle"));
     parts.frame("imagesSupport");
 
     const Rect frame = LayoutManager::askRectangle(parts.key("picture"));
-    _picture = addChild(make<Image>(Texture::ofColor(frame.width, frame.height, PLACEHOLDER)));
+    _picture = addChild(make<Image>(Texture::ofColor(frame.width, frame.height, PLACEHOLDER_COLOR)));
     _picture->name = "picture";
     _picture->setPosition(frame.x, frame.y);
     DisplayUtil::addTouchAction(*_picture, {.onRelease = [this](Point) { onPlay(); }});
@@ -59,7 +60,7 @@ void CrossPromotionPanel::createChildren()
 
 void CrossPromotionPanel::createArrow(const std::string& name, int direction)
 {
-    Parts(*this, "CrossPromotionPanel").button(name, "lobbyArrow", "", [this, direction] {
+    LayoutParts(*this, "CrossPromotionPanel").button(name, "lobbyArrow", "", [this, direction] {
         CrossPromotionModel::current().getNextGame(_slot, *_picture, direction);
     });
 }

@@ -18,13 +18,13 @@ void DealSubscriptionInfoPanel::createChildren()
 {
     const LangManager& texts = LangManager::current();
     createCommonChildren("DealSubscriptionInfoPanel", texts.getLang("panel_sub_deal_info_title"));
-    const Parts parts(*this, "DealSubscriptionInfoPanel");
+    const LayoutParts parts(*this, "DealSubscriptionInfoPanel");
     const Ref<Button> okButton =
         parts.button("okButton", "panels/okButton", texts.getLang("button_gotit"), [this] { close(); });
     _benefits =
         addChild(make<DealSubBenefits>("DealSubscriptionInfoPanel", texts.getLang("panel_sub_deal_info_footer")));
-    support->setHeight(support->height() - _benefits->spareHeight());
-    okButton->setY(okButton->y() - _benefits->spareHeight());
+    support->setHeight(support->height() - _benefits->unusedHeight());
+    okButton->setY(okButton->y() - _benefits->unusedHeight());
     parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
     announceContentReady();
     showTime();

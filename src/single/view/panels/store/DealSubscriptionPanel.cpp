@@ -20,11 +20,11 @@ void DealSubscriptionPanel::createChildren()
     productId = offers.empty() ? "" : offers.front()->id;
     const LangManager& texts = LangManager::current();
     createCommonChildren(layout(), texts.getLang("panel_sub_deal_title"));
-    const Parts parts(*this, layout());
+    const LayoutParts parts(*this, layout());
     parts.text("txtSubtitle", texts.getLang("panel_sub_deal_subtitle"));
     createGoods(parts);
     createBuyButton(parts, "panels/okButton");
-    _benefits = parts.place(
+    _benefits = parts.add(
         "everyDay", make<DealSubBenefits>("DealSubscriptionPanel_Portrait", texts.getLang("panel_sub_deal_footer")));
     _ampersand = parts.image("ampersand", "panels/ampersandBig");
     if (product()) {
@@ -32,39 +32,39 @@ void DealSubscriptionPanel::createChildren()
         _benefits->showTime(std::to_string(days),
                             texts.getLang(days == 1 ? "panel_allsales_day" : "panel_allsales_days", ""));
     }
-    takeSpareRoom();
+    removeEmptySpace();
     parts.mascot("mascot", "panels/mascotSale", LevelsModel::SELECTED_MAP);
     announceContentReady();
     checkStore();
-    closeOnce([] { return SubscriptionModel::current().isActive(); });
+    closeWhen([] { return SubscriptionModel::current().isActive(); });
 }
 
-void DealSubscriptionPanel::onTurn()
+void DealSubscriptionPanel::onOrientationChange()
 {
     LayoutManager::arrange(*this, layout());
-    takeSpareRoom();
+    removeEmptySpace();
 }
 
 /// On a wide stage, the daily benefits take the right half of the panel.
 std::string DealSubscriptionPanel::layout() const
 {
     const bool isSmall = SubscriptionModel::current().getAvailableSubscription().empty();
-    return isSmall ? "DealSubscriptionPanel_Portrait" : LayoutManager::held("DealSubscriptionPanel");
+    return isSmall ? "DealSubscriptionPanel_Portrait" : LayoutManager::forOrientation("DealSubscriptionPanel");
 }
 
 /// The fewer benefits there are, the lower is the panel.
-void DealSubscriptionPanel::takeSpareRoom()
+void DealSubscriptionPanel::removeEmptySpace()
 {
     constexpr double GAP = 20;
     _ampersand->setVisible(!_benefits->isEmpty());
     if (!layout().ends_with("_Portrait"))
         return;
-    const double spare = _benefits->spareHeight() + (_benefits->isEmpty() ? _ampersand->texture()->height() - GAP : 0);
+    const double spare = _benefits->unusedHeight() + (_benefits->isEmpty() ? _ampersand->texture()->height() - GAP : 0);
     support->setHeight(support->height() - spare);
     buyButton->setY(buyButton->y() - spare);
 }
 
-void DealSubscriptionPanel::createGoods(const Parts& parts)
+void DealSubscriptionPanel::createGoods(const LayoutParts& parts)
 {
     const bool isCash = product() && product()->award.cash != 0;
     parts.image("currencyIcon", isCash ? "icons/cash2" : "icons/coins2");

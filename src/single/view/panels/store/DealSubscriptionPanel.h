@@ -7,13 +7,13 @@
 class DealSubscriptionPanel : public OfferPanel {
 public:
     void createChildren() override;
-    void onTurn() override;
+    void onOrientationChange() override;
 
 private:
     Ref<Image> _ampersand;
     Ref<DealSubBenefits> _benefits;
 
     std::string layout() const;
-    void createGoods(const Parts& parts);
-    void takeSpareRoom();
+    void createGoods(const LayoutParts& parts);
+    void removeEmptySpace();
 };

@@ -23,7 +23,7 @@ std::string DealsPanel::saleId() const
     return sale ? sale->saleId : "";
 }
 
-void DealsPanel::createHolders(const Parts& parts)
+void DealsPanel::createHolders(const LayoutParts& parts)
 {
     parts.frame("holder3", "panels/purchaseTabSupport", LayoutManager::askRectangle(parts.key("holder3.grid")));
     for (const char* rays : {"rays1", "rays2"})
@@ -32,12 +32,12 @@ void DealsPanel::createHolders(const Parts& parts)
         parts.frame(holder);
 }
 
-void DealsPanel::createMore(const Parts& parts)
+void DealsPanel::createDetails(const LayoutParts& parts)
 {
     const LangManager& texts = LangManager::current();
     parts.text("txtBody", texts.getLang("panel_deals_body"));
     parts.text("txtFooter", texts.getLang("panel_deals_footer"));
-    listen(*dispatcher, ProfileEvent::SALE_COOLDOWN_TICK, &DealsPanel::onSecond);
+    listen(*dispatcher, ProfileEvent::SALE_COOLDOWN_TICK, &DealsPanel::onTimeUpdate);
 }
 
 std::string DealsPanel::timeLeft() const

@@ -9,7 +9,7 @@ public:
 
 protected:
     std::string saleId() const override;
-    void createHolders(const Parts& parts) override;
-    void createMore(const Parts& parts) override;
+    void createHolders(const LayoutParts& parts) override;
+    void createDetails(const LayoutParts& parts) override;
     std::string timeLeft() const override;
 };

@@ -10,8 +10,8 @@
 #include "ui/Parts.h"
 #include "utils/DisplayUtil.h"
 
-static const EventsMap::Route<FilmPanel> route{
-    OpenPanelEvent::FILM_PANEL,
+static const EventsMap::Route<RewardedAdPanel> route{
+    OpenPanelEvent::REWARDED_AD_PANEL,
     {{"",
       {.placement = AdMediationModel::AD_COINS},
       [] {
@@ -22,92 +22,92 @@ static const EventsMap::Route<FilmPanel> route{
       }}},
     {.transition = [] { return PanelTransition(); }}}; // no closing animation, since the reward's begins at once
 
-void FilmPanel::createChildren()
+void RewardedAdPanel::createChildren()
 {
-    constexpr double SHOW_DELAY = 0.7;                 // seconds
-    if (PopUpManager::current().getPanel<FilmPanel>()) // another finger has opened this panel already
+    constexpr double SHOW_DELAY = 0.7;                       // seconds
+    if (PopUpManager::current().getPanel<RewardedAdPanel>()) // another finger has opened this panel already
         return Panel::close();
-    if (!canCome()) {
-        tellFailure();
+    if (!canShowAd()) {
+        showError();
         return Panel::close();
     }
     sounds.emplace();
     const LangManager& texts = LangManager::current();
     createCommonChildren("ConnectingPanel", texts.getLang("panel_connecting_title"));
-    _points = DisplayUtil::loadingPoints(*txtTitle);
-    Parts(*this, "ConnectingPanel").text("txtBody", texts.getLang("panel_connecting_body"));
+    _titleDots = DisplayUtil::loadingPoints(*txtTitle);
+    LayoutParts(*this, "ConnectingPanel").text("txtBody", texts.getLang("panel_connecting_body"));
     closeButton->setTouchable(false);
     for (const Ref<DisplayObject>& child : children())
         child->setAlpha(0);
-    later(SHOW_DELAY, &FilmPanel::show);
+    later(SHOW_DELAY, &RewardedAdPanel::fadeIn);
     announceContentReady();
-    ask();
+    requestAd();
 }
 
 /// Some placements give their reward without an ad, and so also offline.
-bool FilmPanel::canCome() const
+bool RewardedAdPanel::canShowAd() const
 {
-    const AdPlacementVO* placement = AdMediationModel::current().getItem(initObj.as<FilmInit>().placement);
+    const AdPlacementVO* placement = AdMediationModel::current().getItem(initObj.as<RewardedAdInit>().placement);
     return Context::isOnline() || !placement || !placement->adshow;
 }
 
-void FilmPanel::tellFailure()
+void RewardedAdPanel::showError()
 {
     dispatcher->send(
         OpenAlertEvent::SERVER_ERROR_ALERT,
         {.initObj = {.error = Context::isOnline() ? "alert_serverError_film" : "alert_serverError_offline"}});
 }
 
-void FilmPanel::show()
+void RewardedAdPanel::fadeIn()
 {
     constexpr double FADE_TIME = 0.2;
     for (const Ref<DisplayObject>& child : children())
         tween(*child, FADE_TIME, {.alpha = 1});
     later(FADE_TIME, [this] { closeButton->setTouchable(true); });
-    updateCross();
-    repeat(100ms, &FilmPanel::updateCross);
+    updateCloseButton();
+    repeat(100ms, &RewardedAdPanel::updateCloseButton);
 }
 
-void FilmPanel::updateCross()
+void RewardedAdPanel::updateCloseButton()
 {
-    closeButton->setVisible(!AdMediationModel::current().isFilmComing());
+    closeButton->setVisible(!AdMediationModel::current().isAdAppearing());
 }
 
-void FilmPanel::ask()
+void RewardedAdPanel::requestAd()
 {
-    const auto init = initObj.as<FilmInit>();
+    const auto init = initObj.as<RewardedAdInit>();
     const auto leave = [panel = Weak(this)] {
         if (panel)
             panel->close();
     };
     AdMediationModel& ads = AdMediationModel::current();
-    _hasAsked = true;
+    _isAdRequested = true;
     ads.showAdsAndGetAward(
         init.placement,
-        [leave, onSeen = init.onSeen] {
+        [leave, onSeen = init.onClosed] {
             leave();
             if (onSeen)
                 onSeen();
         },
         [panel = Weak(this)] {
             if (panel)
-                panel->onEnd();
+                panel->onAdEnded();
         },
         init.onEarned);
 }
 
 /// If the player has closed the panel himself, he gets no error message.
-void FilmPanel::onEnd()
+void RewardedAdPanel::onAdEnded()
 {
-    if (_hasAsked && AdMediationModel::current().hasFilmFailed())
-        tellFailure(); // before this panel closes, so that a level stays paused
+    if (_isAdRequested && AdMediationModel::current().hasAdFailed())
+        showError(); // before this panel closes, so that a level stays paused
     close();
 }
 
 /// If the ad has not ended yet, the player no longer waits for it.
-void FilmPanel::dispose()
+void RewardedAdPanel::dispose()
 {
-    if (std::exchange(_hasAsked, false))
-        AdMediationModel::current().leaveFilm();
+    if (std::exchange(_isAdRequested, false))
+        AdMediationModel::current().stopWaiting();
     Panel::dispose();
 }

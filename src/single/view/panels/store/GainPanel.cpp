@@ -16,22 +16,22 @@ void GainPanel::createChildren()
 {
     constexpr double FADE_IN_TIME = 0.3, DISPLAY_TIME = 1.2;
     const auto [texture, amount] = initObj.as<GainInit>();
-    _purse = addChild(make<Container>());
-    const Parts parts(*_purse, "GainPanel");
+    _amountBar = addChild(make<Container>());
+    const LayoutParts parts(*_amountBar, "GainPanel");
     parts.image("purse", "bars/coinsBar");
     parts.image("icon", texture);
     parts.text("txtAmount", "+" + StringUtil::addDigitSeparators(int64_t{amount}));
-    AlignUtil::pivotCenter(_purse.get());
+    AlignUtil::pivotCenter(_amountBar.get());
     offsets = Point();
     announceContentReady();
-    tweenFrom(*_purse, FADE_IN_TIME, {.scale = 0.3, .alpha = 0}, Ease::backOut);
-    later(DISPLAY_TIME, &GainPanel::leave);
+    tweenFrom(*_amountBar, FADE_IN_TIME, {.scale = 0.3, .alpha = 0}, Ease::backOut);
+    later(DISPLAY_TIME, &GainPanel::fadeOut);
     listen(*dispatcher, PanelEvent::PANEL_OPENED, &GainPanel::onPanelOpened);
 }
 
-void GainPanel::leave()
+void GainPanel::fadeOut()
 {
-    tween(*_purse, 0.2, {.alpha = 0}).then([this] { close(); });
+    tween(*_amountBar, 0.2, {.alpha = 0}).then([this] { close(); });
 }
 
 /// If an offer opens later than this panel, this panel moves above it again.

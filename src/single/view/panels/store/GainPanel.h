@@ -13,11 +13,11 @@ public:
     void createChildren() override;
 
 protected:
-    void takeBackKey() override { close(); }
+    void handleBackKey() override { close(); }
 
 private:
-    void leave();
+    void fadeOut();
     void onPanelOpened(const PanelEvent& event);
 
-    Ref<Container> _purse;
+    Ref<Container> _amountBar;
 };

@@ -8,7 +8,7 @@
 LifeItem::LifeItem(int no, const ProductVO& product) : StoreItem("LifeItem", product.id)
 {
     _parts.image("iconSupport", "panels/iconSupport");
-    _parts.fitted("icon", "icons/lives" + std::to_string(no));
+    _parts.fittedImage("icon", "icons/lives" + std::to_string(no));
     _parts.text("txtDescription", LangManager::current().getLang(product.locale));
     createBuyButton("", ProductEvent::REQUEST_PRODUCT_BUY_LIVES);
     const Ref<Image> coin = _parts.image("coinSymbol", "bars/coinSmall");
@@ -27,7 +27,7 @@ TextField* LifeItem::writePrice(const std::string& price)
 
 void LifeItem::update()
 {
-    const bool isUseful = LivesModel::current().isUseful(productId());
+    const bool isUseful = LivesModel::current().isPackageUseful(productId());
     setAvailable(isUseful);
     if (isUseful)
         ToolTipManager::current().clearToolTip(*_buyButton);

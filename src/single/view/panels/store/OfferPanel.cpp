@@ -18,7 +18,7 @@ const ProductVO* OfferPanel::product() const
     return productId.empty() ? nullptr : ProductsModel::current().getProductById(productId);
 }
 
-void OfferPanel::createCurrency(const Parts& parts, const std::string& coinsLabel) const
+void OfferPanel::createCurrency(const LayoutParts& parts, const std::string& coinsLabel) const
 {
     const ProductVO::Award award = product() ? product()->award : ProductVO::Award();
     const bool isCash = award.cash != 0;
@@ -31,7 +31,7 @@ void OfferPanel::createCurrency(const Parts& parts, const std::string& coinsLabe
 std::string OfferPanel::livesText(const ProductVO& product)
 {
     const LangManager& texts = LangManager::current();
-    const int64_t seconds = int64_t{LifeCounter::secondsOf(product.award.lives)} * product.award.interval;
+    const int64_t seconds = int64_t{LifeCounter::secondsOfUnit(product.award.lives)} * product.award.interval;
     // The units as awards name them, and the keys of their texts in the singular.
     constexpr std::pair<const char*, const char*> UNITS[] = {{"week", "panel_allsales_week"},
                                                              {"day", "panel_allsales_day"},
@@ -39,19 +39,19 @@ std::string OfferPanel::livesText(const ProductVO& product)
                                                              {"minutes", "panel_allsales_minute"},
                                                              {"sec", "panel_allsales_second"}};
     for (const auto& [unit, text] : UNITS)
-        if (const int64_t count = seconds / LifeCounter::secondsOf(unit);
-            count > 0 && seconds % LifeCounter::secondsOf(unit) == 0)
+        if (const int64_t count = seconds / LifeCounter::secondsOfUnit(unit);
+            count > 0 && seconds % LifeCounter::secondsOfUnit(unit) == 0)
             return texts.getLang(std::string(text) + (count == 1 ? "" : "s"), count);
     return texts.getLang(product.locale);
 }
 
-void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
+void OfferPanel::createBuyButton(const LayoutParts& parts, const std::string& texture)
 {
     buyButton = parts.button("buyButton", texture, product() ? product()->priceDisplay : " ", [this] { buy(); });
     buyButton->setEnabled(product() && product()->active);
     buyButton->setPrice(buyButton->label());
     if (product())
-        closeOnce([this, award = product()->award] { return !product() || product()->award != award; });
+        closeWhen([this, award = product()->award] { return !product() || product()->award != award; });
     // The price now comes from the device's store.
     listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice);
     listen(*dispatcher, ProductEvent::PRODUCTS_FAILED, &OfferPanel::checkStoreAgain);
@@ -61,7 +61,7 @@ void OfferPanel::createBuyButton(const Parts& parts, const std::string& texture)
 
 void OfferPanel::showPrice()
 {
-    if (!product() || _payment.isRunning())
+    if (!product() || _paymentDots.isRunning())
         return;
     buyButton->setEnabled(product()->active);
     buyButton->setLabel(product()->priceDisplay);
@@ -72,7 +72,7 @@ void OfferPanel::checkStore()
 {
     ProductsModel& products = ProductsModel::current();
     if (!products.paymentsServiceReady()) {
-        dispatcher->send(UserEvent::CATCH_UP);
+        dispatcher->send(UserEvent::SYNCHRONIZE);
         close();
         dispatcher->send(OpenAlertEvent::SERVER_ERROR_ALERT,
                          {.initObj = {.error = "alert_serverError_paymentsService"}});
@@ -85,7 +85,7 @@ void OfferPanel::checkStore()
 void OfferPanel::checkStoreAgain()
 {
     constexpr double RETRY_DELAY = 5; // seconds
-    if (!isLater(&OfferPanel::checkStore))
+    if (!isCallScheduled(&OfferPanel::checkStore))
         later(RETRY_DELAY, &OfferPanel::checkStore);
 }
 
@@ -98,12 +98,12 @@ void OfferPanel::buy()
         return;
     buyButton->setEnabled(false);
     buyButton->setLabel("");
-    _payment = DisplayUtil::loadingPoints(*buyButton->labelField());
+    _paymentDots = DisplayUtil::loadingPoints(*buyButton->labelField());
     ProductsModel::current().purchaseProduct(productId);
 }
 
 void OfferPanel::endPayment()
 {
-    _payment.stop();
+    _paymentDots.stop();
     showPrice();
 }

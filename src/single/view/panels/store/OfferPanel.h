@@ -4,7 +4,7 @@
 #include "time/Timer.h"
 #include "ui/Panel.h"
 
-class Parts;
+class LayoutParts;
 struct ProductEvent;
 
 /// Base of the panels that sell one product for money. `ProductsModel` gives the player what he has paid for, even if
@@ -19,11 +19,11 @@ protected:
     Ref<Button> buyButton; // with the price, or with moving dots while a payment is running
 
     /// Creates the texts `txtCurrency` and `lblCurrency`: the amount of coins or cash, and the currency's name.
-    void createCurrency(const Parts& parts, const std::string& coinsLabel) const;
+    void createCurrency(const LayoutParts& parts, const std::string& coinsLabel) const;
     /// How long the player has unlimited lives, such as "3 hours". For products that are not measured in time, returns
     /// the product's own text.
     static std::string livesText(const ProductVO& product);
-    void createBuyButton(const Parts& parts, const std::string& texture);
+    void createBuyButton(const LayoutParts& parts, const std::string& texture);
 
     /// Closes the panel if the device can't pay. Has to be called when the panel's content is ready.
     void checkStore();
@@ -33,7 +33,7 @@ protected:
     void endPayment();
 
 private:
-    Timer _payment;
+    Timer _paymentDots;
 
     void showPrice();
     void checkStoreAgain();

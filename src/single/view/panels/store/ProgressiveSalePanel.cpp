@@ -29,7 +29,7 @@ std::string ProgressiveSalePanel::saleId() const
     return DealsModel::current().progressiveSaleId();
 }
 
-void ProgressiveSalePanel::createHolders(const Parts& parts)
+void ProgressiveSalePanel::createHolders(const LayoutParts& parts)
 {
     for (const char* holder : {"holder1", "holder2"})
         parts.frame(holder);
@@ -38,7 +38,7 @@ void ProgressiveSalePanel::createHolders(const Parts& parts)
         parts.image(rays, "panels/rays");
 }
 
-void ProgressiveSalePanel::createMore(const Parts& parts)
+void ProgressiveSalePanel::createDetails(const LayoutParts& parts)
 {
     parts.image("ampersand", "panels/ampersand");
     if (product()) {
@@ -46,17 +46,17 @@ void ProgressiveSalePanel::createMore(const Parts& parts)
         for (const ProductVO::Helper& helper : product()->award.helpers)
             _boosters->addChild(make<SaleHelperItem>(helper.helper, helper.amount));
     }
-    fillShelf();
-    listen(*dispatcher, ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK, &ProgressiveSalePanel::onSecond);
+    centerBoosters();
+    listen(*dispatcher, ProfileEvent::PROGRESSIVE_SALE_COOLDOWN_TICK, &ProgressiveSalePanel::onTimeUpdate);
 }
 
-void ProgressiveSalePanel::onTurn()
+void ProgressiveSalePanel::onOrientationChange()
 {
-    TimedOfferPanel::onTurn();
-    fillShelf();
+    TimedOfferPanel::onOrientationChange();
+    centerBoosters();
 }
 
-void ProgressiveSalePanel::fillShelf()
+void ProgressiveSalePanel::centerBoosters()
 {
     AlignUtil::centerMiddle(_shelf, _boosters.get());
 }

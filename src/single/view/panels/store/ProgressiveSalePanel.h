@@ -8,12 +8,12 @@ class ProgressiveSalePanel : public TimedOfferPanel {
 public:
     ProgressiveSalePanel();
 
-    void onTurn() override;
+    void onOrientationChange() override;
 
 protected:
     std::string saleId() const override;
-    void createHolders(const Parts& parts) override;
-    void createMore(const Parts& parts) override;
+    void createHolders(const LayoutParts& parts) override;
+    void createDetails(const LayoutParts& parts) override;
     std::string shownLives(const ProductVO& product) const override;
     std::string timeLeft() const override;
 
@@ -21,5 +21,5 @@ private:
     Ref<DisplayObject> _shelf;
     Ref<Group> _boosters; // on the shelf
 
-    void fillShelf();
+    void centerBoosters();
 };

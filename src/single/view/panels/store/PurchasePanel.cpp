@@ -36,7 +36,7 @@ namespace {
 // ---- example states for `./play --open`
 
 /// Lets the player watch ads for coins and lives, also if he has not won a level yet.
-void offerFilms()
+void enableAds()
 {
     ProfileModel::current().resetSpecialSale();
     ProfileModel::current().resetProgressiveSale();
@@ -58,18 +58,18 @@ void startProgressiveSale()
 
 const EventsMap::Route<PurchasePanel> route{
     OpenPanelEvent::PURCHASE_PANEL,
-    {{"coins", {UserModel::COINS_CURRENCY}, offerFilms},
+    {{"coins", {UserModel::COINS_CURRENCY}, enableAds},
      {"lives", {UserModel::LIVES}, [] { LivesModel::current().removeLife(1, false, 0, 0); }},
      {"sale", {UserModel::COINS_CURRENCY}, startProgressiveSale},
      {"deal", {UserModel::LIVES}, [] { ProfileModel::current().enableSpecialSale("8002"); }}},
     {.transition = PopUpManager::panelNoSlide}};
 
-constexpr double SLIDE = 1;
-constexpr double REQUEST_PAUSE = 2; // seconds; two quick taps on packages count as one
+constexpr double SLIDE_TIME = 1;
+constexpr double MIN_REQUEST_INTERVAL = 2; // seconds; two quick taps on packages count as one
 
 std::string layoutKey()
 {
-    return LayoutManager::held("PurchasePanel");
+    return LayoutManager::forOrientation("PurchasePanel");
 }
 
 void showError(const char* error)
@@ -92,11 +92,11 @@ void PurchasePanel::offer(const std::string& tab)
         Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL, {.initObj = {.tab = tab}});
 }
 
-void PurchasePanel::offerLives(const Ref<PlayerWish>& pendingAction)
+void PurchasePanel::offerLives(const Ref<PendingAction>& pendingAction)
 {
     if (!Context::isUnidentified() && ProductsModel::current().isStoreOpen())
         Context::dispatcher().send(OpenPanelEvent::PURCHASE_PANEL,
-                                   {.initObj = {.tab = UserModel::LIVES, .wish = pendingAction}});
+                                   {.initObj = {.tab = UserModel::LIVES, .pendingAction = pendingAction}});
     else
         ConfirmBuyHelperPanel::offer(HelpersModel::REFILL_LIVES, pendingAction);
 }
@@ -107,52 +107,52 @@ void PurchasePanel::createChildren()
 {
     sounds = {"openPurchasePanel", "closePanel"};
     const auto init = initObj.as<PurchaseInit>();
-    _wish = init.wish;
-    if (_wish)
-        _wish->lieWith(*this);
+    _pendingAction = init.pendingAction;
+    if (_pendingAction)
+        _pendingAction->attachTo(*this);
     _isLives = init.tab == UserModel::LIVES;
-    _coins = UserModel::current().coins();
+    _coinsBefore = UserModel::current().coins();
     build();
     announceContentReady();
 
     ProductsModel& products = ProductsModel::current();
     if (!products.paymentsServiceReady()) {
-        dispatcher->send(UserEvent::CATCH_UP);
+        dispatcher->send(UserEvent::SYNCHRONIZE);
         close();
         return showError("alert_serverError_paymentsService");
     }
     if (!products.productsLoaded() && !products.productsPending())
         products.loadMobileProducts();
     slideIn();
-    shade();
+    createModalBackground();
     if (auto* lower = PopUpManager::current().getPanel<PurchasePanel>(); lower != this)
-        _lower = lower;
-    fadeLower(0);
+        _lowerStore = lower;
+    fadeLowerStore(0);
 
     listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_COINS, &PurchasePanel::onBuyCoins);
     listen(*dispatcher, ProductEvent::REQUEST_PRODUCT_BUY_LIVES, &PurchasePanel::onBuyLives);
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &PurchasePanel::onPaid);
     listen(*dispatcher, ProductEvent::PAYMENT_FAILED, &PurchasePanel::onFailed);
-    listen(*dispatcher, ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onOffer);
+    listen(*dispatcher, ComponentEvent::DISABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onTopOfferPayment);
     listen(*dispatcher, ComponentEvent::ENABLE_ALLSALES_BUY_BUTTONS, &PurchasePanel::onFailed);
     listen(*dispatcher, AdsEvent::UPDATE_ADS_READY, &PurchasePanel::updateAdsButton);
-    listen(*dispatcher, UserEvent::USER_LOADED, &PurchasePanel::onPlayer);
+    listen(*dispatcher, UserEvent::USER_LOADED, &PurchasePanel::onUserLoaded);
 }
 
 void PurchasePanel::build()
 {
     const std::string layout = layoutKey();
-    _strip = addChild(make<AllSalesTopPanel>());
+    _topOffer = addChild(make<AllSalesTopPanel>());
     createTab(layout);
     _title = addChild(make<Container>());
     const LangManager& texts = LangManager::current();
     const auto* coins = dynamic_cast<const AddCurrencyTab*>(_tab.get());
-    Parts(*_title, "PurchasePanel_Portrait")
+    LayoutParts(*_title, "PurchasePanel_Portrait")
         .text("txtTitle", texts.getLang(!coins                  ? "purchase_panel_title_lives"
                                         : coins->sale().empty() ? "purchase_panel_title_coins"
                                                                 : "panel_addCoins_title_" + coins->sale()));
     _title->setTouchable(false);
-    closeButton = Parts(*this, layout).button("closeButton", "panels/closeButton", "", [this] { close(); });
+    closeButton = LayoutParts(*this, layout).button("closeButton", "panels/closeButton", "", [this] { close(); });
     closeButton->addShadow();
     createAdsButton();
 }
@@ -171,57 +171,57 @@ void PurchasePanel::createTab(const std::string& layout)
 
 void PurchasePanel::slideIn()
 {
-    const double above = -_strip->height();
-    for (DisplayObject* part : std::initializer_list<DisplayObject*>{_strip.get(), _title.get(), _adsButton.get()})
+    const double above = -_topOffer->height();
+    for (DisplayObject* part : std::initializer_list<DisplayObject*>{_topOffer.get(), _title.get(), _adsButton.get()})
         if (part)
-            tweenFrom(*part, SLIDE, {.y = above}, StoreTab::swing());
-    _tab->slideIn(*closeButton, SLIDE);
-    _tab->showTween(SLIDE);
+            tweenFrom(*part, SLIDE_TIME, {.y = above}, StoreTab::slideEase());
+    _tab->slideIn(*closeButton, SLIDE_TIME);
+    _tab->showTween(SLIDE_TIME);
 }
 
 /// Darkens the whole stage behind the store, wherever the store is.
-void PurchasePanel::shade()
+void PurchasePanel::createModalBackground()
 {
     constexpr double ALPHA = 0.7;
-    _shade = addChildAt(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR), 0);
-    _shade->setAlpha(ALPHA);
-    _shade->setPosition(-x() / scaleX(), -y() / scaleY());
-    _shade->setScaleX(AlignUtil::STAGE_WIDTH / scaleX());
-    _shade->setScaleY(AlignUtil::STAGE_HEIGHT / scaleY());
+    _modalBackground = addChildAt(make<Quad>(1, 1, PopUpManager::BACKGROUND_SCREEN_COLOR), 0);
+    _modalBackground->setAlpha(ALPHA);
+    _modalBackground->setPosition(-x() / scaleX(), -y() / scaleY());
+    _modalBackground->setScaleX(AlignUtil::STAGE_WIDTH / scaleX());
+    _modalBackground->setScaleY(AlignUtil::STAGE_HEIGHT / scaleY());
 }
 
-void PurchasePanel::onTurn()
+void PurchasePanel::onOrientationChange()
 {
     for (const Ref<DisplayObject>& child : std::vector(children()))
         child->dispose();
     _adsButton = nullptr;
-    _shade = nullptr;
+    _modalBackground = nullptr;
     build();
     showPayment();
 }
 
 /// The products and prices may be others for this player.
-void PurchasePanel::onPlayer()
+void PurchasePanel::onUserLoaded()
 {
-    onTurn();
+    onOrientationChange();
     onResize();
 }
 
 /// The modal background is removed first, because it must not count for the size of the store.
 void PurchasePanel::onResize()
 {
-    if (_shade)
-        _shade->dispose();
-    PopUpManager::current().place(*this);
-    shade();
+    if (_modalBackground)
+        _modalBackground->dispose();
+    PopUpManager::current().positionPanel(*this);
+    createModalBackground();
 }
 
 /// The store below is hidden meanwhile, since it would be visible between the packages. Nothing happens if it is
 /// closing, too.
-void PurchasePanel::fadeLower(double alpha)
+void PurchasePanel::fadeLowerStore(double alpha)
 {
-    if (_lower && PopUpManager::current().getPanel<PurchasePanel>() == _lower.get())
-        _lower->tween(*_lower.get(), PopUpManager::TRANSITION_DURATION, {.alpha = alpha});
+    if (_lowerStore && PopUpManager::current().getPanel<PurchasePanel>() == _lowerStore.get())
+        _lowerStore->tween(*_lowerStore.get(), PopUpManager::TRANSITION_DURATION, {.alpha = alpha});
 }
 
 /// An alert over a store can lead to a second store above the first one. Only the upper store handles purchases.
@@ -232,22 +232,23 @@ bool PurchasePanel::isTopmost() const
 
 // ---- ads
 
-const char* PurchasePanel::placement() const
+const char* PurchasePanel::adPlacement() const
 {
     return _isLives ? AdMediationModel::AD_LIVES : AdMediationModel::AD_COINS;
 }
 
 void PurchasePanel::createAdsButton()
 {
-    const AdPlacementVO* offer = AdMediationModel::current().getItem(placement());
+    const AdPlacementVO* offer = AdMediationModel::current().getItem(adPlacement());
     if (!offer || (_isLives && LivesModel::current().hasMaximumLives()))
         return;
     const std::string label =
         _isLives ? LangManager::current().getLang("button_free") : std::to_string(AdMediationModel::getCoins(*offer));
-    _adsButton = Parts(*this, layoutKey()).button("ads1Btn", _isLives ? "ads5Button" : "ads1Button", label, [this] {
-        onFilm();
-    });
-    _adsButton->setPrice(Button::FILM);
+    _adsButton =
+        LayoutParts(*this, layoutKey()).button("ads1Btn", _isLives ? "ads5Button" : "ads1Button", label, [this] {
+            onWatchAd();
+        });
+    _adsButton->setPrice(Button::WATCH_AD);
     updateAdsButton();
 }
 
@@ -255,17 +256,17 @@ void PurchasePanel::updateAdsButton()
 {
     if (!_adsButton)
         return;
-    _adsButton->setEnabled(AdMediationModel::current().isReady(placement()));
+    _adsButton->setEnabled(AdMediationModel::current().isReady(adPlacement()));
     if (_adsButton->isEnabled())
         _adsButton->setVisible(true);
 }
 
-void PurchasePanel::onFilm()
+void PurchasePanel::onWatchAd()
 {
-    const AdPlacementVO* offer = AdMediationModel::current().getItem(placement());
+    const AdPlacementVO* offer = AdMediationModel::current().getItem(adPlacement());
     const int amount = offer ? AdMediationModel::getCoins(*offer) : 0;
-    dispatcher->send(OpenPanelEvent::FILM_PANEL,
-                     {.initObj = {.placement = placement(), .onSeen = [store = Weak(this), amount] {
+    dispatcher->send(OpenPanelEvent::REWARDED_AD_PANEL,
+                     {.initObj = {.placement = adPlacement(), .onClosed = [store = Weak(this), amount] {
                                       if (!store || !store->_adsButton)
                                           return;
                                       store->_adsButton->setVisible(false);
@@ -281,21 +282,21 @@ void PurchasePanel::onFilm()
 void PurchasePanel::onBuyCoins(const ProductEvent& event)
 {
     const double now = Clock::current().seconds();
-    if (!isTopmost() || now < _nextRequest)
+    if (!isTopmost() || now < _nextRequestTime)
         return;
-    _nextRequest = now + REQUEST_PAUSE;
+    _nextRequestTime = now + MIN_REQUEST_INTERVAL;
     if (!Context::isOnline())
         return showError("alert_serverError_offline");
-    _boughtId = event.productId;
+    _requestedId = event.productId;
     _payment = PACKAGE;
     showPayment();
     if (PAYMENT_TIMEOUT > 0)
         later(PAYMENT_TIMEOUT, &PurchasePanel::onFailed);
-    ProductsModel::current().purchaseProduct(_boughtId);
+    ProductsModel::current().purchaseProduct(_requestedId);
 }
 
 /// Called when the offer at the top is being paid. That offer shows the payment itself.
-void PurchasePanel::onOffer()
+void PurchasePanel::onTopOfferPayment()
 {
     if (!isTopmost())
         return;
@@ -306,18 +307,18 @@ void PurchasePanel::onOffer()
 /// Shows the payment that is running and disables all other purchases.
 void PurchasePanel::showPayment()
 {
-    _tab->setTouchable(!_areLivesComing);
-    if (_areLivesComing) {
+    _tab->setTouchable(!_isBuyingLives);
+    if (_isBuyingLives) {
         _tab->setBuyEnabled(false);
-        _tab->showPayment(_boughtId);
+        _tab->showPayment(_requestedId);
     }
     if (_payment == NOTHING)
         return;
     _tab->setBuyEnabled(false);
     if (_payment == OFFER)
-        return _strip->showPayment();
-    _tab->showPayment(_boughtId);
-    _strip->disableBuyButtons();
+        return _topOffer->showPayment();
+    _tab->showPayment(_requestedId);
+    _topOffer->disableBuyButtons();
 }
 
 void PurchasePanel::onFailed()
@@ -325,7 +326,7 @@ void PurchasePanel::onFailed()
     cancelLater(&PurchasePanel::onFailed);
     _payment = NOTHING;
     _tab->setBuyEnabled(true);
-    _strip->enableBuyButtons();
+    _topOffer->enableBuyButtons();
 }
 
 /// Lives are paid for with coins. If the player has too few, he gets the lives as soon as he has enough, unless he has
@@ -344,25 +345,25 @@ void PurchasePanel::onBuyLives(const ProductEvent& event)
 void PurchasePanel::buyLives(const std::string& id)
 {
     const ProductVO* product = ProductsModel::current().getProductById(id);
-    if (!product || _isLeaving || _areLivesComing)
+    if (!product || _isLeaving || _isBuyingLives)
         return;
-    if (!LivesModel::current().isUseful(id))
+    if (!LivesModel::current().isPackageUseful(id))
         return close();
     const int price = static_cast<int>(std::ceil(product->price));
     const auto wait = [id, price, store = Weak(this)] {
-        PlayerWish::forCoins(
+        PendingAction::waitForCoins(
             {id, price, UserModel::COINS_CURRENCY},
             [store, id, price] { // `price` is what the player has read
                 if (const ProductVO* now = ProductsModel::current().getProductById(id);
                     store && now && now->price <= price)
                     store->buyLives(id);
             },
-            [id] { return LivesModel::current().isUseful(id); });
+            [id] { return LivesModel::current().isPackageUseful(id); });
     };
     if (price > UserModel::current().coins())
         return wait();
-    _areLivesComing = true;
-    _boughtId = id;
+    _isBuyingLives = true;
+    _requestedId = id;
     showPayment();
     LivesModel::current().buyLives(
         id,
@@ -373,7 +374,7 @@ void PurchasePanel::buyLives(const std::string& id)
         [store = Weak(this), wait, price] {
             if (!store)
                 return;
-            store->_areLivesComing = false;
+            store->_isBuyingLives = false;
             store->_tab->setBuyEnabled(true);
             store->_tab->update();
             store->showPayment();
@@ -391,35 +392,36 @@ void PurchasePanel::onPaid(const ProductEvent& event)
 {
     if (_isLives && _payment == NOTHING)
         return;
-    if (event.productId != _boughtId)
-        _boughtId.clear();
-    if (UserModel::current().coins() > _coins)
-        afterPurchase();
+    if (event.productId != _requestedId)
+        _requestedId.clear();
+    if (UserModel::current().coins() > _coinsBefore)
+        startNextSales();
     else
         listen(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserData);
-    end();
+    closeAfterPurchase();
 }
 
 /// If the player still has too few coins for what he wanted, he is offered another package.
-void PurchasePanel::end()
+void PurchasePanel::closeAfterPurchase()
 {
-    if (!_isLives && !_isLeaving && _wish && !_wish->isPossible())
-        dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT, {.initObj = {_wish->good.currency, _wish}});
+    if (!_isLives && !_isLeaving && _pendingAction && !_pendingAction->canRun())
+        dispatcher->send(OpenAlertEvent::NO_CURRENCY_ALERT,
+                         {.initObj = {_pendingAction->purchase.currency, _pendingAction}});
     close();
 }
 
 void PurchasePanel::onUserData()
 {
-    if (UserModel::current().coins() <= _coins)
+    if (UserModel::current().coins() <= _coinsBefore)
         return;
     unlisten(*dispatcher, UserEvent::USER_DATA_CHANGE, &PurchasePanel::onUserData);
-    afterPurchase();
+    startNextSales();
 }
 
-void PurchasePanel::afterPurchase()
+void PurchasePanel::startNextSales()
 {
     ProductsModel& products = ProductsModel::current();
-    if (const ProductVO* deal = ProductsModel::DEAL_ENABLED ? products.getDealByTrigger(_boughtId) : nullptr) {
+    if (const ProductVO* deal = ProductsModel::DEAL_ENABLED ? products.getDealByTrigger(_requestedId) : nullptr) {
         ProfileModel::current().enableSpecialSale(deal->id);
         products.showDealPanel();
     }
@@ -430,7 +432,7 @@ void PurchasePanel::close(std::function<void()> onClose)
 {
     if (std::exchange(_isLeaving, true))
         return;
-    fadeLower(1);
+    fadeLowerStore(1);
     _tab->flatten();
     Panel::close(std::move(onClose));
 }
@@ -438,6 +440,6 @@ void PurchasePanel::close(std::function<void()> onClose)
 void PurchasePanel::dispose()
 {
     if (!_isLeaving)
-        fadeLower(1);
+        fadeLowerStore(1);
     Panel::dispose();
 }

@@ -24,43 +24,43 @@ public:
     static void offer(const std::string& tab);
     /// Opens the store with packages of lives. `pendingAction` is the level that the player wants to begin, if any.
     /// While the store is not available, the player can refill his lives for coins instead.
-    static void offerLives(const Ref<PlayerWish>& pendingAction = {});
+    static void offerLives(const Ref<PendingAction>& pendingAction = {});
 
     void createChildren() override;
-    void onTurn() override;
+    void onOrientationChange() override;
     void onResize() override;
     void close(std::function<void()> onClose = {}) override;
     void dispose() override;
 
 private:
     bool _isLives = false;
-    int _coins = 0;                                      // the player's coins when the store was opened
-    Ref<PlayerWish> _wish;                               // what the player needs the purchase for
-    std::string _boughtId;                               // the last package that the player wanted to buy
-    double _nextRequest = 0;                             // in seconds; earlier taps are ignored
+    int _coinsBefore = 0;                                // the player's coins when the store was opened
+    Ref<PendingAction> _pendingAction;                   // what the player needs the purchase for
+    std::string _requestedId;                            // the last package that the player wanted to buy
+    double _nextRequestTime = 0;                         // in seconds; earlier taps are ignored
     enum { NOTHING, PACKAGE, OFFER } _payment = NOTHING; // only one payment runs at a time
-    bool _areLivesComing = false;                        // for coins, until the server has answered
+    bool _isBuyingLives = false;                         // for coins, until the server has answered
     bool _isLeaving = false;
 
-    Ref<AllSalesTopPanel> _strip;
+    Ref<AllSalesTopPanel> _topOffer;
     Ref<Container> _title;
     Ref<StoreTab> _tab;
     Ref<Button> _adsButton;
-    Ref<DisplayObject> _shade;
-    Weak<PurchasePanel> _lower; // the store from which this one was opened
+    Ref<DisplayObject> _modalBackground;
+    Weak<PurchasePanel> _lowerStore; // the store from which this one was opened
 
     void build();
-    void onPlayer();
+    void onUserLoaded();
     void createTab(const std::string& layout);
     void slideIn();
-    void shade();
-    void fadeLower(double alpha);
+    void createModalBackground();
+    void fadeLowerStore(double alpha);
     bool isTopmost() const;
 
     void createAdsButton();
     void updateAdsButton();
-    void onFilm();
-    const char* placement() const;
+    void onWatchAd();
+    const char* adPlacement() const;
 
     void onBuyCoins(const ProductEvent& event);
     void onBuyLives(const ProductEvent& event);
@@ -68,8 +68,8 @@ private:
     void showPayment();
     void onPaid(const ProductEvent& event);
     void onUserData();
-    void onOffer();
+    void onTopOfferPayment();
     void onFailed();
-    void afterPurchase();
-    void end();
+    void startNextSales();
+    void closeAfterPurchase();
 };

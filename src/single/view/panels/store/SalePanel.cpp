@@ -19,7 +19,7 @@ void SalePanel::createChildren()
     productId = offers.empty() ? "" : offers.front()->id;
     const LangManager& texts = LangManager::current();
     createCommonChildren("SalePanel", texts.getLang("panel_sale_title"));
-    const Parts parts(*this, "SalePanel");
+    const LayoutParts parts(*this, "SalePanel");
     parts.frame("holder", "panels/imagesSupportSmall");
     parts.text("txtSubtitle", texts.getLang("panel_sale_subtitle"));
     createGoods(parts);
@@ -46,7 +46,7 @@ void SalePanel::showOldPrice()
         AlignUtil::center(support, buyButton.get());
 }
 
-void SalePanel::createGoods(const Parts& parts)
+void SalePanel::createGoods(const LayoutParts& parts)
 {
     for (const char* holder : {"currencyHolder", "livesHolder"})
         parts.image(holder, "panels/itemsSupport");

@@ -11,6 +11,6 @@ private:
     Ref<TextField> _txtOldCost;
     Ref<Image> _crossedLine;
 
-    void createGoods(const Parts& parts);
+    void createGoods(const LayoutParts& parts);
     void showOldPrice();
 };

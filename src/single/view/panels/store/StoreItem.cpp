@@ -6,7 +6,7 @@
 #include "utils/LayoutManager.h"
 
 StoreItem::StoreItem(const std::string& layout, std::string productId)
-    : _parts(*this, LayoutManager::held(layout)), _productId(std::move(productId))
+    : _parts(*this, LayoutManager::forOrientation(layout)), _productId(std::move(productId))
 {
     _support = _parts.frame("support", "panels/panelShopBack", LayoutManager::askRectangle(_parts.key("support.grid")));
 }
@@ -31,7 +31,7 @@ void StoreItem::showPrice(const std::string& price)
 {
     _price = price;
     _buyButton->setPrice(price);
-    if (!_payment.isRunning())
+    if (!_paymentDots.isRunning())
         writePrice(price);
 }
 
@@ -58,8 +58,8 @@ void StoreItem::setEnabled(bool isEnabled)
 void StoreItem::setBuyEnabled(bool isEnabled)
 {
     _isPaying = !isEnabled;
-    if (isEnabled && _payment.isRunning()) {
-        _payment.stop();
+    if (isEnabled && _paymentDots.isRunning()) {
+        _paymentDots.stop();
         writePrice(_price);
     }
     setEnabled(isEnabled);
@@ -69,5 +69,5 @@ void StoreItem::showPayment()
 {
     DisplayUtil::clearFilter(*_buyButton);
     if (TextField* field = writePrice(""))
-        _payment = DisplayUtil::loadingPoints(*field);
+        _paymentDots = DisplayUtil::loadingPoints(*field);
 }

@@ -22,7 +22,7 @@ protected:
     /// `layout` has a variant for each orientation of the device.
     StoreItem(const std::string& layout, std::string productId);
 
-    const Parts _parts;
+    const LayoutParts _parts;
     Ref<Button> _buyButton;
 
     void createBuyButton(const std::string& price, EventType<ProductEvent> request);
@@ -36,7 +36,7 @@ private:
     const std::string _productId;
     std::string _price;
     bool _isPaying = false; // a payment is running, for this row or another one
-    Timer _payment;
+    Timer _paymentDots;
     Ref<DisplayObject> _support;
 
     void setEnabled(bool isEnabled);

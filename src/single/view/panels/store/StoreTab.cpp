@@ -33,7 +33,7 @@ void StoreTab::slideIn(DisplayObject& part, double duration, size_t row)
 {
     constexpr double ROW_DELAY = 0.05;
     if (row < _rows.size())
-        tweenFrom(part, duration, {.x = part.x() + AlignUtil::STAGE_WIDTH + _rows[row]->width()}, swing())
+        tweenFrom(part, duration, {.x = part.x() + AlignUtil::STAGE_WIDTH + _rows[row]->width()}, slideEase())
             .after(ROW_DELAY * static_cast<double>(_rows.size() - 1 - row));
 }
 

@@ -16,7 +16,7 @@ public:
     StoreItem* find(const std::string& productId) const;
     /// For everything that slides into the store. The usual `backOut` goes too far for such a long way and would cover
     /// neighbouring views.
-    static Ease swing() { return Ease::backOut.by(0.4); }
+    static Ease slideEase() { return Ease::backOut.withOvershoot(0.4); }
     /// The rows slide in from the right, the lowest first.
     virtual void showTween(double duration);
     /// Lets `part` slide in together with a row, so that it never covers one.

@@ -11,27 +11,27 @@
 void TimedOfferPanel::createChildren()
 {
     productId = saleId();
-    const std::string layout = LayoutManager::held(_look.layout);
-    createCommonChildren(layout, LangManager::current().getLang(_look.title));
-    const Parts parts(*this, layout);
+    const std::string layout = LayoutManager::forOrientation(_appearance.layout);
+    createCommonChildren(layout, LangManager::current().getLang(_appearance.title));
+    const LayoutParts parts(*this, layout);
     createHolders(parts);
     createGoods(parts);
     createBuyButton(parts, "panels/specialBuyButton");
     if (product())
         createPriceCut(parts);
-    createMore(parts);
+    createDetails(parts);
     _txtTimer = parts.text("txtTimer", "");
     showTime();
     announceContentReady();
     checkStore();
 }
 
-void TimedOfferPanel::onTurn()
+void TimedOfferPanel::onOrientationChange()
 {
-    LayoutManager::arrange(*this, LayoutManager::held(_look.layout));
+    LayoutManager::arrange(*this, LayoutManager::forOrientation(_appearance.layout));
 }
 
-void TimedOfferPanel::createGoods(const Parts& parts)
+void TimedOfferPanel::createGoods(const LayoutParts& parts)
 {
     const LangManager& texts = LangManager::current();
     for (const char* slot : {"support1", "support2"})
@@ -39,13 +39,13 @@ void TimedOfferPanel::createGoods(const Parts& parts)
     parts.image("currencyIcon", "icons/coinsBigIcon");
     parts.image("livesIcon", "icons/livesBigIcon");
     parts.image("plusSign", "panels/plus");
-    parts.mascot("mascot", _look.mascot, LevelsModel::SELECTED_MAP);
+    parts.mascot("mascot", _appearance.mascot, LevelsModel::SELECTED_MAP);
     createCurrency(parts, "panel_sale_coins");
     parts.text("lblLives", texts.getLang("panel_sale_lives"));
     parts.text("txtLives", product() ? shownLives(*product()) : "");
 }
 
-void TimedOfferPanel::createPriceCut(const Parts& parts) const
+void TimedOfferPanel::createPriceCut(const LayoutParts& parts) const
 {
     const LangManager& texts = LangManager::current();
     parts.image("arrow", "panels/dealArrowSupport");
@@ -59,7 +59,7 @@ void TimedOfferPanel::showTime()
 }
 
 /// Closes the panel when the offer has ended. A payment that has begun by then still counts.
-void TimedOfferPanel::onSecond(const ProfileEvent& event)
+void TimedOfferPanel::onTimeUpdate(const ProfileEvent& event)
 {
     showTime();
     if (event.cooldown <= 0)

@@ -7,32 +7,32 @@
 class TimedOfferPanel : public OfferPanel {
 public:
     void createChildren() override;
-    void onTurn() override;
+    void onOrientationChange() override;
 
 protected:
-    struct Look {
+    struct Appearance {
         std::string layout;
         std::string title;  // key of the title's text
         std::string mascot; // the guide's texture, without the number of his map
     };
-    explicit TimedOfferPanel(Look appearance) : _look(std::move(appearance)) {}
+    explicit TimedOfferPanel(Appearance appearance) : _appearance(std::move(appearance)) {}
 
     virtual std::string saleId() const = 0;
     /// Creates the frames behind the goods.
-    virtual void createHolders(const Parts& parts) = 0;
+    virtual void createHolders(const LayoutParts& parts) = 0;
     /// Creates what only this kind of offer shows.
-    virtual void createMore(const Parts& parts) = 0;
+    virtual void createDetails(const LayoutParts& parts) = 0;
     virtual std::string shownLives(const ProductVO& product) const { return livesText(product); }
     virtual std::string timeLeft() const = 0;
 
-    void onSecond(const struct ProfileEvent& event);
+    void onTimeUpdate(const struct ProfileEvent& event);
     void onPaid(const ProductEvent& event) override;
 
 private:
-    const Look _look;
+    const Appearance _appearance;
     Ref<TextField> _txtTimer;
 
     void showTime();
-    void createGoods(const Parts& parts);
-    void createPriceCut(const Parts& parts) const;
+    void createGoods(const LayoutParts& parts);
+    void createPriceCut(const LayoutParts& parts) const;
 };

@@ -32,7 +32,7 @@
 namespace {
 
 /// For an example: the player has reached this page.
-void reach(int world, int page)
+void reachPage(int world, int page)
 {
     LevelsModel::SELECTED_MAP = world;
     ProfileModel::current().setStory(LevelsModel::current().getStoryNo(world, page));
@@ -40,26 +40,26 @@ void reach(int world, int page)
 
 const EventsMap::Route<StoryMobilePanel> route{
     OpenPanelEvent::STORY_PANEL,
-    {{"new", {}, [] { reach(1, 1); }, {}, 7}, {"again", {.fromButton = true}, [] { reach(1, 3); }, {}, 3}}};
+    {{"new", {}, [] { reachPage(1, 1); }, {}, 7}, {"again", {.fromButton = true}, [] { reachPage(1, 3); }, {}, 3}}};
 
-constexpr double FADE = 0.3, SLIDE = 0.2, BETWEEN = 0.02, WRITING = 5; // seconds
-constexpr double BACKDROP = 115.0 / 255, SURROUNDINGS = 0.95;
-constexpr Color PAGE = 0x2A1230;  // opaque, so that the player only sees the story
-constexpr double FAR_SWIPE = 100; // a longer swipe turns the page
-constexpr double BELOW_TEXT = 14;
-constexpr double BESIDE_TEXT = 40;
-constexpr double LEAST_COLUMN = 340; // beside the picture
-constexpr double ARROW = 114;        // between the text and the edge of the stage
-constexpr double CROSS = 90;         // above the text, and as much below it
-constexpr double TEXT_OVERLAP = 25;  // how far the picture reaches into the empty margin of the text
-constexpr double SLIVER = 0.03;      // the picture is cropped if only such a part of its area would stay empty
-constexpr double SLANT = 180;        // of the edge that uncovers the text
+constexpr double FADE_TIME = 0.3, SLIDE_TIME = 0.2, PAGE_INTERVAL = 0.02, WRITING_TIME = 5; // seconds
+constexpr double BACKGROUND_ALPHA = 115.0 / 255, MODAL_BACKGROUND_ALPHA = 0.95;
+constexpr Color PAGE_COLOR = 0x2A1230; // opaque, so that the player only sees the story
+constexpr double MAX_SWIPE = 100;      // a longer swipe turns the page
+constexpr double TEXT_BOTTOM_MARGIN = 14;
+constexpr double PICTURE_TEXT_GAP = 40;
+constexpr double MIN_TEXT_WIDTH = 340;    // beside the picture
+constexpr double ARROW_SPACE = 114;       // between the text and the edge of the stage
+constexpr double CLOSE_BUTTON_SPACE = 90; // above the text, and as much below it
+constexpr double TEXT_OVERLAP = 25;       // how far the picture reaches into the empty margin of the text
+constexpr double MAX_EMPTY_PART = 0.03;   // the picture is cropped if only such a part of its area would stay empty
+constexpr double SLANT_WIDTH = 180;       // of the edge that uncovers the text
 
 /// This page is treated like the last page but one of a world: the page after it is shown as well.
-constexpr int ALSO_LAST_BUT_ONE = 37;
+constexpr int TREATED_AS_LAST_BUT_ONE = 37;
 bool isLastButOne(int page)
 {
-    return page == ALSO_LAST_BUT_ONE ||
+    return page == TREATED_AS_LAST_BUT_ONE ||
            std::ranges::any_of(WorldPlan::ALL, [page](const auto& world) { return page == world.lastPage - 1; });
 }
 
@@ -103,10 +103,10 @@ void StoryMobilePanel::loadPictures()
 void StoryMobilePanel::onLoaded()
 {
     _background = addChildAt(make<Quad>(1, 1, 0), 0);
-    _background->setAlpha(BACKDROP);
+    _background->setAlpha(BACKGROUND_ALPHA);
     listen(*_background, TouchEvent::TOUCH, &StoryMobilePanel::onTouch);
-    _page = addChildAt(make<Quad>(1, 1, PAGE), 1);
-    _page->setTouchable(false);
+    _pageBackground = addChildAt(make<Quad>(1, 1, PAGE_COLOR), 1);
+    _pageBackground->setTouchable(false);
     _text = addChild(DisplayUtil::createTextFieldFromStyle(LayoutManager::askStyle("StoryPanel.txtStory")));
     _text->name = "txtStory";
     createButtons();
@@ -114,7 +114,7 @@ void StoryMobilePanel::onLoaded()
     later(0.1, [this] {
         announceContentReady();
         ProfileModel::current().setStory(_lastStoryNo);
-        PopUpManager::current().setBackgroundScreenAlpha(SURROUNDINGS);
+        PopUpManager::current().setBackgroundScreenAlpha(MODAL_BACKGROUND_ALPHA);
     });
     later(0.3, &StoryMobilePanel::showLoading, false);
 }
@@ -137,7 +137,7 @@ void StoryMobilePanel::createButtons()
 
 void StoryMobilePanel::startStory()
 {
-    funnel(FunnelController::FUNNEL_STORY_SLIDE1, FunnelController::FUNNEL_GATE1_STORY_START);
+    reportFunnelStep(FunnelController::FUNNEL_STORY_SLIDE1, FunnelController::FUNNEL_GATE1_STORY_START);
     if (_isLoadingShown)
         listen(*dispatcher, ScreenEvent::LOADING_HIDED, &StoryMobilePanel::startMusic);
     else
@@ -156,7 +156,7 @@ void StoryMobilePanel::startMusic()
         GameModel::current().setStoryStarted(true);
 }
 
-void StoryMobilePanel::funnel(const char* first, const char* gate) const
+void StoryMobilePanel::reportFunnelStep(const char* first, const char* gate) const
 {
     if (_lastStoryNo == 1 || _lastStoryNo == 2)
         FunnelController::funnel(_lastStoryNo == 1 ? first : gate);
@@ -171,7 +171,7 @@ void StoryMobilePanel::setCurrentStory(int number)
         return;
     _currentStory = number;
     _clickCount = 0;
-    _writing.stop();
+    _textTween.stop();
     _text->setMask(nullptr);
     _text->setAlpha(1);
     if (_picture)
@@ -183,23 +183,23 @@ void StoryMobilePanel::setCurrentStory(int number)
     _picture->setTouchable(false);
     _text->setText(LangManager::current().getLang("story" + LevelsModel::current().getStoryInfo(number)));
     for (DisplayObject* part : std::initializer_list<DisplayObject*>{_picture.get(), _text.get()})
-        tweenFrom(*part, FADE, {.alpha = 0});
-    layOut();
+        tweenFrom(*part, FADE_TIME, {.alpha = 0});
+    updateLayout();
     if (_playAnimation)
         writeText();
 }
 
-void StoryMobilePanel::layOut()
+void StoryMobilePanel::updateLayout()
 {
     if (!_picture)
         return;
     const Rect stage = AlignUtil::stageRect();
-    for (const Ref<Quad>& sheet : {_background, _page}) {
+    for (const Ref<Quad>& sheet : {_background, _pageBackground}) {
         sheet->setWidth(stage.width);
         sheet->setHeight(stage.height);
     }
-    const double height = placePicture(stage);
-    _place = _picture->position();
+    const double height = positionPicture(stage);
+    _restPosition = _picture->position();
     AlignUtil::rightTop(stage, closeButton.get(), {-5, 5});
     if (!_nextButton)
         return;
@@ -211,26 +211,27 @@ void StoryMobilePanel::layOut()
 }
 
 /// Returns the height of the area for the picture.
-double StoryMobilePanel::placePicture(const Rect& stage)
+double StoryMobilePanel::positionPicture(const Rect& stage)
 {
     const TextStyle style = LayoutManager::askStyle("StoryPanel.txtStory");
-    const Rect own = _picture->ownBounds();
+    const Rect own = _picture->localBounds();
     const bool isBeside = stage.width > stage.height && !own.isEmpty();
-    const double maxWidth = stage.width - BESIDE_TEXT - LEAST_COLUMN - ARROW;
+    const double maxWidth = stage.width - PICTURE_TEXT_GAP - MIN_TEXT_WIDTH - ARROW_SPACE;
     const double width = isBeside ? std::min(maxWidth, stage.height * own.width / own.height) : 0;
-    resizeText(isBeside ? std::min<double>(style.width, stage.width - width - BESIDE_TEXT - ARROW) : style.width,
-               isBeside ? stage.height - 2 * CROSS : style.height);
+    resizeText(isBeside ? std::min<double>(style.width, stage.width - width - PICTURE_TEXT_GAP - ARROW_SPACE)
+                        : style.width,
+               isBeside ? stage.height - 2 * CLOSE_BUTTON_SPACE : style.height);
     if (isBeside) {
-        const double left = (stage.width - width - BESIDE_TEXT - _text->width() - ARROW) / 2;
+        const double left = (stage.width - width - PICTURE_TEXT_GAP - _text->width() - ARROW_SPACE) / 2;
         AlignUtil::fit(Rect{left, 0, width, stage.height}, _picture.get(), {.shrinkOnly = false});
-        _text->setPosition(left + width + BESIDE_TEXT, (stage.height - _text->height()) / 2);
+        _text->setPosition(left + width + PICTURE_TEXT_GAP, (stage.height - _text->height()) / 2);
         return stage.height;
     }
-    AlignUtil::centerBottom(stage, _text.get(), {0, -BELOW_TEXT});
+    AlignUtil::centerBottom(stage, _text.get(), {0, -TEXT_BOTTOM_MARGIN});
     const double overlap = std::min(TEXT_OVERLAP, (_text->height() - _text->textBounds().height) / 2);
     const Rect area{0, 0, stage.width, _text->y() + overlap};
     const double shape = own.isEmpty() ? 0 : area.width * own.height / (area.height * own.width);
-    AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false, .invertFit = std::abs(shape - 1) < SLIVER});
+    AlignUtil::fit(area, _picture.get(), {.shrinkOnly = false, .invertFit = std::abs(shape - 1) < MAX_EMPTY_PART});
     // The text is centered in the space below the picture.
     const double end = _picture->y() + own.bottom() * _picture->scaleY();
     _text->setY((end + stage.height - _text->height()) / 2);
@@ -254,8 +255,8 @@ void StoryMobilePanel::onResize()
         return;
     Tweens::current().stop(*_picture); // the tween leads to the old position
     _picture->setAlpha(1);
-    _isMoving = _turn.isPending();
-    layOut();
+    _isMoving = _pageDelay.isPending();
+    updateLayout();
 }
 
 /// A slanted edge runs over the text and uncovers it.
@@ -263,46 +264,46 @@ void StoryMobilePanel::writeText()
 {
     const double width = _text->width(), height = _text->height();
     _textMask = make<Shape>();
-    _textMask->polygon({{0, 0}, {width + SLANT, 0}, {width, height}, {-SLANT, height}});
-    _textMask->setX(-width - SLANT);
+    _textMask->polygon({{0, 0}, {width + SLANT_WIDTH, 0}, {width, height}, {-SLANT_WIDTH, height}});
+    _textMask->setX(-width - SLANT_WIDTH);
     _text->setMask(_textMask);
-    _writing = tween(*_textMask, WRITING, {.x = 0}, Ease::linear);
-    _writing.then(&StoryMobilePanel::completePage);
+    _textTween = tween(*_textMask, WRITING_TIME, {.x = 0}, Ease::linear);
+    _textTween.then(&StoryMobilePanel::completePage);
 }
 
 /// After some pages the next one follows automatically, but only once: a player who turns back to such a page stays
 /// there.
 void StoryMobilePanel::completePage()
 {
-    _handOver.cancel();
-    _writing.stop();
+    _automaticNext.cancel();
+    _textTween.stop();
     _clickCount = 0;
     _text->setMask(nullptr);
     const bool isNewest = _currentStory == ProfileModel::current().storyNo();
     if (_playAnimation && isNewest && _currentStory < _lastPage && isLastButOne(_currentStory)) {
         ProfileModel::current().setStory(_currentStory + 1);
-        _handOver = later(Context::config()["STORY_DELAY_NEW_STORY"].number(), &StoryMobilePanel::goNext);
+        _automaticNext = later(Context::config()["STORY_DELAY_NEW_STORY"].number(), &StoryMobilePanel::goNext);
         return;
     }
     _playAnimation = false;
     if (ProfileModel::current().storyNo() == 1)
-        closeByItself();
+        closeAfterDelay();
 }
 
 /// After the first page of all, the story closes by itself as soon as the first level is loaded.
-void StoryMobilePanel::closeByItself()
+void StoryMobilePanel::closeAfterDelay()
 {
     constexpr double DEFAULT_DELAY = 10;
     const double seconds = Context::config()["STORY1_AUTO_CLOSE_AFTER_X_SECONDS"].number();
-    cancelLater(&StoryMobilePanel::checkFirstLevel);
-    later(seconds == 0 ? DEFAULT_DELAY : seconds, &StoryMobilePanel::checkFirstLevel);
+    cancelLater(&StoryMobilePanel::closeWhenLevelLoaded);
+    later(seconds == 0 ? DEFAULT_DELAY : seconds, &StoryMobilePanel::closeWhenLevelLoaded);
 }
 
-void StoryMobilePanel::checkFirstLevel()
+void StoryMobilePanel::closeWhenLevelLoaded()
 {
     if (LoadController::FIRST_LEVEL_ASSETS_LOADED)
         return close();
-    listen(*dispatcher, ScreenEvent::FIRST_LEVEL_ASSETS_LOADED, &StoryMobilePanel::checkFirstLevel);
+    listen(*dispatcher, ScreenEvent::FIRST_LEVEL_ASSETS_LOADED, &StoryMobilePanel::closeWhenLevelLoaded);
 }
 
 // ---- turning of pages
@@ -310,32 +311,32 @@ void StoryMobilePanel::checkFirstLevel()
 void StoryMobilePanel::goNext()
 {
     if (_currentStory < _lastPage && !_isMoving)
-        slide(_currentStory + 1, 1);
+        slideToPage(_currentStory + 1, 1);
 }
 
 void StoryMobilePanel::goPrevious()
 {
     if (_currentStory > _firstPage && !_isMoving)
-        slide(_currentStory - 1, -1);
+        slideToPage(_currentStory - 1, -1);
 }
 
 /// `side` is 1 if the new page comes from the right, and -1 if it comes from the left.
-void StoryMobilePanel::slide(int toPage, double side)
+void StoryMobilePanel::slideToPage(int toPage, double side)
 {
     _isMoving = true;
-    _handOver.cancel();
+    _automaticNext.cancel();
     const double width = _picture->width();
-    tween(*_picture, SLIDE, {.x = side > 0 ? -width : AlignUtil::STAGE_WIDTH + width});
-    tween(*_text, SLIDE / 2, {.alpha = 0}); // faster than the picture, which is hardly visible by then
-    _turn = later(SLIDE + BETWEEN, &StoryMobilePanel::bring, toPage, side);
+    tween(*_picture, SLIDE_TIME, {.x = side > 0 ? -width : AlignUtil::STAGE_WIDTH + width});
+    tween(*_text, SLIDE_TIME / 2, {.alpha = 0}); // faster than the picture, which is hardly visible by then
+    _pageDelay = later(SLIDE_TIME + PAGE_INTERVAL, &StoryMobilePanel::slidePageIn, toPage, side);
 }
 
-void StoryMobilePanel::bring(int page, double side)
+void StoryMobilePanel::slidePageIn(int page, double side)
 {
     setCurrentStory(page);
     const double width = _picture->width();
     _picture->setX(side > 0 ? AlignUtil::STAGE_WIDTH + width : -width);
-    tween(*_picture, SLIDE, {.x = _place.x}).after(BETWEEN).then(&StoryMobilePanel::rest);
+    tween(*_picture, SLIDE_TIME, {.x = _restPosition.x}).after(PAGE_INTERVAL).then(&StoryMobilePanel::onPageShown);
 }
 
 void StoryMobilePanel::onTouch(const TouchEvent& event)
@@ -344,25 +345,25 @@ void StoryMobilePanel::onTouch(const TouchEvent& event)
     if (!touch || _isMoving || _isClosed)
         return;
     if (touch->phase == Touch::Phase::BEGAN) {
-        _isSwiping = _isTap = Button::isSeen(*_background);
-        _swipeFrom = touch->place;
+        _isSwiping = _isTap = Button::isPressable(*_background);
+        _swipeStart = touch->position;
         return;
     }
-    const Point way = touch->place - _swipeFrom;
-    _isTap = _isTap && way.length() < ScrollContainer::LEAST_DRAG;
+    const Point way = touch->position - _swipeStart;
+    _isTap = _isTap && way.length() < ScrollContainer::MIN_DRAG;
     if (_isSwiping && touch->phase == Touch::Phase::MOVED) {
-        swipe(std::trunc(way.x));
+        onSwipe(std::trunc(way.x));
     } else if (touch->phase == Touch::Phase::ENDED && std::exchange(_isSwiping, false)) {
         slideBack();
         if (_isTap)
-            tap();
+            onTap();
     }
 }
 
-void StoryMobilePanel::swipe(double distance)
+void StoryMobilePanel::onSwipe(double distance)
 {
-    _picture->setX(_place.x + distance);
-    if (std::abs(distance) <= FAR_SWIPE)
+    _picture->setX(_restPosition.x + distance);
+    if (std::abs(distance) <= MAX_SWIPE)
         return;
     _isSwiping = false;
     const Ref<Button>& button = distance < 0 ? _nextButton : _previousButton;
@@ -376,23 +377,23 @@ void StoryMobilePanel::swipe(double distance)
 
 void StoryMobilePanel::slideBack()
 {
-    tween(*_picture, SLIDE, {.x = _place.x});
+    tween(*_picture, SLIDE_TIME, {.x = _restPosition.x});
 }
 
 /// A tap completes the text, or shows a page that would follow automatically. Several taps on a complete text close the
 /// story.
-void StoryMobilePanel::tap()
+void StoryMobilePanel::onTap()
 {
     // A second tap within this time may come from a player who hasn't read the text.
     constexpr double MIN_READING_TIME = 1;
-    if (_glance.isPending())
+    if (_tapDelay.isPending())
         return;
-    if (_writing.isPending()) {
+    if (_textTween.isPending()) {
         completePage();
-        _glance = later(MIN_READING_TIME, [] {});
-    } else if (_handOver.isPending())
+        _tapDelay = later(MIN_READING_TIME, [] {});
+    } else if (_automaticNext.isPending())
         goNext();
-    else if (++_clickCount == Context::config()["STORY_CLICK_TO_CLOSE"].whole())
+    else if (++_clickCount == Context::config()["STORY_CLICK_TO_CLOSE"].integer())
         close();
 }
 
@@ -418,7 +419,7 @@ void StoryMobilePanel::finalClose(std::function<void()> onClose)
     dispatcher->send(StoryEvent::END_STORY);
     if (const auto callBack = std::exchange(_init.callBack, {}))
         callBack();
-    funnel(FunnelController::FUNNEL_CLOSE_STORY_SLIDE1, FunnelController::FUNNEL_GATE1_STORY_CLOSE);
+    reportFunnelStep(FunnelController::FUNNEL_CLOSE_STORY_SLIDE1, FunnelController::FUNNEL_GATE1_STORY_CLOSE);
     Panel::close(std::move(onClose));
     dispatcher->send(MapEvent::MAP_STABLE);
 }

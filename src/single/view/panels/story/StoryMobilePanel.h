@@ -34,22 +34,22 @@ private:
     bool _isLoadingShown = false;
     int _clickCount = 0; // taps since the text is complete
 
-    Ref<Quad> _background, _page;
+    Ref<Quad> _background, _pageBackground;
     Ref<Image> _picture;
     Ref<TextField> _text;
     Ref<Shape> _textMask;
     Ref<Button> _nextButton, _previousButton; // null in the first run
-    Point _place;                             // of the picture, while no page is being turned
-    Tween _writing;
-    DelayedCall _handOver;
-    DelayedCall _glance; // taps are ignored until it ends
+    Point _restPosition;                      // of the picture, while no page is being turned
+    Tween _textTween;
+    DelayedCall _automaticNext;
+    DelayedCall _tapDelay; // taps are ignored until it ends
 
     // ---- swipes
     bool _isSwiping = false; // a finger moves the picture
     bool _isTap = false;     // the touch has hardly moved so far
     bool _isMoving = false;  // a page is sliding out or in
-    Point _swipeFrom;
-    DelayedCall _turn; // until the next page slides in
+    Point _swipeStart;
+    DelayedCall _pageDelay; // until the next page slides in
 
     void readPages();
     void showLoading(bool isShown);
@@ -58,25 +58,25 @@ private:
     void createButtons();
     void startStory();
     void startMusic();
-    void layOut();
-    double placePicture(const Rect& stage);
+    void updateLayout();
+    double positionPicture(const Rect& stage);
     void resizeText(double width, double height);
-    void funnel(const char* first, const char* gate) const;
+    void reportFunnelStep(const char* first, const char* gate) const;
 
     void writeText();
     void completePage();
-    void closeByItself();
-    void checkFirstLevel();
+    void closeAfterDelay();
+    void closeWhenLevelLoaded();
 
     void goNext();
     void goPrevious();
-    void slide(int toPage, double side);
-    void bring(int page, double side);
-    void rest() { _isMoving = false; }
+    void slideToPage(int toPage, double side);
+    void slidePageIn(int page, double side);
+    void onPageShown() { _isMoving = false; }
     void onTouch(const struct TouchEvent& event);
-    void swipe(double distance);
+    void onSwipe(double distance);
     void slideBack();
-    void tap();
+    void onTap();
 
     void endMusic();
     void finalClose(std::function<void()> onClose);

@@ -37,27 +37,27 @@ const EventsMap::Route<TutorialPanel> route{
     OpenPanelEvent::TUTORIAL_PANEL,
     {{"",
       {.step = {
-           .id = "level2_2_play", .text = "tutorial_level2_2_play", .bubbles = {{.place = {234, 900, 300, 120}}}}}}}};
+           .id = "level2_2_play", .text = "tutorial_level2_2_play", .bubbles = {{.bounds = {234, 900, 300, 120}}}}}}}};
 
 constexpr Point MARGIN{10, 10};
-constexpr double LETTERS_PER_SECOND = 30, FIRST_LOOK = 0.5; // for a quick reader
+constexpr double LETTERS_PER_SECOND = 30, MIN_READING_TIME = 0.5; // for a quick reader
 
 /// How much a tutorial message would cover at some position, the most important first. `inPlay` also contains the
 /// distance from the position that the step asks for.
-struct Harm {
-    double lit = 0, arrows = 0, inPlay = 0;
-    auto operator<=>(const Harm&) const = default;
+struct CoveredAreas {
+    double highlights = 0, arrows = 0, inPlay = 0;
+    auto operator<=>(const CoveredAreas&) const = default;
 };
 
-double topMargin()
+double marginBelowNotch()
 {
-    return MARGIN.y + DisplayUtil::belowNotch();
+    return MARGIN.y + DisplayUtil::notchOffset();
 }
 
 /// The free tiles of the level in play. Empty if a panel is open above the level.
-std::vector<Rect> tilesInPlay()
+std::vector<Rect> freeTilesBounds()
 {
-    const GameScreen* level = ScreensManager::shown<GameScreen>();
+    const GameScreen* level = ScreensManager::currentAs<GameScreen>();
     if (!level || !level->board() || PopUpManager::current().panelsNo() > 0)
         return {};
     std::vector<Tile*> free;
@@ -68,14 +68,14 @@ std::vector<Rect> tilesInPlay()
 }
 
 /// The bars that the player needs during an attempt: the time, the tasks, the boosters and the pause button.
-std::vector<Rect> barsInPlay()
+std::vector<Rect> neededBarsBounds()
 {
-    const GameScreen* level = ScreensManager::shown<GameScreen>();
+    const GameScreen* level = ScreensManager::currentAs<GameScreen>();
     if (!level)
         return {};
-    std::vector<Rect> bars{level->getTutorialBubblesForTimeLeft().place};
+    std::vector<Rect> bars{level->getTutorialBubblesForTimeLeft().bounds};
     for (const auto& [type, task] : GameModel::current().tasks)
-        bars.push_back(level->getTaskAsTutorialBubble(type).place);
+        bars.push_back(level->getTaskAsTutorialBubble(type).bounds);
     for (const DisplayObject* bar :
          std::initializer_list<const DisplayObject*>{level->pauseButton(), level->helpersBar()})
         if (bar)
@@ -89,16 +89,16 @@ void TutorialPanel::createChildren()
 {
     const auto init = initObj.as<TutorialInit>();
     _step = init.step;
-    chooseWay(init.isSilent);
-    if (TutorialStep::find(_step.id).followsOn)
-        removeLast();
-    createDarkness();
+    setTransition(init.isSilent);
+    if (TutorialStep::find(_step.id).replacesLast)
+        removePreviousStep();
+    createOverlay();
     createMessage();
     createArrows();
     if (_step.skipButton)
         createSkipButton();
     setupTouches();
-    listen(*dispatcher, TutorialEvent::TUTORIAL_OVER, &TutorialPanel::onOver);
+    listen(*dispatcher, TutorialEvent::TUTORIAL_OVER, &TutorialPanel::onTutorialOver);
     const double delay = init.isSilent ? 0 : TutorialStep::find(_step.id).delay;
     if (delay == 0)
         return appear();
@@ -109,13 +109,13 @@ void TutorialPanel::createChildren()
 
 void TutorialPanel::appear()
 {
-    awaitReading();
+    restartReadingTime();
     announceContentReady();
 }
 
 /// The panel covers the whole stage. If two steps directly follow each other, the second one replaces the first without
 /// an animation, so that they look like one panel whose content changes.
-void TutorialPanel::chooseWay(bool isSilent)
+void TutorialPanel::setTransition(bool isSilent)
 {
     constexpr double NO_TIME = 0;
     const TutorialStep& own = TutorialStep::find(_step.id);
@@ -124,11 +124,11 @@ void TutorialPanel::chooseWay(bool isSilent)
     centerOnScreen = fitToScreen = false;
     transition = PopUpManager::panelFade();
     sounds = {isSilent ? "" : "tutorialPanel", ""};
-    durations = {own.followsOn ? NO_TIME : usual, own.leadsOn ? NO_TIME : usual};
+    durations = {own.replacesLast ? NO_TIME : usual, own.isReplacedByNext ? NO_TIME : usual};
 }
 
 /// The panel of the previous step may still be fading out.
-void TutorialPanel::removeLast()
+void TutorialPanel::removePreviousStep()
 {
     PopUpManager& panels = PopUpManager::current();
     for (const Ref<DisplayObject>& each : std::vector(panels.displayRoot().children()))
@@ -136,15 +136,15 @@ void TutorialPanel::removeLast()
             panels.removePanel(*last);
 }
 
-void TutorialPanel::createDarkness()
+void TutorialPanel::createOverlay()
 {
     const double usual = _step.invisibleBubble ? 0 : LayoutManager::ask("TutorialPanel.overlay.alpha").number();
     const double alpha = _step.disablerAlpha.value_or(usual);
     const Ref<TutorialScreen> darkness = addChild(make<TutorialScreen>(alpha));
     if (alpha > 0)
         for (const BubbleVO& bubble : _step.bubbles)
-            darkness->cutOut(bubble);
-    darkness->bubbles = _step.openPlaces();
+            darkness->addHole(bubble);
+    darkness->bubbles = _step.touchAreas();
 }
 
 // ---- message
@@ -154,25 +154,25 @@ void TutorialPanel::createDarkness()
 void TutorialPanel::createMessage()
 {
     constexpr Point FLAT_SIZE{900, 120};
-    const MessagePlaceVO& place = _step.panel;
+    const MessageBoundsVO& place = _step.panel;
     const Point usual = TutorialStep::messageSize();
-    write({place.width == 0 ? usual.x : place.width, place.height == 0 ? usual.y : place.height});
-    placeMessage();
-    if (AlignUtil::STAGE_WIDTH < FLAT_SIZE.x || (!hidesTiles() && !hidesPause()))
+    createMessageView({place.width == 0 ? usual.x : place.width, place.height == 0 ? usual.y : place.height});
+    positionMessage();
+    if (AlignUtil::STAGE_WIDTH < FLAT_SIZE.x || (!coversTiles() && !coversPauseButton()))
         return;
-    write(FLAT_SIZE);
+    createMessageView(FLAT_SIZE);
     const double room = AlignUtil::STAGE_WIDTH - FLAT_SIZE.x, places[] = {room / 2, room, 0};
     const double* free = std::ranges::find_if(places, [this](double x) {
         _message->setPosition(x, 0);
         return _step.invisibleBubble || std::ranges::none_of(_step.bubbles, [this](const BubbleVO& bubble) {
-                   return intersect(_message->bounds(), bubble.place).area() > 0;
+                   return intersect(_message->bounds(), bubble.bounds).area() > 0;
                });
     });
     if (free == std::end(places))
         _message->setX(places[0]);
 }
 
-void TutorialPanel::write(Point size)
+void TutorialPanel::createMessageView(Point size)
 {
     if (_message)
         _message->dispose();
@@ -182,29 +182,29 @@ void TutorialPanel::write(Point size)
 }
 
 /// The message covers so much of a tile that the player could hardly recognize or hit it.
-bool TutorialPanel::hidesTiles() const
+bool TutorialPanel::coversTiles() const
 {
     constexpr double MAX_COVERED_PART = 0.1;
-    std::vector<Rect> tiles = _step.invisibleBubble ? tilesInPlay() : std::vector<Rect>();
+    std::vector<Rect> tiles = _step.invisibleBubble ? freeTilesBounds() : std::vector<Rect>();
     for (const BubbleVO& bubble : _step.bubbles)
-        if (bubble.isOfTile() && !_step.invisibleBubble)
-            tiles.push_back(bubble.place);
+        if (bubble.isTile() && !_step.invisibleBubble)
+            tiles.push_back(bubble.bounds);
     return std::ranges::any_of(tiles, [message = _message->bounds()](const Rect& tile) {
         return intersect(message, tile).area() > MAX_COVERED_PART * tile.area();
     });
 }
 
 /// Only counts while the game continues during the tutorial.
-bool TutorialPanel::hidesPause() const
+bool TutorialPanel::coversPauseButton() const
 {
-    const GameScreen* level = ScreensManager::shown<GameScreen>();
+    const GameScreen* level = ScreensManager::currentAs<GameScreen>();
     const DisplayObject* pause = level && _step.invisibleBubble ? level->pauseButton() : nullptr;
     return pause && !intersect(_message->bounds(), pause->bounds(Context::stage())).isEmpty();
 }
 
 /// Puts the message where the step asks for it, or beside the highlights. If it would cover something there, it moves
 /// to the nearest position where it covers least.
-void TutorialPanel::placeMessage()
+void TutorialPanel::positionMessage()
 {
     constexpr double SEARCH_STEP = 10;
     constexpr double LARGE_HIGHLIGHT = 4; // a highlight so many times as large as the message may be covered by it
@@ -218,23 +218,23 @@ void TutorialPanel::placeMessage()
                                _step.panel.offsets.value_or(DEFAULT_PANEL_OFFSETS), MARGIN);
         wanted = _message->position();
     }
-    const Point near{MARGIN.x, topMargin()};
+    const Point near{MARGIN.x, marginBelowNotch()};
     const Point far = Point{AlignUtil::STAGE_WIDTH, AlignUtil::STAGE_HEIGHT} - size - MARGIN;
     wanted = {std::clamp(wanted.x, near.x, std::max(near.x, far.x)),
               std::clamp(wanted.y, near.y, std::max(near.y, far.y))};
 
     const bool isBoardDark =
-        !_step.bubbles.empty() && !_step.invisibleBubble && std::ranges::none_of(_step.bubbles, &BubbleVO::isOfTile);
-    const std::vector<Rect> tiles = isBoardDark ? std::vector<Rect>() : tilesInPlay();
-    const std::vector<Rect> bars = _step.invisibleBubble ? barsInPlay() : std::vector<Rect>();
+        !_step.bubbles.empty() && !_step.invisibleBubble && std::ranges::none_of(_step.bubbles, &BubbleVO::isTile);
+    const std::vector<Rect> tiles = isBoardDark ? std::vector<Rect>() : freeTilesBounds();
+    const std::vector<Rect> bars = _step.invisibleBubble ? neededBarsBounds() : std::vector<Rect>();
     const auto coveredAt = [&](Point place) {
         const Rect message{place.x, place.y, size.x, size.y};
-        Harm covered{.inPlay = SEARCH_STEP * (place - wanted).length()};
+        CoveredAreas covered{.inPlay = SEARCH_STEP * (place - wanted).length()};
         for (const BubbleVO& bubble : _step.bubbles)
-            if (!_step.invisibleBubble && bubble.place.area() < LARGE_HIGHLIGHT * message.area())
-                covered.lit += intersect(message, bubble.place).area();
+            if (!_step.invisibleBubble && bubble.bounds.area() < LARGE_HIGHLIGHT * message.area())
+                covered.highlights += intersect(message, bubble.bounds).area();
         for (const ArrowVO& arrow : _step.arrows)
-            covered.arrows += intersect(message, TutorialGeometry::roomOf(arrow)).area();
+            covered.arrows += intersect(message, TutorialGeometry::arrowBounds(arrow)).area();
         for (const Rect& tile : tiles)
             covered.inPlay += TILE_WEIGHT * intersect(message, tile).area();
         for (const Rect& bar : bars)
@@ -242,10 +242,10 @@ void TutorialPanel::placeMessage()
         return covered;
     };
     Point best = wanted;
-    Harm leastCovered = coveredAt(best);
+    CoveredAreas leastCovered = coveredAt(best);
     for (double x = near.x; x <= far.x; x += SEARCH_STEP)
         for (double y = near.y; y <= far.y; y += SEARCH_STEP)
-            if (const Harm covered = coveredAt({x, y}); covered < leastCovered) {
+            if (const CoveredAreas covered = coveredAt({x, y}); covered < leastCovered) {
                 leastCovered = covered;
                 best = {x, y};
             }
@@ -257,11 +257,11 @@ void TutorialPanel::createArrows()
 {
     std::vector<Rect> occupied{_message->bounds()};
     for (const BubbleVO& bubble : _step.bubbles)
-        occupied.push_back(bubble.place);
+        occupied.push_back(bubble.bounds);
     for (const ArrowVO& wanted : _step.arrows) {
-        const ArrowVO arrow = TutorialGeometry::turnArrow(wanted, occupied);
-        occupied.push_back(TutorialGeometry::roomOf(arrow));
-        addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), arrow.place,
+        const ArrowVO arrow = TutorialGeometry::chooseArrowSide(wanted, occupied);
+        occupied.push_back(TutorialGeometry::arrowBounds(arrow));
+        addChild(DisplayUtil::showArrow(AssetsManager::current().getTexture("panels/tutorialArrow"), arrow.position,
                                         {.angle = arrow.rotation, .delay = 0.1}));
     }
 }
@@ -271,9 +271,9 @@ void TutorialPanel::createArrows()
 void TutorialPanel::createSkipButton()
 {
     const Ref<Button> button =
-        Parts(*this, "TutorialPanel")
+        LayoutParts(*this, "TutorialPanel")
             .button("skipButton", "panels/skipTutorialButton", LangManager::current().getLang("button_skipTutorial"),
-                    [this] { askToClose(); });
+                    [this] { requestClose(); });
     AlignUtil::rightBottom(AlignUtil::stageRect(), button.get(),
                            LayoutManager::askPoint("TutorialPanel.skipButton.buttonOffset"));
 }
@@ -281,80 +281,80 @@ void TutorialPanel::createSkipButton()
 void TutorialPanel::setupTouches()
 {
     listen(Context::stage(), TouchEvent::TOUCH, &TutorialPanel::onTouchGame);
-    DisplayUtil::addTouchAction(*this, {.onPress = [this](Point) { onStray(); }});
+    DisplayUtil::addTouchAction(*this, {.onPress = [this](Point) { onMissedTap(); }});
     constexpr double OFFER_CLOSE_DELAY =
         0.7; // when an offer appears, a quick tap was meant for the game and doesn't close it
-    const bool isOffer = TutorialStep::find(_step.id).isOffer;
+    const bool isOffer = TutorialStep::find(_step.id).isOptional;
     _isClosedByTap = _step.type == TutorialVO::Type::SIMPLE_CLICK || isOffer;
     if (const double delay = isOffer ? OFFER_CLOSE_DELAY : _step.simpleClickDelay; delay > 0)
-        _openFrom = Clock::current().seconds() + delay + PopUpManager::TRANSITION_DURATION;
+        _closableFrom = Clock::current().seconds() + delay + PopUpManager::TRANSITION_DURATION;
     constexpr double MESSAGE_TIME = 10;
     if (!_isClosedByTap && _step.invisibleBubble) // the game continues, and the message may be in its way
-        later(MESSAGE_TIME, &TutorialPanel::askToClose);
+        later(MESSAGE_TIME, &TutorialPanel::requestClose);
 }
 
 /// Handles touches in a highlight, outside this panel. They mean that the player has read the message. On the board
 /// only the removed tiles tell that, unless a tap anywhere closes the panel.
 void TutorialPanel::onTouchGame(const TouchEvent& event)
 {
-    const GameScreen* level = ScreensManager::shown<GameScreen>();
+    const GameScreen* level = ScreensManager::currentAs<GameScreen>();
     for (const Touch& touch : event.touches) {
         if (touch.phase != Touch::Phase::BEGAN || touch.isOn(*this) ||
-            !TutorialsModel::isLocationPermitted(touch.place))
+            !TutorialsModel::isLocationPermitted(touch.position))
             continue;
-        const bool isOnBoard = level && level->isOnBoard(touch);
+        const bool isOnBoard = level && level->isOnPlayground(touch);
         if (!isOnBoard || _isClosedByTap)
-            tellRead();
+            reportRead();
         if (isOnBoard && _isClosedByTap)
-            askToClose();
+            requestClose();
     }
 }
 
 /// Handles taps on the message or outside the highlights. After several such taps the step ends, so that nobody gets
 /// stuck, but the message doesn't count as read.
-void TutorialPanel::onStray()
+void TutorialPanel::onMissedTap()
 {
     constexpr int MAX_REPORTED_TAPS = 3;
-    const int maxClicks = static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].whole());
+    const int maxClicks = static_cast<int>(Context::config()["CLICKS_TO_HARDCLOSE_TUTORIAL"].integer());
     ++_clickNo;
-    if (Clock::current().seconds() < _openFrom) {
+    if (Clock::current().seconds() < _closableFrom) {
         FunnelController::funnel(_step.id + "simpleClickDelay_click");
         return;
     }
     if (_isClosedByTap || (maxClicks > 0 && _clickNo > maxClicks))
-        return askToClose();
+        return requestClose();
     if (maxClicks == 0 && !_step.countClicksKey.empty() && _clickNo <= MAX_REPORTED_TAPS)
         FunnelController::funnel(_step.countClicksKey + std::to_string(_clickNo));
-    awaitReading();
+    restartReadingTime();
 }
 
 // ---- end of the step
 
-void TutorialPanel::awaitReading()
+void TutorialPanel::restartReadingTime()
 {
-    cancelLater(&TutorialPanel::tellRead);
+    cancelLater(&TutorialPanel::reportRead);
     std::u32string letters;
     decodeUtf8(LangManager::current().getLang(_step.text, _step.textParams), letters);
-    later(FIRST_LOOK + static_cast<double>(letters.size()) / LETTERS_PER_SECOND, &TutorialPanel::tellRead);
+    later(MIN_READING_TIME + static_cast<double>(letters.size()) / LETTERS_PER_SECOND, &TutorialPanel::reportRead);
 }
 
-void TutorialPanel::tellRead()
+void TutorialPanel::reportRead()
 {
     dispatcher->send(TutorialEvent::TUTORIAL_READ, {.tutorialId = _step.id});
 }
 
-void TutorialPanel::askToClose()
+void TutorialPanel::requestClose()
 {
     dispatcher->send(TutorialEvent::CLOSE_TUTORIAL, {.tutorialId = _step.id, .isDismissed = true});
 }
 
-void TutorialPanel::onOver(const TutorialEvent& event)
+void TutorialPanel::onTutorialOver(const TutorialEvent& event)
 {
     if (event.tutorialId != _step.id)
         return;
-    if (event.isMoving)
+    if (event.willReopen)
         return PopUpManager::current().removePanel(*this);
-    close(initObj.as<TutorialInit>().onGone);
-    if (TutorialStep::find(_step.id).opensPanel)
+    close(initObj.as<TutorialInit>().onEnd);
+    if (TutorialStep::find(_step.id).leadsToPanel)
         PopUpManager::current().prepareBackgroundScreen(*this);
 }

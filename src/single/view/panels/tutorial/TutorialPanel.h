@@ -19,31 +19,31 @@ public:
     void createChildren() override;
 
 protected:
-    void takeBackKey() override { onStray(); }
+    void handleBackKey() override { onMissedTap(); }
 
 private:
     TutorialVO _step;
     Ref<Container> _message;
     bool _isClosedByTap = false; // a tap anywhere closes the panel
-    double _openFrom = 0;        // in seconds; earlier taps don't close the panel
+    double _closableFrom = 0;    // in seconds; earlier taps don't close the panel
     int _clickNo = 0;            // taps outside the highlights
 
     void appear();
-    void chooseWay(bool isSilent);
-    void removeLast();
-    void createDarkness();
+    void setTransition(bool isSilent);
+    void removePreviousStep();
+    void createOverlay();
     void createMessage();
-    void write(Point size);
-    bool hidesTiles() const;
-    bool hidesPause() const;
-    void placeMessage();
-    void awaitReading();
+    void createMessageView(Point size);
+    bool coversTiles() const;
+    bool coversPauseButton() const;
+    void positionMessage();
+    void restartReadingTime();
     void createArrows();
     void createSkipButton();
     void setupTouches();
     void onTouchGame(const TouchEvent& event);
-    void onStray();
-    void tellRead();
-    void askToClose();
-    void onOver(const TutorialEvent& event);
+    void onMissedTap();
+    void reportRead();
+    void requestClose();
+    void onTutorialOver(const TutorialEvent& event);
 };

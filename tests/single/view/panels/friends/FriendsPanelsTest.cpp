@@ -32,7 +32,7 @@ namespace {
 /// The player is signed in with the account that developers use, which has several friends.
 struct FriendsPanelsTest : testing::Test {
     TestFolder folder;
-    GameServer server{{.content = CONTENT, .friends = "server/friends.json"}};
+    GameServer server{{.content = CONTENT_FOLDER, .friends = "server/friends.json"}};
     std::unique_ptr<GameRun> run;
 
     void SetUp() override
@@ -42,7 +42,7 @@ struct FriendsPanelsTest : testing::Test {
         CallsMap::current().loginUser();
         run->play(4);
         ASSERT_TRUE(Context::isFBConnected());
-        run->loadPanels();
+        run->loadPanelAssets();
         closeAll(); // closes the story, after which the first level starts automatically
         run->play(6);
         for (int level = 1; level <= 4; ++level)
@@ -100,7 +100,7 @@ struct FriendsPanelsTest : testing::Test {
 TEST_F(FriendsPanelsTest, the_gifts_panel_stays_in_the_center_after_a_rotation)
 {
     constexpr int WORLD = 6; // the guide of this world is partly outside the frame
-    Progress::reach(LevelsModel::current().getMaxLevelForMap(WORLD));
+    Progress::winLevelsUpTo(LevelsModel::current().getMaxLevelForMap(WORLD));
     open("giftsPanel", 3);
     const auto offset = [] { // from the center of the screen to the center of the frame
         const Rect frame = GameRun::find(Context::stage(), "support")->bounds(Context::stage());
@@ -131,7 +131,7 @@ TEST_F(FriendsPanelsTest, gifts_can_be_accepted_and_returned)
     const int pending = HelpersModel::current().giftsPendingAccept();
     ASSERT_TRUE(run->tap("Accept"));
     EXPECT_EQ(HelpersModel::current().giftsPendingAccept(), pending - 1);
-    run->tapAtOnce("Send 1 back"); // the second tap on "Accept" must not press the button that replaces it
+    run->tapImmediately("Send 1 back"); // the second tap on "Accept" must not press the button that replaces it
     run->play(1);
     EXPECT_EQ(giftCount("eleni") + giftCount("jonas") + giftCount("mehmet"), 0u);
     ASSERT_TRUE(run->tap("Send 1 back"));
@@ -172,25 +172,26 @@ TEST_F(FriendsPanelsTest, the_lives_bar_counts_each_life_when_its_animation_ends
     for (const int accepted : {1, 2}) {
         ASSERT_TRUE(run->tap("Accept"));
         EXPECT_EQ(lives.fullLives(), before + accepted);
-        EXPECT_EQ(lives.shownLives().full(), before);
+        EXPECT_EQ(lives.shownLives().usableLives(), before);
     }
     std::set<int> shownLives;
     for (int moment = 0; moment < 40; ++moment, run->play(0.1))
-        shownLives.insert(lives.shownLives().full());
+        shownLives.insert(lives.shownLives().usableLives());
     EXPECT_EQ(shownLives, (std::set{before, before + 1, before + 2}));
 }
 
 TEST_F(FriendsPanelsTest, the_panel_shows_the_guides_of_all_worlds_that_were_reached)
 {
     for (const int world : {5, 14}) {
-        Progress::reach(LevelsModel::current().getMaxLevelForMap(world) - 1);
+        Progress::winLevelsUpTo(LevelsModel::current().getMaxLevelForMap(world) - 1);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = world}});
         run->play(8);
         closeAll();
         open("giftsPanel");
         ASSERT_TRUE(run->tap("sendTab"));
         for (int guide = 1; guide <= world + 1; ++guide)
-            EXPECT_EQ(GameRun::sees("mascot" + std::to_string(guide)), guide <= world) << guide << " of " << world;
+            EXPECT_EQ(GameRun::isOnScreen("mascot" + std::to_string(guide)), guide <= world)
+                << guide << " of " << world;
         closeAll();
     }
 }
@@ -294,7 +295,7 @@ TEST_F(FriendsPanelsTest, a_tap_invites_a_friend_once)
         closeAll();
         run->command("login ok");
     }
-    Context::dispatcher().send(UserEvent::OUT_OF_DATE);
+    Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
     run->play(2);
     const auto offered = FriendsModel::current().getFriendsToInvite();
     EXPECT_FALSE(offered.empty());
@@ -304,7 +305,7 @@ TEST_F(FriendsPanelsTest, a_tap_invites_a_friend_once)
 TEST_F(FriendsPanelsTest, friends_who_play_already_can_not_be_invited)
 {
     server.makePlayer("luca");
-    Context::dispatcher().send(UserEvent::OUT_OF_DATE);
+    Context::dispatcher().send(UserEvent::RECORD_OUTDATED);
     run->play(2);
     EXPECT_TRUE(FriendsModel::current().getFriendById("luca"));
     std::vector<std::string> invitable;
@@ -394,8 +395,8 @@ TEST_F(FriendsPanelsTest, signing_out_deletes_all_data_of_friends)
 
 TEST_F(FriendsPanelsTest, friends_are_shown_on_the_map_and_a_panel_tells_when_the_player_passes_one)
 {
-    EXPECT_TRUE(run->sees("Jonas")) << "at level 4";
-    EXPECT_FALSE(run->sees("Eleni")) << "this friend's level is not visible";
+    EXPECT_TRUE(run->isOnScreen("Jonas")) << "at level 4";
+    EXPECT_FALSE(run->isOnScreen("Eleni")) << "this friend's level is not visible";
     ASSERT_TRUE(run->tap("giftsButton"));
     run->play(1);
     EXPECT_TRUE(EventsMap::isOpen("giftsPanel"));
@@ -413,7 +414,7 @@ TEST_F(FriendsPanelsTest, friends_are_shown_on_the_map_and_a_panel_tells_when_th
                  {GameModel::END_TIMEOUT, true, false},
                  {GameModel::END_EXIT, true, false}};
     for (const auto& [ending, wasWon, isPanelExpected] : games) {
-        GameModel::current().lastEnd.wasLevelPassed = wasWon;
+        GameModel::current().lastResult.wasLevelPassed = wasWon;
         AutoPopController& pops = AutoPopController::current();
         pops.registerGameEndData({.levelNo = 4, .mode = "normal", .ending = ending});
         pops.showAutoPopElements();
@@ -428,7 +429,7 @@ TEST_F(FriendsPanelsTest, friends_are_shown_on_the_map_and_a_panel_tells_when_th
 
     CallsMap::current().logoutUser();
     run->play(2);
-    EXPECT_FALSE(run->sees("Jonas"));
+    EXPECT_FALSE(run->isOnScreen("Jonas"));
 }
 
 TEST_F(FriendsPanelsTest, friends_are_shown_again_as_soon_as_there_is_a_network)
@@ -447,7 +448,7 @@ TEST_F(FriendsPanelsTest, friends_are_shown_again_as_soon_as_there_is_a_network)
             run->play(1);
             EXPECT_FALSE(showsText("You’re offline")) << name;
             closeAll();
-            EXPECT_EQ(run->sees("Jonas"), isSignedIn) << "on the map";
+            EXPECT_EQ(run->isOnScreen("Jonas"), isSignedIn) << "on the map";
         }
     }
 }
@@ -471,7 +472,7 @@ TEST_F(FriendsPanelsTest, a_rating_is_rewarded_once)
 
 TEST_F(FriendsPanelsTest, a_tap_on_a_friend_on_the_map_counts_for_one_friend_and_a_drag_moves_the_map)
 {
-    Progress::reach(14);
+    Progress::winLevelsUpTo(14);
     Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN});
     run->play(6);
     closeAll();

@@ -20,7 +20,7 @@ struct ChestsPanelTest : GameTest {
     void startGame()
     {
         start();
-        run->loadPanels();
+        run->loadPanelAssets();
     }
     static void offerAds()
     {
@@ -42,7 +42,7 @@ struct ChestsPanelTest : GameTest {
     {
         const std::string item = LevelsModel::current().getLevel(levelNo)->items.at(1).at(0).text();
         ItemsModel::current().addItem(item, 1, std::to_string(levelNo));
-        GameModel::current().lastEnd.chestItem.name = item;
+        GameModel::current().lastResult.chestItem.name = item;
     }
     static int itemCount(int levelNo = LEVEL) { return ItemsModel::current().collectedAmountForLevel(levelNo); }
     static int coins() { return UserModel::current().coins(); }
@@ -52,7 +52,7 @@ struct ChestsPanelTest : GameTest {
         run->play(2);
         EXPECT_EQ(itemCount(), items);
         EXPECT_EQ(coins(), money);
-        EXPECT_EQ(stored()["userData"]["coins"].whole(), money);
+        EXPECT_EQ(storedRecord()["userData"]["coins"].integer(), money);
     }
 };
 
@@ -76,7 +76,7 @@ TEST_F(ChestsPanelTest, an_invalid_predefined_item_does_not_block_the_chests)
 {
     const Value row = Value::record({{"level", LEVEL}, {"itemNo", 9}, {"quantity", 1}});
     LevelsModel::current().loadPredefinedLevelItems(Value::list({row}));
-    GameModel::current().lastEnd.chestItem = ChestItem::give(*LevelsModel::current().getLevel(LEVEL));
+    GameModel::current().lastResult.chestItem = ChestItem::give(*LevelsModel::current().getLevel(LEVEL));
     open();
     ASSERT_TRUE(run->tap("chest1"));
     expectPossessions(1, 500);
@@ -92,7 +92,7 @@ TEST_F(ChestsPanelTest, an_item_without_a_name_is_in_no_chest)
         if (row[0] == LEVEL)
             row[3]["items"].set(0, "");
     LevelsModel::current().loadLevels(rows);
-    GameModel::current().lastEnd.chestItem = ChestItem::give(*LevelsModel::current().getLevel(LEVEL));
+    GameModel::current().lastResult.chestItem = ChestItem::give(*LevelsModel::current().getLevel(LEVEL));
     open();
     ASSERT_TRUE(run->tap("chest1"));
     expectPossessions(1, 500);
@@ -118,7 +118,7 @@ TEST_F(ChestsPanelTest, quick_taps_open_only_the_free_chest)
     giveFirstItem();
     open();
     for (const char* chest : {"chest1", "chest2", "chest3"}) {
-        run->tapAtOnce(chest);
+        run->tapImmediately(chest);
         run->play(0.6);
     }
     expectPossessions(1, 500);
@@ -145,7 +145,7 @@ TEST_F(ChestsPanelTest, an_ad_opens_a_chest_without_coins)
     EXPECT_EQ(itemCount(), 1) << "the chest must stay closed until the ad has ended";
     for (int moment = 0; moment < 100; ++moment) {
         run->play(0.05);
-        ASSERT_FALSE(run->sees("coinSymbol")) << "the next chest can also be opened with an ad, " << moment;
+        ASSERT_FALSE(run->isOnScreen("coinSymbol")) << "the next chest can also be opened with an ad, " << moment;
     }
     expectPossessions(2, 500);
     ASSERT_TRUE(run->tap("chest3"));
@@ -160,10 +160,10 @@ TEST_F(ChestsPanelTest, without_a_network_chests_cost_coins)
     open();
     run->tap("chest1");
     run->play(7);
-    EXPECT_FALSE(run->sees("coinSymbol"));
+    EXPECT_FALSE(run->isOnScreen("coinSymbol"));
     run->command("network off");
     run->play(1.5);
-    EXPECT_TRUE(run->sees("coinSymbol"));
+    EXPECT_TRUE(run->isOnScreen("coinSymbol"));
     ASSERT_TRUE(run->tap("chest2"));
     run->play(5);
     EXPECT_EQ(itemCount(), 2);
@@ -182,7 +182,7 @@ TEST_F(ChestsPanelTest, an_ad_doubles_the_coins_of_the_level)
     run->play(5);
     expectPossessions(1, 540);
     EXPECT_EQ(UserModel::current().shownCoins(), 500) << "the doubled coins appear together with those of the level";
-    EXPECT_EQ(GameModel::current().lastEnd.totalAwardCoinsNo, 40);
+    EXPECT_EQ(GameModel::current().lastResult.totalAwardCoinsNo, 40);
     ASSERT_TRUE(run->tap("Claim"));
     run->play(2);
     const auto* sum = dynamic_cast<const TextField*>(GameRun::find(Context::stage(), "txtCoins"));
@@ -223,7 +223,7 @@ TEST_F(ChestsPanelTest, an_ad_that_appears_late_can_not_be_cancelled)
     run->command("ad late");
     ASSERT_TRUE(run->tap("chest2"));
     run->play(1.2);
-    EXPECT_TRUE(GameRun::sees("txtBody")) << "a text asks the player to wait";
+    EXPECT_TRUE(GameRun::isOnScreen("txtBody")) << "a text asks the player to wait";
     run->tap("closeButton");
     run->play(0.5);
     run->tap("Claim");
@@ -341,7 +341,8 @@ TEST_F(ChestsPanelTest, early_levels_have_one_chest_and_close_the_panel_by_thems
     run->tap("Claim");
     EXPECT_TRUE(PopUpManager::current().getPanel<ChestsPanel>());
     run->tap("chest2");
-    EXPECT_FALSE(GameRun::sees("unlockButton")) << "chests can't be bought in early levels, so there must be no price";
+    EXPECT_FALSE(GameRun::isOnScreen("unlockButton"))
+        << "chests can't be bought in early levels, so there must be no price";
     run->play(7);
     EXPECT_FALSE(run->tap("chest1"));
     EXPECT_EQ(itemCount(3), 1);

@@ -15,17 +15,17 @@ struct GateUnlockPanelTest : GameTest, Owner {
     void SetUp() override
     {
         GameTest::SetUp();
-        run->loadPanels();
+        run->loadPanelAssets();
         Context::dispatcher().addListener<MapEvent::Highlight>(
             MapEvent::SET_FOCUS_AND_HIGHLIGHT, *this, [this](const MapEvent::Highlight& event) {
                 highlightedLevels.insert(highlightedLevels.end(), event.levelNos.begin(), event.levelNos.end());
             });
     }
-    void TearDown() override { endOwnership(); }
+    void TearDown() override { removeCallbacks(); }
 
     void open(const std::vector<int>& wonHouses, bool isCelebration = false)
     {
-        PoiExamples::win(wonHouses);
+        PoiExamples::setWonHouses(wonHouses);
         GateInit gate{.lockNo = 1};
         if (isCelebration)
             gate.callBack = [this] { ++callBacks; };
@@ -38,7 +38,7 @@ struct GateUnlockPanelTest : GameTest, Owner {
 TEST_F(GateUnlockPanelTest, a_missing_key_highlights_its_house)
 {
     open({1, 3});
-    EXPECT_TRUE(run->sees("txtSubtitle"));
+    EXPECT_TRUE(run->isOnScreen("txtSubtitle"));
     ASSERT_TRUE(run->tap("Show me"));
     run->tap("Show me");
     run->play(1);
@@ -53,9 +53,9 @@ TEST_F(GateUnlockPanelTest, a_missing_key_highlights_its_house)
 TEST_F(GateUnlockPanelTest, an_open_gate_only_shows_its_keys)
 {
     open({1, 2, 3});
-    EXPECT_FALSE(run->sees("Show me"));
-    EXPECT_FALSE(run->sees("Continue"));
-    EXPECT_FALSE(run->sees("findButton"));
+    EXPECT_FALSE(run->isOnScreen("Show me"));
+    EXPECT_FALSE(run->isOnScreen("Continue"));
+    EXPECT_FALSE(run->isOnScreen("findButton"));
     EXPECT_TRUE(run->tap("closeButton"));
     run->play(1);
     EXPECT_FALSE(isOpen());
@@ -64,7 +64,7 @@ TEST_F(GateUnlockPanelTest, an_open_gate_only_shows_its_keys)
 TEST_F(GateUnlockPanelTest, closes_if_the_last_key_was_won_on_another_device)
 {
     open({1, 3});
-    PoiExamples::win({1, 2, 3});
+    PoiExamples::setWonHouses({1, 2, 3});
     run->play(1);
     EXPECT_FALSE(isOpen());
 }
@@ -72,12 +72,12 @@ TEST_F(GateUnlockPanelTest, closes_if_the_last_key_was_won_on_another_device)
 TEST_F(GateUnlockPanelTest, the_player_can_continue_after_the_animation_of_the_keys)
 {
     open({1, 2, 3}, true);
-    EXPECT_FALSE(run->sees("txtSubtitle")) << "no key is missing";
+    EXPECT_FALSE(run->isOnScreen("txtSubtitle")) << "no key is missing";
     Context::dispatcher().send(AppUIEvent::PRESS_BACK_BUTTON);
     run->play(1);
     EXPECT_TRUE(isOpen()) << "the back key is ignored during the animation";
-    EXPECT_FALSE(run->sees("Continue"));
-    EXPECT_EQ(GameModel::current().lastEnd.gateUnlockedNo, 1);
+    EXPECT_FALSE(run->isOnScreen("Continue"));
+    EXPECT_EQ(GameModel::current().lastResult.gateUnlockedNo, 1);
     run->play(2);
     ASSERT_TRUE(run->tap("Continue"));
     run->tap("Continue");

@@ -15,7 +15,8 @@
 
 namespace {
 
-constexpr int FIRST_HOUSE = PoiExamples::FIRST, SECOND_HOUSE = PoiExamples::SECOND, THIRD_HOUSE = PoiExamples::THIRD;
+constexpr int FIRST_HOUSE = PoiExamples::FIRST_HOUSE, SECOND_HOUSE = PoiExamples::SECOND_HOUSE,
+              THIRD_HOUSE = PoiExamples::THIRD_HOUSE;
 
 struct PoiPanelsTest : MapPanelsTest {
     void SetUp() override
@@ -58,7 +59,7 @@ struct PoiPanelsTest : MapPanelsTest {
 TEST_F(PoiPanelsTest, show_me_highlights_the_levels_with_the_missing_item)
 {
     win(4);
-    PoiExamples::gather(FIRST_HOUSE, 0);
+    PoiExamples::collectItems(FIRST_HOUSE, 0);
     const std::string item = LevelsModel::current().getLevel(FIRST_HOUSE)->requiredItems.front().name;
     std::string levels = "look at";
     for (const int level : LevelsModel::current().getLevelsByItem(item))
@@ -78,7 +79,7 @@ TEST_F(PoiPanelsTest, show_me_highlights_the_levels_with_the_missing_item)
 TEST_F(PoiPanelsTest, before_the_first_gate_repeating_a_level_gives_the_missing_item)
 {
     win(20);
-    PoiExamples::gather(FIRST_HOUSE, 0);
+    PoiExamples::collectItems(FIRST_HOUSE, 0);
     open(OpenPanelEvent::POI_UNLOCK_PANEL, LevelInit{FIRST_HOUSE});
     run->tap("Show me");
     EXPECT_EQ(*LevelStartPanel::PLAY_AGAIN_ITEM,
@@ -87,7 +88,7 @@ TEST_F(PoiPanelsTest, before_the_first_gate_repeating_a_level_gives_the_missing_
 
 TEST_F(PoiPanelsTest, play_starts_the_house_once)
 {
-    PoiExamples::gather();
+    PoiExamples::collectItems();
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{FIRST_HOUSE});
     doubleTap("Play");
     EXPECT_EQ(events, Events{"gameScreen 30001 poi"});
@@ -119,7 +120,7 @@ TEST_F(PoiPanelsTest, only_the_close_button_notifies_the_map)
 
 TEST_F(PoiPanelsTest, unlimited_time_is_paid_once_and_stays)
 {
-    PoiExamples::gather(THIRD_HOUSE);
+    PoiExamples::collectItems(THIRD_HOUSE);
     const int coins = UserModel::current().coins();
     ConfirmBuyInit lastRequest;
     Context::dispatcher().addListener<OpenPanel<ConfirmBuyInit>>(
@@ -133,7 +134,7 @@ TEST_F(PoiPanelsTest, unlimited_time_is_paid_once_and_stays)
     run->play(1);
 
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD_HOUSE});
-    EXPECT_TRUE(run->sees("txtTime"));
+    EXPECT_TRUE(run->isOnScreen("txtTime"));
     ASSERT_TRUE(run->tap("buyTimeButton"));
     ASSERT_TRUE(lastRequest.callback);
     std::vector<std::string> sounds;
@@ -146,7 +147,7 @@ TEST_F(PoiPanelsTest, unlimited_time_is_paid_once_and_stays)
     PopUpManager::current().getPanel(OpenPanelEvent::CONFIRM_BUY_ITEM_PANEL.name)->close();
     run->play(1);
     EXPECT_EQ(UserModel::current().coins(), coins - lastRequest.cost);
-    EXPECT_FALSE(run->sees("txtTime"));
+    EXPECT_FALSE(run->isOnScreen("txtTime"));
     lastRequest = {};
     run->tap("buyTimeButton");
     EXPECT_FALSE(lastRequest.callback);
@@ -159,24 +160,24 @@ TEST_F(PoiPanelsTest, unlimited_time_is_paid_once_and_stays)
 /// This must not depend on the tutorial about unlimited time, which the player can skip.
 TEST_F(PoiPanelsTest, the_first_unlimited_time_is_free)
 {
-    PoiExamples::offerFilm(true);
+    PoiExamples::setAdOffered(true);
     AdMediationModel::current().init();
     run->play(2);
     const int coins = UserModel::current().coins();
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{SECOND_HOUSE});
-    EXPECT_FALSE(run->sees("coinIcon"));
-    EXPECT_FALSE(run->sees("Free")) << "no ad is needed either";
+    EXPECT_FALSE(run->isOnScreen("coinIcon"));
+    EXPECT_FALSE(run->isOnScreen("Free")) << "no ad is needed either";
     ASSERT_TRUE(run->tap("buyTimeButton"));
     run->play(1);
     EXPECT_EQ(ItemsModel::current().getAmount(ItemsModel::INFINITY_TIME), 1);
-    EXPECT_FALSE(run->sees("txtTime"));
+    EXPECT_FALSE(run->isOnScreen("txtTime"));
     EXPECT_EQ(PopUpManager::current().panelsNo(), 1) << "no panel asks for coins";
     EXPECT_EQ(UserModel::current().coins(), coins);
 }
 
 TEST_F(PoiPanelsTest, an_ad_gives_unlimited_time_even_if_the_panel_has_closed)
 {
-    PoiExamples::offerFilm(true);
+    PoiExamples::setAdOffered(true);
     AdMediationModel::current().init();
     run->play(2);
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD_HOUSE});
@@ -189,24 +190,24 @@ TEST_F(PoiPanelsTest, an_ad_gives_unlimited_time_even_if_the_panel_has_closed)
 
 TEST_F(PoiPanelsTest, without_an_ad_unlimited_time_costs_coins)
 {
-    PoiExamples::offerFilm(true);
+    PoiExamples::setAdOffered(true);
     run->command("consent fail");
     open(OpenPanelEvent::POI_START_PANEL, LevelInit{THIRD_HOUSE});
     ASSERT_TRUE(run->tap("Free"));
     run->play(2);
-    EXPECT_FALSE(run->sees("Free"));
-    EXPECT_TRUE(run->sees("coinIcon"));
+    EXPECT_FALSE(run->isOnScreen("Free"));
+    EXPECT_TRUE(run->isOnScreen("coinIcon"));
     EXPECT_TRUE(run->tap("okButton")) << "an alert explains that there is no ad";
     run->play(1);
     ASSERT_TRUE(run->tap("buyTimeButton"));
     run->play(1);
     ASSERT_TRUE(run->tap("closeButton"));
     run->play(30);
-    EXPECT_TRUE(run->sees("Free")) << "an ad is offered again later";
+    EXPECT_TRUE(run->isOnScreen("Free")) << "an ad is offered again later";
     run->command("network off");
     run->play(1.5);
-    EXPECT_FALSE(run->sees("Free"));
-    EXPECT_TRUE(run->sees("coinIcon"));
+    EXPECT_FALSE(run->isOnScreen("Free"));
+    EXPECT_TRUE(run->isOnScreen("coinIcon"));
     run->command("network on");
     run->play(1.5);
     ASSERT_TRUE(run->tap("buyTimeButton"));
@@ -223,7 +224,7 @@ TEST_F(PoiPanelsTest, the_chest_with_the_key_is_opened_and_claimed_once)
     open(OpenPanelEvent::CHESTS_POI_PANEL, won);
     run->play(20);
     EXPECT_TRUE(isOpen<ChestsPoiPanel>()) << "a closed chest waits for the player";
-    EXPECT_FALSE(run->sees("Claim"));
+    EXPECT_FALSE(run->isOnScreen("Claim"));
     EXPECT_TRUE(run->tap("chest"));
     run->tap("chest");
     run->play(3);

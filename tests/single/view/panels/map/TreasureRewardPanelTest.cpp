@@ -20,13 +20,13 @@ struct TreasureRewardPanelTest : GameTest {
     void SetUp() override
     {
         GameTest::SetUp();
-        Progress::reach(8);
+        Progress::winLevelsUpTo(8);
         const TreasuresModel& treasures = TreasuresModel::current();
         const UserModel& user = UserModel::current();
         treasure = *treasures.getTreasureByZoneAndKeys(1, user.getAllKeysByZone(1));
         const std::string item = LevelsModel::current().getLevel(1)->items.front().front().text();
         for (int level = 9; user.getAllKeysByZone(1) < treasure.keys; ++level)
-            treasures.collect(item, level);
+            treasures.collectItem(item, level);
         Context::dispatcher().send(ScreenEvent::CHANGE_SCREEN, {ScreensMap::MAP_SCREEN, MapInit{.mapNo = 1}});
         ASSERT_TRUE(player.playUntil([] { return panel() != nullptr; }));
         EXPECT_EQ(panel()->alpha(), 1) << "the panel must replace the treasure on the map without a fade";
@@ -43,16 +43,16 @@ struct TreasureRewardPanelTest : GameTest {
 TEST_F(TreasureRewardPanelTest, a_treasure_is_claimed_once_and_the_next_one_appears)
 {
     const int coins = UserModel::current().coins();
-    EXPECT_FALSE(run->sees("claimButton"));
+    EXPECT_FALSE(run->isOnScreen("claimButton"));
     tapAnywhere();
     ASSERT_TRUE(run->tap("claimButton"));
     run->tap("claimButton");
     EXPECT_EQ(UserModel::current().shownCoins(), coins) << "the coins are still flying to their bar";
     ASSERT_TRUE(player.playUntil([] { return !panel() && MapScreen::shownMap()->isTouchable(); }));
     run->play(4);
-    EXPECT_EQ(UserModel::current().coins(), coins + treasure.rewards["coins"].whole());
+    EXPECT_EQ(UserModel::current().coins(), coins + treasure.rewards["coins"].integer());
     EXPECT_EQ(UserModel::current().coins(), UserModel::current().shownCoins());
-    EXPECT_TRUE(TreasuresModel::current().waitingZones().empty());
+    EXPECT_TRUE(TreasuresModel::current().zonesWithFullTreasure().empty());
     const MapChest& nextTreasure = *MapScreen::shownMap()->chest(1);
     EXPECT_EQ(nextTreasure.levelNo(), treasure.level + 1);
     EXPECT_TRUE(nextTreasure.isActive() && nextTreasure.chestView()->isVisible());
@@ -65,9 +65,9 @@ TEST_F(TreasureRewardPanelTest, the_panel_of_the_next_full_treasure_opens_immedi
     const TreasuresModel& treasures = TreasuresModel::current();
     for (const LevelVO* level : LevelsModel::current().getLevelsByZone(1, LevelVO::NORMAL))
         for (const auto& item : level->items)
-            if (treasures.waitingZones().size() < 2)
-                treasures.collect(item.front().text(), level->number);
-    ASSERT_EQ(treasures.waitingZones(), std::vector({1, 1}));
+            if (treasures.zonesWithFullTreasure().size() < 2)
+                treasures.collectItem(item.front().text(), level->number);
+    ASSERT_EQ(treasures.zonesWithFullTreasure(), std::vector({1, 1}));
     tapAnywhere();
     ASSERT_TRUE(run->tap("claimButton"));
     ASSERT_TRUE(player.playUntil([] { return !panel(); }));
@@ -83,11 +83,11 @@ TEST_F(TreasureRewardPanelTest, an_unclaimed_treasure_is_closed_and_full_after_a
     run->application.activate();
     run->play(1);
     ASSERT_TRUE(panel());
-    EXPECT_FALSE(run->sees("claimButton"));
+    EXPECT_FALSE(run->isOnScreen("claimButton"));
     tapAnywhere();
     EXPECT_TRUE(run->tap("claimButton"));
     run->play(1);
-    EXPECT_TRUE(TreasuresModel::current().waitingZones().empty());
+    EXPECT_TRUE(TreasuresModel::current().zonesWithFullTreasure().empty());
 }
 
 } // namespace

@@ -24,7 +24,7 @@ struct OfferPanelsTest : GameTest {
     void open(const Offer& offer)
     {
         start();
-        run->loadPanels();
+        run->loadPanelAssets();
         EXPECT_TRUE(EventsMap::current().open(offer.panel)) << offer.panel;
         run->play(1);
         EXPECT_TRUE(isOpen(offer)) << offer.panel;
@@ -94,11 +94,11 @@ TEST_F(OfferPanelsTest, quick_taps_buy_nothing_in_a_panel_that_has_just_opened)
 {
     for (const Offer& offer : OFFERS) {
         start();
-        run->loadPanels();
+        run->loadPanelAssets();
         EventsMap::current().open(offer.panel);
         for (int taps = 0; taps < 3; ++taps) {
             run->play(0.16); // the tap also takes 0.17 seconds
-            run->tapAtOnce("buyButton");
+            run->tapImmediately("buyButton");
         }
         run->play(5);
         EXPECT_TRUE(isOpen(offer)) << offer.panel;
@@ -176,7 +176,7 @@ TEST_F(OfferPanelsTest, an_offer_can_be_bought_as_soon_as_the_store_sends_its_pr
         run->play(0.05);
     run->command("store off"); // the store was opened, but will send no prices
     run->play(6);
-    run->loadPanels();
+    run->loadPanelAssets();
     EventsMap::current().open(OFFERS[0].panel);
     run->play(2);
     run->command("store on");
@@ -211,7 +211,7 @@ TEST_F(OfferPanelsTest, a_paid_offer_closes_even_if_the_network_fails_when_the_c
             run->play(20);
             EXPECT_EQ(coins(), before + offer.coins);
             EXPECT_GT(unlimitedHours(), hoursBefore);
-            EXPECT_EQ(unlimitedHours(), std::lround(stored()["lives"]["freeLives"].number() / 3600));
+            EXPECT_EQ(unlimitedHours(), std::lround(storedRecord()["lives"]["freeLives"].number() / 3600));
         }
 }
 
@@ -219,10 +219,10 @@ TEST_F(OfferPanelsTest, a_paid_offer_closes_even_if_the_network_fails_when_the_c
 TEST_F(OfferPanelsTest, a_panel_without_a_product_sells_nothing)
 {
     const Value noPackages = Value::record({{"packages", Value::list()}});
-    server.announce(Value::record({{"products", Value::record({{"dealsPanel", noPackages},
-                                                               {"progressivePanel", noPackages},
-                                                               {"specialOffer", noPackages},
-                                                               {"subscription", noPackages}})}}));
+    server.setStartValues(Value::record({{"products", Value::record({{"dealsPanel", noPackages},
+                                                                     {"progressivePanel", noPackages},
+                                                                     {"specialOffer", noPackages},
+                                                                     {"subscription", noPackages}})}}));
     for (const Offer& offer : OFFERS) {
         open(offer);
         const int before = coins();

@@ -33,7 +33,7 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
     {
         if (PopUpManager::current().panelsNo() == 0)
             return;
-        const std::vector<Button*> buttons = RandomPlayer::buttons();
+        const std::vector<Button*> buttons = RandomPlayer::tappableButtons();
         const Point position =
             buttons.empty() ? AlignUtil::screenCenter() : randomElement(buttons)->bounds(Context::stage()).center();
         Touches::current().begin(1, position);
@@ -88,7 +88,8 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
     /// Opens the panel of a level, unless one is open or a level is running.
     static void openLevel()
     {
-        if (GameRun::screen() != ScreensMap::GAME_SCREEN && !EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name))
+        if (GameRun::screenName() != ScreensMap::GAME_SCREEN &&
+            !EventsMap::isOpen(OpenPanelEvent::LEVEL_START_PANEL.name))
             LivesModel::current().openLevel(OpenPanelEvent::LEVEL_START_PANEL, 1);
     }
     void step()
@@ -124,7 +125,7 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
             run->play(0.4);
         }
         std::string open;
-        for (const std::string_view name : EventsMap::names())
+        for (const std::string_view name : EventsMap::panelNames())
             if (PopUpManager::current().getPanel(name))
                 open += std::string(name) + " ";
         EXPECT_EQ(open, "") << "these panels can't be closed";
@@ -133,10 +134,10 @@ struct RandomShopperTest : GameTest, testing::WithParamInterface<unsigned> {
 
 TEST_P(RandomShopperTest, every_purchase_is_delivered_and_all_panels_can_be_closed)
 {
-    run->loadPanels();
+    run->loadPanelAssets();
     UserModel::current().setLocale("en"); // sets the language now, so that the panel for it doesn't open
-    UserModel::current().user()->levels[12] = {.stars = 1, .isPlayed = true};
-    const PriceWitness priceMonitor;
+    UserModel::current().user()->levels[12] = {.stars = 1, .hasResult = true};
+    const PriceMonitor priceMonitor;
     for (int i = 0; i < 400 && !HasFailure(); ++i) {
         SCOPED_TRACE("step " + std::to_string(i));
         step();
@@ -152,10 +153,10 @@ TEST_P(RandomShopperTest, every_purchase_is_delivered_and_all_panels_can_be_clos
     closePanelsByTaps();
     ServiceCaller::current().executePostCalls(); // the map does the same as soon as there is a network
     run->play(2);
-    const Value record = stored();
-    EXPECT_EQ(UserModel::current().coins(), record["userData"]["coins"].whole());
+    const Value record = storedRecord();
+    EXPECT_EQ(UserModel::current().coins(), record["userData"]["coins"].integer());
     for (const Value& helper : record["helpers"].items())
-        EXPECT_EQ(HelpersModel::current().getAmount(helper["name"].text()), helper["amount"].whole())
+        EXPECT_EQ(HelpersModel::current().getAmount(helper["name"].text()), helper["amount"].integer())
             << helper["name"].text();
     const int coins = UserModel::current().coins();
     UserModel::current().addCoins(2000);
