@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Database.h"
+#include "Feature.h"
 #include "Secrets.h"
-#include "Theme.h"
 
 #include <functional>
 #include <string>

@@ -1,7 +1,7 @@
 #include "GameServer.h"
 
 #include "Accounts.h"
-#include "Listener.h"
+#include "HttpServer.h"
 #include "codec/Amf3.h"
 #include "codec/Hash.h"
 #include "codec/Json.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Theme.h"
+#include "Feature.h"
 
 /// Combines the features' parts of a player's record.
 struct PlayerRecord {

@@ -57,12 +57,12 @@ struct BoardScene : IGameScreen, Owner {
         board->fitInto({0, 0, WIDTH, HEIGHT});
         board->startBoard();
     }
-    ~BoardScene() override { endOwnership(); }
+    ~BoardScene() override { removeCallbacks(); }
     Container& playground() override { return *stage; }
 
     void draw()
     {
         stage->send(FrameEvent::FRAME, {1 / 60.0});
-        painter.show(std::array{Painter::Layer{*stage, {0, 0, WIDTH, HEIGHT}}}, WIDTH, HEIGHT);
+        painter.drawFrame(std::array{Painter::Layer{*stage, {0, 0, WIDTH, HEIGHT}}}, WIDTH, HEIGHT);
     }
 };

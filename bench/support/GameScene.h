@@ -30,12 +30,12 @@ struct GameScene {
         std::string database = ":memory:";
     };
     const Folders folders;
-    GameServer server{{.database = place.database, .content = CONTENT}};
+    GameServer server{{.database = folders.database, .content = CONTENT}};
     Application application{{.width = 768,
                              .height = 1366,
                              .isHeld = true,
                              .packagedFolder = CONTENT,
-                             .privateFolder = place.folder,
+                             .privateFolder = folders.device,
                              .launchParameters = {{"server", server.address()}}}};
     /// megabytes that the server, the graphics driver and the libraries use before the game starts
     const double initialMemory = privateMemory();
@@ -69,8 +69,8 @@ struct GameScene {
 
     void showFrame()
     {
-        application.play(FRAME);
-        painter.show(std::array{Painter::Layer{Renderer::current().stage(), {0, 0, 768, 1366}}}, 768, 1366);
+        application.play(FRAME_SECONDS);
+        painter.drawFrame(std::array{Painter::Layer{Renderer::current().stage(), {0, 0, 768, 1366}}}, 768, 1366);
     }
     /// Plays frame by frame for `Bench::countWorstFrame`.
     void playFrames(double seconds, const std::string& name)

@@ -1,5 +1,5 @@
 // The player's name, language, story, tutorials, trophies and ratings.
-#include "Theme.h"
+#include "Feature.h"
 
 #include <algorithm>
 

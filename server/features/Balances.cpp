@@ -1,5 +1,5 @@
 // Coins and cash, and rewards for ads and for active play.
-#include "Theme.h"
+#include "Feature.h"
 
 namespace {
 

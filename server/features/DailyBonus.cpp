@@ -1,5 +1,5 @@
 // The daily bonus: one free spin of the slot machine each day, with better rewards for several days in a row.
-#include "Theme.h"
+#include "Feature.h"
 
 #include <random>
 

@@ -1,5 +1,5 @@
 // The endless levels: generated sets of levels after the last designed one.
-#include "Theme.h"
+#include "Feature.h"
 
 #include <tuple>
 

@@ -1,5 +1,5 @@
 // Friends from the social network, and the gifts that they send each other.
-#include "Theme.h"
+#include "Feature.h"
 #include "codec/Json.h"
 
 #include <algorithm>

@@ -1,5 +1,5 @@
 // The player's items with the levels where they were found, the treasures, and the boosters.
-#include "Theme.h"
+#include "Feature.h"
 
 #include <algorithm>
 #include <set>

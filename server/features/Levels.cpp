@@ -1,5 +1,5 @@
 // Scores, stars and attempts of each level. They are stored in several lists with the same order as `levelNums`.
-#include "Theme.h"
+#include "Feature.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 // Live events: they can be joined on some days, last some days for each player, and have their own levels, rewards and
 // energy.
-#include "Theme.h"
+#include "Feature.h"
 #include "systems/lives/LifeCounter.h"
 
 #include <algorithm>

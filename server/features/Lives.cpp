@@ -1,5 +1,5 @@
 // Lives are spent, won back, bought, and grow until all slots are full. They can also be unlimited for some time.
-#include "Theme.h"
+#include "Feature.h"
 #include "systems/lives/LifeCounter.h"
 
 #include <algorithm>

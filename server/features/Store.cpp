@@ -1,5 +1,5 @@
 // Packages that are sold for money, sales, and the daily gifts of a subscription.
-#include "Theme.h"
+#include "Feature.h"
 #include "codec/Json.h"
 
 #include <algorithm>

@@ -13,7 +13,7 @@
 #include "net/Http.h"
 #include "single/GameTest.h"
 #include "view/bars/CoinsBar.h"
-#include "view/components/Landing.h"
+#include "view/components/FlightTarget.h"
 #include "view/components/Slots.h"
 #include "view/panels/bonus/DailyBonusPanel.h"
 
@@ -367,7 +367,7 @@ TEST_F(DailyBonusTest, flying_coins_reach_the_coins_bar_after_a_rotation)
     for (const Ref<DisplayObject>& child : PopUpManager::current().displayRoot().children())
         if (const auto* landing = dynamic_cast<const FlightTarget*>(child.get())) {
             ++landings;
-            EXPECT_EQ(landing->position(), CoinsBar::coinPosition());
+            EXPECT_EQ(landing->position(), CoinsBar::iconPosition());
         }
     EXPECT_GT(landings, 0);
     play(15);

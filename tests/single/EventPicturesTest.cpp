@@ -5,7 +5,7 @@
 #include "model/LiveOpsModel.h"
 #include "net/Http.h"
 #include "single/GameTest.h"
-#include "single/OwnServer.h"
+#include "single/LocalServer.h"
 #include "view/alerts/ServerErrorAlert.h"
 
 #include <fstream>

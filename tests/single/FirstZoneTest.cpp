@@ -5,7 +5,7 @@
 #include "model/LevelsModel.h"
 #include "model/TreasuresModel.h"
 #include "single/GameTest.h"
-#include "single/PlayerSum.h"
+#include "single/PlayerSummary.h"
 
 namespace {
 

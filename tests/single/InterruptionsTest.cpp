@@ -2,7 +2,7 @@
 // live events, in reward panels, in the store and at the slot machine.
 #include "Interruptions.h"
 
-#include "LevelWitness.h"
+#include "LevelMonitor.h"
 #include "MapPlayer.h"
 #include "RandomPlayer.h"
 #include "controller/AutoPopController.h"

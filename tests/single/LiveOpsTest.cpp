@@ -21,7 +21,7 @@
 #include "model/LiveOpsPictures.h"
 #include "model/LivesModel.h"
 #include "single/GameTest.h"
-#include "single/KeptReports.h"
+#include "single/StoredReports.h"
 #include "systems/board/BoardUtils.h"
 #include "systems/difficulty/RigTables.h"
 #include "time/Clock.h"

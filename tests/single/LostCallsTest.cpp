@@ -16,8 +16,8 @@
 #include "model/ProfileModel.h"
 #include "net/Http.h"
 #include "single/GameTest.h"
-#include "single/OwnServer.h"
-#include "single/PlayerSum.h"
+#include "single/LocalServer.h"
+#include "single/PlayerSummary.h"
 
 #include <httplib.h>
 #include <mutex>

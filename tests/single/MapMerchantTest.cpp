@@ -20,7 +20,7 @@
 #include "model/LiveOpsModel.h"
 #include "model/MapMerchantModel.h"
 #include "single/GameTest.h"
-#include "single/PlayerSum.h"
+#include "single/PlayerSummary.h"
 #include "single/Setting.h"
 #include "text/TextField.h"
 #include "ui/TouchSheet.h"
@@ -30,7 +30,7 @@
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
 #include "view/map/MapLevel.h"
-#include "view/map/MapRooms.h"
+#include "view/map/OccupiedAreas.h"
 #include "view/panels/merchant/MapMerchantRewardPanel.h"
 #include "view/screens/MapScreen.h"
 

@@ -23,7 +23,7 @@
 #include "utils/AlignUtil.h"
 #include "view/components/TutorialScreen.h"
 #include "view/map/Map.h"
-#include "view/map/MapGuide.h"
+#include "view/map/MapFlow.h"
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLevelsHighlighting.h"

@@ -9,7 +9,7 @@
 #include "model/LivesModel.h"
 #include "model/ProductsModel.h"
 #include "single/GameTest.h"
-#include "single/PlayerSum.h"
+#include "single/PlayerSummary.h"
 #include "view/alerts/ServerErrorAlert.h"
 #include "view/screens/MapScreen.h"
 

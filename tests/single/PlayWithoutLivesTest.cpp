@@ -1,7 +1,7 @@
 // A player without lives and coins taps at random for hours, on changing networks. It must always be possible to go on:
 // time, ads and friends give new lives. Nothing else may block the player, and no text on the screen may be wrong.
 #include "CurtainFaults.h"
-#include "LevelWitness.h"
+#include "LevelMonitor.h"
 #include "MapFaults.h"
 #include "MapPlayer.h"
 #include "RandomPlayer.h"

@@ -7,7 +7,7 @@
 #include "model/ProfileModel.h"
 #include "model/TreasuresModel.h"
 #include "single/GameTest.h"
-#include "single/PlayerSum.h"
+#include "single/PlayerSummary.h"
 #include "single/Setting.h"
 
 #include <array>

@@ -2,7 +2,7 @@
 // be possible to go on with the game.
 #include "CurtainFaults.h"
 #include "Interruptions.h"
-#include "LevelWitness.h"
+#include "LevelMonitor.h"
 #include "MapFaults.h"
 #include "MapPlayer.h"
 #include "RandomPlayer.h"
@@ -20,7 +20,7 @@
 #include "net/Http.h"
 #include "single/GameTest.h"
 #include "single/OtherDevice.h"
-#include "single/PlayerSum.h"
+#include "single/PlayerSummary.h"
 #include "single/Setting.h"
 #include "systems/store/UncheckedPurchases.h"
 #include "time/Random.h"

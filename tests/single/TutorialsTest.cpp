@@ -27,7 +27,7 @@
 #include "view/game/BoardTaps.h"
 #include "view/game/BoardTutorials.h"
 #include "view/map/Map.h"
-#include "view/map/MapGuide.h"
+#include "view/map/MapFlow.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/panels/events/ExampleEvents.h"
 #include "view/panels/level/LevelStartPanel.h"

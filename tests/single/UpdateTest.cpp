@@ -19,7 +19,7 @@
 #include "model/MapMerchantModel.h"
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
-#include "single/PlayerSum.h"
+#include "single/PlayerSummary.h"
 
 #include <cstdlib>
 #include <fstream>

@@ -133,7 +133,7 @@ test('the schema of the layouts has what the program reads, and its fonts', () =
     const { part: { properties } } = JSON.parse(fs.readFileSync(path.join(root, 'tools/content/layout/schema.json'), 'utf8')).definitions;
     const core = name => fs.readFileSync(path.join(root, 'src/core', name), 'utf8');
     const unseen = ['offsets', 'letterSpacing', 'leading', 'glowQuality', 'shadowQuality']; // told by no layout, or of no effect
-    const read = [[core('utils/TextStyle.h'), /"(\w+)", &TextStyle::/g], [core('utils/LayoutManager.cpp') + core('ui/Parts.cpp'), /\["(\w+)"\]/g]]
+    const read = [[core('utils/TextStyle.h'), /"(\w+)", &TextStyle::/g], [core('utils/LayoutManager.cpp') + core('ui/LayoutParts.cpp'), /\["(\w+)"\]/g]]
         .flatMap(([code, reading]) => [...code.matchAll(reading)].map(([, name]) => name)).filter(name => !unseen.includes(name));
     const ofOneView = Object.keys(properties).filter(name => quoted.some(({ text }) => text.endsWith(`.${name}`)));
     assert.deepEqual(Object.keys(properties).sort(), [...new Set(['like', ...read, ...ofOneView])].sort());

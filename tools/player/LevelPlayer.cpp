@@ -19,7 +19,7 @@
 #include "view/game/Game.h"
 #include "view/map/HitAreaButton.h"
 #include "view/map/Map.h"
-#include "view/map/MapGuide.h"
+#include "view/map/MapFlow.h"
 #include "view/map/MapLevelsHighlighting.h"
 #include "view/screens/GameScreen.h"
 #include "view/screens/MapScreen.h"

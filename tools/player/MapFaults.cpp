@@ -16,10 +16,10 @@
 #include "view/map/Map.h"
 #include "view/map/MapCharacter.h"
 #include "view/map/MapChest.h"
+#include "view/map/MapFlow.h"
 #include "view/map/MapFriends.h"
-#include "view/map/MapGuide.h"
-#include "view/map/MapRooms.h"
 #include "view/map/MoreLevels.h"
+#include "view/map/OccupiedAreas.h"
 #include "view/screens/MapScreen.h"
 
 #include <algorithm>

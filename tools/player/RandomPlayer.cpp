@@ -1,6 +1,6 @@
 #include "RandomPlayer.h"
 
-#include "LevelWitness.h"
+#include "LevelMonitor.h"
 #include "app/Application.h"
 #include "controller/Context.h"
 #include "controller/ScreensMap.h"

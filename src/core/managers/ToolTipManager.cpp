@@ -125,7 +125,7 @@ void ToolTipManager::onTouch(Tip& tip, const TouchEvent& event)
     if (touch && touch->phase == Touch::Phase::BEGAN)
         tip.pressPosition = Button::isPressable(*target) ? std::optional(touch->position) : std::nullopt;
     if (isInside && touch->phase != Touch::Phase::ENDED) {
-        const auto isNear = [](const auto& each) { return each->showing.isPending(); };
+        const auto isNear = [](const auto& each) { return each->pendingShow.isPending(); };
         if (!_isTooltipStarted && std::ranges::none_of(_tips, isNear))
             tip.pendingShow = tip.later(PRESS_DELAY + tip.options.showDelay,
                                         [this, &tip, finger = touch->id] { showForFinger(tip, finger); });

@@ -7,7 +7,7 @@
 #include "events/ServiceErrorEvent.h"
 #include "managers/StorageManager.h"
 #include "net/Http.h"
-#include "service/PackedCalls.h"
+#include "service/CompressedCalls.h"
 #include "time/Clock.h"
 #include "utils/LogUtil.h"
 #include "utils/StringUtil.h"
@@ -133,7 +133,7 @@ void ServiceCaller::ask(const Owner& owner, const std::string& userId, const std
                         std::function<void(const Answer&)> onEnd)
 {
     ++_requestCount;
-    std::erase_if(_openRequests, [](const auto& each) { return each.second.owner.isOver(); });
+    std::erase_if(_openRequests, [](const auto& each) { return each.second.owner.hasEnded(); });
     const int number = ++_lastRequestNumber;
     _openRequests[number] = {owner.lifetime(), userId == _storage.activeUser() ? userId : "", std::move(onEnd)};
     send(owner, makeRequest(userId, endpoint, params.isNone() ? "{}" : Json::write(params), newMessageId()),

@@ -5,7 +5,7 @@
 #include "base/Static.h"
 #include "codec/Value.h"
 #include "net/HttpRequest.h"
-#include "service/OpenQuestions.h"
+#include "service/RepeatedRequests.h"
 #include "service/ServerClock.h"
 #include "time/Timer.h"
 

@@ -1,7 +1,7 @@
 #include "app/Application.h"
 
 #include "base/Static.h"
-#include "display/Disposed.h"
+#include "display/DisposedViews.h"
 #include "display/Painter.h"
 #include "display/Stage.h"
 #include "files/Files.h"

@@ -2,7 +2,7 @@
 
 #include "app/Statistics.h"
 #include "app/Window.h"
-#include "display/Disposed.h"
+#include "display/DisposedViews.h"
 #include "display/Stage.h"
 #include "gpu/Gpu.h"
 #include "touch/Touches.h"

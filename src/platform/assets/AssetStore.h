@@ -4,7 +4,7 @@
 #include "codec/Pixels.h"
 #include "display/TextureAtlas.h"
 #include "files/Folder.h"
-#include "net/DeviceCopies.h"
+#include "net/DownloadCache.h"
 
 #include <deque>
 #include <functional>

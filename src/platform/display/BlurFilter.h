@@ -1,6 +1,6 @@
 #pragma once
 
-#include "display/SoftFilter.h"
+#include "display/BlurBasedFilter.h"
 
 /// Blurs an object.
 class BlurFilter : public BlurBasedFilter {

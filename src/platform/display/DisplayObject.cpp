@@ -1,7 +1,7 @@
 #include "display/DisplayObject.h"
 
 #include "display/Container.h"
-#include "display/Disposed.h"
+#include "display/DisposedViews.h"
 #include "display/Filter.h"
 #include "display/Stage.h"
 #include "time/Clock.h"

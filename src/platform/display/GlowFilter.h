@@ -1,6 +1,6 @@
 #pragma once
 
-#include "display/SoftFilter.h"
+#include "display/BlurBasedFilter.h"
 
 /// Adds a blurred outline of one colour around an object.
 class GlowFilter : public BlurBasedFilter {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "display/SoftFilter.h"
+#include "display/BlurBasedFilter.h"
 
 /// Adds a blurred shadow behind an object.
 class ShadowFilter : public BlurBasedFilter {

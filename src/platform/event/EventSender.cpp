@@ -22,7 +22,7 @@ struct EventSender::ListenerList {
 
     void removeEnded()
     {
-        const auto isThere = [](const auto& listener) { return listener->isThere(); };
+        const auto isThere = [](const auto& listener) { return listener->isActive(); };
         if (sendDepth != 0 || std::ranges::all_of(listeners, isThere))
             return;
         const auto gone = std::stable_partition(listeners.begin(), listeners.end(), isThere);
@@ -110,7 +110,7 @@ void EventSender::removeAll(std::string_view type, const void* tag)
 bool EventSender::has(std::string_view type, const void* tag) const
 {
     const ListenerList* line = find(type, tag);
-    return line && std::ranges::any_of(line->listeners, [](const auto& listener) { return listener->isThere(); });
+    return line && std::ranges::any_of(line->listeners, [](const auto& listener) { return listener->isActive(); });
 }
 
 void EventSender::call(std::string_view type, const void* tag, const void* event)

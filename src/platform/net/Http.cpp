@@ -223,7 +223,7 @@ void Http::send(const Owner& owner, HttpRequest request, std::function<void(Http
 
 void Http::update()
 {
-    std::erase_if(_requests, [](const auto& call) { return call->isOver(); });
+    std::erase_if(_requests, [](const auto& call) { return call->isDone(); });
     receive();
     endTimedOutRequests();
     if (Clock::current().isHeld() &&
@@ -233,13 +233,13 @@ void Http::update()
     for (size_t i = 0; i < count; ++i)
         if (!isDelayed(*_requests[i]))
             deliver(*_requests[i]);
-    std::erase_if(_requests, [](const auto& call) { return call->isOver(); });
+    std::erase_if(_requests, [](const auto& call) { return call->isDone(); });
 }
 
 bool Http::isBusy() const
 {
     return std::ranges::any_of(_requests, [&](const auto& call) {
-        return !call->isOver() && (call->isFinished ? !isDelayed(*call) : isWaitedFor(*call));
+        return !call->isDone() && (call->isFinished ? !isDelayed(*call) : isWaitedFor(*call));
     });
 }
 

@@ -2,8 +2,8 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
-#include "net/HttpAnswer.h"
 #include "net/HttpRequest.h"
+#include "net/HttpResponse.h"
 
 #include <chrono>
 #include <functional>

@@ -1,9 +1,9 @@
 #include "sound/Mixer.h"
 
+#include "sound/DecodedSound.h"
 #include "sound/Resampler.h"
 #include "sound/SoundChannel.h"
-#include "sound/SoundFeed.h"
-#include "sound/SoundTake.h"
+#include "sound/StreamDecoder.h"
 #include "sound/Voice.h"
 #include "time/Clock.h"
 

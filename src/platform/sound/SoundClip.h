@@ -1,8 +1,8 @@
 #pragma once
 
 #include "base/Owner.h"
+#include "sound/DecodedSound.h"
 #include "sound/Sound.h"
-#include "sound/SoundTake.h"
 
 #include <memory>
 #include <optional>

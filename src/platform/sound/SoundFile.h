@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sound/SoundTake.h"
+#include "sound/DecodedSound.h"
 
 #include <optional>
 #include <string_view>

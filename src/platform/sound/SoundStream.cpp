@@ -1,11 +1,11 @@
 #include "sound/SoundStream.h"
 
 #include "files/Files.h"
-#include "net/DeviceCopies.h"
+#include "net/DownloadCache.h"
 #include "net/Http.h"
 #include "sound/Mixer.h"
 #include "sound/Mp3Reader.h"
-#include "sound/SoundFeed.h"
+#include "sound/StreamDecoder.h"
 #include "work/Workers.h"
 
 namespace {

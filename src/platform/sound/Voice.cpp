@@ -1,6 +1,6 @@
 #include "sound/Voice.h"
 
-#include "sound/SoundTake.h"
+#include "sound/DecodedSound.h"
 
 #include <algorithm>
 

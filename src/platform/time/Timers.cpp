@@ -79,7 +79,7 @@ Timer::State* Timers::nextDue(int64_t now) const
 
 void Timers::removeEnded()
 {
-    const auto isOver = [](const auto& timer) { return !timer->isRunning || timer->owner.isOver(); };
+    const auto isOver = [](const auto& timer) { return !timer->isRunning || timer->owner.hasEnded(); };
     if (std::ranges::none_of(_timers, isOver))
         return;
     std::vector<Ref<Timer::State>> gone;

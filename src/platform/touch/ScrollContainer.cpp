@@ -28,7 +28,7 @@ ScrollContainer::ScrollContainer(double width, double height, Direction directio
 double ScrollContainer::maxScroll() const
 {
     const Rect content = _content->localBounds();
-    const double end = _direction == Direction::DOWN ? content.bottom() : content.right();
+    const double end = _direction == Direction::VERTICAL ? content.bottom() : content.right();
     return std::max(0.0, end - pageSize());
 }
 
@@ -38,7 +38,7 @@ void ScrollContainer::setScroll(double scroll)
     if (scroll == _scroll || scroll != scroll)
         return;
     _scroll = scroll;
-    if (_direction == Direction::DOWN)
+    if (_direction == Direction::VERTICAL)
         _content->setY(-scroll);
     else
         _content->setX(-scroll);
@@ -62,7 +62,7 @@ void ScrollContainer::showThumb()
     const double page = pageSize();
     const double length = std::max(MIN_THUMB_LENGTH, page * page / (page + maxScroll()));
     const double place = (page - length) * _scroll / std::max(1.0, maxScroll());
-    if (_direction == Direction::DOWN) {
+    if (_direction == Direction::VERTICAL) {
         _thumb->setHeight(length);
         _thumb->setPosition(_size.x - _thumb->width() - THUMB_MARGIN, place);
     } else {

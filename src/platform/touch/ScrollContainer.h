@@ -11,14 +11,14 @@ struct WheelEvent;
 /// button below the finger is no longer pressed.
 class ScrollContainer : public Container {
 public:
-    enum class Direction { ACROSS, DOWN };
+    enum class Direction { HORIZONTAL, VERTICAL };
     struct Event {
         static constexpr EventType<Event> SCROLL{"scroll"};
     };
 
     static constexpr double MIN_DRAG = 17; // stage units; a finger that moves less is a tap
 
-    ScrollContainer(double width, double height, Direction direction = Direction::DOWN);
+    ScrollContainer(double width, double height, Direction direction = Direction::VERTICAL);
 
     /// The scrolled content. Its size may change at any time.
     Container& content() const { return *_content; }
@@ -29,7 +29,7 @@ public:
     void setScroll(double scroll);
     double maxScroll() const;
     /// The length of the visible part.
-    double pageSize() const { return _direction == Direction::DOWN ? _size.y : _size.x; }
+    double pageSize() const { return _direction == Direction::VERTICAL ? _size.y : _size.x; }
 
     /// Sets the scroll bar's thumb. It is stretched in proportion to the visible part, lies at the right or lower edge,
     /// and is only visible while the content moves.
@@ -49,7 +49,7 @@ private:
     double _pressPosition = 0;
     Tween _glide;
 
-    double inDirection(Point point) const { return _direction == Direction::DOWN ? point.y : point.x; }
+    double inDirection(Point point) const { return _direction == Direction::VERTICAL ? point.y : point.x; }
     void onTouch(const TouchEvent& event);
     void drag(const Touch& touch);
     void release(const Touch& touch);

@@ -7,7 +7,7 @@ namespace {
 constexpr size_t SAMPLES_PER_CURVE = 24; // sample points on each part of the curve
 
 /// Returns a point of a Bezier curve of any degree, by de Casteljau's algorithm.
-Point bezier(const Point* points, size_t count, double t)
+Point bezierPoint(const Point* points, size_t count, double t)
 {
     Point left[12];
     std::copy_n(points, count, left);
@@ -77,11 +77,11 @@ void Path::setStart(Point start)
 Point Path::pointAt(double parameter) const
 {
     if (!_isThrough)
-        return bezier(_curve.data(), _curve.size(), parameter);
+        return bezierPoint(_curve.data(), _curve.size(), parameter);
     const size_t pieces = (_curve.size() - 1) / 3;
     const double along = parameter * static_cast<double>(pieces);
     const size_t piece = std::min(static_cast<size_t>(along), pieces - 1);
-    return bezier(&_curve[piece * 3], 4, along - static_cast<double>(piece));
+    return bezierPoint(&_curve[piece * 3], 4, along - static_cast<double>(piece));
 }
 
 Point Path::positionAt(double progress) const

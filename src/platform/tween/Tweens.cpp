@@ -207,7 +207,7 @@ bool Tweens::isPending(const Owner& owner, Method method) const
 bool Tweens::isMoving(const Owner& target) const
 {
     const auto [first, last] = _byTarget.equal_range(&target);
-    return std::any_of(first, last, [](const auto& entry) { return entry.second->isUnderWay(); });
+    return std::any_of(first, last, [](const auto& entry) { return entry.second->isRunning(); });
 }
 
 void Tweens::stop(const Owner& target)

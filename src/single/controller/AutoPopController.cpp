@@ -1,10 +1,10 @@
 #include "controller/AutoPopController.h"
 
 #include "controller/Context.h"
+#include "controller/DataReaders.h"
 #include "controller/FunnelController.h"
 #include "controller/LoadController.h"
 #include "controller/ScreensMap.h"
-#include "controller/Wiring.h"
 #include "events/AdEvent.h"
 #include "events/DialogueEvent.h"
 #include "events/MapCharacterInit.h"

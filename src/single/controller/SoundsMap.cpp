@@ -1,6 +1,6 @@
 #include "controller/SoundsMap.h"
 
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "events/SoundEvent.h"
 #include "events/UserEvent.h"
 #include "managers/SoundsManager.h"

@@ -5,7 +5,7 @@
 #include "display/Geometry.h"
 #include "event/EventSender.h"
 #include "events/MapCharacterInit.h"
-#include "model/PlayerWish.h"
+#include "model/PendingAction.h"
 #include "model/vos/GameEndVO.h"
 #include "model/vos/TutorialVO.h"
 #include "vos/InitObject.h"

@@ -4,7 +4,7 @@
 #include "base/Static.h"
 #include "model/vos/AdPlacementVO.h"
 #include "native/Ads.h"
-#include "service/Wait.h"
+#include "service/Countdown.h"
 #include "systems/ads/ConsentFlow.h"
 #include "time/Timer.h"
 #include "tween/Tween.h"

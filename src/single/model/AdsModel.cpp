@@ -1,6 +1,6 @@
 #include "model/AdsModel.h"
 
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "events/AdEvent.h"
 #include "time/Timer.h"
 #include "utils/ArrayUtil.h"

@@ -1,7 +1,7 @@
 #include "model/CustomDataModel.h"
 
 #include "controller/CallsMap.h"
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "managers/StorageManager.h"
 
 static const DataReaders::Player player{

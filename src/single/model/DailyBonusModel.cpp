@@ -1,8 +1,8 @@
 #include "model/DailyBonusModel.h"
 
+#include "controller/DataReaders.h"
 #include "controller/SetupMap.h"
 #include "controller/StatsController.h"
-#include "controller/Wiring.h"
 #include "events/ClockEvent.h"
 #include "events/DailyBonusEvent.h"
 #include "events/UserEvent.h"

@@ -7,7 +7,7 @@
 #include "controller/CallsMap.h"
 #include "model/vos/DailyBonusVO.h"
 #include "model/vos/RewardVO.h"
-#include "service/Wait.h"
+#include "service/Countdown.h"
 
 #include <deque>
 #include <optional>

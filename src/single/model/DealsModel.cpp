@@ -2,7 +2,7 @@
 
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "events/OpenPanelEvent.h"
 #include "events/ProductEvent.h"
 #include "model/ProductsModel.h"

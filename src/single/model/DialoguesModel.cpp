@@ -1,6 +1,6 @@
 #include "model/DialoguesModel.h"
 
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "events/DialogueEvent.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"

@@ -2,9 +2,9 @@
 
 #include "controller/AutoPopController.h"
 #include "controller/CallsMap.h"
+#include "controller/DataReaders.h"
 #include "controller/ScreensMap.h"
 #include "controller/StatsController.h"
-#include "controller/Wiring.h"
 #include "events/ClockEvent.h"
 #include "events/GameEvent.h"
 #include "events/GameInit.h"

@@ -8,7 +8,7 @@
 #include "events/OpenPanelEvent.h"
 #include "model/HelpersModel.h"
 #include "model/LiveOpsModel.h"
-#include "model/PlayerWish.h"
+#include "model/PendingAction.h"
 #include "service/ServerClock.h"
 
 #include <algorithm>

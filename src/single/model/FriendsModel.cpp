@@ -2,7 +2,7 @@
 
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "events/ClockEvent.h"
 #include "events/ScreenEvent.h"
 #include "events/UserEvent.h"

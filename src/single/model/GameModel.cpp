@@ -2,10 +2,10 @@
 
 #include "controller/AutoPopController.h"
 #include "controller/Context.h"
+#include "controller/DataReaders.h"
 #include "controller/FunnelController.h"
 #include "controller/ScreensMap.h"
 #include "controller/StatsController.h"
-#include "controller/Wiring.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/MapInit.h"

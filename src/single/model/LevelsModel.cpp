@@ -1,6 +1,6 @@
 #include "model/LevelsModel.h"
 
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "model/ItemsModel.h"
 #include "model/Serializer.h"
 #include "model/WorldPlan.h"

@@ -1,9 +1,9 @@
 #include "model/LiveOpsModel.h"
 
 #include "controller/AutoPopController.h"
+#include "controller/DataReaders.h"
 #include "controller/ScreensMap.h"
 #include "controller/StatsController.h"
-#include "controller/Wiring.h"
 #include "events/GameEvent.h"
 #include "events/GameInit.h"
 #include "events/LiveOpsEvent.h"

@@ -2,8 +2,8 @@
 
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
+#include "controller/DataReaders.h"
 #include "controller/StatsController.h"
-#include "controller/Wiring.h"
 #include "events/ClockEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"
@@ -15,7 +15,7 @@
 #include "managers/SoundsManager.h"
 #include "managers/StorageManager.h"
 #include "model/HelpersModel.h"
-#include "model/PlayerWish.h"
+#include "model/PendingAction.h"
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
 #include "native/Notifications.h"

@@ -1,8 +1,8 @@
 #include "model/MapMerchantModel.h"
 
 #include "controller/Context.h"
+#include "controller/DataReaders.h"
 #include "controller/StatsController.h"
-#include "controller/Wiring.h"
 #include "events/MerchantEvent.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/StorageManager.h"

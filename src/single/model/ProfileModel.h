@@ -2,7 +2,7 @@
 
 #include "base/Current.h"
 #include "base/Owner.h"
-#include "service/Wait.h"
+#include "service/Countdown.h"
 #include "utils/Fields.h"
 
 #include <optional>

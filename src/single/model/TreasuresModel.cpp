@@ -1,8 +1,8 @@
 #include "model/TreasuresModel.h"
 
 #include "controller/CallsMap.h"
+#include "controller/DataReaders.h"
 #include "controller/StatsController.h"
-#include "controller/Wiring.h"
 #include "model/Awards.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"

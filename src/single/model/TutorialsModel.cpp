@@ -1,8 +1,8 @@
 #include "model/TutorialsModel.h"
 
 #include "controller/CallsMap.h"
+#include "controller/DataReaders.h"
 #include "controller/FunnelController.h"
-#include "controller/Wiring.h"
 #include "display/DisplayObject.h"
 #include "events/GameEvent.h"
 #include "events/OpenPanelEvent.h"

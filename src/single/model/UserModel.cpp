@@ -2,8 +2,8 @@
 
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
+#include "controller/DataReaders.h"
 #include "controller/StatsController.h"
-#include "controller/Wiring.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"

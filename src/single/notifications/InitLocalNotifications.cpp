@@ -1,6 +1,6 @@
 #include "notifications/InitLocalNotifications.h"
 
-#include "notifications/Authorisation.h"
+#include "notifications/NotificationPermission.h"
 #include "utils/LogUtil.h"
 
 void InitLocalNotifications::Execute()

@@ -5,7 +5,7 @@
 #include "controller/Context.h"
 #include "controller/SetupMap.h"
 #include "model/UserModel.h"
-#include "notifications/Authorisation.h"
+#include "notifications/NotificationPermission.h"
 #include "utils/DeviceUtil.h"
 #include "utils/LogUtil.h"
 

@@ -1,7 +1,7 @@
 #include "net/Http.h"
 
 #include "app/Application.h"
-#include "net/DeviceCopies.h"
+#include "net/DownloadCache.h"
 
 #include <atomic>
 #include <dlfcn.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sound/SoundTake.h"
+#include "sound/DecodedSound.h"
 
 #include <cstdint>
 #include <string>

@@ -5,7 +5,7 @@
 #include "controller/FunnelController.h"
 #include "managers/StorageManager.h"
 #include "single/GameTest.h"
-#include "single/OwnServer.h"
+#include "single/LocalServer.h"
 
 #include <httplib.h>
 #include <mutex>

@@ -1,6 +1,6 @@
 #include "codec/Json.h"
 #include "controller/CallsMap.h"
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "managers/StorageManager.h"
 #include "model/CustomDataModel.h"
 #include "model/FriendsModel.h"

@@ -13,7 +13,7 @@
 #include "model/ProfileModel.h"
 #include "service/ServiceCaller.h"
 #include "single/GameTest.h"
-#include "single/KeptReports.h"
+#include "single/StoredReports.h"
 
 #include <fstream>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "service/Wait.h"
+#include "service/Countdown.h"
 #include "utils/Fields.h"
 
 #include <string>

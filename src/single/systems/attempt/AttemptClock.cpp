@@ -1,7 +1,7 @@
 #include "systems/attempt/AttemptClock.h"
 
 #include "app/Window.h"
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "display/Stage.h"
 #include "events/BoardEvent.h"
 #include "events/HelperEvent.h"

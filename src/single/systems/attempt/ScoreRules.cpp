@@ -1,6 +1,6 @@
 #include "systems/attempt/ScoreRules.h"
 
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "utils/Fields.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "systems/attempt/TimeLimits.h"
 
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "utils/MathUtil.h"

@@ -1,8 +1,8 @@
 #include "systems/attempt/TimeSystem.h"
 
 #include "controller/Context.h"
+#include "controller/DataReaders.h"
 #include "controller/StatsController.h"
-#include "controller/Wiring.h"
 #include "managers/SoundsManager.h"
 #include "model/GameModel.h"
 #include "tween/Tween.h"

@@ -1,6 +1,6 @@
 #include "systems/chests/PredictionTreasureSystem.h"
 
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "utils/MathUtil.h"

@@ -1,7 +1,7 @@
 #include "systems/difficulty/PredictionLevelSystem.h"
 
 #include "controller/Context.h"
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "events/GameEvent.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"

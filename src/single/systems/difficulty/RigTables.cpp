@@ -1,6 +1,6 @@
 #include "systems/difficulty/RigTables.h"
 
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "model/EndGameLoopModel.h"
 #include "model/GameModel.h"
 #include "model/LiveOpsModel.h"

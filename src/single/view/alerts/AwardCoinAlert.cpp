@@ -4,7 +4,7 @@
 #include "managers/LangManager.h"
 #include "model/Awards.h"
 #include "model/LivesModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "view/components/ClaimFlight.h"
 
 static const EventsMap::Route<AwardCoinAlert> route{OpenAlertEvent::AWARD_COIN_ALERT, {{"", {50}}}};

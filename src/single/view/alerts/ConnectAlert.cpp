@@ -5,7 +5,7 @@
 #include "controller/EventsMap.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 static const EventsMap::Route<ConnectAlert> route{OpenAlertEvent::CONNECT_ALERT};
 

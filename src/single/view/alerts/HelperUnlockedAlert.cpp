@@ -3,7 +3,7 @@
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/HelpersModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 static const EventsMap::Route<HelperUnlockedAlert> route{OpenAlertEvent::HELPER_UNLOCKED_ALERT,
                                                          {{"", {HelpersModel::BOMB}}}};

@@ -1,8 +1,8 @@
 #include "view/alerts/InfoAlert.h"
 
 #include "controller/Context.h"
+#include "controller/DataReaders.h"
 #include "controller/EventsMap.h"
-#include "controller/Wiring.h"
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "time/Timer.h"

@@ -4,7 +4,7 @@
 #include "events/OpenPanelEvent.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 static const EventsMap::Route<NoCurrencyAlert> route{OpenAlertEvent::NO_CURRENCY_ALERT,
                                                      {{"", {UserModel::COINS_CURRENCY}}}};

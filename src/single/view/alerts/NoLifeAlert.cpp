@@ -2,7 +2,7 @@
 
 #include "managers/LangManager.h"
 #include "model/DealsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 void NoLifeAlert::createChildren()
 {

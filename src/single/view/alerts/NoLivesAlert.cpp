@@ -11,7 +11,7 @@
 #include "model/CrossPromotionModel.h"
 #include "model/DealsModel.h"
 #include "model/LivesModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 #include "view/panels/store/PurchasePanel.h"
 

@@ -1,6 +1,6 @@
 #include "view/alerts/PictureAlert.h"
 
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 
 void PictureAlert::createFrame(const std::string& title, const std::string& message)

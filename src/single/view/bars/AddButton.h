@@ -2,7 +2,7 @@
 
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 /// The button of a currency bar that leads to more coins, lives or energy. The whole bar belongs to the button, so that
 /// a tap anywhere on it counts. While the button is disabled, only its plus sign is hidden.

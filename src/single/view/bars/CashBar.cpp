@@ -3,7 +3,7 @@
 #include "controller/Context.h"
 #include "events/UserEvent.h"
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "view/panels/store/PurchasePanel.h"
 
 CashBar::CashBar()

@@ -30,7 +30,7 @@ CoinsBar::CoinsBar()
     update();
 }
 
-Point CoinsBar::coinPosition()
+Point CoinsBar::iconPosition()
 {
     return isShown() ? (*_shownCoin)->bounds(Context::stage()).center() : Point();
 }

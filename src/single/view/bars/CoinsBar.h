@@ -13,7 +13,7 @@ public:
     /// True while a coins bar is on the screen.
     static bool isShown() { return static_cast<bool>(*_shownCoin); }
     /// The center of the bar's coin on the stage, to which won coins fly. (0, 0) while no coins bar is on the screen.
-    static Point coinPosition();
+    static Point iconPosition();
 
 private:
     inline static Static<Weak<Image>> _shownCoin; // the coin of the bar that is on the screen

@@ -1,6 +1,6 @@
 #include "view/bars/CountdownBar.h"
 
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "events/TutorialEvent.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"

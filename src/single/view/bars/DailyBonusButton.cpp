@@ -7,7 +7,7 @@
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/DailyBonusModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 
 DailyBonusButton::DailyBonusButton()

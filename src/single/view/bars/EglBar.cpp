@@ -9,14 +9,14 @@
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 #include "tween/Tweens.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
 #include "utils/StringUtil.h"
 #include "view/bars/UserBalanceBar.h"
-#include "view/components/Landing.h"
+#include "view/components/FlightTarget.h"
 
 namespace {
 

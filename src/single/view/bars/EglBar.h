@@ -2,7 +2,7 @@
 
 #include "view/bars/LevelBar.h"
 #include "view/components/EglTreeMeter.h"
-#include "view/components/GiftDisplay.h"
+#include "view/components/RewardDisplay.h"
 
 #include <functional>
 #include <string>

@@ -7,7 +7,7 @@
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
 #include "model/EndGameLoopModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 
 EglButton::EglButton(OnChange onTimeUp) : _onTimeUp(std::move(onTimeUp))

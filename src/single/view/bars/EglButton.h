@@ -2,7 +2,7 @@
 
 #include "model/vos/BubbleVO.h"
 #include "ui/Button.h"
-#include "view/components/TimePlate.h"
+#include "view/components/TimeLabel.h"
 
 #include <vector>
 

@@ -5,7 +5,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/SoundsManager.h"
 #include "model/ActiveTimeBonus.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

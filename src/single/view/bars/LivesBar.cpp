@@ -34,7 +34,7 @@ LivesBar::LivesBar() : _unlimitedLivesView(addChild(make<Container>()))
     onLivesChange();
 }
 
-Point LivesBar::heartPosition()
+Point LivesBar::iconPosition()
 {
     return isShown() ? (*_shownHeart)->bounds(Context::stage()).center() : Point();
 }

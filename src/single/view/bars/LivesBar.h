@@ -18,7 +18,7 @@ public:
     /// True while a lives bar is on the screen.
     static bool isShown() { return static_cast<bool>(*_shownHeart); }
     /// The center of the bar's heart on the stage, to which won lives fly. (0, 0) while no lives bar is on the screen.
-    static Point heartPosition();
+    static Point iconPosition();
 
 private:
     inline static Static<Weak<Image>> _shownHeart; // the heart of the bar that is on the screen

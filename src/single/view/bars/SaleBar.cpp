@@ -5,7 +5,7 @@
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "managers/ToolTipManager.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/StringUtil.h"
 
 SaleBar::SaleBar(Offer offer, OnChange onChange) : _offer(std::move(offer)), _onChange(std::move(onChange))

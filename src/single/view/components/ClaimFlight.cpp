@@ -9,7 +9,7 @@
 #include "utils/MathUtil.h"
 #include "view/bars/CoinsBar.h"
 #include "view/bars/LivesBar.h"
-#include "view/components/Landing.h"
+#include "view/components/FlightTarget.h"
 
 #include <algorithm>
 
@@ -44,7 +44,8 @@ double flyToBar(const DisplayObject& from, const char* texture, int count, const
             onLanded(i);
         return 0;
     }
-    const Ref<FlightTarget> landing = PopUpManager::current().displayRoot().addChild(make<FlightTarget>(&Bar::place));
+    const Ref<FlightTarget> landing =
+        PopUpManager::current().displayRoot().addChild(make<FlightTarget>(&Bar::iconPosition));
     const Ref<Image> icon = from.parent()->addChild(make<Image>(AssetsManager::current().getTexture(texture)));
     AlignUtil::fit(&from, icon.get(), {.shrinkOnly = false, .differencePercentage = ICON_SCALE});
     const double seconds =

@@ -1,7 +1,7 @@
 #include "view/components/DealSubBenefits.h"
 
 #include "model/SubscriptionModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"
 #include "view/components/DealSubItem.h"

@@ -1,7 +1,7 @@
 #include "view/components/DealSubItem.h"
 
 #include "managers/LangManager.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 DealSubItem::DealSubItem(const SubscriptionAwardVO& benefit)
 {

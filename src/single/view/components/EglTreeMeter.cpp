@@ -3,7 +3,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/SoundsManager.h"
 #include "model/EndGameLoopModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "ui/ToolTip.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

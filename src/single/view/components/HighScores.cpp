@@ -7,7 +7,7 @@
 #include "ui/Group.h"
 #include "utils/ArrayUtil.h"
 #include "utils/LayoutManager.h"
-#include "view/components/FriendParts.h"
+#include "view/components/FriendLayoutParts.h"
 #include "view/components/HighScoresItem.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "model/HelpersModel.h"
 #include "model/UserModel.h"
 #include "utils/StringUtil.h"
-#include "view/components/FriendParts.h"
+#include "view/components/FriendLayoutParts.h"
 
 constexpr double PHOTO_RADIUS = 14;
 

@@ -2,7 +2,7 @@
 
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 InfinityTimeToolTip::InfinityTimeToolTip()
 {

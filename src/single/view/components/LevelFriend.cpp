@@ -4,7 +4,7 @@
 #include "managers/AssetsManager.h"
 #include "model/FriendsModel.h"
 #include "utils/StringUtil.h"
-#include "view/components/FriendParts.h"
+#include "view/components/FriendLayoutParts.h"
 
 constexpr double PHOTO_RADIUS = 32; // the radius of the photo's corners
 

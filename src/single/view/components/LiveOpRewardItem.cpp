@@ -1,7 +1,7 @@
 #include "view/components/LiveOpRewardItem.h"
 
 #include "managers/AssetsManager.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/components/LiveOpReward.h"

@@ -5,7 +5,7 @@
 #include "model/FriendsModel.h"
 #include "model/UserModel.h"
 #include "utils/DisplayUtil.h"
-#include "view/components/FriendParts.h"
+#include "view/components/FriendLayoutParts.h"
 
 constexpr double PHOTO_RADIUS = 28; // the radius of the photo, which has a ring around it
 

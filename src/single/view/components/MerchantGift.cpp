@@ -15,7 +15,7 @@
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
 #include "view/components/MerchantToolTip.h"
-#include "view/map/MapRooms.h"
+#include "view/map/OccupiedAreas.h"
 
 MerchantGift::MerchantGift(int rewardColor, int levelNo) : _rewardColor(rewardColor)
 {

@@ -4,7 +4,7 @@
 #include "display/Quad.h"
 #include "events/LiveOpsEvent.h"
 #include "model/MapMerchantModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 #include <algorithm>
 

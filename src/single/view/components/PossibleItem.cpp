@@ -5,7 +5,7 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "tween/Tweens.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

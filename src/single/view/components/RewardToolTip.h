@@ -1,8 +1,8 @@
 #pragma once
 
 #include "display/Container.h"
-#include "view/components/PointedPlate.h"
 #include "view/components/SmallEglTooltipItem.h"
+#include "view/components/ToolTipPlate.h"
 
 /// A tooltip that shows the contents of a reward in a row. The caller sets its position and closes it.
 class RewardToolTip : public Container {

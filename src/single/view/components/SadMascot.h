@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/LevelsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 
 /// Adds the sad guide of the current world to a panel about a lost level. He always looks to the right, where the

@@ -1,6 +1,6 @@
 #include "view/components/SaleHelperItem.h"
 
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 SaleHelperItem::SaleHelperItem(const std::string& helper, int amount)
 {

@@ -1,7 +1,7 @@
 #include "view/components/SmallPossibleItem.h"
 
 #include "model/ItemsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 
 SmallPossibleItem::SmallPossibleItem(std::string itemName, int needed, int levelNo)

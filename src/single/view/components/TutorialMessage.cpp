@@ -1,7 +1,7 @@
 #include "view/components/TutorialMessage.h"
 
 #include "model/LevelsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 

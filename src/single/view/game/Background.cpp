@@ -1,6 +1,6 @@
 #include "view/game/Background.h"
 
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "events/ScreenEvent.h"
 #include "managers/AssetsManager.h"
 #include "model/vos/LevelVO.h"

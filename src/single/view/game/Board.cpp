@@ -1,7 +1,7 @@
 #include "view/game/Board.h"
 
 #include "controller/Context.h"
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/ScreenEvent.h"

@@ -2,8 +2,8 @@
 
 #include "clip/Clip.h"
 #include "controller/Context.h"
+#include "controller/DataReaders.h"
 #include "controller/FunnelController.h"
-#include "controller/Wiring.h"
 #include "display/Image.h"
 #include "display/Quad.h"
 #include "display/Stage.h"

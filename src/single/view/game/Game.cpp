@@ -1,9 +1,9 @@
 #include "view/game/Game.h"
 
 #include "controller/Context.h"
+#include "controller/DataReaders.h"
 #include "controller/FunnelController.h"
 #include "controller/StatsController.h"
-#include "controller/Wiring.h"
 #include "events/BoardEvent.h"
 #include "events/HelperEvent.h"
 #include "events/ScreenEvent.h"

@@ -2,7 +2,7 @@
 
 #include "display/Container.h"
 #include "model/vos/BubbleVO.h"
-#include "view/map/MapRooms.h"
+#include "view/map/OccupiedAreas.h"
 
 #include <functional>
 #include <optional>

@@ -5,7 +5,7 @@
 #include "managers/AssetsManager.h"
 #include "model/FriendsModel.h"
 #include "model/LevelsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/components/LevelFriend.h"

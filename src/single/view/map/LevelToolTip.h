@@ -1,6 +1,6 @@
 #pragma once
 
-#include "view/components/PointedPlate.h"
+#include "view/components/ToolTipPlate.h"
 
 /// The tooltip of a level: its board in miniature with newly dealt tiles, the best scores, and the items that can be
 /// won.

@@ -32,7 +32,7 @@
 #include "view/map/MapCamera.h"
 #include "view/map/MapChest.h"
 #include "view/map/MapDecor.h"
-#include "view/map/MapGuide.h"
+#include "view/map/MapFlow.h"
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLevelsHighlighting.h"

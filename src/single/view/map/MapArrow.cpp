@@ -5,7 +5,7 @@
 #include "utils/MathUtil.h"
 #include "view/map/IMapControl.h"
 #include "view/map/Map.h"
-#include "view/map/MapRooms.h"
+#include "view/map/OccupiedAreas.h"
 
 #include <algorithm>
 #include <numbers>

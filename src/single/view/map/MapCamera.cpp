@@ -8,13 +8,13 @@
 #include "tween/Tween.h"
 #include "view/map/Map.h"
 #include "view/map/MapChest.h"
-#include "view/map/MapGuide.h"
+#include "view/map/MapFlow.h"
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLock.h"
 #include "view/map/MapNextStep.h"
-#include "view/map/MapRooms.h"
 #include "view/map/MoreLevels.h"
+#include "view/map/OccupiedAreas.h"
 #include "view/screens/MapScreen.h"
 
 #include <cmath>

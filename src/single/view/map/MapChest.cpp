@@ -8,7 +8,7 @@
 #include "model/UserModel.h"
 #include "model/vos/MapVOs.h"
 #include "tween/Tween.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

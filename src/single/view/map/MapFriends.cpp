@@ -6,7 +6,7 @@
 #include "utils/ArrayUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
-#include "view/map/MapRooms.h"
+#include "view/map/OccupiedAreas.h"
 
 #include <limits>
 

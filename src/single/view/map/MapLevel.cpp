@@ -11,7 +11,7 @@
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "ui/TouchSheet.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"

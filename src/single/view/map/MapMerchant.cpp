@@ -10,10 +10,10 @@
 #include "view/components/MerchantGift.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
-#include "view/map/MapGuide.h"
+#include "view/map/MapFlow.h"
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
-#include "view/map/MapRooms.h"
+#include "view/map/OccupiedAreas.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "model/SubscriptionModel.h"
 #include "model/UserModel.h"
 #include "time/Timer.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "view/bars/ProgressiveSaleBar.h"
 #include "view/bars/SpecialSaleBar.h"
 

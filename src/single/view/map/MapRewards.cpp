@@ -18,7 +18,7 @@
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
 #include "view/map/MapChest.h"
-#include "view/map/MapGuide.h"
+#include "view/map/MapFlow.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLock.h"
 

@@ -4,7 +4,7 @@
 #include "display/Stage.h"
 #include "events/ItemsEvent.h"
 #include "events/UserEvent.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "ui/TouchSheet.h"
 
 NodeToolTip::NodeToolTip(const std::string& layout, const DisplayObject* node)

@@ -2,7 +2,7 @@
 
 #include "display/Container.h"
 #include "ui/Group.h"
-#include "view/components/PointedPlate.h"
+#include "view/components/ToolTipPlate.h"
 
 /// A plate with a row of small pictures above a house or a gate of the world map. Items that fly to the house or gate
 /// land in the row.

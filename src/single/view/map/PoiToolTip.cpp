@@ -3,7 +3,7 @@
 #include "managers/AssetsManager.h"
 #include "managers/SoundsManager.h"
 #include "model/LevelsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 

@@ -3,7 +3,7 @@
 #include "managers/SoundsManager.h"
 #include "model/ItemsModel.h"
 #include "tween/Tween.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 
 SmallUnlockPoiItem::SmallUnlockPoiItem(RequiredItem item, int itemOffset)

@@ -5,7 +5,7 @@
 #include "tween/Tween.h"
 #include "utils/AlignUtil.h"
 #include "utils/MathUtil.h"
-#include "view/components/Landing.h"
+#include "view/components/FlightTarget.h"
 
 namespace {
 

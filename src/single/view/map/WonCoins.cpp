@@ -1,6 +1,6 @@
 #include "view/map/WonCoins.h"
 
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "managers/AssetsManager.h"
 #include "managers/LayersManager.h"
 #include "managers/SoundsManager.h"
@@ -9,7 +9,7 @@
 #include "utils/AlignUtil.h"
 #include "utils/MathUtil.h"
 #include "view/bars/CoinsBar.h"
-#include "view/components/Landing.h"
+#include "view/components/FlightTarget.h"
 #include "view/map/Hop.h"
 
 #include <algorithm>
@@ -54,7 +54,7 @@ void WonCoins::fly(int coins, Container& layer, const IMapControl& start, std::o
     const Hop hop(start);
     hop.animate(*symbol, HOP_DELAY, rest);
     later(hop.duration() + SPLIT_DELAY, &WonCoins::splitFirstCoin, coins);
-    const Ref<FlightTarget> landing = make<FlightTarget>(&CoinsBar::coinPosition);
+    const Ref<FlightTarget> landing = make<FlightTarget>(&CoinsBar::iconPosition);
     LayersManager::current().addChild(landing, LayersManager::BARS_LAYER); // below panels and the loading curtain
     _landing = landing.get();
 }

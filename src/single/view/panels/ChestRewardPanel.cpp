@@ -7,7 +7,7 @@
 #include "managers/PopUpManager.h"
 #include "managers/SoundsManager.h"
 #include "tween/Tween.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

@@ -55,7 +55,7 @@
 #include "view/components/GiftsNotification.h"
 #include "view/map/Map.h"
 #include "view/map/MapCamera.h"
-#include "view/map/MapGuide.h"
+#include "view/map/MapFlow.h"
 #include "view/map/MapLock.h"
 #include "view/map/MapNextStep.h"
 #include "view/map/MapOffers.h"
@@ -426,13 +426,13 @@ void MapScreen::onSubscriptionAward()
     const AutoPopController::QueuePause turn = AutoPopController::current().pauseQueue();
     if (coins != benefits.end()) {
         const int count = std::max(1, subscription.coinsDropNo()), all = coins->second.quantity;
-        addChild(make<SubscriptionDrop>("bars/coin", count, from, &CoinsBar::coinPosition, [=, turn = turn](int no) {
+        addChild(make<SubscriptionDrop>("bars/coin", count, from, &CoinsBar::iconPosition, [=, turn = turn](int no) {
             UserModel::current().landCoins(MathUtil::evenPart(all, count, no - 1));
         }));
     }
     if (lives != benefits.end()) {
         const int count = std::max(1, subscription.livesDropNo()), all = lives->second.quantity;
-        addChild(make<SubscriptionDrop>("bars/life", count, from, &LivesBar::heartPosition, [=, turn = turn](int no) {
+        addChild(make<SubscriptionDrop>("bars/life", count, from, &LivesBar::iconPosition, [=, turn = turn](int no) {
             LivesModel::current().landLives(MathUtil::evenPart(all, count, no - 1));
         }));
     }

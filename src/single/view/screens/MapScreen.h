@@ -4,7 +4,7 @@
 #include "display/Image.h"
 #include "model/vos/BubbleVO.h"
 #include "ui/Button.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "ui/Screen.h"
 
 #include <vector>

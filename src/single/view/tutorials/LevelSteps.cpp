@@ -108,7 +108,7 @@ void placeMessageBelow(TutorialVO& step, double distance)
 {
     if (step.bubbles.empty())
         return;
-    const BubbleVO& left = *std::ranges::min_element(step.bubbles, {}, [](const auto& each) { return each.place.x; });
+    const BubbleVO& left = *std::ranges::min_element(step.bubbles, {}, [](const auto& each) { return each.bounds.x; });
     TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, left.bounds.bottom() + distance});
 }
 

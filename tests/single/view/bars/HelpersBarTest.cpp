@@ -1,7 +1,7 @@
 #include "view/bars/HelpersBar.h"
 
 #include "LevelPlayer.h"
-#include "PriceWitness.h"
+#include "PriceMonitor.h"
 #include "app/Window.h"
 #include "display/GlowFilter.h"
 #include "events/GameEvent.h"

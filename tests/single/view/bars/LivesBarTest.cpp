@@ -75,9 +75,9 @@ TEST_F(LivesBarTest, a_tap_counts_even_if_the_time_changes_meanwhile)
         run->play(0.02);
     run->play(0.9);
     const std::string before = visibleTexts(*bar);
-    Touches::current().begin(1, LivesBar::heartPosition());
+    Touches::current().begin(1, LivesBar::iconPosition());
     run->play(0.14);
-    Touches::current().end(1, LivesBar::heartPosition());
+    Touches::current().end(1, LivesBar::iconPosition());
     run->play(1);
     EXPECT_NE(visibleTexts(*bar), before);
     EXPECT_TRUE(PopUpManager::current().getPanel(OpenPanelEvent::PURCHASE_PANEL.name));

@@ -18,7 +18,7 @@
 #include "model/ProfileModel.h"
 #include "model/SubscriptionModel.h"
 #include "single/GameTest.h"
-#include "single/PlayerSum.h"
+#include "single/PlayerSummary.h"
 #include "single/view/game/VictoryCoins.h"
 #include "systems/attempt/TimeSystem.h"
 #include "systems/tasks/TasksSystem.h"

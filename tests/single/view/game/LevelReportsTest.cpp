@@ -6,7 +6,7 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "single/GameTest.h"
-#include "single/KeptReports.h"
+#include "single/StoredReports.h"
 #include "systems/difficulty/RigTables.h"
 #include "utils/AlignUtil.h"
 #include "view/bars/HelpersBar.h"

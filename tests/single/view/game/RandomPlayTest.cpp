@@ -6,7 +6,7 @@
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
 #include "single/GameTest.h"
-#include "single/PlayerSum.h"
+#include "single/PlayerSummary.h"
 #include "single/Setting.h"
 #include "systems/attempt/LevelEndAnimations.h"
 #include "time/Random.h"

@@ -1,4 +1,6 @@
 // Tests what happens on the map after a level was won, and what the player can do there.
+#include "view/map/MapFlow.h"
+
 #include "CoverFaults.h"
 #include "LevelPlayer.h"
 #include "MapFaults.h"
@@ -35,7 +37,6 @@
 #include "view/map/MapCharacter.h"
 #include "view/map/MapChest.h"
 #include "view/map/MapDecor.h"
-#include "view/map/MapGuide.h"
 #include "view/map/MapLevel.h"
 #include "view/map/MapLevelPoi.h"
 #include "view/map/MapLock.h"
@@ -777,7 +778,7 @@ TEST_F(MapFlowTest, coins_fly_to_the_bar_even_if_the_device_is_rotated_meanwhile
         return GameRun::find(Context::stage(), symbol)->bounds(Context::stage()).center();
     };
     EXPECT_LT((flyingCoins()->toGlobal({}) - centerOf("coinsSymbol")).length(), 1);
-    EXPECT_LT((LivesBar::heartPosition() - centerOf("lifeSymbol")).length(), 1);
+    EXPECT_LT((LivesBar::iconPosition() - centerOf("lifeSymbol")).length(), 1);
     run->play(3);
     EXPECT_EQ(user().shownCoins(), user().coins());
     EXPECT_FALSE(flyingCoins()) << "the view of the animation must be deleted";

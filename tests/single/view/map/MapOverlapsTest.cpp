@@ -16,7 +16,7 @@
 #include "single/Setting.h"
 #include "ui/TouchSheet.h"
 #include "view/map/Map.h"
-#include "view/map/MapRooms.h"
+#include "view/map/OccupiedAreas.h"
 #include "view/panels/events/ExampleEvents.h"
 #include "view/panels/friends/FriendsExample.h"
 #include "view/panels/merchant/MerchantExample.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "events/OpenAlertEvent.h"
+#include "ui/LayoutParts.h"
 #include "ui/OAlert.h"
-#include "ui/Parts.h"
 
 struct HelperVO;
 

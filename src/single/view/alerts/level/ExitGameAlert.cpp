@@ -12,7 +12,7 @@
 #include "model/LiveOpsModel.h"
 #include "model/LivesModel.h"
 #include "model/TutorialsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 #include "view/alerts/level/BuyHelperAlert.h"
 #include "view/components/SadMascot.h"

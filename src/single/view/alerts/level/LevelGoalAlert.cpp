@@ -5,7 +5,7 @@
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
 #include "touch/Touch.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 
 static const EventsMap::Route<PausedGameAlert> route{OpenAlertEvent::PAUSED_GAME_ALERT};

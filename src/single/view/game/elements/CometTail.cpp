@@ -1,7 +1,7 @@
 #include "view/game/elements/CometTail.h"
 
 #include "clip/Clip.h"
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "display/Image.h"
 #include "display/Stage.h"
 #include "managers/AssetsManager.h"

@@ -1,6 +1,6 @@
 #include "view/game/elements/TileView.h"
 
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "managers/AssetsManager.h"
 #include "managers/PopUpManager.h"
 #include "systems/board/BoardConfig.h"

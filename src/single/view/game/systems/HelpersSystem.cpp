@@ -1,9 +1,9 @@
 #include "view/game/systems/HelpersSystem.h"
 
 #include "controller/Context.h"
+#include "controller/DataReaders.h"
 #include "controller/FunnelController.h"
 #include "controller/StatsController.h"
-#include "controller/Wiring.h"
 #include "events/BoardEvent.h"
 #include "events/GameEvent.h"
 #include "events/HelperEvent.h"

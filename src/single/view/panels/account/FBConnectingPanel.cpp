@@ -5,7 +5,7 @@
 #include "events/UserEvent.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 
 static const EventsMap::Route<FBConnectingPanel> route{

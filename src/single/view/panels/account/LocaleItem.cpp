@@ -2,7 +2,7 @@
 
 #include "managers/AssetsManager.h"
 #include "managers/SoundsManager.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "controller/StatsController.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 #include <sstream>
 

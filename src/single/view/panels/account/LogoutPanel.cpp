@@ -4,7 +4,7 @@
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 static const EventsMap::Route<LogoutPanel> route{OpenPanelEvent::LOGOUT_PANEL};
 

@@ -4,7 +4,7 @@
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 static const EventsMap::Route<PermissionsPanel> route{OpenPanelEvent::PERMISSIONS_PANEL};
 

@@ -5,7 +5,7 @@
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 
 static const EventsMap::Route<WelcomePanel> route{OpenPanelEvent::WELCOME_PANEL};

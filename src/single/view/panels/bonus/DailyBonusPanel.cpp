@@ -10,14 +10,14 @@
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/MathUtil.h"
 #include "view/bars/CoinsBar.h"
 #include "view/bars/LivesBar.h"
-#include "view/components/Landing.h"
+#include "view/components/FlightTarget.h"
 
 #include <numbers>
 
@@ -210,8 +210,8 @@ double DailyBonusPanel::flySpinReward()
     const bool isLife = award.helper == DailyBonusVO::LIFE, isCoins = award.helper.empty();
     constexpr double DISTANCE = 80;
     const auto above = [] { return Point{AlignUtil::STAGE_WIDTH / 2, -DISTANCE}; };
-    const Ref<FlightTarget> target = isLife    ? make<FlightTarget>(LivesBar::heartPosition)
-                                     : isCoins ? make<FlightTarget>(CoinsBar::coinPosition)
+    const Ref<FlightTarget> target = isLife    ? make<FlightTarget>(LivesBar::iconPosition)
+                                     : isCoins ? make<FlightTarget>(CoinsBar::iconPosition)
                                                : make<FlightTarget>(above);
     return flyCopies(*_slots->resultSymbol(), target, "useBombHelper",
                      isCoins ? *DailyBonusModel::DAILY_BONUS_NUMBER_OF_COINS_FLY : 1, award.coins,
@@ -243,7 +243,7 @@ void DailyBonusPanel::flyCoins(Day& day, int coins)
     };
     if (!day.icon)
         day.icon = addToDay(day, "coin", "bars/coin");
-    flyCopies(*day.icon, make<FlightTarget>(CoinsBar::coinPosition), "collectFlower1",
+    flyCopies(*day.icon, make<FlightTarget>(CoinsBar::iconPosition), "collectFlower1",
               DailyBonusModel::current().gatFlyCoinsCount(), coins, onLanded);
 }
 

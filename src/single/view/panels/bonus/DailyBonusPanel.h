@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ui/Panel.h"
-#include "view/components/GiftDisplay.h"
+#include "view/components/RewardDisplay.h"
 #include "view/components/Slots.h"
 
 #include <functional>

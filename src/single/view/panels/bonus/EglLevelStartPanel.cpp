@@ -14,7 +14,7 @@
 #include "model/LevelsModel.h"
 #include "model/SubscriptionModel.h"
 #include "systems/attempt/VoiceLines.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 #include "view/components/EglTreeMeter.h"
 

@@ -6,7 +6,7 @@
 #include "managers/LangManager.h"
 #include "model/AdMediationModel.h"
 #include "model/HelpersModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
 #include "view/game/systems/HelpersSystem.h"

@@ -3,7 +3,7 @@
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/ItemsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/LogUtil.h"
 
 static const EventsMap::Route<ConfirmBuyItemPanel> route{OpenPanelEvent::CONFIRM_BUY_ITEM_PANEL,

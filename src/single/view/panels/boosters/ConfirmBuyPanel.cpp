@@ -2,7 +2,7 @@
 
 #include "events/UserEvent.h"
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/StringUtil.h"
 
 Ref<Image> ConfirmBuyPanel::createPicture(const LayoutParts& parts, const std::string& icon)

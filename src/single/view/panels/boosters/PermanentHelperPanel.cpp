@@ -3,9 +3,9 @@
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/HelpersModel.h"
-#include "model/PlayerWish.h"
+#include "model/PendingAction.h"
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/LogUtil.h"
 
 static const EventsMap::Route<PermanentHelperPanel> route{OpenPanelEvent::PERMANENT_HELPER_PANEL,

@@ -1,7 +1,7 @@
 #include "view/panels/events/ExampleEvents.h"
 
 #include "base/Static.h"
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 #include "model/LiveOpsModel.h"
 #include "model/UserModel.h"
 #include "service/ServerClock.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "model/vos/LiveOpVO.h"
+#include "ui/LayoutParts.h"
 #include "ui/Panel.h"
-#include "ui/Parts.h"
 
 /// Base of the panels about a live event: a picture of the event, a text, and a button to continue. Closes by itself if
 /// the event no longer exists.

@@ -8,7 +8,7 @@
 #include "managers/LangManager.h"
 #include "managers/SoundsManager.h"
 #include "model/LiveOpsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

@@ -1,7 +1,7 @@
 #include "view/panels/friends/FriendChoice.h"
 
 #include "managers/SoundsManager.h"
-#include "view/components/FriendParts.h"
+#include "view/components/FriendLayoutParts.h"
 
 FriendChoice::FriendChoice(const FriendVO& one) : _userId(one.userId), _photoPath(one.photoPath)
 {

@@ -3,7 +3,7 @@
 #include "controller/Context.h"
 #include "events/OpenPanelEvent.h"
 #include "managers/LangManager.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 GiftItem::GiftItem(const std::string& gift)
 {

@@ -12,7 +12,7 @@
 #include "model/UserModel.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
-#include "view/components/FriendParts.h"
+#include "view/components/FriendLayoutParts.h"
 #include "view/components/GiftsNotification.h"
 #include "view/panels/friends/FriendsExample.h"
 #include "view/panels/friends/GiftItem.h"

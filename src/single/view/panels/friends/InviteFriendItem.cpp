@@ -1,6 +1,6 @@
 #include "view/panels/friends/InviteFriendItem.h"
 
-#include "view/components/FriendParts.h"
+#include "view/components/FriendLayoutParts.h"
 
 void InviteFriendItem::build()
 {

@@ -12,7 +12,7 @@
 #include "utils/ArrayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"
-#include "view/components/FriendParts.h"
+#include "view/components/FriendLayoutParts.h"
 #include "view/panels/friends/FriendsExample.h"
 
 #include <set>
@@ -73,7 +73,7 @@ void InviteFriendsPanel::build(const std::string& searched)
     createSearch(parts, searched);
 
     parts.frame("holder", "panels/giftsHolder", LayoutManager::askRectangle(root + ".holder.grid"));
-    _list = parts.scrollContainer("scrollContainer", ScrollContainer::Direction::ACROSS);
+    _list = parts.scrollContainer("scrollContainer", ScrollContainer::Direction::HORIZONTAL);
     _grid = LayoutParts(_list->content(), root).grid("friendsGroup");
     createPageButtons(parts);
 

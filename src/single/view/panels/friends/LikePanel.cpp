@@ -3,7 +3,7 @@
 #include "controller/CallsMap.h"
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 static const EventsMap::Route<LikePanel> route{OpenPanelEvent::LIKE_PANEL};
 

@@ -9,7 +9,7 @@
 #include "model/HelpersModel.h"
 #include "utils/StringUtil.h"
 #include "view/components/ClaimFlight.h"
-#include "view/components/FriendParts.h"
+#include "view/components/FriendLayoutParts.h"
 
 MessageItem::MessageItem(const MessageVO& message)
     : _requestId(message.requestId), _gift(message.gift), _senderId(message.senderId)

@@ -5,7 +5,7 @@
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
 #include "utils/LayoutManager.h"
-#include "view/components/FriendParts.h"
+#include "view/components/FriendLayoutParts.h"
 
 static const EventsMap::Route<PassedFriendPanel> route{
     OpenPanelEvent::PASSED_FRIEND_PANEL,

@@ -5,7 +5,7 @@
 #include "controller/StatsController.h"
 #include "managers/LangManager.h"
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "view/components/ClaimFlight.h"
 
 static const EventsMap::Route<RatePanel> route{OpenPanelEvent::RATE_PANEL};

@@ -2,7 +2,7 @@
 
 #include "managers/LangManager.h"
 #include "model/FriendsModel.h"
-#include "view/components/FriendParts.h"
+#include "view/components/FriendLayoutParts.h"
 
 constexpr double DISABLED_ALPHA = 0.7;
 

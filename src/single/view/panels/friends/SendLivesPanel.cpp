@@ -9,7 +9,7 @@
 #include "ui/Group.h"
 #include "utils/ArrayUtil.h"
 #include "utils/LayoutManager.h"
-#include "view/components/FriendParts.h"
+#include "view/components/FriendLayoutParts.h"
 #include "view/panels/friends/FriendsExample.h"
 
 static const EventsMap::Route<SendLivesPanel> route{OpenPanelEvent::SEND_LIVES_PANEL,
@@ -117,7 +117,7 @@ void SendLivesPanel::updateButtons()
         return;
     const bool isAnybody = !selectedIds().empty();
     _selectAllButton->setSelected(isAnybody && std::ranges::all_of(_rows, [](const auto& row) {
-                                      return row->isSelected() || row->isDisabled();
+                                      return row->isSelected() || row->isOnCooldown();
                                   }));
     _sendButton->setEnabled(isAnybody);
 }

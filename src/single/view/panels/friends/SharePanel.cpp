@@ -4,7 +4,7 @@
 #include "controller/EventsMap.h"
 #include "managers/AssetsManager.h"
 #include "managers/LangManager.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 

@@ -1,7 +1,7 @@
 #include "view/panels/friends/StarsPanel.h"
 
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 void StarsPanel::createPicture(const LayoutParts& parts)
 {

@@ -2,7 +2,7 @@
 
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 Goals::Goals(const GameEndVO& game) : Group(VERTICAL_LAYOUT, 3)
 {

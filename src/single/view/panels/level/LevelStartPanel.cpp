@@ -22,7 +22,7 @@
 #include "model/UserModel.h"
 #include "systems/attempt/VoiceLines.h"
 #include "systems/chests/PredictionTreasureSystem.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

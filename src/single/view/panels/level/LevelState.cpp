@@ -4,7 +4,7 @@
 #include "managers/ToolTipManager.h"
 #include "model/SubscriptionModel.h"
 #include "systems/attempt/CoinAwards.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/StringUtil.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "managers/SoundsManager.h"
 #include "model/AdMediationModel.h"
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

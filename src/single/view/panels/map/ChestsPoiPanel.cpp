@@ -9,7 +9,7 @@
 #include "managers/LangManager.h"
 #include "model/GameModel.h"
 #include "model/LevelsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"

@@ -4,7 +4,7 @@
 #include "managers/LangManager.h"
 #include "model/ItemsModel.h"
 #include "model/LevelsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/ArrayUtil.h"
 #include "utils/LogUtil.h"
 

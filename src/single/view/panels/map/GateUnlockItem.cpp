@@ -1,7 +1,7 @@
 #include "view/panels/map/GateUnlockItem.h"
 
 #include "managers/AssetsManager.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 

@@ -12,7 +12,7 @@
 #include "model/LevelsModel.h"
 #include "model/UserModel.h"
 #include "tween/Tween.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"

@@ -2,7 +2,7 @@
 
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 static const EventsMap::Route<MapChestsPanel> route{OpenPanelEvent::MAP_CHESTS_PANEL};
 

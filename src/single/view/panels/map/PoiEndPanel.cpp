@@ -11,7 +11,7 @@
 #include "model/LevelsModel.h"
 #include "model/LivesModel.h"
 #include "systems/attempt/VoiceLines.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"

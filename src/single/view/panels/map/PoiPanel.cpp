@@ -5,7 +5,7 @@
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LogUtil.h"
 #include "view/components/KeyIcon.h"

@@ -24,7 +24,7 @@
 #include "model/TutorialsModel.h"
 #include "systems/attempt/TimeLimits.h"
 #include "systems/attempt/VoiceLines.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 #include "utils/StringUtil.h"
 #include "view/panels/map/PoiExamples.h"

@@ -10,7 +10,7 @@
 #include "model/LevelsModel.h"
 #include "model/TutorialsModel.h"
 #include "model/UserModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "view/panels/level/LevelStartPanel.h"
 #include "view/panels/map/PoiExamples.h"
 

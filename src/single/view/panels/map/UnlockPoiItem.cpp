@@ -1,7 +1,7 @@
 #include "view/panels/map/UnlockPoiItem.h"
 
 #include "model/ItemsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 
 UnlockPoiItem::UnlockPoiItem(RequiredItem item, int itemOffset, OnFind onFind)

@@ -12,7 +12,7 @@
 #include "model/MapMerchantModel.h"
 #include "model/UserModel.h"
 #include "tween/Tween.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "ui/ToolTip.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"

@@ -12,7 +12,7 @@
 #include "model/EndGameLoopModel.h"
 #include "model/MapMerchantModel.h"
 #include "tween/Tweens.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

@@ -2,7 +2,7 @@
 
 #include "managers/LangManager.h"
 #include "model/MapMerchantModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 void MerchantEndPanel::build(const std::string& key, const std::string& picture)
 {

@@ -5,7 +5,7 @@
 #include "model/ProductsModel.h"
 #include "model/UserModel.h"
 #include "tween/Tween.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DeviceUtil.h"
 #include "utils/LayoutManager.h"

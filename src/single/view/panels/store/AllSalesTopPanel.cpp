@@ -9,7 +9,7 @@
 #include "model/ProductsModel.h"
 #include "model/ProfileModel.h"
 #include "tween/Tween.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

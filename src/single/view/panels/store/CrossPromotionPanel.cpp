@@ -3,7 +3,7 @@
 #include "controller/EventsMap.h"
 #include "managers/LangManager.h"
 #include "model/CrossPromotionModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"
 

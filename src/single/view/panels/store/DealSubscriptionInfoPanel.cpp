@@ -6,7 +6,7 @@
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
 #include "model/SubscriptionModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 static const EventsMap::Route<DealSubscriptionInfoPanel> route{
     OpenPanelEvent::DEAL_SUBSCRIPTION_INFO_PANEL,

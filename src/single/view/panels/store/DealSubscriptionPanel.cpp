@@ -6,7 +6,7 @@
 #include "model/LevelsModel.h"
 #include "model/ProductsModel.h"
 #include "model/SubscriptionModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 
 #include <cmath>

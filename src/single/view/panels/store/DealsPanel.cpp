@@ -5,7 +5,7 @@
 #include "events/ProfileEvent.h"
 #include "managers/LangManager.h"
 #include "model/ProfileModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"
 

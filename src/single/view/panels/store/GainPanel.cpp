@@ -3,7 +3,7 @@
 #include "controller/EventsMap.h"
 #include "events/PanelEvent.h"
 #include "managers/PopUpManager.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/StringUtil.h"
 

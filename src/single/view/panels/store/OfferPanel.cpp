@@ -7,7 +7,7 @@
 #include "managers/LangManager.h"
 #include "model/ProductsModel.h"
 #include "systems/lives/LifeCounter.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 #include "utils/StringUtil.h"
 

@@ -6,7 +6,7 @@
 #include "managers/LangManager.h"
 #include "model/DealsModel.h"
 #include "model/ProfileModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/StringUtil.h"
 #include "view/components/SaleHelperItem.h"

@@ -20,7 +20,7 @@
 #include "model/UserModel.h"
 #include "time/Clock.h"
 #include "tween/Tweens.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

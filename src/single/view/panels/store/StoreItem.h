@@ -3,7 +3,7 @@
 #include "display/Container.h"
 #include "events/ProductEvent.h"
 #include "time/Timer.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 #include <string>
 

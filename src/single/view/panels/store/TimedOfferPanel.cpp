@@ -5,7 +5,7 @@
 #include "events/ProfileEvent.h"
 #include "managers/LangManager.h"
 #include "model/LevelsModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/LayoutManager.h"
 
 void TimedOfferPanel::createChildren()

@@ -18,7 +18,7 @@
 #include "time/Clock.h"
 #include "touch/Touch.h"
 #include "tween/Tween.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/DisplayUtil.h"
 #include "utils/LayoutManager.h"

@@ -1,4 +1,4 @@
-#include "PriceWitness.h"
+#include "PriceMonitor.h"
 #include "RandomPlayer.h"
 #include "controller/EventsMap.h"
 #include "events/AppUIEvent.h"

@@ -1,4 +1,4 @@
-#include "service/OpenQuestions.h"
+#include "service/RepeatedRequests.h"
 
 #include "codec/Json.h"
 #include "events/ScreenEvent.h"
@@ -25,7 +25,7 @@ void RepeatedRequests::ask(const Owner& owner, const std::string& endpoint, cons
     question->endpoint = endpoint;
     question->params = params;
     question->onAnswer = std::move(onAnswer);
-    std::erase_if(_requests, [&question](const auto& open) { return open->isLike(*question); });
+    std::erase_if(_requests, [&question](const auto& open) { return open->isSameAs(*question); });
     _requests.push_back(std::move(question));
     tryNow();
 }
@@ -40,7 +40,7 @@ void RepeatedRequests::tryNow()
 void RepeatedRequests::tryAll()
 {
     _retryTimer.stop();
-    std::erase_if(_requests, [](const auto& open) { return open->asker.isOver(); });
+    std::erase_if(_requests, [](const auto& open) { return open->requester.hasEnded(); });
     if (!_requests.empty())
         _caller.executePostsFromDisk(
             *this, [this](const Value&) { sendAll(); }, [this] { sendAll(); });

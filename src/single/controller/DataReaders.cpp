@@ -1,4 +1,4 @@
-#include "controller/Wiring.h"
+#include "controller/DataReaders.h"
 
 #include <map>
 #include <vector>

@@ -1,4 +1,4 @@
-#include "view/components/FriendParts.h"
+#include "view/components/FriendLayoutParts.h"
 
 #include "controller/CallsMap.h"
 #include "controller/Context.h"
@@ -80,7 +80,7 @@ Ref<ScrollContainer> FriendLayoutParts::scrollContainer(const std::string& name,
     const Ref<ScrollContainer> list = _view.addChild(make<ScrollContainer>(window.width, window.height, direction));
     list->name = name;
     list->setPosition(window.x, window.y);
-    if (direction == ScrollContainer::Direction::DOWN)
+    if (direction == ScrollContainer::Direction::VERTICAL)
         list->setThumb(make<NineSlice>(AssetsManager::current().getTexture("panels/scrollerPointer")));
     return list;
 }

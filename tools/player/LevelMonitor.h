@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PriceWitness.h"
+#include "PriceMonitor.h"
 #include "base/Owner.h"
 #include "events/GameEvent.h"
 

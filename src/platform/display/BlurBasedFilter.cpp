@@ -1,4 +1,4 @@
-#include "display/SoftFilter.h"
+#include "display/BlurBasedFilter.h"
 
 #include "display/DisplayObject.h"
 #include "display/Painter.h"

@@ -1,4 +1,4 @@
-#include "view/components/GiftDisplay.h"
+#include "view/components/RewardDisplay.h"
 
 #include "controller/Context.h"
 #include "events/ScreenEvent.h"
@@ -6,7 +6,7 @@
 #include "managers/PopUpManager.h"
 #include "managers/SoundsManager.h"
 #include "model/EndGameLoopModel.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 #include "view/components/ClaimFlight.h"

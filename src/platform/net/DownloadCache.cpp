@@ -1,4 +1,4 @@
-#include "net/DeviceCopies.h"
+#include "net/DownloadCache.h"
 
 #include <charconv>
 #include <mbedtls/sha256.h>

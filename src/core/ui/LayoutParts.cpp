@@ -1,4 +1,4 @@
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 #include "managers/AssetsManager.h"
 #include "utils/AlignUtil.h"

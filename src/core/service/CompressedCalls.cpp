@@ -1,4 +1,4 @@
-#include "service/PackedCalls.h"
+#include "service/CompressedCalls.h"
 
 #include "codec/Amf3.h"
 #include "codec/Zlib.h"

@@ -1,4 +1,4 @@
-#include "LevelWitness.h"
+#include "LevelMonitor.h"
 
 #include "LevelPlayer.h"
 #include "RandomPlayer.h"

@@ -1,10 +1,10 @@
-#include "PriceWitness.h"
+#include "PriceMonitor.h"
 
 #include "controller/Context.h"
 #include "display/Stage.h"
 #include "events/OpenAlertEvent.h"
 #include "events/UserEvent.h"
-#include "model/PlayerWish.h"
+#include "model/PendingAction.h"
 #include "model/UserModel.h"
 #include "text/TextField.h"
 #include "time/Clock.h"

@@ -1,4 +1,4 @@
-#include "view/components/Landing.h"
+#include "view/components/FlightTarget.h"
 
 #include "controller/Context.h"
 #include "events/ScreenEvent.h"

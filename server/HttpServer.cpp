@@ -1,4 +1,4 @@
-#include "Listener.h"
+#include "HttpServer.h"
 
 #include <algorithm>
 #include <arpa/inet.h>

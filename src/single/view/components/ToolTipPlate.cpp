@@ -1,4 +1,4 @@
-#include "view/components/PointedPlate.h"
+#include "view/components/ToolTipPlate.h"
 
 #include "managers/AssetsManager.h"
 #include "utils/MathUtil.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "touch/ScrollContainer.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 
 #include <functional>
 #include <string>
@@ -9,7 +9,7 @@
 /// Creates the parts that views of friends have in common: photos, names, checkboxes, and the button for signing in.
 class FriendLayoutParts : public LayoutParts {
 public:
-    using LayoutParts::Parts;
+    using LayoutParts::LayoutParts;
 
     /// Shows a default picture until the photo is loaded. The corners have to be covered by a frame.
     Ref<Image> photo(const std::string& name, const std::string& address) const;
@@ -22,8 +22,9 @@ public:
 
     Ref<Button> checkbox(const std::string& name, const std::string& label = "", Button::Action action = {}) const;
     /// A scrollable area, with a scroll bar if it is vertical.
-    Ref<ScrollContainer> scrollContainer(const std::string& name,
-                                         ScrollContainer::Direction direction = ScrollContainer::Direction::DOWN) const;
+    Ref<ScrollContainer>
+    scrollContainer(const std::string& name,
+                    ScrollContainer::Direction direction = ScrollContainer::Direction::VERTICAL) const;
 
     /// Shown instead of friends while the player is not signed in. `closeHost` is called when the player taps the
     /// button, and closes the panel.

@@ -1,8 +1,8 @@
-#include "view/components/TimePlate.h"
+#include "view/components/TimeLabel.h"
 
 #include "display/Image.h"
 #include "managers/AssetsManager.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/StringUtil.h"

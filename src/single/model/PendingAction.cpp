@@ -1,4 +1,4 @@
-#include "model/PlayerWish.h"
+#include "model/PendingAction.h"
 
 #include "controller/Context.h"
 #include "events/GainEvent.h"

@@ -1,4 +1,4 @@
-#include "sound/SoundTake.h"
+#include "sound/DecodedSound.h"
 
 DecodedSound::DecodedSound(const std::vector<float>& pairs)
 {

@@ -109,7 +109,7 @@ int64_t toAmount(const Value& value);
 template <class Key>
 void addAmount(const Value& counts, Key key, int64_t by)
 {
-    const int64_t now = counts[key].whole() + by;
+    const int64_t now = counts[key].integer() + by;
     counts.set(key, now < 0 ? 0 : now > MAX_AMOUNT ? MAX_AMOUNT : now);
 }
 
@@ -117,7 +117,7 @@ void addAmount(const Value& counts, Key key, int64_t by)
 template <class Key>
 void raiseTo(const Value& counts, Key key, int64_t to)
 {
-    if (const int64_t now = counts[key].whole(); now < to || counts[key].isNone())
+    if (const int64_t now = counts[key].integer(); now < to || counts[key].isNone())
         counts.set(key, now < to ? to : now);
 }
 

@@ -1,4 +1,4 @@
-#include "notifications/Authorisation.h"
+#include "notifications/NotificationPermission.h"
 
 #include "controller/Context.h"
 #include "controller/SetupMap.h"

@@ -1,4 +1,4 @@
-#include "view/map/MapGuide.h"
+#include "view/map/MapFlow.h"
 
 #include "controller/AutoPopController.h"
 #include "controller/Context.h"

@@ -1,4 +1,4 @@
-#include "view/panels/store/FilmPanel.h"
+#include "view/panels/store/RewardedAdPanel.h"
 
 #include "controller/Context.h"
 #include "controller/EventsMap.h"
@@ -7,7 +7,7 @@
 #include "managers/PopUpManager.h"
 #include "model/AdMediationModel.h"
 #include "native/DebugCommands.h"
-#include "ui/Parts.h"
+#include "ui/LayoutParts.h"
 #include "utils/DisplayUtil.h"
 
 static const EventsMap::Route<RewardedAdPanel> route{

@@ -1,7 +1,7 @@
-#include "sound/SoundFeed.h"
+#include "sound/StreamDecoder.h"
 
+#include "sound/DecodedSound.h"
 #include "sound/SoundStream.h"
-#include "sound/SoundTake.h"
 #include "sound/Voice.h"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 
 #include "base/Owner.h"
 #include "codec/Value.h"
-#include "time/GrowingPause.h"
+#include "time/RetryDelay.h"
 #include "time/Timer.h"
 
 #include <functional>
