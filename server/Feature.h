@@ -92,7 +92,7 @@ private:
     static std::vector<const Feature*>& list();
 };
 
-/// Registers a feature, at the end of its file: `const Feature::Registered LIVES{{.make = …}};`
+/// Registers a feature, at the end of its file: `const Feature::Registration LIVES{{.make = …}};`
 struct Feature::Registration {
     Feature feature;
     explicit Registration(Feature own) : feature(std::move(own)) { list().push_back(&feature); }

@@ -99,7 +99,7 @@ private:
     bool _needsRedraw = false; // the window has to be drawn again, because another window covered it
     bool _isExiting = false;
     int _exitCode = 0;
-    uint32_t _lastEventTime = 0;   // the time of the last `takeDeviceEvents`, in milliseconds
+    uint32_t _lastEventTime = 0;   // the time of the last `readDeviceEvents`, in milliseconds
     double _minFrameSeconds = 0;   // the minimum duration of a frame with a held clock, in seconds
     double _secondsSinceFrame = 0; // seconds since the last frame with a held clock
 

@@ -10,7 +10,7 @@ using RealTime = std::chrono::steady_clock;
 namespace {
 
 constexpr int64_t SILENCE_TIMEOUT_MS = 30'000;    // milliseconds without data after which a request fails
-constexpr int64_t MIN_BYTES_PER_TIMEOUT = 15'000; // bytes that have to arrive within `LONGEST_SILENCE`
+constexpr int64_t MIN_BYTES_PER_TIMEOUT = 15'000; // bytes that have to arrive within `SILENCE_TIMEOUT_MS`
 constexpr int MAX_REDIRECTS = 10;
 constexpr size_t MAX_RESERVED_BYTES = 16'000'000;  // bytes that are reserved at most, even if the server announces more
 constexpr size_t MAX_RESPONSE_BYTES = 512'000'000; // bytes; a larger response fails

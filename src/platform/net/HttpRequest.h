@@ -26,7 +26,7 @@ struct HttpRequest {
     /// Called during the download. `expected` is 0 if the server does not announce a length.
     std::function<void(int64_t received, int64_t expected)> onProgress = {};
     /// Called with each part of a successful response, for example to play music during its download.
-    /// `HttpAnswer::body` stays empty then.
+    /// `HttpResponse::body` stays empty then.
     std::function<void(std::string&& bytes)> onData = {};
 
     /// Encodes a text for an address: "a b" becomes "a%20b".

@@ -23,7 +23,7 @@ public:
     /// The scrolled content. Its size may change at any time.
     Container& content() const { return *_content; }
 
-    /// The scroll position, from 0 to `largestScroll`. To scroll with an animation:
+    /// The scroll position, from 0 to `maxScroll`. To scroll with an animation:
     /// `tween<&ScrollContainer::scroll, &ScrollContainer::setScroll>(*_list, 0.3, target)`.
     double scroll() const { return _scroll; }
     void setScroll(double scroll);

@@ -52,7 +52,7 @@ void Touches::cancelAll()
         cancel(touch.id);
 }
 
-/// Input of several fingers within `MOMENT` is sent as one event. Several moves of one finger within that time count as
+/// Input of several fingers within `MERGE_TIME` is sent as one event. Several moves of one finger within that time count as
 /// one; any other second input of the same finger starts a new event.
 void Touches::update()
 {

@@ -49,7 +49,7 @@ private:
     friend class Owner;
 
     std::vector<Ref<Track>> _tracks;
-    std::vector<Ref<TweenTrack>> _instant; // tweens without a duration that were made since the last `settleInstant`
+    std::vector<Ref<TweenTrack>> _instant; // tweens without a duration that were made since the last `finishInstantTweens`
     std::unordered_multimap<const void*, TweenTrack*> _byTarget;
     struct Due {
         int64_t overdue; // microseconds since the time at which the track was due

@@ -210,7 +210,7 @@ void LiveOpsCalendar::showTimeOut(int eventId)
     if (isOpened(eventId))
         EventsMap::close(OpenAlertEvent::NO_LIVES_ALERT.name);
     const auto isForEnergy = [](const auto& init) {
-        return init.pendingAction && init.pendingAction->good.name == HelpersModel::REFILL_ENERGY;
+        return init.pendingAction && init.pendingAction->purchase.name == HelpersModel::REFILL_ENERGY;
     };
     closePanelIf(OpenPanelEvent::CONFIRM_BUY_HELPER_PANEL,
                  [](const ConfirmBuyInit& init) { return init.name == HelpersModel::REFILL_ENERGY; });
