@@ -87,6 +87,12 @@ Ref<DisplayObject> Panel::createPlate(const std::string& layout, const std::stri
     return addChild(plate);
 }
 
+void Panel::resizePlate(const std::string& entry)
+{
+    LayoutManager::scale(support.get(), entry);
+    PopUpManager::current().place(*this);
+}
+
 void Panel::createCommonChildren(const std::string& layoutKey, const std::string& title, const CommonElements& elements,
                                  std::function<void()> onClose)
 {

@@ -68,6 +68,9 @@ protected:
         createCommonChildren(layoutKey, title, {});
     }
 
+    /// Gives the plate the size of this layout entry, such as for another button, and the panel its place.
+    void resizePlate(const std::string& entry);
+
     /// It goes by itself when this comes true, such as by time alone, as soon as nothing lies above it.
     void closeOnce(std::function<bool()> isOver);
 

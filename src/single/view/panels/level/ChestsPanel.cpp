@@ -411,6 +411,7 @@ void ChestsPanel::createDoubleButton(const Parts& parts)
     _doubleButton = parts.button("asdCoins", "ads1Button", "2x", [this] { onDouble(); });
     Parts(_doubleButton->container(), "ChestsPanel").image("doubledCoin", "bars/coinSmall")->setTouchable(false);
     _doubleButton->setPrice(Button::FILM);
+    resizePlate("ChestsPanel.supportWithFilm");
     updateDoubleButton();
 }
 
@@ -431,6 +432,7 @@ void ChestsPanel::onDouble()
                              if (!panel)
                                  return UserModel::current().landCoins(coins);
                              panel->_doubleButton->setVisible(false);
+                             panel->resizePlate("ChestsPanel.support");
                              panel->_game.totalAwardCoinsNo += coins;                 // as the level's end tells them
                              GameModel::current().lastEnd.totalAwardCoinsNo += coins; // with which they fly
                          }}});

@@ -99,6 +99,7 @@ void PoiStartPanel::createAdsButton(const Parts& parts)
     _adsButton =
         parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onFilm(); });
     _adsButton->setPrice(Button::FILM);
+    _adsButton->setVisible(false);
     Parts(_adsButton->container(), LAYOUT).image("adsInfinityIcon", "panels/poiInfinityIcon")->setTouchable(false);
 }
 
@@ -123,7 +124,10 @@ void PoiStartPanel::update()
     _endlessTime = endlessTime();
     const bool isLocked = _endlessTime == EndlessTime::LOCKED, isOwned = _endlessTime == EndlessTime::OWNED,
                isForFilm = _endlessTime == EndlessTime::FOR_FILM;
-    _adsButton->setVisible(isForFilm);
+    if (isForFilm != _adsButton->isVisible()) { // the plate is long enough for the buttons that are visible
+        _adsButton->setVisible(isForFilm);
+        resizePlate(isForFilm ? "PoiStartPanel.supportWithFilm" : "PoiStartPanel.support");
+    }
     _buyTimeButton->setPrice(isForFilm ? Button::FILM : "");
     _buyTimeButton->setEnabled(!isLocked);
     _buyTimeButton->setTouchable(!isOwned);
