@@ -81,6 +81,7 @@ void DailyBonusPanel::createChildren()
     listen(*_slots, SlotsEvent::SPIN_ANSWERED, &DailyBonusPanel::onSpinAnswered);
     listen(*_slots, SlotsEvent::SPIN_ENDED, &DailyBonusPanel::onSpinEnded);
     parts.mascot("mascot", "panels/mascotPoi", LevelsModel::SELECTED_MAP)->setTouchable(false);
+    raise(*txtTitle); // a long tail hangs over the ribbon
     _week = parts.place("week", make<Container>());
     createWeek();
     const bool hasPaidSpins = DailyBonusModel::DAILY_BONUS_CONFIG->spinCost > 0; // the spin button comes back
