@@ -92,6 +92,7 @@ void DailyBonusPanel::createChildren()
     closeOnce([this] { // another device has turned it
         return !_isSpinning && !_slots->resultSymbol() && !DailyBonusModel::current().freeSpin();
     });
+    fitPlate();
     announceContentReady();
     PopUpManager::current().setBackgroundScreenAlpha(DARK);
 }
@@ -100,6 +101,14 @@ void DailyBonusPanel::createChildren()
 void DailyBonusPanel::onTurn()
 {
     LayoutManager::arrange(*this, LayoutManager::held("DailyBonusPanel"));
+    fitPlate();
+}
+
+/// "Continue" stands below the days while the machine keeps its button.
+void DailyBonusPanel::fitPlate()
+{
+    if (DailyBonusModel::DAILY_BONUS_CONFIG->spinCost > 0)
+        resizePlate(LayoutManager::held("DailyBonusPanel") + ".supportWithPaidSpins");
 }
 
 // ---- the days
