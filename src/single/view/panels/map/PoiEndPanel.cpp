@@ -12,10 +12,10 @@
 #include "model/LivesModel.h"
 #include "systems/attempt/VoiceLines.h"
 #include "ui/Parts.h"
-#include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
 #include "view/components/KeyIcon.h"
+#include "view/components/SadMascot.h"
 #include "view/panels/map/PoiExamples.h"
 
 namespace {
@@ -75,10 +75,8 @@ void PoiEndPanel::createKey(const Parts& parts)
 void PoiEndPanel::createMascot(const Parts& parts, int map)
 {
     const Ref<Image> mascot = _isWon ? parts.mascot("mascotWon", "panels/levelCompletedPicture", map)
-                                     : parts.mascot("mascotFail", "panels/levelFailedPicture", map);
+                                     : addSadMascot(parts, "mascotFail");
     mascot->setTouchable(false);
-    if (!_isWon)
-        AlignUtil::flip(*mascot, AlignUtil::FLIP_HORIZONTAL);
 }
 
 void PoiEndPanel::createButton(const Parts& parts)
