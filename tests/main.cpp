@@ -35,6 +35,7 @@ struct CrashHandler {
     CrashHandler()
     {
         struct sigaction action = {};
+        action.sa_flags = SA_ONSTACK;
         action.sa_handler = [](int) {
             printRunningTest("Crash in ");
             ::sigaction(SIGNAL, &previous, nullptr); // the signal is raised again when this handler returns
@@ -42,6 +43,18 @@ struct CrashHandler {
         ::sigaction(SIGNAL, &action, &previous);
     }
 };
+
+/// Gives signal handlers a stack of their own, so that they also run after a stack overflow. Sanitizers do this
+/// themselves.
+void setSignalStack()
+{
+    static std::array<char, 1 << 16> memory;
+    stack_t stack;
+    if (::sigaltstack(nullptr, &stack) == 0 && stack.ss_flags == SS_DISABLE) {
+        stack = {.ss_sp = memory.data(), .ss_flags = 0, .ss_size = memory.size()};
+        ::sigaltstack(&stack, nullptr);
+    }
+}
 
 struct TestWatcher : testing::EmptyTestEventListener {
     void OnTestStart(const testing::TestInfo& test) override
@@ -59,6 +72,7 @@ int main(int count, char** arguments)
 {
     testing::InitGoogleMock(&count, arguments);
     std::signal(SIGALRM, onTimeout);
+    setSignalStack();
     const CrashHandler<SIGSEGV> onBadAccess;
     const CrashHandler<SIGBUS> onBusError;
     const CrashHandler<SIGFPE> onBadArithmetic;

@@ -87,6 +87,12 @@ Ref<DisplayObject> Panel::createFramePart(const std::string& layout, const std::
     return addChild(plate);
 }
 
+void Panel::resizePlate(const std::string& entry)
+{
+    LayoutManager::scale(support.get(), entry);
+    PopUpManager::current().positionPanel(*this);
+}
+
 void Panel::createCommonChildren(const std::string& layoutKey, const std::string& title, const CommonElements& elements,
                                  std::function<void()> onClose)
 {

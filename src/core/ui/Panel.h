@@ -69,6 +69,10 @@ protected:
         createCommonChildren(layoutKey, title, {});
     }
 
+    /// Gives the plate the size of a layout entry, for example to make room for another button, and positions the
+    /// panel.
+    void resizePlate(const std::string& entry);
+
     /// Closes the panel as soon as the condition is true and no modal panel lies above it. Does nothing if the
     /// condition is true from the start: then the panel was opened for another reason.
     void closeWhen(std::function<bool()> condition);

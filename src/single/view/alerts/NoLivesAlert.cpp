@@ -5,14 +5,12 @@
 #include "events/AdsEvent.h"
 #include "events/ProductEvent.h"
 #include "managers/LangManager.h"
-#include "managers/PopUpManager.h"
 #include "model/AdMediationModel.h"
 #include "model/AdsModel.h"
 #include "model/CrossPromotionModel.h"
 #include "model/DealsModel.h"
 #include "model/LivesModel.h"
 #include "ui/LayoutParts.h"
-#include "utils/LayoutManager.h"
 #include "view/panels/store/PurchasePanel.h"
 
 static const EventsMap::Route<NoLivesAlert> route{
@@ -53,8 +51,7 @@ void NoLivesAlert::onAdsReady()
     if (isReady == _adsButton->isVisible())
         return;
     _adsButton->setVisible(isReady);
-    LayoutManager::scale(support.get(), isReady ? "NoLivesAlert.supportWithFilm" : "NoLivesAlert.support");
-    PopUpManager::current().positionPanel(*this);
+    resizePlate(isReady ? "NoLivesAlert.supportWithFilm" : "NoLivesAlert.support");
 }
 
 void NoLivesAlert::onWatchAd()

@@ -81,6 +81,7 @@ void DailyBonusPanel::createChildren()
     listen(*_slots, SlotsEvent::SPIN_ANSWERED, &DailyBonusPanel::onSpinAnswered);
     listen(*_slots, SlotsEvent::SPIN_ENDED, &DailyBonusPanel::onSpinEnded);
     parts.mascot("mascot", "panels/mascotPoi", LevelsModel::SELECTED_MAP)->setTouchable(false);
+    raiseTo(*txtTitle); // otherwise the tails of some guides cover the title
     _week = parts.add("week", make<Container>());
     createWeek();
     // The spin button appears again after a spin.
@@ -92,6 +93,7 @@ void DailyBonusPanel::createChildren()
     closeWhen([this] { // the spin was used on another device
         return !_isSpinning && !_slots->resultSymbol() && !DailyBonusModel::current().freeSpin();
     });
+    fitPlate();
     announceContentReady();
     PopUpManager::current().setBackgroundScreenAlpha(BACKGROUND_ALPHA);
 }
@@ -100,6 +102,14 @@ void DailyBonusPanel::createChildren()
 void DailyBonusPanel::onOrientationChange()
 {
     LayoutManager::arrange(*this, LayoutManager::forOrientation("DailyBonusPanel"));
+    fitPlate();
+}
+
+/// With paid spins, "Continue" stands below the days, because the spin button appears again.
+void DailyBonusPanel::fitPlate()
+{
+    if (DailyBonusModel::DAILY_BONUS_CONFIG->spinCost > 0)
+        resizePlate(LayoutManager::forOrientation("DailyBonusPanel") + ".supportWithPaidSpins");
 }
 
 // ---- days

@@ -37,6 +37,7 @@ private:
     bool _isSpinning = false;
     bool _isClosed = false;
 
+    void fitPlate();
     void createWeek();
     void createDays(const LayoutParts& parts);
     Ref<Image> addToDay(const Day& day, const char* name, const char* texture) const;

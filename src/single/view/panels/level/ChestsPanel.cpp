@@ -414,6 +414,7 @@ void ChestsPanel::createDoubleButton(const LayoutParts& parts)
     _doubleButton = parts.button("asdCoins", "ads1Button", "2x", [this] { onDouble(); });
     LayoutParts(_doubleButton->container(), "ChestsPanel").image("doubledCoin", "bars/coinSmall")->setTouchable(false);
     _doubleButton->setPrice(Button::WATCH_AD);
+    resizePlate("ChestsPanel.supportWithFilm");
     updateDoubleButton();
 }
 
@@ -434,6 +435,7 @@ void ChestsPanel::onDouble()
                              if (!panel)
                                  return UserModel::current().landCoins(coins);
                              panel->_doubleButton->setVisible(false);
+                             panel->resizePlate("ChestsPanel.support");
                              panel->_game.totalAwardCoinsNo += coins; // the amount that `LevelEndPanel` shows
                              GameModel::current().lastResult.totalAwardCoinsNo += coins; // the amount that flies
                          }}});

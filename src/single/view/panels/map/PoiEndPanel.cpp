@@ -12,10 +12,10 @@
 #include "model/LivesModel.h"
 #include "systems/attempt/VoiceLines.h"
 #include "ui/LayoutParts.h"
-#include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 #include "utils/LogUtil.h"
 #include "view/components/KeyIcon.h"
+#include "view/components/SadMascot.h"
 #include "view/panels/map/PoiExamples.h"
 
 namespace {
@@ -75,11 +75,9 @@ void PoiEndPanel::createKey(const LayoutParts& parts)
 /// The picture is flipped if necessary, so that the guide looks at the key.
 void PoiEndPanel::createMascot(const LayoutParts& parts, int map)
 {
-    const Ref<Image> mascot = _isWon ? parts.mascot("mascotWon", "panels/levelCompletedPicture", map)
-                                     : parts.mascot("mascotFail", "panels/levelFailedPicture", map);
+    const Ref<Image> mascot =
+        _isWon ? parts.mascot("mascotWon", "panels/levelCompletedPicture", map) : addSadMascot(parts, "mascotFail");
     mascot->setTouchable(false);
-    if (!_isWon)
-        AlignUtil::flip(*mascot, AlignUtil::FLIP_HORIZONTAL);
 }
 
 void PoiEndPanel::createButton(const LayoutParts& parts)

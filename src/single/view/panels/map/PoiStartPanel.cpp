@@ -99,6 +99,7 @@ void PoiStartPanel::createAdsButton(const LayoutParts& parts)
     _adsButton =
         parts.button("adsButton", "ads4Button", LangManager::current().getLang("button_free"), [this] { onWatchAd(); });
     _adsButton->setPrice(Button::WATCH_AD);
+    _adsButton->setVisible(false);
     LayoutParts(_adsButton->container(), LAYOUT)
         .image("adsInfinityIcon", "panels/poiInfinityIcon")
         ->setTouchable(false);
@@ -125,7 +126,10 @@ void PoiStartPanel::update()
     _unlimitedTime = unlimitedTimeState();
     const bool isLocked = _unlimitedTime == UnlimitedTime::LOCKED, isOwned = _unlimitedTime == UnlimitedTime::OWNED,
                isForAd = _unlimitedTime == UnlimitedTime::FOR_AD;
-    _adsButton->setVisible(isForAd);
+    if (isForAd != _adsButton->isVisible()) { // the plate has to be long enough for the visible buttons
+        _adsButton->setVisible(isForAd);
+        resizePlate(isForAd ? "PoiStartPanel.supportWithFilm" : "PoiStartPanel.support");
+    }
     _buyTimeButton->setPrice(isForAd ? Button::WATCH_AD : "");
     _buyTimeButton->setEnabled(!isLocked);
     _buyTimeButton->setTouchable(!isOwned);
