@@ -155,7 +155,7 @@ async function runAll(steps, { content, out, jobs, mistakes, done }) {
         const onWorkerExit = (worker, reason) => {
             const step = workers.get(worker);
             workers.delete(worker);
-            if (!workers.size) throw Error(`"${step?.name}" ended its worker: ${reason}`);
+            if (!workers.size) throw Error(`the worker process of "${step?.name}" has ended: ${reason}`);
             if (step) waiting.add(step);
             assignSteps();
         };

@@ -8,10 +8,10 @@ import { after, beforeEach, test } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import { build } from './build.mjs';
 
-const home = fs.mkdtempSync(path.join(os.tmpdir(), 'build-'));
-const [content, out, programs, temporaryFolder] = ['content', 'out', 'programs', 'scratch'].map(name => path.join(home, name));
+const testFolder = fs.mkdtempSync(path.join(os.tmpdir(), 'build-'));
+const [content, out, programs, temporaryFolder] = ['content', 'out', 'programs', 'scratch'].map(name => path.join(testFolder, name));
 const originalPath = process.env.PATH;
-after(() => fs.rmSync(home, { recursive: true }));
+after(() => fs.rmSync(testFolder, { recursive: true }));
 beforeEach(() => {
     for (const folder of [content, out, programs, temporaryFolder]) fs.rmSync(folder, { recursive: true, force: true });
     for (const folder of [`${content}/sound`, programs, temporaryFolder]) fs.mkdirSync(folder, { recursive: true });
@@ -23,13 +23,13 @@ const runBefore = (program, lines) => fs.writeFileSync(path.join(programs, progr
     `#!/usr/bin/env bash\nPATH=\${PATH#*:}\n${lines}\nexec ${program} "$@"\n`, { mode: 0o755 });
 
 test('when the system kills a worker, another one runs its step again', async () => {
-    runBefore('lame', `! mkdir ${home}/once 2>/dev/null || kill -9 $PPID`);
+    runBefore('lame', `! mkdir ${testFolder}/once 2>/dev/null || kill -9 $PPID`);
     assert.deepEqual(await build({ out, content, jobs: 2 }), []);
-    assert.ok(fs.existsSync(`${home}/once`) && fs.existsSync(`${out}/assets/sounds/music/song.mp3`));
+    assert.ok(fs.existsSync(`${testFolder}/once`) && fs.existsSync(`${out}/assets/sounds/music/song.mp3`));
 
     runBefore('lame', 'kill -9 $PPID');
     fs.rmSync(out, { recursive: true });
-    await assert.rejects(build({ out, content, jobs: 2 }), /song.* ended its worker: SIGKILL/);
+    await assert.rejects(build({ out, content, jobs: 2 }), /song.* has ended: SIGKILL/);
 });
 
 test('a disk that fills up during the build is reported as full', async () => {
@@ -38,14 +38,14 @@ test('a disk that fills up during the build is reported as full', async () => {
 });
 
 test('an interrupted build deletes its temporary files', async () => {
-    runBefore('fluidsynth', `touch ${home}/begun; sleep 30`);
+    runBefore('fluidsynth', `touch ${testFolder}/begun; sleep 30`);
     // Ctrl-C is sent to the whole process group
     for (const [signal, isGroup] of [['SIGINT', true], ['SIGTERM', false]]) {
-        fs.rmSync(`${home}/begun`, { force: true });
+        fs.rmSync(`${testFolder}/begun`, { force: true });
         const script = fileURLToPath(new URL('build.mjs', import.meta.url));
         const run = spawn(process.execPath, [script, out, '--content', content],
-            { detached: true, env: { ...process.env, TMPDIR: temporaryFolder, XDG_CACHE_HOME: `${home}/cache` } });
-        while (!fs.existsSync(`${home}/begun`)) await new Promise(resolve => setTimeout(resolve, 20));
+            { detached: true, env: { ...process.env, TMPDIR: temporaryFolder, XDG_CACHE_HOME: `${testFolder}/cache` } });
+        while (!fs.existsSync(`${testFolder}/begun`)) await new Promise(resolve => setTimeout(resolve, 20));
         assert.notDeepEqual(fs.readdirSync(temporaryFolder), []);
         process.kill(isGroup ? -run.pid : run.pid, signal);
         await once(run, 'exit');

@@ -1,7 +1,7 @@
 // Makes the game-data file, which holds all tables by their names: mobileData.bin for the game, mobileData.json for
 // people and tests.
 //   content/tables/CONFIG.json    is the table CONFIG
-//   content/tables/lives.json     holds several small tables of one feature, each under its name
+//   content/tables/boosters.json  holds several small tables of one feature, each under its name
 //   content/layout/MapScreen.json is the record "MapScreen" of the table LAYOUT
 // Other modules make further tables and layout records, as parts/data/NAME.json and parts/layout/NAME.json.
 // tables/schema.json says what people may write into tables, and what each value does to a player.

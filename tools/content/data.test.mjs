@@ -5,7 +5,7 @@ import path from 'node:path';
 import { after, beforeEach, test } from 'node:test';
 import { build } from './build.mjs';
 import { calendarOf } from './tables/calendar.mjs';
-import { untranslated } from './texts.mjs';
+import { untranslatedTexts } from './texts.mjs';
 
 const testFolder = fs.mkdtempSync(path.join(os.tmpdir(), 'content-'));
 const [content, out] = ['content', 'out'].map(name => path.join(testFolder, name));
@@ -156,7 +156,7 @@ test('a translation must have the same markers as the English text, and no other
     assert.deepEqual((await build({ out, content })).sort(), [
         'content/texts/de.tsv:2: "play" has the markers "", but in English "%0"; use the same ones',
         'content/texts/de.tsv:3: "hint" has the markers "%n |c", but in English "%0 %n |c"; use the same ones',
-        'content/texts/de.tsv:4: "ok" is the English text; translate it, or write "yes" in the third column if it is meant',
+        'content/texts/de.tsv:4: "ok" is the English text; translate it, or write "yes" in the third column if it is the same on purpose',
         'content/texts/fr.tsv:4: en.tsv has no "old"; correct the name, or add it there and in all languages',
         'content/texts/it.tsv:3: "ok" has no text; write it behind a tab',
         'content/texts/it.tsv:5: "play" stands on line 2, too; remove one of them',
@@ -184,7 +184,7 @@ test('a text that is not translated is shown in English', async () => {
     assert.deepEqual(await build({ out, content }), []);
     const { LOCALES } = JSON.parse(fs.readFileSync(outputFile('assets/mobileData.json')));
     assert.deepEqual(LOCALES.slice(1, 4).map(({ keys }) => keys.play), ['Play', 'Spielen', 'Play']);
-    const missing = untranslated(content);
+    const missing = untranslatedTexts(content);
     assert.equal(missing.length, 9);
     assert.equal(missing[0], 'es.tsv lacks "play"; in English: "Play"');
 });

@@ -4,12 +4,12 @@ import fs from 'fs';
 import path from 'path';
 import { Definitions } from './art/svg.mjs';
 import { WORLDS } from './levels/world.mjs';
-import { areaBetweenBars, MARGIN } from './maps/grid.mjs';
+import { areaBetweenBars, GROUND_MARGIN } from './maps/grid.mjs';
 import { hitAreasAndOffsets, picturesWithHitAreas } from './maps/hitAreas.mjs';
 import { nodesFile, readNodes } from './maps/tables.mjs';
 import { Mistake, readJson } from './mistake.mjs';
 
-const freeAreaOf = ([width, height]) => areaBetweenBars([0, 0, width + 2 * MARGIN, height]);
+const freeAreaOf = ([width, height]) => areaBetweenBars([0, 0, width + 2 * GROUND_MARGIN, height]);
 
 /// Throws a mistake for each missing picture of a world, gate or house: wherever atlases.json says {world}, {gate} or
 /// {house}, each of them needs one.

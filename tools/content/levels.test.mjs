@@ -117,8 +117,8 @@ test('every mistake in a drawing is one line: file, line number, what is wrong a
     const lines = (await build({ out, content })).map(line => line.replace('content/levels/', ''));
     const found = start => lines.filter(line => line.startsWith(start)).length;
     for (const start of ['001.level:1: it has no name', '001.level:2: "odd" is no difficulty', '001.level:3: "99" is no symbol',
-        '001.level:4: the three stars must rise', '001.level:5: "colour" is unknown here', '001.level:6: symbols make 54 tiles',
-        '001.level:7: 40 gems', '001.level:8: "easy" is no segment',
+        '001.level:4: the three percentages must be in ascending order', '001.level:5: "colour" is unknown here', '001.level:6: symbols make 54 tiles',
+        '001.level:7: 40 gems', '001.level:8: "easy" is not allowed here',
         '002.level:3: "[" in column 8 is half a tile', '002.level:6: the tile in column 7 of layer 2 hangs in the air',
         '002.level:1: 7 tiles can\'t all be paired', '003.level:1: no tile is drawn', '005.level:1: number 4 is missing',
         '9999.level:1: no zone has this number',

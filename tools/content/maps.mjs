@@ -5,12 +5,12 @@
 import fs from 'fs';
 import path from 'path';
 import { saveJpeg } from './art/save.mjs';
-import { ICON_POSITIONS } from './art/icons.mjs';
+import { ICON_POSITIONS_FILE } from './art/icons.mjs';
 import { Definitions, render } from './art/svg.mjs';
 import { WORLDS, ZONES } from './levels/world.mjs';
 import { drawMap } from './maps/draw.mjs';
 import { guideSources, silhouetteOf } from './maps/guide.mjs';
-import { areaBetweenBars, MARGIN } from './maps/grid.mjs';
+import { areaBetweenBars, GROUND_MARGIN } from './maps/grid.mjs';
 import { shapeLand } from './maps/land.mjs';
 import { placeNodes, placeGuidesAndParcels } from './maps/nodes.mjs';
 import { findRoad } from './maps/road.mjs';
@@ -34,7 +34,7 @@ async function readWorld(content, file, number) {
     const design = checker.read(file, 'world'), zones = ZONES.filter(zone => zone.map === number);
     checker.finish();
     if (design.zones.length !== zones.length)
-        throw new Mistake(file, 0, `it has ${design.zones.length} zones; this world has ${zones.length}`);
+        throw new Mistake(file, 0, `the map has ${design.zones.length} zones, but this world has ${zones.length}; src/rules/model/worlds.csv has their number`);
     const unknown = design.decor.find(kind => !fs.existsSync(path.join(content, `art/decor${kind}.svg`)));
     if (unknown) throw new Mistake(file, checker.lines.get('/decor'), `there is no picture decor${unknown}; draw content/art/decor${unknown}.svg, or name another`);
     return {
@@ -58,7 +58,7 @@ export async function makeMap(content, out, number) {
     if (plan.notPlaced.length)
         throw new Mistake(file, world.sizeLine, `there is no room for ${plan.notPlaced.join(', ')}; make the ground larger, or reduce "spacing"`);
     const land = shapeLand(plan), scene = addScenery(plan, land);
-    const [width, height] = world.size, freeArea = areaBetweenBars([-MARGIN, 0, width + MARGIN, height]);
+    const [width, height] = world.size, freeArea = areaBetweenBars([-GROUND_MARGIN, 0, width + GROUND_MARGIN, height]);
     placeGuidesAndParcels(plan, land, scene, await silhouetteOf(content, out, number), freeArea);
     const nodes = plan.nodes.map(({ x, y, zone, ...node }) => (
         { ...node, x: Math.round(x), y: Math.round(y), zone: world.zones[zone].number }));
@@ -74,7 +74,7 @@ function mapStep(content, definitions, world) {
         name: `map ${world}`,
         sources: [file, ...sources, ...guideSources(content, world)],
         settings,
-        uses: [ICON_POSITIONS],
+        uses: [ICON_POSITIONS_FILE],
         targets: [`${image}.jpg`, `${image}.xml`, nodesFile(world)],
         make: async out => {
             const { picture, nodes, hiddenParcels } = await makeMap(content, out, world);
@@ -87,7 +87,7 @@ function mapStep(content, definitions, world) {
             fs.writeFileSync(path.join(out, `${image}.xml`), `<atlas image="map${world}.jpg" scale="${SCALE}">
   <region name="map${world}-00" x="0" y="0" left="0" top="0" ${full} fullWidth="${ground.width}" fullHeight="${ground.height}"/>
 </atlas>\n`);
-            const onGround = nodes.map(node => ({ ...node, x: node.x + MARGIN }));
+            const onGround = nodes.map(node => ({ ...node, x: node.x + GROUND_MARGIN }));
             fs.writeFileSync(path.join(out, nodesFile(world)), JSON.stringify(onGround));
         },
     };

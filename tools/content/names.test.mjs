@@ -6,7 +6,7 @@ import { test } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import { readAtlasList } from './art/atlasList.mjs';
 import { FAMILIES } from './fonts.mjs';
-import { untranslated } from './texts.mjs';
+import { untranslatedTexts } from './texts.mjs';
 
 const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '../..'), source = path.join(root, 'src/single');
 const data = JSON.parse(fs.readFileSync(path.join(root, 'build/content/assets/mobileData.json'), 'utf8'));
@@ -86,7 +86,7 @@ test('texts about unlimited lives have the duration of the product', () => {
     assert.deepEqual(timed.filter(({ locale, award }) => !keys[locale].replace(/\s/g, ' ').includes(` ${award.interval} ${award.lives}`)), []);
 });
 
-test('all texts are translated', () => assert.deepEqual(untranslated(path.join(root, 'content')), []));
+test('all texts are translated', () => assert.deepEqual(untranslatedTexts(path.join(root, 'content')), []));
 
 /// A text with a space is no name of the content, so it is shown as it stands. Exceptions are the names of the game and
 /// its channels, which are the same in all languages, and a panel for developers.

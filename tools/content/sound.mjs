@@ -90,7 +90,7 @@ export function steps(content) {
 
 if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.meta.url)) {
     const [file, folder = '.'] = process.argv.slice(2);
-    if (!file) throw Error('name a score');
+    if (!file) throw Error('write the name of a score behind the command');
     fs.mkdirSync(folder, { recursive: true });
     try {
         await renderScore(file, name => path.join(folder, `${name}.${readHeader(file).kind === 'music' ? 'mp3' : 'wav'}`), console.log);

@@ -87,12 +87,12 @@ function compareWithEnglish(file, texts, english, mistakes) {
         else if (text && markersOf(text) !== markersOf(original))
             report(`"${key}" has the markers "${markersOf(text)}", but in English "${markersOf(original)}"; use the same ones`);
         else if (text && text === original && note !== 'yes')
-            report(`"${key}" is the English text; translate it, or write "yes" in the third column if it is meant`);
+            report(`"${key}" is the English text; translate it, or write "yes" in the third column if it is the same on purpose`);
     }
 }
 
 /// One line for each text that is missing in a language.
-export function untranslated(content) {
+export function untranslatedTexts(content) {
     const [english, ...others] = LANGUAGES.map(language => readTexts(path.join(content, 'texts', `${language}.tsv`), []));
     return others.flatMap((texts, i) => [...english].filter(([key]) => !texts.has(key))
         .map(([key, { text }]) => `${LANGUAGES[i + 1]}.tsv lacks "${key}"; in English: "${text}"`));

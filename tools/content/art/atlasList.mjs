@@ -43,7 +43,7 @@ function assignPictures(pictures, entries, reportUnused) {
     return results;
 }
 
-/// Returns { atlases: [{ name, scale, pictures }], files: [{ target, scale, picture }] } and `mistake(text, what)`, which
+/// Returns { atlases: [{ name, scale, pictures }], files: [{ target, scale, picture }], mistake }. `mistake(text, what)`
 /// creates a mistake for the line with this text.
 export function readAtlasList(content) {
     const file = path.join(content, 'atlases.json'), pictures = picturesIn(path.join(content, 'art')), mistakes = [];

@@ -7,20 +7,20 @@ import { createRequire } from 'module';
 const require = createRequire(import.meta.url);
 const ICON_FILE = require.resolve('@iconify-json/fluent-emoji/icons.json');
 
-export const ICON_POSITIONS = 'parts/icons.json';
+export const ICON_POSITIONS_FILE = 'parts/icons.json';
 
 export const iconStep = {
     name: 'icons',
     sources: [require.resolve('@iconify-json/fluent-emoji/package.json')],
-    targets: [ICON_POSITIONS],
+    targets: [ICON_POSITIONS_FILE],
     make: async out => {
-        const text = fs.readFileSync(ICON_FILE, 'latin1'), places = {};
+        const text = fs.readFileSync(ICON_FILE, 'latin1'), iconPositions = {};
         for (const found of text.matchAll(/\n\t\t"([\w-]+)": \{\n\t\t\t"body": /g)) {
             const from = found.index + found[0].length;
-            places[found[1]] = [from, text.indexOf('\n', from) - from];
+            iconPositions[found[1]] = [from, text.indexOf('\n', from) - from];
         }
-        if (!places.bomb) throw Error(`${ICON_FILE} has a new format; correct the search in tools/content/art/icons.mjs`);
-        fs.writeFileSync(path.join(out, ICON_POSITIONS), JSON.stringify(places));
+        if (!iconPositions.bomb) throw Error(`${ICON_FILE} has a new format; correct the search in tools/content/art/icons.mjs`);
+        fs.writeFileSync(path.join(out, ICON_POSITIONS_FILE), JSON.stringify(iconPositions));
     },
 };
 
@@ -32,13 +32,13 @@ const INNER_SHADOW = new RegExp('<feColorMatrix in="SourceAlpha" result="hardAlp
     + '<feColorMatrix values="([^"]*) 0 0 0 ([\\d.]+) 0"/><feBlend ', 'g');
 const INNER_SHADOW_REPLACEMENT = '<feOffset in="SourceAlpha"$1<feColorMatrix values="$2 0 0 0 -$3 $3"/><feComposite operator="atop" ';
 
-let places;
+let iconPositions;
 /// The SVG code of an icon, 32 by 32 units large, or undefined if there is no such icon. Its ids begin with the icon's
 /// name, so that two icons in one picture don't clash.
 export function iconSvg(out, name) {
-    places ??= JSON.parse(fs.readFileSync(path.join(out, ICON_POSITIONS), 'utf8'));
-    if (!Object.hasOwn(places, name)) return undefined;
-    const [from, length] = places[name], body = Buffer.alloc(length), file = fs.openSync(ICON_FILE);
+    iconPositions ??= JSON.parse(fs.readFileSync(path.join(out, ICON_POSITIONS_FILE), 'utf8'));
+    if (!Object.hasOwn(iconPositions, name)) return undefined;
+    const [from, length] = iconPositions[name], body = Buffer.alloc(length), file = fs.openSync(ICON_FILE);
     fs.readSync(file, body, 0, length, from);
     fs.closeSync(file);
     const drawing = JSON.parse(body.toString().replace(/,$/, ''));

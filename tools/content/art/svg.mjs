@@ -6,7 +6,7 @@ import { createHash } from 'crypto';
 import { createRequire } from 'module';
 import { renderAsync, Resvg } from '@resvg/resvg-js';
 import { guideFilesIn, insertGuides } from './guides.mjs';
-import { iconSvg, ICON_POSITIONS } from './icons.mjs';
+import { iconSvg, ICON_POSITIONS_FILE } from './icons.mjs';
 import { FAMILIES, FONT_LIST, fontFiles } from '../fonts.mjs';
 import { lineAt, Mistake } from '../mistake.mjs';
 
@@ -64,7 +64,7 @@ export class Definitions {
         return {
             sources: [RENDERER, ...guideFilesIn(xml, this.art)],
             settings: { drawn: createHash('sha1').update(usedCode).digest('hex') },
-            uses: [...(usedCode.includes('"icon:') ? [ICON_POSITIONS] : []), ...(usedCode.includes('<text') ? [FONT_LIST] : [])],
+            uses: [...(usedCode.includes('"icon:') ? [ICON_POSITIONS_FILE] : []), ...(usedCode.includes('<text') ? [FONT_LIST] : [])],
         };
     }
 }
@@ -80,12 +80,12 @@ export function sizeOf(file) {
     const [width, height] = ['width', 'height'].map(name => lengthOf(head?.[0] ?? '', name));
     const line = lineAt(text, head?.index ?? 0);
     if (!(width > 0 && height > 0))
-        throw new Mistake(file, line, 'has no size in stage units; write width="…" height="…" in the <svg> tag');
+        throw new Mistake(file, line, 'has no size; write width="…" height="…" in the <svg> tag');
     const grid = attribute(head[0], 'data-grid');
     if (grid !== undefined) {
         const [x, y, w, h] = grid.split(',').map(Number);
         if (!(x >= 0 && y >= 0 && w > 0 && h > 0 && x + w <= width && y + h <= height))
-            throw new Mistake(file, line, `data-grid="${grid}" is not inside; write "x,y,width,height" of its middle`);
+            throw new Mistake(file, line, `data-grid="${grid}" is not inside the picture; write "x,y,width,height" of the part that may grow`);
     }
     return { width, height, grid };
 }

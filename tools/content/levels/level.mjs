@@ -176,14 +176,14 @@ function checkHeader(level) {
     if (!TILES_PER_SYMBOL[level.feel])
         report('feel', `"${level.feel}" is no difficulty; choose ${Object.keys(TILES_PER_SYMBOL).join(', ')}`);
 
-    if (head.rig && !POOLS.includes(head.rig)) report('rig', `"${head.rig}" is no segment; choose ${POOLS.join(', ')}`);
+    if (head.rig && !POOLS.includes(head.rig)) report('rig', `"${head.rig}" is not allowed here; choose ${POOLS.join(', ')}`);
 
     const taken = [...level.without, ...level.same.map(group => group.code)].filter(Boolean);
     const available = SYMBOLS.filter(code => !taken.some(other => isSameSymbol(other, code))).length;
     for (const key of ['symbols', 'easy']) {
         const dealt = tileCount(level[key]), different = sum(level[key]);
         if (dealt !== level.dealtCount && level.dealtCount % 2 === 0)
-            report(key, `${key} make ${dealt} tiles, the board has ${level.dealtCount}; write one number, or mend the list`);
+            report(key, `${key} make ${dealt} tiles, the board has ${level.dealtCount}; write one number, or correct the list`);
         if (different > available) report(key, `${different} symbols are asked for, there are ${available}; ask for fewer`);
     }
     for (const code of level.without) if (!isSymbol(code)) report('without', `"${code}" is no symbol; use a code such as 11`);
@@ -194,10 +194,10 @@ function checkHeader(level) {
 
     const [one, two, three] = level.stars;
     if (!(0 < one && one < two && two < three && three >= 100))
-        report('stars', 'the three stars must rise, the third to at least 100; write for example 25 60 100');
+        report('stars', 'the three percentages must be in ascending order, and the third 100 or more; write for example 25 60 100');
     // without quick pairs a player gets 10 points for each pair
     else if (!(level.score * one / 100 <= 2.5 * tiles.length))
-        report('score', `a slow win may miss the first star; write ${Math.floor(250 * tiles.length / one)} or less`);
+        report('score', `a slow player may win without a star; write ${Math.floor(250 * tiles.length / one)} or less`);
 
     if (house) {
         if (!(level.opens >= Math.max(2, zone.first) && level.opens <= zone.last))
@@ -209,7 +209,7 @@ function checkHeader(level) {
         return;
     }
     const kinds = level.tasks.map(([kind]) => kind);
-    if ([...kinds].sort().join() !== 'gems,gold,tiles') report('tasks', 'tasks are gold, gems and tiles, each once; mend the line');
+    if ([...kinds].sort().join() !== 'gems,gold,tiles') report('tasks', 'tasks are gold, gems and tiles, each once; correct the line');
     const [, gems] = level.tasks.find(([kind]) => kind === 'gems') ?? [];
     if (gems !== undefined && !(gems >= 2 && gems <= tiles.length / 2))
         report('tasks', `${gems} gems can't be asked for; write 4 to 8, or no number`);

@@ -6,7 +6,7 @@ import fs from 'fs';
 export function readWorldsTable(table) {
     const COLUMNS = 7, numbers = table.replace(/\/\/.*/g, '').trim().replace(/,$/, '').split(',').map(Number);
     if (numbers.length % COLUMNS || !numbers.every(Number.isInteger))
-        throw Error(`each world has ${COLUMNS} whole numbers; mend src/rules/model/worlds.csv`);
+        throw Error(`each world has ${COLUMNS} whole numbers; correct src/rules/model/worlds.csv`);
     return Array.from({ length: numbers.length / COLUMNS }, (_, i) => (
         { end: numbers[COLUMNS * i], size: numbers[COLUMNS * i + 1] }));
 }

@@ -7,7 +7,7 @@ import { saveJpeg } from '../art/save.mjs';
 import { Definitions, draw, sizeOf, render } from '../art/svg.mjs';
 import { makeMap } from '../maps.mjs';
 import { errorLines } from '../mistake.mjs';
-import { MARGIN } from './grid.mjs';
+import { GROUND_MARGIN } from './grid.mjs';
 import { pictureCorner } from './tables.mjs';
 
 const PHONE_SIZE = [700, 1240];
@@ -40,7 +40,7 @@ const drawnNodes = Object.keys(PICTURE_OF_NODE).flatMap(kind => nodes.filter(nod
     const scale = node.kind === 'moreLevels' ? ' scale(0.55)' : '';
     return `<g transform="translate(${x} ${y})${scale}"><use href="#${PICTURE_OF_NODE[node.kind](node)}"/>${node.kind === 'level' ? number : ''}</g>`;
 });
-const [x, y, width, height] = phoneCorner ? [...phoneCorner.split(',').map(Number), ...PHONE_SIZE] : [-MARGIN, 0, size[0] + 2 * MARGIN, size[1]];
+const [x, y, width, height] = phoneCorner ? [...phoneCorner.split(',').map(Number), ...PHONE_SIZE] : [-GROUND_MARGIN, 0, size[0] + 2 * GROUND_MARGIN, size[1]];
 const svg = picture.replace(/width="\d+" height="\d+" viewBox="[^"]*"/, `width="${width}" height="${height}" viewBox="${x} ${y} ${width} ${height}"`)
     .replace(/<\/svg>\s*$/, `<defs>${pictures.join('')}</defs><g font-family="Kelmara Display">${drawnNodes.join('\n')}</g></svg>`);
 saveJpeg(await render(svg, phoneCorner ? 1 : 0.5, out), path.resolve(file));

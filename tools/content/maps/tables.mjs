@@ -3,7 +3,7 @@
 import fs from 'fs';
 import path from 'path';
 import { WORLDS, ZONES } from '../levels/world.mjs';
-import { BARS } from './grid.mjs';
+import { SCREEN_BARS } from './grid.mjs';
 
 /// The file with all nodes of a world. Each has { kind, number, x, y, size, zone }, and what `placeGuides` and
 /// `placeParcels` set.
@@ -219,7 +219,7 @@ export function placeItemBox(house, nodes, top, freeArea) {
 }
 
 export const pictureCorner = ({ kind, x, y }) => ({ x: x - PICTURE_ORIGIN[kind][0], y: y - PICTURE_ORIGIN[kind][1] });
-const text = ({ x, y }) => `${x},${y}`;
+const positionText = ({ x, y }) => `${x},${y}`;
 
 /// The position at which the game shows a parcel whose level has no offset. The game scales both like the level's
 /// button.
@@ -234,10 +234,10 @@ export function levelPositions(worlds) {
         const key = `${node.kind}${node.number}`, [x, y] = node.guideOffset ?? [];
         if (node.kind === 'level') {
             const [prOffsetX, prOffsetY] = node.parcelOffset.map((side, i) => Math.round(side / node.size) - DEFAULT_PARCEL_OFFSET[i]);
-            return [[key, { place: text(node), params: { ...guided(node, x + 4, y + 7), prOffsetX, prOffsetY } }]];
+            return [[key, { place: positionText(node), params: { ...guided(node, x + 4, y + 7), prOffsetX, prOffsetY } }]];
         }
         if (node.kind === 'house')
-            return [[key, { place: text(pictureCorner(node)), params: { ...guided(node, x, y - 26), prOffsetX: 54, prOffsetY: 100 } }]];
+            return [[key, { place: positionText(pictureCorner(node)), params: { ...guided(node, x, y - 26), prOffsetX: 54, prOffsetY: 100 } }]];
         return [];
     })));
 }
@@ -246,7 +246,7 @@ export function levelPositions(worlds) {
 export function makeMapTables(worlds) {
     const nodes = worlds.flatMap((list, i) => list.map(node => ({ ...node, map: i + 1 })));
     const rows = (kind, rowOf) => nodes.filter(node => node.kind === kind).sort((a, b) => a.zone - b.zone)
-        .map(node => rowOf(node, text(pictureCorner(node)), ZONES[node.zone - 1]));
+        .map(node => rowOf(node, positionText(pictureCorner(node)), ZONES[node.zone - 1]));
     return {
         LOCKS: rows('gate', ({ number, map }, place, zone) => [number, zone.last + 1, 3 * number, place, place, map]),
         CHESTS: rows('chest', ({ number, map }, place, zone) => [number, zone.first, zone.last, place, map]),
@@ -262,6 +262,6 @@ export function makeMapTables(worlds) {
 export function makeMapScreenLayout(worlds) {
     const places = kind => Object.fromEntries(worlds.flatMap((nodes, i) =>
         nodes.filter(node => node.kind === kind).map(node => [`map${i + 1}`, pictureCorner(node)])));
-    const [x, y, right, bottom] = BARS;
+    const [x, y, right, bottom] = SCREEN_BARS;
     return { bars: { x, y, width: x + right, height: y + bottom }, previousMapButton: places('previous'), nextMapButton: places('next') };
 }

@@ -49,7 +49,7 @@ function eventsOf({ sound, early, ring, sing }, notes) {
 }
 
 /// Encodes events as a MIDI file in which a tick is a millisecond.
-function midi(events) {
+function encodeMidi(events) {
     const track = events.flatMap(([time, ...event], i) => {
         const wait = time - (events[i - 1]?.[0] ?? 0);
         return [(wait >> 21) | 128, (wait >> 14) | 128, (wait >> 7) | 128, wait & 127, ...event];
@@ -70,7 +70,7 @@ async function playWithSoundFont(parts, size, folder) {
     const [score, file] = ['score.mid', 'score.raw'].map(name => path.join(folder, name));
     events.push([parts.length * span, 0xb0, 0, 0]);
     // sorted, since a long note may end after the next part has begun
-    fs.writeFileSync(score, midi(events.sort((a, b) => a[0] - b[0])));
+    fs.writeFileSync(score, encodeMidi(events.sort((a, b) => a[0] - b[0])));
     const output = ['-niq', '-osynth.dynamic-sample-loading=1', '-oaudio.period-size=8192', '-R0', '-C0', '-g0.6', `-r${SAMPLE_RATE}`, '-Traw', '-Ofloat', `-F${file}`];
     await promisify(execFile)('fluidsynth', [...output, soundFont(), score]);
     const step = span / 1000 * SAMPLE_RATE * 2;

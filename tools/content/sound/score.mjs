@@ -53,7 +53,7 @@ function barOf(text) {
 }
 
 function partOf([name, sound, ...options]) {
-    if (!isInstrument(sound)) fail(`"${sound ?? ''}" is no instrument; FORMAT.md lists them`);
+    if (!isInstrument(sound)) fail(`"${sound ?? ''}" is no instrument; content/sound/FORMAT.md lists them`);
     const part = { name, sound, ...PART_DEFAULTS };
     for (let i = 0; i < options.length; i += 2) {
         const [option, value] = [options[i], options[i + 1]];
@@ -122,7 +122,7 @@ export function readScore(file) {
         else if (word === 'play' || word === 'makes') score[word] = rest;
         else if (word === 'once') score.once = true;
         else if (word in HEADER_NUMBERS) score[word] = headerNumberOf(rest[0], word);
-        else fail(`"${word}" means nothing here; FORMAT.md lists the words of a score's head`);
+        else fail(`"${word}" means nothing here; content/sound/FORMAT.md lists the words that can stand here`);
     };
     fs.readFileSync(file, 'utf8').split('\n').forEach((text, index) => {
         const line = text.replace(/(^|\s)#.*/, '').trim();

@@ -7,7 +7,7 @@ import fs from 'fs';
 import path from 'path';
 import { readLevel } from '../level.mjs';
 import { writeLevel } from '../pictures.mjs';
-import { makeBoards, Chooser } from './choose.mjs';
+import { makeBoards, ShapeChooser } from './choose.mjs';
 import { LEVELS_FOLDER, levelFiles } from './files.mjs';
 import { markGoldenPairs } from './golden.mjs';
 import { allPlans, isHouse, symbolCountFor } from './plan.mjs';
@@ -48,7 +48,7 @@ function writeNewLevel(plan, { shape, tiles, pictures }) {
 
 /// Creates a chooser that knows the shapes of all existing levels.
 function chooserFor(levels, plans) {
-    const shapes = readShapes(path.join(LEVELS_FOLDER, 'stencils')), chooser = new Chooser(makeBoards(shapes));
+    const shapes = readShapes(path.join(LEVELS_FOLDER, 'stencils')), chooser = new ShapeChooser(makeBoards(shapes));
     for (const [number, { name, tiles, pictures }] of levels) {
         const plan = plans.get(number) ?? { number, place: number };
         chooser.remember(plan, { name, pictures, tiles, shape: shapes.find(shape => shape.name === name) });
