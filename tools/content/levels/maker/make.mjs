@@ -79,4 +79,4 @@ for (const plan of toMake) {
     } else
         console.error(`${plan.number}: there is no unused board for ${plan.subject ?? 'it'}; draw another stencil`);
 }
-console.log(`${madeCount} levels made`);
+console.log(`levels made: ${madeCount}`);

@@ -24,4 +24,4 @@ for (const number of numbers) {
     } else
         console.error(`${number}: all its tiles become free too early; draw it higher or wider, or make it from another stencil`);
 }
-console.log(`${markedCount} levels marked`);
+console.log(`levels marked: ${markedCount}`);

@@ -37,4 +37,4 @@ for (const line of fs.readFileSync(0, 'utf8').split('\n').filter(row => /^ *\d+ 
         : text.replace(/^name .*(\nfeel .*)?/m, `$&\nsymbols ${newCount}`));
     changedCount++;
 }
-console.log(`${changedCount} levels tuned`);
+console.log(`levels changed: ${changedCount}`);
