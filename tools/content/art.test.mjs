@@ -4,14 +4,14 @@ import os from 'node:os';
 import path from 'node:path';
 import { after, beforeEach, test } from 'node:test';
 import { fileURLToPath } from 'node:url';
-import { readList } from './art/list.mjs';
+import { readAtlasList } from './art/atlasList.mjs';
 import { decode } from './art/png.mjs';
 import { Definitions, draw } from './art/svg.mjs';
 import { build } from './build.mjs';
 
-const home = fs.mkdtempSync(path.join(os.tmpdir(), 'art-'));
-const [content, out] = ['content', 'out'].map(name => path.join(home, name));
-after(() => fs.rmSync(home, { recursive: true }));
+const testFolder = fs.mkdtempSync(path.join(os.tmpdir(), 'art-'));
+const [content, out] = ['content', 'out'].map(name => path.join(testFolder, name));
+after(() => fs.rmSync(testFolder, { recursive: true }));
 beforeEach(() => fs.rmSync(content, { recursive: true, force: true }));
 
 function write(files) {
@@ -22,13 +22,14 @@ function write(files) {
 }
 const svg = (width, height, body, more = '') =>
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}"${more}>\n${body}\n</svg>\n`;
-const made = target => path.join(out, target);
-const graphics = name => made(`assets/graphics/mobile/${name}`);
+const outputFile = target => path.join(out, target);
+const graphicsFile = name => outputFile(`assets/graphics/mobile/${name}`);
 
-/// The regions of an atlas with numbers where numbers stand, and a function for the colour at a place of the page.
-function read(atlas) {
-    const regions = {}, page = decode(fs.readFileSync(graphics(`${atlas}.png`)));
-    for (const [, line] of fs.readFileSync(graphics(`${atlas}.xml`), 'utf8').matchAll(/<region ([^>]*)\/>/g)) {
+/// Reads an atlas: its `page`, its `regions` by name with numbers instead of texts, and `at(x, y)`, the colour of a
+/// pixel.
+function readAtlas(atlas) {
+    const regions = {}, page = decode(fs.readFileSync(graphicsFile(`${atlas}.png`)));
+    for (const [, line] of fs.readFileSync(graphicsFile(`${atlas}.xml`), 'utf8').matchAll(/<region ([^>]*)\/>/g)) {
         const { name, grid, ...rest } = Object.fromEntries([...line.matchAll(/(\w+)="([^"]*)"/g)].map(match => match.slice(1)));
         regions[name] = Object.fromEntries(Object.entries(rest).map(([key, value]) => [key, Number(value)]));
         if (grid) regions[name].grid = grid;
@@ -36,9 +37,9 @@ function read(atlas) {
     return { page, regions, at: (x, y) => [...page.data.subarray(4 * (y * page.width + x), 4 * (y * page.width + x) + 4)] };
 }
 
-const [RED, BLUE, CLEAR] = [[255, 0, 0, 255], [0, 0, 255, 255], [0, 0, 0, 0]];
+const [RED, BLUE, TRANSPARENT] = [[255, 0, 0, 255], [0, 0, 255, 255], [0, 0, 0, 0]];
 
-test('a region tells to the pixel where its picture lies, on the page and in its full size', async () => {
+test('the regions of an atlas are exact to the pixel, on the page and within the full picture', async () => {
     write({
         'atlases.json': { atlases: { small: { scale: 2, pictures: ['dot', 'full', 'panels/'] } } },
         'art/dot.svg': svg(40, 30, '<rect x="10" y="8" width="5" height="7" fill="#F00"/>'),
@@ -46,14 +47,14 @@ test('a region tells to the pixel where its picture lies, on the page and in its
         'art/panels/plate.svg': svg(12, 12, '<rect x="1" width="10" height="12" fill="#F00"/>', ' data-grid="4,4,2,2"'),
     });
     assert.deepEqual(await build({ out, content }), []);
-    const { page, regions, at } = read('small');
+    const { page, regions, at } = readAtlas('small');
 
-    // What can be seen, with one clear pixel round it.
+    // The region is the visible part with one transparent pixel around it.
     const { x, y, ...dot } = regions.dot;
     assert.deepEqual(dot, { left: 19, top: 15, width: 12, height: 16, fullWidth: 80, fullHeight: 60 });
-    assert.deepEqual([at(x, y), at(x + 1, y + 1), at(x + 10, y + 14), at(x + 11, y + 15)], [CLEAR, RED, RED, CLEAR]);
+    assert.deepEqual([at(x, y), at(x + 1, y + 1), at(x + 10, y + 14), at(x + 11, y + 15)], [TRANSPARENT, RED, RED, TRANSPARENT]);
 
-    // A picture that fills its frame goes on for a pixel, so that its edge does not fade.
+    // Around a picture without margins the outermost pixels are repeated, so that its edge does not fade.
     const full = regions.full;
     assert.deepEqual([full.left, full.top, full.width, full.height], [0, 0, 12, 8]);
     assert.deepEqual([at(full.x - 1, full.y - 1), at(full.x + 12, full.y + 8)], [RED, BLUE]);
@@ -72,55 +73,55 @@ test('a region tells to the pixel where its picture lies, on the page and in its
     }
 });
 
-test('colours under soft edges stay as they were drawn', async () => {
+test('half-transparent pixels keep their colour', async () => {
     write({
         'atlases.json': { atlases: { small: { scale: 1, pictures: ['veil'] } } },
         'art/veil.svg': svg(4, 4, '<rect width="4" height="4" fill="#FF8000" fill-opacity="0.5"/>'),
     });
     assert.deepEqual(await build({ out, content }), []);
-    const { regions: { veil }, at } = read('small');
+    const { regions: { veil }, at } = readAtlas('small');
     const [red, green, blue, alpha] = at(veil.x, veil.y);
     assert(red >= 253 && Math.abs(green - 128) <= 2 && blue <= 2 && Math.abs(alpha - 128) <= 1, `${[red, green, blue, alpha]}`);
 });
 
-test('colours and sizes may be written as drawing programs do', async () => {
+test('colours and sizes may be written in the ways of drawing programs', async () => {
     const drawn = '<style>.a{fill:#f00}.b { fill : rgb(0, 0, 255) }</style><rect class="a" width="1" height="2"/><rect class="b" x="1" width="1" height="2"/>'
         + '<rect x="2" width="1" height="2" style="stroke:none; fill: #ff0000"/><rect x="3" width="1" height="2" fill="blue"/>';
     const picture = svg(4, 2, drawn).replace('width="4" height="2"', 'width="4px" height="2px"');
     write({ 'atlases.json': { atlases: { small: { scale: 1, pictures: ['drawn'] } } }, 'art/drawn.svg': picture });
     assert.deepEqual(await build({ out, content }), []);
-    const { regions: { drawn: { x, y } }, at } = read('small');
+    const { regions: { drawn: { x, y } }, at } = readAtlas('small');
     assert.deepEqual([0, 1, 2, 3].map(column => at(x + column, y)), [RED, BLUE, RED, BLUE]);
 });
 
-test('a change draws again only what shows it, and what is no longer named goes', async () => {
+test('after a change only the pictures that show it are drawn again, and unused atlases are deleted', async () => {
     const list = { atlases: { one: { pictures: ['a', 'b'] }, two: { pictures: ['c'] } }, files: { 'assets/logo.png': { picture: 'a' } } };
     const square = svg(4, 4, '<use href="#square"/>');
     const defs = colour => `<svg><defs>\n<g id="square"><rect width="4" height="4" fill="${colour}"/></g>\n<g id="other"/>\n</defs></svg>`;
     write({ 'atlases.json': list, 'art/defs.svg': defs('#F00'), 'art/a.svg': square, 'art/b.svg': svg(4, 4, ''), 'art/c.svg': svg(4, 4, '') });
     assert.deepEqual(await build({ out, content }), []);
 
-    const files = () => fs.readdirSync(out, { recursive: true }).filter(file => fs.statSync(made(file)).isFile() && !file.startsWith('.'));
+    const files = () => fs.readdirSync(out, { recursive: true }).filter(file => fs.statSync(outputFile(file)).isFile() && !file.startsWith('.'));
     const redrawn = async change => {
-        for (const file of files()) fs.utimesSync(made(file), 0, 0);
+        for (const file of files()) fs.utimesSync(outputFile(file), 0, 0);
         write(change);
         assert.deepEqual(await build({ out, content }), []);
-        return files().filter(file => fs.statSync(made(file)).mtimeMs > 0).map(file => path.basename(file)).sort();
+        return files().filter(file => fs.statSync(outputFile(file)).mtimeMs > 0).map(file => path.basename(file)).sort();
     };
     assert.deepEqual(await redrawn({}), []);
     assert.deepEqual(await redrawn({ 'art/c.svg': svg(4, 4, '<rect width="2" height="2"/>') }), ['c@2.png', 'two.png', 'two.xml']);
     assert.deepEqual(await redrawn({ 'art/defs.svg': defs('#00F') }), ['a@2.png', 'logo.png', 'one.png', 'one.xml']);
-    assert.deepEqual(read('one').at(read('one').regions.a.x, read('one').regions.a.y), BLUE);
+    assert.deepEqual(readAtlas('one').at(readAtlas('one').regions.a.x, readAtlas('one').regions.a.y), BLUE);
 
-    fs.rmSync(graphics('one.png'));
+    fs.rmSync(graphicsFile('one.png'));
     assert.deepEqual(await redrawn({}), ['one.png', 'one.xml']);
     delete list.atlases.two;
     fs.rmSync(path.join(content, 'art/c.svg'));
     assert.deepEqual(await redrawn({ 'atlases.json': list }), []);
-    assert(!fs.existsSync(graphics('two.png')) && !fs.existsSync(graphics('two.xml')));
+    assert(!fs.existsSync(graphicsFile('two.png')) && !fs.existsSync(graphicsFile('two.xml')));
 });
 
-test('a picture goes where it is named most closely; each world has atlases and files of its own', async () => {
+test('a picture goes into the atlas that names it most exactly, and each world has its own atlas', async () => {
     const names = ['panels/a', 'panels/bird1', 'panels/bird2', 'poi1', 'poi15', 'poi16', 'tip1', 'backs/back7'];
     write({
         'atlases.json': {
@@ -132,18 +133,18 @@ test('a picture goes where it is named most closely; each world has atlases and 
         },
         ...Object.fromEntries(names.map(name => [`art/${name}.svg`, svg(4, 4, '')])),
     });
-    const { atlases, files } = readList(content), inside = name => atlases.find(atlas => atlas.name === name).pictures;
+    const { atlases, files } = readAtlasList(content), inside = name => atlases.find(atlas => atlas.name === name).pictures;
     assert.deepEqual([inside('common'), inside('zone1'), inside('zone2')],
         [['panels/a', 'panels/bird1', 'tip1'], ['poi1', 'poi15'], ['panels/bird2', 'poi16']]);
     assert.deepEqual(files, [{ target: 'assets/back7.jpg', scale: 1, picture: 'backs/back7' }]);
 });
 
-test('every mistake is one line with its place, and leaves nothing half-made', async () => {
-    const alone = ['filter', 'kind', 'name', 'icon', 'colour', 'style', 'font', 'size', 'grid', 'broken', 'good'];
+test('every mistake is one line with file and line number, and no half-finished atlas is left', async () => {
+    const singles = ['filter', 'kind', 'name', 'icon', 'colour', 'style', 'font', 'size', 'grid', 'broken', 'good'];
     write({
         'atlases.json': `{"atlases": {
             "huge": { "scale": 1, "pictures": ["wide"] },
-            ${alone.map(name => `"${name}": { "pictures": ["${name}"] }`)}
+            ${singles.map(name => `"${name}": { "pictures": ["${name}"] }`)}
         }}`,
         'art/filter.svg': svg(4, 4, '<filter id="f">\n<feComposite operator="arithmetic"/></filter>'),
         'art/kind.svg': svg(4, 4, '<g id="soft"/>\n<g filter="url(#soft)"/>'),
@@ -160,7 +161,7 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
     });
     const lines = await build({ out, content });
     for (const start of [
-        'content/art/filter.svg:3: shapes can\'t be reckoned',
+        'content/art/filter.svg:3: operator="arithmetic" can\'t be drawn',
         'content/art/kind.svg:3: "soft" is a <g>; filter wants a <filter>',
         'content/art/name.svg:2: nothing is called "goldd"',
         'content/art/icon.svg:3: no icon is called "bomp"',
@@ -175,18 +176,18 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
     ])
         assert.equal(lines.filter(line => line.startsWith(start) && !line.includes('\n')).length, 1, `${start}\n${lines.join('\n')}`);
     assert.equal(lines.length, 12, lines.join('\n'));
-    assert.deepEqual(fs.readdirSync(graphics('')).sort(), ['good.png', 'good.xml']);
+    assert.deepEqual(fs.readdirSync(graphicsFile('')).sort(), ['good.png', 'good.xml']);
 
-    // What all pictures share is looked at before any is drawn.
+    // Mistakes in the shared definitions are reported before any picture is drawn.
     const defs = '<svg><defs>\n<g id="leaf"/>\n<g id="tree">\n<use href="#leav"/></g>\n<g id="sky">\n<rect fill="#12345"/></g>\n<g id="sea">\n<g>\n</g>\n<g id="leaf"/>\n</defs></svg>';
     write({ 'art/defs.svg': defs });
     assert.deepEqual((await build({ out, content })).map(line => line.replace(/[;,].*/, '')), [
-        'content/art/defs.svg:10: "leaf" is defined before',
+        'content/art/defs.svg:10: "leaf" is defined twice',
         'content/art/defs.svg:4: nothing is called "leav"',
         'content/art/defs.svg:6: "#12345" is no colour',
         'content/art/defs.svg:7: "sea" has 2 tags that open and 1 that close',
     ]);
-    for (const name of alone.slice(0, -1).concat('wide', 'defs')) fs.rmSync(path.join(content, `art/${name}.svg`));
+    for (const name of singles.slice(0, -1).concat('wide', 'defs')) fs.rmSync(path.join(content, `art/${name}.svg`));
 
     write({ 'atlases.json': '{\n"atlases": { "gone": { "pictures": ["good", "missing"] },\n"empty": { "pictures": ["nowhere/"] } } }' });
     assert.deepEqual((await build({ out, content })).map(line => line.replace(/;.*/, '')), [
@@ -200,25 +201,25 @@ test('every mistake is one line with its place, and leaves nothing half-made', a
     assert.equal(more.length, 0);
 });
 
-/// How many clear pixels of a picture lie inside of its shape.
-function holesOf({ width, height, data }) {
+/// The number of transparent pixels that the shape in a picture encloses.
+function countHolePixels({ width, height, data }) {
     const isClear = at => data[4 * at + 3] < 128, seen = new Set(), edge = [0];
-    for (const at of edge) { // from a corner, round the shape
+    for (const at of edge) { // starts in a corner and spreads over all that lies outside the shape
         const x = at % width, y = (at - x) / width;
-        const beside = [x > 0 && at - 1, x < width - 1 && at + 1, y > 0 && at - width, y < height - 1 && at + width];
-        for (const next of beside)
+        const neighbours = [x > 0 && at - 1, x < width - 1 && at + 1, y > 0 && at - width, y < height - 1 && at + width];
+        for (const next of neighbours)
             if (next !== false && !seen.has(next) && isClear(next)) edge.push(next), seen.add(next);
     }
     return Array.from({ length: width * height }, (_, at) => at).filter(at => isClear(at) && !seen.has(at)).length;
 }
 
-test('every key has an open ring, also in one colour and 40 pixels high', async () => {
+test('the hole in the head of every key is visible at a height of 40 pixels', async () => {
     const art = fileURLToPath(new URL('../../content/art', import.meta.url)), definitions = new Definitions(art);
     const keys = fs.readdirSync(path.join(art, 'items')).filter(name => /^(k|craftedK)ey/.test(name));
     assert(keys.length > 0);
     const holes = await Promise.all(keys.map(async name => {
         const file = path.join(art, 'items', name), { width } = await draw(file, 1, definitions, out);
-        return [name, holesOf(await draw(file, 40 / width, definitions, out))];
+        return [name, countHolePixels(await draw(file, 40 / width, definitions, out))];
     }));
     assert.deepEqual(holes.filter(([, clear]) => clear < 20), []);
 });

@@ -8,52 +8,53 @@ import { after, beforeEach, test } from 'node:test';
 import { fileURLToPath } from 'node:url';
 import { build } from './build.mjs';
 
-const home = fs.mkdtempSync(path.join(os.tmpdir(), 'build-'));
-const [content, out, programs, scratch] = ['content', 'out', 'programs', 'scratch'].map(name => path.join(home, name));
-const usual = process.env.PATH;
-after(() => fs.rmSync(home, { recursive: true }));
+const testFolder = fs.mkdtempSync(path.join(os.tmpdir(), 'build-'));
+const [content, out, programs, temporaryFolder] = ['content', 'out', 'programs', 'scratch'].map(name => path.join(testFolder, name));
+const originalPath = process.env.PATH;
+after(() => fs.rmSync(testFolder, { recursive: true }));
 beforeEach(() => {
-    for (const folder of [content, out, programs, scratch]) fs.rmSync(folder, { recursive: true, force: true });
-    for (const folder of [`${content}/sound`, programs, scratch]) fs.mkdirSync(folder, { recursive: true });
+    for (const folder of [content, out, programs, temporaryFolder]) fs.rmSync(folder, { recursive: true, force: true });
+    for (const folder of [`${content}/sound`, programs, temporaryFolder]) fs.mkdirSync(folder, { recursive: true });
     fs.writeFileSync(`${content}/sound/song.score`, 'kind music\ntempo 120\npart harp 47\nharp | a5 d6 e6 a5 |');
-    process.env.PATH = `${programs}:${usual}`;
+    process.env.PATH = `${programs}:${originalPath}`;
 });
-/// Runs these lines of the shell before the program itself.
-const before = (program, lines) => fs.writeFileSync(path.join(programs, program),
+/// Puts a script of this name into PATH, which runs `lines` in the shell and then the real program.
+const runBefore = (program, lines) => fs.writeFileSync(path.join(programs, program),
     `#!/usr/bin/env bash\nPATH=\${PATH#*:}\n${lines}\nexec ${program} "$@"\n`, { mode: 0o755 });
 
-test('the others take over from a worker that the system ends', async () => {
-    before('lame', `! mkdir ${home}/once 2>/dev/null || kill -9 $PPID`);
+test('when the system kills a worker, another one runs its step again', async () => {
+    runBefore('lame', `! mkdir ${testFolder}/once 2>/dev/null || kill -9 $PPID`);
     assert.deepEqual(await build({ out, content, jobs: 2 }), []);
-    assert.ok(fs.existsSync(`${home}/once`) && fs.existsSync(`${out}/assets/sounds/music/song.mp3`));
+    assert.ok(fs.existsSync(`${testFolder}/once`) && fs.existsSync(`${out}/assets/sounds/music/song.mp3`));
 
-    before('lame', 'kill -9 $PPID');
+    runBefore('lame', 'kill -9 $PPID');
     fs.rmSync(out, { recursive: true });
-    await assert.rejects(build({ out, content, jobs: 2 }), /song.* ended its worker: SIGKILL/);
+    await assert.rejects(build({ out, content, jobs: 2 }), /song.* has ended: SIGKILL/);
 });
 
-test('a disk that fills up while steps run is told as such', async () => {
-    before('lame', `sleep 0.6; ln -sf /dev/full ${out}/.made.json.new`);
+test('a disk that fills up during the build is reported as full', async () => {
+    runBefore('lame', `sleep 0.6; ln -sf /dev/full ${out}/.made.json.new`);
     await assert.rejects(build({ out, content, jobs: 2 }), { code: 'ENOSPC' });
 });
 
-test('who ends the build leaves nothing behind', async () => {
-    before('fluidsynth', `touch ${home}/begun; sleep 30`);
-    for (const [signal, whole] of [['SIGINT', true], ['SIGTERM', false]]) { // Ctrl-C reaches all programs at once
-        fs.rmSync(`${home}/begun`, { force: true });
+test('an interrupted build deletes its temporary files', async () => {
+    runBefore('fluidsynth', `touch ${testFolder}/begun; sleep 30`);
+    // Ctrl-C is sent to the whole process group
+    for (const [signal, isGroup] of [['SIGINT', true], ['SIGTERM', false]]) {
+        fs.rmSync(`${testFolder}/begun`, { force: true });
         const script = fileURLToPath(new URL('build.mjs', import.meta.url));
         const run = spawn(process.execPath, [script, out, '--content', content],
-            { detached: true, env: { ...process.env, TMPDIR: scratch, XDG_CACHE_HOME: `${home}/cache` } });
-        while (!fs.existsSync(`${home}/begun`)) await new Promise(resolve => setTimeout(resolve, 20));
-        assert.notDeepEqual(fs.readdirSync(scratch), []);
-        process.kill(whole ? -run.pid : run.pid, signal);
+            { detached: true, env: { ...process.env, TMPDIR: temporaryFolder, XDG_CACHE_HOME: `${testFolder}/cache` } });
+        while (!fs.existsSync(`${testFolder}/begun`)) await new Promise(resolve => setTimeout(resolve, 20));
+        assert.notDeepEqual(fs.readdirSync(temporaryFolder), []);
+        process.kill(isGroup ? -run.pid : run.pid, signal);
         await once(run, 'exit');
-        assert.deepEqual(fs.readdirSync(scratch), [], signal);
-        if (!whole) process.kill(-run.pid);
+        assert.deepEqual(fs.readdirSync(temporaryFolder), [], signal);
+        if (!isGroup) process.kill(-run.pid);
     }
 });
 
-test('a file that nothing reads is named', async () => {
+test('a content file that no step reads is reported', async () => {
     for (const file of ['art/icons/new.svg', 'sound/tap.wav', 'sound/FORMAT.md', '.DS_Store']) {
         fs.mkdirSync(path.dirname(path.join(content, file)), { recursive: true });
         fs.writeFileSync(path.join(content, file), '<svg/>');

@@ -6,12 +6,12 @@ import { execFileSync } from 'node:child_process';
 import { after, beforeEach, test } from 'node:test';
 import { steps } from './clips.mjs';
 import { decode } from './art/png.mjs';
-import { linesOf } from './mistake.mjs';
+import { errorLines } from './mistake.mjs';
 
-const home = fs.mkdtempSync(path.join(os.tmpdir(), 'clips-'));
-const [content, out] = ['content', 'out'].map(name => path.join(home, name));
+const testFolder = fs.mkdtempSync(path.join(os.tmpdir(), 'clips-'));
+const [content, out] = ['content', 'out'].map(name => path.join(testFolder, name));
 const zip = path.join(out, 'assets/graphics/mobile/animations/One.zip');
-after(() => fs.rmSync(home, { recursive: true }));
+after(() => fs.rmSync(testFolder, { recursive: true }));
 beforeEach(() => {
     fs.rmSync(content, { recursive: true, force: true });
     fs.mkdirSync(path.dirname(zip), { recursive: true });
@@ -26,13 +26,13 @@ async function pack(files) {
     try {
         for (const step of steps(content)) await step.make(out);
     } catch (error) {
-        return linesOf(error, content, 'clips');
+        return errorLines(error, content, 'clips');
     }
     return [];
 }
 const unpack = name => execFileSync('unzip', ['-p', zip, name], { maxBuffer: 2 ** 24 });
 
-test('every mistake is one line with its place and what to do', async () => {
+test('every mistake is one line: file, line number, what is wrong and what to do', async () => {
     const lines = await pack({
         'clips/One/Chest.json': `{
   "frames": 10, "event": {},
@@ -51,16 +51,16 @@ test('every mistake is one line with its place and what to do', async () => {
         'clips/One/Blink.json': '{ "frames": 4 }',
     });
     assert.deepEqual(lines.map(line => line.replace(/;.*/, '')), [
-        'content/clips/One/Chest.json:2: a timeline knows no "event"',
+        'content/clips/One/Chest.json:2: a timeline can\'t have "event"',
         'content/clips/One/Chest.json:3: "open" marks a frame that is not there',
         'content/clips/One/Chest.json:5: there is no picture "lidd"',
         'content/clips/One/Chest.json:6: no part before this one is called "arm"',
-        'content/clips/One/Chest.json:7: a key knows no "trun"',
+        'content/clips/One/Chest.json:7: a key can\'t have "trun"',
         'content/clips/One/Chest.json:8: no ease is called "backout"',
         'content/clips/One/Chest.json:6: a key stands on frame 2',
         'content/clips/One/Chest.json:9: there is no timeline "Glow"',
         'content/clips/One/Chest.json:9: a color is written "#1FA6B4"',
-        'content/clips/One/Chest.json:10: Blink begins anew on the last of these frames',
+        'content/clips/One/Chest.json:10: Blink starts again on the last of these frames',
         'content/clips/One/Chest.json:11: no font is called "Serif"',
         'content/clips/One/Chest.json:12: pivot is a list of 2 numbers',
         'content/clips/One/Chest.json:12: x can\'t be "5"',
@@ -68,7 +68,7 @@ test('every mistake is one line with its place and what to do', async () => {
     ]);
 });
 
-test('one group of a drawing is a picture of its own, with its pivot', async () => {
+test('one group of a drawing can be a picture of its own and keeps its pivot', async () => {
     const group = (id, color, more) => `<g id="${id}" data-pivot="10,20"${more}><rect width="20" height="20" fill="${color}"/></g>`;
     assert.deepEqual(await pack({
         'art/bird.svg': `<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40" viewBox="0 0 40 40"><g id="bird">

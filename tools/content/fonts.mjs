@@ -1,4 +1,4 @@
-// Unpacks the fonts that the game and its pictures are written in.
+// Converts the fonts of the game and its pictures from their packages to TrueType files.
 import fs from 'fs';
 import path from 'path';
 import zlib from 'zlib';
@@ -6,7 +6,7 @@ import { createRequire } from 'module';
 
 const require = createRequire(import.meta.url);
 
-/// Each family's fonts in the order in which a character is looked for: package, weight, alphabets.
+/// The fonts of each family: package, weight, alphabets. A character is taken from the first font that has it.
 export const FAMILIES = {
     'Kelmara Display': [
         ['baloo-2', 800, ['latin', 'latin-ext']],
@@ -18,35 +18,36 @@ export const FAMILIES = {
     ],
 };
 
-/// Names by which the game asks for a font.
-const NAMES = {
+/// The font names in the game's text styles, and the family that is shown for each.
+const FAMILIES_BY_NAME = {
     'Merge Pro Bold': 'Kelmara Display',
     'Times New Roman': 'Kelmara Text',
     Verdana: 'Kelmara Text',
     _sans: 'Kelmara Text',
 };
 
-const FOLDER = 'assets/fonts';
+const FONT_FOLDER = 'assets/fonts';
 
-/// Tells the game, and whoever draws text in pictures, that the fonts lie beside it.
-export const FONTS = `${FOLDER}/fonts.json`;
+/// The list of all fonts. The game reads it; build steps that draw text use it, so that the fonts are made before.
+export const FONT_LIST = `${FONT_FOLDER}/fonts.json`;
 
-/// The files in the order in which a character is looked for.
+/// All font files, in the order in which a character is looked for.
 export function fontFiles(out) {
-    const { families } = JSON.parse(fs.readFileSync(path.join(out, FONTS), 'utf8'));
-    return Object.values(families).flat().map(file => path.join(out, FOLDER, file));
+    const { families } = JSON.parse(fs.readFileSync(path.join(out, FONT_LIST), 'utf8'));
+    return Object.values(families).flat().map(file => path.join(out, FONT_FOLDER, file));
 }
 
-/// The font's table of names, with the family's name in place of its own; who made it and its licence stay.
+/// Changes the "name" table of a font: the family's name replaces the original one, the names of its makers and its
+/// licence stay.
 function nameTable(table, family) {
-    const OWN = { 1: family, 2: 'Regular', 4: family, 6: family.replace(/ /g, '') };
-    const KEPT = [0, 7, 8, 9, 11, 13, 14];
-    const records = Object.entries(OWN).map(([id, text]) => [Number(id), Buffer.from(text, 'utf16le').swap16()]);
+    const NEW_NAMES = { 1: family, 2: 'Regular', 4: family, 6: family.replace(/ /g, '') };
+    const KEPT_IDS = [0, 7, 8, 9, 11, 13, 14];
+    const records = Object.entries(NEW_NAMES).map(([id, text]) => [Number(id), Buffer.from(text, 'utf16le').swap16()]);
     const texts = table.readUInt16BE(4);
     for (let i = 0; i < table.readUInt16BE(2); i++) {
         const at = 6 + 12 * i, values = [0, 4, 6, 8, 10].map(k => table.readUInt16BE(at + k));
         const [platform, language, id, length, from] = values;
-        if (platform === 3 && language === 0x409 && KEPT.includes(id))
+        if (platform === 3 && language === 0x409 && KEPT_IDS.includes(id))
             records.push([id, table.subarray(texts + from, texts + from + length)]);
     }
     records.sort((a, b) => a[0] - b[0]);
@@ -65,7 +66,7 @@ function checksum(data) {
     return sum;
 }
 
-/// WOFF is TrueType with each table packed by itself.
+/// A WOFF file is a TrueType font in which each table is compressed by itself.
 function woffToTtf(woff, family) {
     const count = woff.readUInt16BE(12), log = Math.floor(Math.log2(count)), head = Buffer.alloc(12 + 16 * count);
     const tables = [head];
@@ -100,15 +101,15 @@ export function steps() {
         name: 'fonts',
         sources: [...files.map(font => font.source), ...licences.map(licence => licence[0])],
         targets: [...files.map(font => font.file), ...licences.map(licence => licence[1])]
-            .map(file => `${FOLDER}/${file}`).concat(FONTS),
+            .map(file => `${FONT_FOLDER}/${file}`).concat(FONT_LIST),
         make: async out => {
-            const folder = path.join(out, FOLDER), families = {};
+            const folder = path.join(out, FONT_FOLDER), families = {};
             for (const { family, source, file } of files) {
                 fs.writeFileSync(path.join(folder, file), woffToTtf(fs.readFileSync(source), family));
                 (families[family] ??= []).push(file);
             }
             for (const [source, file] of licences) fs.writeFileSync(path.join(folder, file), fs.readFileSync(source));
-            fs.writeFileSync(path.join(out, FONTS), JSON.stringify({ families, names: NAMES }, null, 2));
+            fs.writeFileSync(path.join(out, FONT_LIST), JSON.stringify({ families, names: FAMILIES_BY_NAME }, null, 2));
         },
     }];
 }

@@ -1,13 +1,14 @@
-// The tables of levels: content/levels/NUMBER.level, one drawing a level, or a stage of a house.
+// Makes the tables LEVELS and LEVEL_POOL from content/levels/NUMBER.level. Each file is a drawing of a level, or of one
+// stage of a house.
 
 import fs from 'fs';
 import path from 'path';
-import { POOLS, readLevel, rowOf } from './levels/level.mjs';
+import { POOLS, readLevel, makeLevelRow } from './levels/level.mjs';
 import { WORLDS } from './levels/world.mjs';
-import { nodesOf, placesOf, readNodes } from './maps/tables.mjs';
+import { nodesFile, levelPositions, readNodes } from './maps/tables.mjs';
 import { Mistake } from './mistake.mjs';
 
-/// The drawings in the order of their numbers. Each world may have a folder.
+/// The files of all levels and houses in the order of their numbers. They may lie in a folder for each world.
 export function levelFilesIn(folder) {
     const files = fs.existsSync(folder) ? fs.readdirSync(folder, { recursive: true }) : [];
     const numberOf = file => parseInt(path.basename(file), 10);
@@ -15,46 +16,47 @@ export function levelFilesIn(folder) {
         .map(file => path.join(folder, file));
 }
 
-/// The houses of a zone are content with what its levels give with one win each.
-function checkNeeds(levels, tell) {
-    const plain = levels.filter(level => !level.house), needed = new Map();
-    let all = 0;
+/// The houses of a zone must not need more items than the player finds by winning each level of the zone once.
+function checkNeededItems(levels, report) {
+    const levelsInZone = levels.filter(level => !level.house), needed = new Map();
+    let total = 0;
     for (const house of levels.filter(level => level.house?.stage === 1)) {
         for (const [item, amount] of house.needs ?? []) {
-            const sum = (needed.get(item) ?? 0) + amount, most = plain.filter(level => level.items?.includes(item)).length;
+            const sum = (needed.get(item) ?? 0) + amount, available = levelsInZone.filter(level => level.items?.includes(item)).length;
             needed.set(item, sum);
-            all += amount;
-            if (sum > most)
-                tell(house, `the houses up to here need ${sum} ${item}, the levels of the zone give ${most}; ask for fewer`);
+            total += amount;
+            if (sum > available)
+                report(house, `the houses up to here need ${sum} ${item}, the levels of the zone give ${available}; ask for fewer`);
         }
-        if (all > plain.length)
-            tell(house, `the houses up to here need ${all} items, the zone has ${plain.length} levels; ask for fewer`);
+        if (total > levelsInZone.length)
+            report(house, `the houses up to here need ${total} items, the zone has ${levelsInZone.length} levels; ask for fewer`);
     }
 }
 
-/// What only shows when all levels are seen together.
-export function worldMistakes(levels) {
-    const mistakes = [], tell = (level, text) => mistakes.push(new Mistake(level.file, 1, text));
+/// Mistakes that can be found only by comparing all levels.
+export function mistakesAcrossLevels(levels) {
+    const mistakes = [], report = (level, text) => mistakes.push(new Mistake(level.file, 1, text));
     const shapes = new Map(), numbers = new Set(levels.map(level => level.number));
     for (const level of levels) {
         const { number, house } = level, shape = level.tiles.map(tile => [tile.layer, tile.x, tile.y]).join(' ');
-        const twin = shapes.get(shape);
-        if (twin) tell(level, `it has the same shape as ${path.basename(twin.file)}; draw another`);
+        const duplicate = shapes.get(shape);
+        if (duplicate) report(level, `it has the same shape as ${path.basename(duplicate.file)}; draw another`);
         shapes.set(shape, level);
         if (number > 1 && house?.stage !== 1 && !numbers.has(number - 1))
-            tell(level, `number ${number - 1} is missing before it; levels and the stages of a house run without gaps`);
+            report(level, `number ${number - 1} is missing before it; levels and the stages of a house run without gaps`);
     }
     for (const zone of new Set(levels.map(level => level.zone)))
-        checkNeeds(levels.filter(level => level.zone === zone), tell);
+        checkNeededItems(levels.filter(level => level.zone === zone), report);
     return mistakes;
 }
 
-const HARDNESS = { easy: 0, normal: 1, feast: 1, hard: 2 }, LAST_LESSON = 10;
+const DIFFICULTY_BY_FEEL = { easy: 0, normal: 1, feast: 1, hard: 2 }, LAST_TUTORIAL_LEVEL = 10;
 
-/// Endless sets and events draw from all levels but the first: five pools of the same size, from the easiest up.
-function poolsOf(levels) {
-    const known = levels.filter(level => !level.house && level.number > LAST_LESSON)
-        .sort((a, b) => HARDNESS[a.feel] - HARDNESS[b.feel] || a.tiles.length - b.tiles.length);
+/// Endless levels and live events are chosen from all levels except those that begin the game with tutorials. Five
+/// pools of the same size hold them by difficulty, from the easiest to the hardest.
+function makePools(levels) {
+    const known = levels.filter(level => !level.house && level.number > LAST_TUTORIAL_LEVEL)
+        .sort((a, b) => DIFFICULTY_BY_FEEL[a.feel] - DIFFICULTY_BY_FEEL[b.feel] || a.tiles.length - b.tiles.length);
     return Object.fromEntries(POOLS.map((name, i) => {
         const [from, to] = [i, i + 1].map(part => Math.round(part * known.length / POOLS.length));
         return [name, known.slice(from, to).map(level => level.number)];
@@ -69,17 +71,17 @@ export function steps(content) {
     return [{
         name: 'levels',
         sources: files,
-        uses: hasMaps ? WORLDS.map(({ world }) => nodesOf(world)) : [],
+        uses: hasMaps ? WORLDS.map(({ world }) => nodesFile(world)) : [],
         targets,
         make: async out => {
             const levels = files.map(readLevel);
-            const mistakes = [...levels.flatMap(level => level.mistakes), ...worldMistakes(levels)];
+            const mistakes = [...levels.flatMap(level => level.mistakes), ...mistakesAcrossLevels(levels)];
             if (mistakes.length) throw new AggregateError(mistakes);
-            const places = hasMaps ? placesOf(readNodes(out)) : new Map();
+            const places = hasMaps ? levelPositions(readNodes(out)) : new Map();
             const placeOf = ({ number, house }) => places.get(house ? `house${house.number}` : `level${number}`);
-            const boards = {};
-            for (const { house } of levels) if (house) boards[house.number] = (boards[house.number] ?? 0) + 1;
-            const tables = [levels.map(level => rowOf(level, placeOf(level), boards[level.house?.number])), poolsOf(levels)];
+            const stageCounts = {};
+            for (const { house } of levels) if (house) stageCounts[house.number] = (stageCounts[house.number] ?? 0) + 1;
+            const tables = [levels.map(level => makeLevelRow(level, placeOf(level), stageCounts[level.house?.number])), makePools(levels)];
             tables.forEach((table, i) => fs.writeFileSync(path.join(out, targets[i]), JSON.stringify(table)));
         },
     }];

@@ -1,9 +1,9 @@
 import fs from 'fs';
 import path from 'path';
 
-/// Something wrong in a file of the content folder, told to the person who wrote it.
-/// Say what is wrong and what to do: new Mistake(file, 12, 'no icon is called "bomp"; see the list in …').
-/// Line 0 means the whole file. Throw one, or several as `new AggregateError(mistakes)`.
+/// A mistake in a file of the content folder, reported to the person who wrote the file. The text says what is wrong
+/// and what to do: new Mistake(file, 12, 'no icon is called "bomp"; see the list in …').
+/// Line 0 means the whole file. Throw one mistake, or several as `new AggregateError(mistakes)`.
 export class Mistake extends Error {
     constructor(file, line, text) {
         super(text);
@@ -12,25 +12,26 @@ export class Mistake extends Error {
     }
 }
 
-/// For programs that report success on a file that they could not write whole.
+/// Throws the error of a full disk if a file has fewer bytes than `size`: some programs report success although they
+/// could not write the whole file.
 export function checkSize(file, size) {
     if (fs.statSync(file).size < size) throw Object.assign(new Error(`${file} is cut off`), { code: 'ENOSPC' });
 }
 
-/// The line, counted from 1, on which the character at `index` stands.
+/// The number of the line, counted from 1, that contains the character at `index`.
 export const lineAt = (text, index) => text.slice(0, index).split('\n').length;
 
-/// One line for each mistake in a thrown error; files are named as seen from beside the content folder.
-/// Any other error is a fault of the compiler and keeps its stack.
-export function linesOf(error, content, stepName) {
-    if (error instanceof AggregateError) return error.errors.flatMap(one => linesOf(one, content, stepName));
-    if (error?.code === 'ENOSPC') return ['The disk is full, or was: make room, then start again.'];
+/// The lines to print for a thrown error: one for each mistake, beginning with the file's path from the parent of the
+/// content folder. Any other error is a bug of this build and keeps its stack.
+export function errorLines(error, content, stepName) {
+    if (error instanceof AggregateError) return error.errors.flatMap(one => errorLines(one, content, stepName));
+    if (error?.code === 'ENOSPC') return ['The disk is or was full: free some space, then start again.'];
     if (!(error instanceof Mistake)) return [`${stepName}: ${error?.stack ?? error}`];
     const file = path.relative(path.dirname(path.resolve(content)), path.resolve(error.file));
     return [`${file}${error.line ? `:${error.line}` : ''}: ${error.message.replace(/\s*\n\s*/g, ' ')}`];
 }
 
-/// Reads a JSON file; a slip in it is a mistake with its line.
+/// Reads a JSON file. If its syntax is wrong, throws a mistake with the line.
 export function readJson(file) {
     if (!fs.existsSync(file)) throw new Mistake(file, 0, 'is missing; write it, tools/content/README.md tells how');
     const text = fs.readFileSync(file, 'utf8');
@@ -38,20 +39,21 @@ export function readJson(file) {
         return JSON.parse(text);
     } catch (error) {
         const reason = error.message.replace(/ in JSON at position.*|, ".*/s, '');
-        throw new Mistake(file, lineOfSlip(text), `${reason}; look for a missing or surplus comma, quote or bracket`);
+        throw new Mistake(file, lineOfSyntaxError(text), `${reason}; look for a missing or surplus comma, quote or bracket`);
     }
 }
 
-/// The first line with which the text can't go on to be JSON. Not every error message tells the place.
-function lineOfSlip(text) {
+/// The line of the first syntax error. JSON.parse does not always tell it, so this tries the first line, the first two
+/// lines and so on until no valid JSON can begin that way.
+function lineOfSyntaxError(text) {
     const lines = text.trimEnd().split('\n');
     for (let count = 1; count <= lines.length; count++) {
-        const begun = lines.slice(0, count).join('\n').trimEnd();
+        const beginning = lines.slice(0, count).join('\n').trimEnd();
         try {
-            JSON.parse(begun);
+            JSON.parse(beginning);
         } catch (error) {
             const at = /position (\d+)/.exec(error.message);
-            if (!/end of JSON/.test(error.message) && !(at && Number(at[1]) >= begun.length)) return count;
+            if (!/end of JSON/.test(error.message) && !(at && Number(at[1]) >= beginning.length)) return count;
         }
     }
     return lines.length;

@@ -1,68 +1,71 @@
-// Whether the content has what the program asks for by name. It reads what build.mjs has made.
+// Checks that the content has everything that the game's code uses by name. It reads what build.mjs has made.
 import assert from 'node:assert/strict';
 import fs from 'node:fs';
 import path from 'node:path';
 import { test } from 'node:test';
 import { fileURLToPath } from 'node:url';
-import { readList } from './art/list.mjs';
+import { readAtlasList } from './art/atlasList.mjs';
 import { FAMILIES } from './fonts.mjs';
-import { untranslated } from './texts.mjs';
+import { untranslatedTexts } from './texts.mjs';
 
 const root = path.join(path.dirname(fileURLToPath(import.meta.url)), '../..'), source = path.join(root, 'src/single');
 const data = JSON.parse(fs.readFileSync(path.join(root, 'build/content/assets/mobileData.json'), 'utf8'));
 
-/// Texts in quotes in the program's code, each with its file.
+/// All texts in quotes in the game's code, each with its file and line.
 const quoted = fs.readdirSync(source, { recursive: true }).filter(file => file.endsWith('.cpp')).flatMap(file =>
     [...fs.readFileSync(path.join(source, file), 'utf8').matchAll(/^(?!#include).*$/gm)].flatMap(([line]) =>
         [...line.replace(/\/\/.*/, '').matchAll(/"([^"\\]*)"/g)].map(([, text]) => ({ file, text, line }))));
 
-/// Those that name nothing there. A name may go on in the code: "panels/mascot" + number.
-const strangers = (names, candidates) => {
+/// Returns the texts that are no name in the content. A name in the code may be only a beginning, as in "panels/mascot"
+/// + number.
+const unknownNames = (names, candidates) => {
     const sorted = [...names].sort();
     return [...new Set(candidates.filter(({ text }) => !sorted.some(name => name.startsWith(text))).map(({ file, text }) => `${file}: ${text}`))];
 };
 
-test('all pictures of folders are in an atlas', () => {
-    const names = new Set(readList(path.join(root, 'content')).atlases.flatMap(atlas => atlas.pictures));
+test('every picture in a folder that the code names is in an atlas', () => {
+    const names = new Set(readAtlasList(path.join(root, 'content')).atlases.flatMap(atlas => atlas.pictures));
     const folders = new Set([...names].filter(name => name.includes('/')).map(name => name.split('/')[0]));
-    assert.deepEqual(strangers(names, quoted.filter(({ text }) => /^\w+\/\w*$/.test(text) && folders.has(text.split('/')[0]))), []);
+    assert.deepEqual(unknownNames(names, quoted.filter(({ text }) => /^\w+\/\w*$/.test(text) && folders.has(text.split('/')[0]))), []);
 });
 
-test('the program loads every atlas, and has those that it loads', () => {
+test('the game loads exactly the atlases that exist', () => {
     const { atlases } = JSON.parse(fs.readFileSync(path.join(root, 'content/atlases.json'), 'utf8'));
-    const loaded = quoted.filter(({ line, text }) => line.includes(`atlas("${text}"`)).map(({ text }) => text.slice(1));
+    const loaded = quoted.filter(({ line, text }) => /\batlas\w*\("/.test(line) && line.includes(`("${text}"`)).map(({ text }) => text.slice(1));
     assert.deepEqual(Object.keys(atlases).map(name => name.replace('{world}', '')).sort(), [...new Set(loaded.map(name => name.replace(/^zone1$/, 'zone')))].sort());
 });
 
-test('all sounds that the program plays are made', () => {
+test('every sound that the code plays exists', () => {
     const played = quoted.filter(({ line, text }) => line.includes(`playSound("${text}"`));
-    assert.deepEqual(strangers(Object.keys(data.SOUNDS).flatMap(name => [name, name.replace(/^[a-z]+(_reset)?_/, '')]), played), []);
+    assert.deepEqual(unknownNames(Object.keys(data.SOUNDS).flatMap(name => [name, name.replace(/^[a-z]+(_reset)?_/, '')]), played), []);
 });
 
-test('the program hears all events of clips', () => {
+test('the code handles all events of clips', () => {
     const clips = path.join(root, 'content/clips'), known = new Set(quoted.map(({ text }) => text));
-    const told = fs.readdirSync(clips, { recursive: true }).filter(file => file.endsWith('.json')).flatMap(file =>
+    const clipEvents = fs.readdirSync(clips, { recursive: true }).filter(file => file.endsWith('.json')).flatMap(file =>
         Object.keys(JSON.parse(fs.readFileSync(path.join(clips, file), 'utf8')).events ?? {}).map(event => ({ file, event })));
-    assert.deepEqual(told.filter(({ event }) => !known.has(event)), []);
+    assert.deepEqual(clipEvents.filter(({ event }) => !known.has(event)), []);
 });
 
-test('all places and text styles are in a layout', () => {
+test('every position and text style that the code reads is in a layout', () => {
     const keysOf = (record, before) => Object.entries(record).flatMap(([name, value]) =>
         [before + name, ...(value && typeof value === 'object' && !Array.isArray(value) ? keysOf(value, `${before}${name}.`) : [])]);
     const views = new Set(Object.keys(data.LAYOUT));
-    const asked = quoted.filter(({ text }) => /^\w+\.[\w.]*$/.test(text) && views.has(text.split('.')[0]));
-    assert.deepEqual(strangers(keysOf(data.LAYOUT, ''), asked), []);
+    const usedNames = quoted.filter(({ text }) => /^\w+\.[\w.]*$/.test(text) && views.has(text.split('.')[0]));
+    assert.deepEqual(unknownNames(keysOf(data.LAYOUT, ''), usedNames), []);
 });
 
-test('a part of a view has one name, whichever way the device is held', () => {
-    const both = Object.keys(data.LAYOUT).filter(view => data.LAYOUT[`${view}_Portrait`] && view !== 'GameScreen'); // its bars differ
-    const withoutWorld = name => name.replace(/^(mascot\w*?)\d+$/, '$1'); // the guide of a single world may have a place of its own
+test('the parts of a view have the same names in the layouts for both orientations', () => {
+    // GameScreen is left out, since it has other bars in each orientation
+    const both = Object.keys(data.LAYOUT).filter(view => data.LAYOUT[`${view}_Portrait`] && view !== 'GameScreen');
+    // the guide of a single world may have a position of its own
+    const withoutWorld = name => name.replace(/^(mascot\w*?)\d+$/, '$1');
     const wrong = both.map(view => [view, `${view}_Portrait`].map(name => Object.keys(data.LAYOUT[name]).map(withoutWorld)))
         .map(([wide, upright]) => [wide.filter(name => !upright.includes(name)), upright.filter(name => !wide.includes(name))]);
     assert.deepEqual(wrong.filter(([wide, upright]) => wide.length && upright.length), []);
 });
 
-test('no label of a round button on the map goes beyond its plate', () => {
+test('the labels of the round buttons on the map are not wider than their plates', () => {
     const art = path.join(root, 'content/art'), events = fs.readdirSync(path.join(art, 'liveopsEx')).filter(name => name.endsWith('Button.svg'));
     const buttons = { saleButton: ['saleButton.svg'], mapAdButton: ['mapAdButton.svg'], liveOpButton: events.map(name => `liveopsEx/${name}`) };
     for (const [button, pictures] of Object.entries(buttons)) for (const picture of pictures) {
@@ -73,47 +76,47 @@ test('no label of a round button on the map goes beyond its plate', () => {
     }
 });
 
-test('all texts are written', () => {
-    const asked = quoted.filter(({ text, line }) => line.includes(`getLang("${text}"`));
-    assert.deepEqual(strangers(Object.keys(data.LOCALES[0].keys), asked), []);
+test('every text that the code shows exists', () => {
+    const usedNames = quoted.filter(({ text, line }) => line.includes(`getLang("${text}"`));
+    assert.deepEqual(unknownNames(Object.keys(data.LOCALES[0].keys), usedNames), []);
 });
 
-test('lives last as long as the store says', () => {
+test('texts about unlimited lives have the duration of the product', () => {
     const { keys } = data.LOCALES[0], timed = data.SERVER_BUY_LIVES_PACKAGES.filter(({ award }) => award.interval);
     assert.deepEqual(timed.filter(({ locale, award }) => !keys[locale].replace(/\s/g, ' ').includes(` ${award.interval} ${award.lives}`)), []);
 });
 
-test('all texts are translated', () => assert.deepEqual(untranslated(path.join(root, 'content')), []));
+test('all texts are translated', () => assert.deepEqual(untranslatedTexts(path.join(root, 'content')), []));
 
-/// What has a space is no name of a text. The game's own name, and its channels', belong to no
-/// language, and one panel to developers.
-test('no text that players read stands in the code', () => {
-    const place = /(\.(title|message|body|alert|label|text|error|name) = |\b(setText|setLabel)\()$/;
-    const written = quoted.filter(({ file, text, line }) => / /.test(text) && /[a-z]/i.test(text.replace(/Mahjong Kelmara( Chann?el)?/, ''))
-        && !file.endsWith('TestPanel.cpp') && place.test(line.slice(0, line.indexOf(`"${text}"`))));
-    assert.deepEqual(written.map(({ file, text }) => `${file}: ${text}`), []);
+/// A text with a space is no name of the content, so it is shown as it stands. Exceptions are the names of the game and
+/// its channels, which are the same in all languages, and a panel for developers.
+test('the code contains no text that players read', () => {
+    const isShownText = /(\.(title|message|body|alert|label|text|error|name) = |\b(setText|setLabel)\()$/;
+    const shownTexts = quoted.filter(({ file, text, line }) => / /.test(text) && /[a-z]/i.test(text.replace(/Mahjong Kelmara( Chann?el)?/, ''))
+        && !file.endsWith('TestPanel.cpp') && isShownText.test(line.slice(0, line.indexOf(`"${text}"`))));
+    assert.deepEqual(shownTexts.map(({ file, text }) => `${file}: ${text}`), []);
 });
 
-/// What the game tells its tutorials, each with its value: none, a text in quotes, or what only the game knows.
-const occasions = fs.readdirSync(source, { recursive: true }).filter(file => file.endsWith('.cpp')).flatMap(file =>
+/// All events at which the game shows a tutorial, each with its value: none, a text in quotes, or an expression.
+const tutorialEvents = fs.readdirSync(source, { recursive: true }).filter(file => file.endsWith('.cpp')).flatMap(file =>
     [...fs.readFileSync(path.join(source, file), 'utf8')
-        .matchAll(/(?:\.trigger = |\bfind\(|\bteach(?:OrGoOn)?\()"(\w+)"(?:,\s*(?:\.triggerValue = )?(?!\.|&|\s)("\w+"|[^"]))?/g)]
+        .matchAll(/(?:\.trigger = |\b(?:find|setDue|teach|teachOrGoOn|triggerTutorial|triggerTutorialOrContinue)\()"(\w+)"(?:,\s*(?:\.triggerValue = )?(?!\.|&|\s)("\w+"|[^"]))?/g)]
         .map(([, name, value]) => ({ name, value })));
 
-test('the trigger of every tutorial comes in the game', () => {
-    const isTold = ([name, value]) => occasions.some(told => told.name === name &&
-        (value === undefined ? !told.value : told.value && (!told.value.startsWith('"') || told.value === `"${value}"`)));
-    assert.deepEqual(data.TUTORIALS.filter(({ trigger }) => trigger && !isTold(trigger)).map(({ id }) => id), []);
+test('the game triggers every tutorial of the table', () => {
+    const isTriggered = ([name, value]) => tutorialEvents.some(event => event.name === name &&
+        (value === undefined ? !event.value : event.value && (!event.value.startsWith('"') || event.value === `"${value}"`)));
+    assert.deepEqual(data.TUTORIALS.filter(({ trigger }) => trigger && !isTriggered(trigger)).map(({ id }) => id), []);
 });
 
 const { definitions } = JSON.parse(fs.readFileSync(path.join(root, 'tools/content/tables/schema.json'), 'utf8'));
 
-test('the schema tells of every number what a player feels', () => {
+test('the schema has a description for every value', () => {
     const all = Object.entries({ ...definitions.CONFIG.properties, ...definitions.tables.properties });
     assert.deepEqual(all.filter(([, { description }]) => !description).map(([name]) => name), []);
 });
 
-test('the schema of the tables has the names that the program knows', () => {
+test('the schema of the tables has the same names as the code', () => {
     const { booster, event, placement, tables: { properties: { HELPERS, SERVER_PRODUCTS } }, trigger } = definitions;
     for (const [header, constants, names] of [
         ['HelpersModel.h', /(?<!_TYPE) = "(\w+)"/g, booster.enum],
@@ -126,15 +129,16 @@ test('the schema of the tables has the names that the program knows', () => {
         const known = [...fs.readFileSync(path.join(source, 'model', header), 'utf8').matchAll(constants)].map(([, name]) => name);
         assert.deepEqual([...names].sort(), known.sort(), header);
     }
-    assert.deepEqual(trigger.enum.filter(name => !occasions.some(told => told.name === name)), []);
+    assert.deepEqual(trigger.enum.filter(name => !tutorialEvents.some(event => event.name === name)), []);
 });
 
-test('the schema of the layouts has what the program reads, and its fonts', () => {
+test('the schema of the layouts has exactly the values that the code reads, and the fonts of the game', () => {
     const { part: { properties } } = JSON.parse(fs.readFileSync(path.join(root, 'tools/content/layout/schema.json'), 'utf8')).definitions;
     const core = name => fs.readFileSync(path.join(root, 'src/core', name), 'utf8');
-    const unseen = ['offsets', 'letterSpacing', 'leading', 'glowQuality', 'shadowQuality']; // told by no layout, or of no effect
+    // no layout sets these, or they have no effect
+    const unusedNames = ['offsets', 'letterSpacing', 'leading', 'glowQuality', 'shadowQuality'];
     const read = [[core('utils/TextStyle.h'), /"(\w+)", &TextStyle::/g], [core('utils/LayoutManager.cpp') + core('ui/LayoutParts.cpp'), /\["(\w+)"\]/g]]
-        .flatMap(([code, reading]) => [...code.matchAll(reading)].map(([, name]) => name)).filter(name => !unseen.includes(name));
+        .flatMap(([code, reading]) => [...code.matchAll(reading)].map(([, name]) => name)).filter(name => !unusedNames.includes(name));
     const ofOneView = Object.keys(properties).filter(name => quoted.some(({ text }) => text.endsWith(`.${name}`)));
     assert.deepEqual(Object.keys(properties).sort(), [...new Set(['like', ...read, ...ofOneView])].sort());
     assert.deepEqual(properties.font.enum, Object.keys(FAMILIES));

@@ -1,15 +1,15 @@
-// Sounds and music, from the scores in content/sound. To hear one while writing it:
+// Makes sounds and music from the scores in content/sound. To hear one while writing it:
 //   node tools/content/sound.mjs content/sound/match.score [FOLDER]
 
 import fs from 'fs';
 import path from 'path';
 import { execFileSync } from 'child_process';
 import { fileURLToPath } from 'url';
-import { linesOf, Mistake } from './mistake.mjs';
+import { errorLines, Mistake } from './mistake.mjs';
 import { renderScore } from './sound/render.mjs';
-import { headOf } from './sound/score.mjs';
+import { readHeader } from './sound/score.mjs';
 
-const LIBRARY = 'assets/sounds/SoundsM.zip';
+const SOUND_LIBRARY = 'assets/sounds/SoundsM.zip';
 
 const scoresIn = content => {
     const folder = path.join(content, 'sound');
@@ -17,15 +17,15 @@ const scoresIn = content => {
     return names.filter(name => name.endsWith('.score')).map(name => path.join(folder, name));
 };
 
-/// Music is streamed. The library's short sounds are WAV, ready as they are; its voices and fanfares, much longer
-/// and one for each world, are MP3: a tenth of the size for two milliseconds of decoding each.
+/// Music is MP3, since the game streams it. Short sounds are WAV, which needs no decoding. Voices and fanfares are
+/// long, and there is one for each world, so they are MP3: a tenth of the size for two milliseconds of decoding.
 function targetOf(kind, name) {
     if (kind === 'music') return `assets/sounds/music/${name}.mp3`;
     return `parts/sounds/${name}.${kind === 'voice' || kind === 'fanfare' ? 'mp3' : 'wav'}`;
 }
 
 function scoreStep(file) {
-    const { kind, makes } = headOf(file);
+    const { kind, makes } = readHeader(file);
     return {
         name: `sound ${path.basename(file, '.score')}`,
         sources: [file],
@@ -34,47 +34,49 @@ function scoreStep(file) {
     };
 }
 
-/// All effects in one file, so that the game opens one.
+/// Packs all sounds except music into one file, since the game loads that faster than many files.
 function libraryStep(sounds) {
     return {
         name: 'sound library',
         sources: [],
         uses: sounds,
-        targets: [LIBRARY],
+        targets: [SOUND_LIBRARY],
         make: async out => {
-            const [zip, files] = [path.join(out, LIBRARY), sounds.map(sound => path.join(out, sound))];
+            const [zip, files] = [path.join(out, SOUND_LIBRARY), sounds.map(sound => path.join(out, sound))];
             fs.rmSync(zip, { force: true });
-            for (const file of files) fs.utimesSync(file, 1e9, 1e9); // the same zip from the same sounds
+            // a fixed date, so that the same sounds give the same file
+            for (const file of files) fs.utimesSync(file, 1e9, 1e9);
             execFileSync('zip', ['-0jXq', zip, ...files], { env: { ...process.env, TZ: 'UTC' } });
         },
     };
 }
 
-/// Two scores that make the same sound are a mistake.
+/// Throws a mistake if two scores make the same sound.
 function checkNames(files) {
-    const [makers, mistakes] = [new Map(), []];
+    const [scoreOfSound, mistakes] = [new Map(), []];
     for (const file of files)
-        for (const name of headOf(file).makes) {
-            if (makers.has(name)) mistakes.push(new Mistake(file, 0, `"${name}" is made by ${makers.get(name)}, too; give it another name`));
-            makers.set(name, path.basename(file));
+        for (const name of readHeader(file).makes) {
+            if (scoreOfSound.has(name)) mistakes.push(new Mistake(file, 0, `"${name}" is made by ${scoreOfSound.get(name)}, too; give it another name`));
+            scoreOfSound.set(name, path.basename(file));
         }
     if (mistakes.length) throw new AggregateError(mistakes);
 }
 
-/// At which volume each effect plays, and whether only once at a time. The takes of a sound are one effect.
-function catalogue(files) {
-    const effects = files.map(headOf).filter(({ kind }) => kind !== 'music');
+/// Makes the table SOUNDS: the volume of each sound, and whether it plays only once at a time. Variants such as "tap~1"
+/// and "tap~2" are one sound.
+function makeSoundsTable(files) {
+    const effects = files.map(readHeader).filter(({ kind }) => kind !== 'music');
     return Object.fromEntries(effects.flatMap(({ makes, volume, once }) =>
         makes.map(name => [name.replace(/~\d+$/, ''), { volume, synch: once }])));
 }
 
-function catalogueStep(files) {
+function soundsTableStep(files) {
     const target = 'parts/data/SOUNDS.json';
     return {
         name: 'sound catalogue',
         sources: files,
         targets: [target],
-        make: async out => fs.writeFileSync(path.join(out, target), JSON.stringify(catalogue(files))),
+        make: async out => fs.writeFileSync(path.join(out, target), JSON.stringify(makeSoundsTable(files))),
     };
 }
 
@@ -83,17 +85,17 @@ export function steps(content) {
     checkNames(files);
     const scores = files.map(scoreStep);
     const sounds = scores.flatMap(step => step.targets).filter(target => target.startsWith('parts/'));
-    return [...scores, ...(sounds.length ? [libraryStep(sounds), catalogueStep(files)] : [])];
+    return [...scores, ...(sounds.length ? [libraryStep(sounds), soundsTableStep(files)] : [])];
 }
 
 if (process.argv[1] && path.resolve(process.argv[1]) === fileURLToPath(import.meta.url)) {
     const [file, folder = '.'] = process.argv.slice(2);
-    if (!file) throw Error('name a score');
+    if (!file) throw Error('write the name of a score behind the command');
     fs.mkdirSync(folder, { recursive: true });
     try {
-        await renderScore(file, name => path.join(folder, `${name}.${headOf(file).kind === 'music' ? 'mp3' : 'wav'}`), console.log);
+        await renderScore(file, name => path.join(folder, `${name}.${readHeader(file).kind === 'music' ? 'mp3' : 'wav'}`), console.log);
     } catch (error) {
-        for (const line of linesOf(error, path.join(file, '../..'), 'sound')) console.error(line);
+        for (const line of errorLines(error, path.join(file, '../..'), 'sound')) console.error(line);
         process.exit(1);
     }
 }

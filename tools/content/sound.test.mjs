@@ -6,10 +6,10 @@ import path from 'node:path';
 import { after, beforeEach, test } from 'node:test';
 import { build } from './build.mjs';
 
-const home = fs.mkdtempSync(path.join(os.tmpdir(), 'content-'));
-const [folder, out] = ['content/sound', 'out'].map(name => path.join(home, name));
+const testFolder = fs.mkdtempSync(path.join(os.tmpdir(), 'content-'));
+const [folder, out] = ['content/sound', 'out'].map(name => path.join(testFolder, name));
 const content = path.dirname(folder);
-after(() => fs.rmSync(home, { recursive: true }));
+after(() => fs.rmSync(testFolder, { recursive: true }));
 beforeEach(() => {
     fs.rmSync(folder, { recursive: true, force: true });
     fs.mkdirSync(folder, { recursive: true });
@@ -17,13 +17,13 @@ beforeEach(() => {
 const score = (name, text) => fs.writeFileSync(path.join(folder, `${name}.score`), text);
 const TAP = 'kind touch\nbar 100\npart wood bamboo\n';
 
-/// Samples of a WAV file with one side, from -1 to 1.
+/// Reads the samples of a mono WAV file, from -1 to 1.
 const samplesOf = name => {
     const file = fs.readFileSync(path.join(out, `parts/sounds/${name}.wav`));
     return Array.from({ length: (file.length - 44) / 2 }, (_, i) => file.readInt16LE(44 + 2 * i) / 32768);
 };
 
-test('only a changed score is rendered again, and the library follows', async () => {
+test('only a changed score is rendered again, and the sound library is updated', async () => {
     score('tap', `${TAP}makes tap~1 tap~2\nwood | a5/d6 . |`);
     score('knock', `${TAP}once\nvolume 0.5\nwood | d5 . |`);
     fs.mkdirSync(path.join(content, 'layout'), { recursive: true });
@@ -39,7 +39,7 @@ test('only a changed score is rendered again, and the library follows', async ()
     const lines = [];
     score('knock', `${TAP}makes knock thud\nwood | d5 . |`);
     assert.deepEqual(await build({ out, content, log: line => lines.push(line) }), []);
-    assert.match(lines[0], /^content: 4 of /); // the score, the library, the catalogue, the game data
+    assert.match(lines[0], /^content: 4 of /); // the score, the library, the table SOUNDS, the game data
     assert.deepEqual(listed(), ['knock.wav', 'thud.wav', 'tap~1.wav', 'tap~2.wav'].sort());
     assert.equal(fs.readFileSync(tap, 'utf8'), 'as it was');
 });
@@ -55,7 +55,7 @@ test('a sound begins and ends in silence, at the loudness of its kind', async ()
     assert.ok(Math.abs(20 * Math.log10(peak(loud) / peak(tap)) - 3) < 0.1);
 });
 
-test('music tells the player how much silence to cut, so that it loops without a seam', async () => {
+test('music files say how much silence the player has to cut off to loop them without a gap', async () => {
     score('song', 'kind music\ntempo 120\npart wood bamboo\nwood | a5 d6 e6 a5 |');
     assert.deepEqual(await build({ out, content }), []);
     const file = fs.readFileSync(path.join(out, 'assets/sounds/music/song.mp3')), tag = file.indexOf('LAME3');
@@ -63,27 +63,28 @@ test('music tells the player how much silence to cut, so that it loops without a
     assert.equal(frames * 1152 - (silence >> 12) - (silence & 4095), 2 * 44100);
 });
 
-test('a sound that did not fit on the disk does not count as made', async () => {
-    const programs = fs.mkdtempSync(path.join(home, 'programs-')), usual = process.env.PATH;
-    const cut = (program, file) => fs.writeFileSync(path.join(programs, program), // reports success, too
+test('a sound file that is incomplete because the disk was full is deleted', async () => {
+    const programs = fs.mkdtempSync(path.join(testFolder, 'programs-')), originalPath = process.env.PATH;
+    // the script reports success although the file is incomplete
+    const cutOutputOf = (program, file) => fs.writeFileSync(path.join(programs, program),
         `#!/usr/bin/env bash\nPATH=\${PATH#*:}\n${program} "$@"\nfile=${file}\ntruncate -s 5000 "\${file#-F}"\n`, { mode: 0o755 });
     try {
-        process.env.PATH = `${programs}:${usual}`;
+        process.env.PATH = `${programs}:${originalPath}`;
         for (const [program, file] of [['lame', '${@: -1}'], ['fluidsynth', '${@: -3:1}']]) {
             fs.rmSync(programs, { recursive: true });
             fs.mkdirSync(programs);
-            cut(program, file);
+            cutOutputOf(program, file);
             score('song', 'kind music\ntempo 120\npart harp 47\nharp | a5 d6 e6 a5 |');
-            assert.deepEqual(await build({ out, content }), ['The disk is full, or was: make room, then start again.'], program);
+            assert.deepEqual(await build({ out, content }), ['The disk is or was full: free some space, then start again.'], program);
             assert.ok(!fs.existsSync(path.join(out, 'assets/sounds/music/song.mp3')));
         }
     } finally {
-        process.env.PATH = usual;
+        process.env.PATH = originalPath;
     }
     assert.deepEqual(await build({ out, content }), []);
 });
 
-test('every mistake in a score is one line with its place and what to do', async () => {
+test('every mistake in a score is one line: file, line number, what is wrong and what to do', async () => {
     score('head', 'kind bang\nbar fast\npart wood bambo\npart air air wide 3\nfoo 3\nair | a5 |');
     score('notes', `${TAP}wood | h5 a5 | [a5 d6 |\nsteel | a5 |\nwood | a5`);
     score('later', `${TAP}part air air\nwood | a5 | x | 1 |\nair | a5 |`);
@@ -99,7 +100,7 @@ test('every mistake in a score is one line with its place and what to do', async
         'content/sound/later.score:5: "1" is a tone of a chord',
         'content/sound/later.score:5: "x" is no note',
         'content/sound/later.score:6: "air" has 1 bars, but the section has 3',
-        'content/sound/mute.score:4: nothing is heard of it',
+        'content/sound/mute.score:4: the sound is silent',
         'content/sound/notes.score:4: a "[" is never closed',
         'content/sound/notes.score:5: there is no part "steel"',
         'content/sound/notes.score:6: the last bar is not closed',

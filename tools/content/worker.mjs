@@ -1,7 +1,7 @@
-// Runs steps on a core of its own: build.mjs names one, the answer is the list of its mistakes.
+// A worker process of build.mjs: runs each step that it receives as a message, and answers with the list of mistakes.
 import fs from 'fs';
 import path from 'path';
-import { linesOf } from './mistake.mjs';
+import { errorLines } from './mistake.mjs';
 
 const [content, out] = process.argv.slice(2);
 const modules = new Map();
@@ -20,8 +20,9 @@ async function run({ module, name, targets }) {
         await (await stepsOf(module)).get(name).make(out);
         return targets.filter(t => !fs.existsSync(path.join(out, t))).map(t => `${name}: did not make ${t}`);
     } catch (error) {
-        return linesOf(error, content, name);
+        return errorLines(error, content, name);
     }
 }
 
-process.on('message', async step => process.send(await run(step), () => {})); // nobody may wait for it any more
+// errors are ignored, since build.mjs may have ended
+process.on('message', async step => process.send(await run(step), () => {}));

@@ -1,12 +1,12 @@
-// Files that the game reads pictures from.
+// Writes the picture files that the game reads.
 import fs from 'fs';
 import { execFileSync } from 'child_process';
 import { encode } from './png.mjs';
 
 export const savePng = (picture, file) => fs.writeFileSync(file, encode(picture));
 
-/// What is clear becomes black. Colours are half as sharp as the drawing: so the graphics card keeps them as they are,
-/// in a third of the room.
+/// Transparent places become black. Colours have half the resolution of brightness: the game can hand such a file to
+/// the graphics card without converting it, which takes a third of the memory.
 export function saveJpeg({ width, height, data }, file, quality = 88) {
     const head = Buffer.from(`P6 ${width} ${height} 255\n`), picture = Buffer.alloc(head.length + 3 * width * height);
     head.copy(picture);

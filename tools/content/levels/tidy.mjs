@@ -1,4 +1,4 @@
-// Redraws levels neatly, with the layer below shining through:
+// Draws the files of levels again, neatly, and shows in each layer where tiles of the layer below lie:
 //   node tools/content/levels/tidy.mjs [7 20 30001 …]
 
 import path from 'path';

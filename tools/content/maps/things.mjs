@@ -1,34 +1,35 @@
-// The things that can stand on a map: those that all pictures share, and the icons of the package.
+// The things with which maps are decorated: the definitions of things.svg and defs.svg, and the icons of the package.
 import path from 'path';
 import { Resvg } from '@resvg/resvg-js';
-import { icon } from '../art/icons.mjs';
+import { iconSvg } from '../art/icons.mjs';
 import { Definitions } from '../art/svg.mjs';
 
-let definitions, folder;
-const icons = new Map(), rooms = new Map();
+let definitions, outputFolder;
+const icons = new Map(), knownBounds = new Map();
 
-/// Before all else: where the things are defined, and where the compiler has noted the icons' places.
-export function openKit(content, out) {
+/// Has to be called first. Reads the definitions, and remembers the output folder with the list of icons.
+export function loadThings(content, out) {
     definitions = new Definitions(path.join(content, 'art'));
-    folder = out;
+    outputFolder = out;
     icons.clear();
-    rooms.clear();
+    knownBounds.clear();
 }
 
-/// What a map names as "thing haystack" or "thing icon:cat".
+/// Whether a reference of a map's description, such as "thing haystack" or "thing icon:cat", names an existing thing.
 export function isThing(reference) {
     const name = reference.replace('thing ', '');
-    return Boolean(name.startsWith('icon:') ? icon(folder, name.slice(5)) : definitions.get(name));
+    return Boolean(name.startsWith('icon:') ? iconSvg(outputFolder, name.slice(5)) : definitions.get(name));
 }
 
-/// An icon without its filters, since a filter needs a layer as large as the map.
+/// The SVG code of an icon without its filters: with a filter, resvg needs a layer as large as the whole map.
 function plainIcon(name) {
-    const drawing = icon(folder, name);
+    const drawing = iconSvg(outputFolder, name);
     if (!drawing) throw Error(`no icon is called "${name}"`);
     return drawing.replace(/<filter.*?<\/filter>/gs, '').replace(/ filter="[^"]*"/g, '');
 }
 
-/// The id of a thing. "icon:cat" is an icon, 64 units large, that stands on the ground as everything does.
+/// The id of a thing in the map's SVG code. An icon such as "icon:cat" becomes a definition with a shadow, 64 units
+/// large, with its foot at 0,0 like all things.
 export function idOf(thing) {
     const id = thing.replace(':', '-');
     if (thing.startsWith('icon:') && !icons.has(id))
@@ -37,7 +38,7 @@ export function idOf(thing) {
     return id;
 }
 
-/// What is named in `xml`, with everything that this needs in turn.
+/// All definitions that SVG code uses, directly or through other definitions.
 export function definitionsFor(xml) {
     const own = [...icons].filter(([id]) => xml.includes(`"#${id}"`)).map(([, drawing]) => drawing);
     const shared = [...definitions.usedBy(xml).values()].map(part => part.xml.trim());
@@ -48,15 +49,15 @@ export function definitionsFor(xml) {
 }
 const numberIn = (xml, key) => Number(new RegExp(`\\s${key}="([^"]*)"`).exec(xml)?.[1] ?? 0);
 
-/// The room that a thing takes on the map when it stands at x, y.
-export function roomAt(thing, x, y, size) {
-    if (!rooms.has(thing)) rooms.set(thing, measure(thing));
-    const [left, top, right, bottom] = rooms.get(thing);
+/// The bounds of a thing (left, top, right, bottom) whose foot stands at x, y.
+export function boundsOfThing(thing, x, y, size) {
+    if (!knownBounds.has(thing)) knownBounds.set(thing, measureBounds(thing));
+    const [left, top, right, bottom] = knownBounds.get(thing);
     return [x + left * size, y + top * size, x + right * size, y + bottom * size];
 }
 
-/// Left, top, right and bottom of a thing without its shadow and glow.
-function measure(thing) {
+/// Renders a thing to find its bounds, without its shadow and glow.
+function measureBounds(thing) {
     const use = `<use href="#${idOf(thing)}"/>`, links = 'xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink"';
     const drawing = new Resvg(`<svg ${links} width="600" height="600" viewBox="-300 -450 600 600"><defs>${definitionsFor(use)}</defs>${use}</svg>`,
         { font: { loadSystemFonts: false } });

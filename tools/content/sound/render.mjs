@@ -5,23 +5,23 @@ import os from 'os';
 import path from 'path';
 import { execFileSync } from 'child_process';
 import { checkSize, lineAt, Mistake } from '../mistake.mjs';
-import { LEAD, LOUDNESS, play } from './instruments.mjs';
-import { RATE, loudness, peakOf, reverb, wav } from './samples.mjs';
+import { LEAD_TIME, LOUDNESS, playParts } from './instruments.mjs';
+import { SAMPLE_RATE, loudness, peakOf, reverb, encodeWav } from './samples.mjs';
 import { notesOf, readScore } from './score.mjs';
 
-const ringOf = score => (isStereo(score) ? 5 : 2); // seconds after the last bar in which everything fades
+const fadeTimeOf = score => (isStereo(score) ? 5 : 2); // seconds after the last bar, in which the notes fade out
 
-const decibel = level => 10 ** (level / 20);
+const factorOfDecibels = level => 10 ** (level / 20);
 
-/// The same sound at every build.
+/// A generator of random numbers that gives the same ones in every build, so that the sound stays the same.
 const randomFrom = seed => () => (seed = (seed * 48271) % 2147483647) / 2147483647;
 
-async function mixOf(score, notes, size, random, folder) {
+async function mixParts(score, notes, size, random, folder) {
     const [mix, echo] = [new Float32Array(size), new Float32Array(size)];
     const parts = Object.values(score.parts);
-    const sounds = await play(parts.map(part => [part, notes.filter(note => note.part === part)]), size, random, folder);
+    const sounds = await playParts(parts.map(part => [part, notes.filter(note => note.part === part)]), size, random, folder);
     parts.forEach((part, number) => {
-        const sound = sounds[number], sides = [-1, 1].map(side => decibel(part.gain) * Math.min(1, 1 + (side * part.pan) / 100));
+        const sound = sounds[number], sides = [-1, 1].map(side => factorOfDecibels(part.gain) * Math.min(1, 1 + (side * part.pan) / 100));
         for (let i = 0; i < size; i++) {
             mix[i] += sound[i] * sides[i % 2];
             echo[i] += (sound[i] * sides[i % 2] * part.room) / 100;
@@ -31,17 +31,17 @@ async function mixOf(score, notes, size, random, folder) {
     return mix;
 }
 
-/// What rings past the end of a loop is heard at its beginning.
-function looped(samples, first, seconds) {
-    const loop = new Float32Array(2 * Math.round(seconds * RATE));
+/// Makes a loop: notes that still sound at the end are added to the beginning.
+function makeLoop(samples, first, seconds) {
+    const loop = new Float32Array(2 * Math.round(seconds * SAMPLE_RATE));
     for (let i = 0; i < samples.length; i++) loop[(i - first + loop.length) % loop.length] += samples[i];
     return loop;
 }
 
-/// Without the silence at both ends, and faded out.
-function trimmed(samples, first, milliseconds = 99000) {
+/// Cuts off the silence at both ends, and fades the sound out.
+function trim(samples, first, milliseconds = 99000) {
     const quiet = peakOf(samples) / 1000;
-    const end = Math.min(samples.findLastIndex(value => Math.abs(value) > quiet), first + 2 * Math.round((RATE * milliseconds) / 1000));
+    const end = Math.min(samples.findLastIndex(value => Math.abs(value) > quiet), first + 2 * Math.round((SAMPLE_RATE * milliseconds) / 1000));
     const out = samples.slice(first, end - (end % 2));
     for (let i = 1; i < out.length / 6; i++) out[out.length - i] *= (6 * i) / out.length;
     return out;
@@ -50,12 +50,13 @@ function trimmed(samples, first, milliseconds = 99000) {
 async function render(score, variant, folder) {
     const random = randomFrom(variant + 1);
     const { notes, seconds } = notesOf(score, variant, random);
-    const mix = await mixOf(score, notes, 2 * Math.ceil((LEAD + seconds + ringOf(score)) * RATE), random, folder);
-    const first = 2 * Math.round(LEAD * RATE);
-    const out = score.kind === 'music' ? looped(mix, first, seconds) : trimmed(mix, first, score.length);
+    const mix = await mixParts(score, notes, 2 * Math.ceil((LEAD_TIME + seconds + fadeTimeOf(score)) * SAMPLE_RATE), random, folder);
+    const first = 2 * Math.round(LEAD_TIME * SAMPLE_RATE);
+    const out = score.kind === 'music' ? makeLoop(mix, first, seconds) : trim(mix, first, score.length);
     if (!isStereo(score)) for (let i = 0; i < out.length; i += 2) out[i] = out[i + 1] = (out[i] + out[i + 1]) / 2;
-    const gain = decibel((score.loud ?? LOUDNESS[score.kind]) - loudness(out, score.kind === 'music')) / score.volume;
-    return out.map(value => { // all below -4.4 dB stays as it is, nothing passes -1.5 dB
+    const gain = factorOfDecibels((score.loud ?? LOUDNESS[score.kind]) - loudness(out, score.kind === 'music')) / score.volume;
+    // a limiter: values below -4.4 dB stay unchanged, louder ones are reduced to -1.5 dB at most
+    return out.map(value => {
         const over = Math.abs(value * gain) - 0.6;
         return over < 0 ? value * gain : Math.sign(value) * (0.6 + 0.24 * Math.tanh(over / 0.24));
     });
@@ -64,29 +65,31 @@ async function render(score, variant, folder) {
 const isStereo = score => ['music', 'fanfare'].includes(score.kind);
 
 function write(samples, score, file) {
-    const sound = wav(samples, isStereo(score));
+    const sound = encodeWav(samples, isStereo(score));
     if (file.endsWith('.wav')) return fs.writeFileSync(file, sound);
-    // lame notes in the file how much silence it adds, which the player cuts off again: so music loops without a seam.
+    // lame writes into the file how much silence it has added. The player cuts it off again, so that music loops
+    // without a gap.
     execFileSync('lame', ['--quiet', '-b', isStereo(score) ? '112' : '64', '-', file], { input: sound });
     const made = fs.readFileSync(file), tag = made.indexOf('Info');
-    checkSize(file, tag < 0 ? Infinity : made.readUInt32BE(tag + 12)); // lame notes the length, too
+    // lame also writes the correct length into the file
+    checkSize(file, tag < 0 ? Infinity : made.readUInt32BE(tag + 12));
 }
 
-function tellMute(file) {
+function throwSilent(file) {
     const text = fs.readFileSync(file, 'utf8'), line = lineAt(text, Math.max(0, text.search(/^length\b/m)));
-    throw new Mistake(file, line, 'nothing is heard of it; write a longer "length", or notes that begin sooner');
+    throw new Mistake(file, line, 'the sound is silent; write a longer "length", or notes that begin sooner');
 }
 
-/// Makes the sounds of a score; `fileOf(name)` says where each goes, by its ending as WAV or MP3.
+/// Makes the sounds of a score. `fileOf(name)` returns the file for each sound, which becomes WAV or MP3 by its ending.
 export async function renderScore(file, fileOf, log = () => {}) {
     const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'score-'));
     try {
         const score = readScore(file);
         for (const [variant, name] of score.makes.entries()) {
             const sound = await render(score, variant, folder);
-            if (!(peakOf(sound) > 0)) tellMute(file);
+            if (!(peakOf(sound) > 0)) throwSilent(file);
             write(sound, score, fileOf(name));
-            log(`${name}: ${(sound.length / 2 / RATE).toFixed(2)} s, peak ${(20 * Math.log10(peakOf(sound))).toFixed(1)} dB`);
+            log(`${name}: ${(sound.length / 2 / SAMPLE_RATE).toFixed(2)} s, peak ${(20 * Math.log10(peakOf(sound))).toFixed(1)} dB`);
         }
     } finally {
         fs.rmSync(folder, { recursive: true });

@@ -1,4 +1,4 @@
-// Reads scores and turns them into notes with their times. content/sound/FORMAT.md tells how they are written.
+// Reads scores and calculates the times of their notes. content/sound/FORMAT.md tells how scores are written.
 
 import fs from 'fs';
 import path from 'path';
@@ -9,9 +9,9 @@ const CHORDS = {
     '': [0, 4, 7], m: [0, 3, 7], sus: [0, 5, 7], sus2: [0, 2, 7], add9: [0, 2, 4, 7], 69: [0, 2, 4, 7, 9],
     m7: [0, 3, 7, 10], maj7: [0, 4, 7, 11], maj9: [0, 2, 4, 7, 11], '7sus': [0, 5, 7, 10], '9sus': [0, 2, 5, 7, 10],
 };
-const PART = { gain: 0, pan: 0, room: 0, from: 'a3', strum: 0, early: 0, ring: 0, sing: 0, lowpass: 0, highpass: 0 };
-/// The numbers of a score's head: from, to, of what.
-const NUMBERS = {
+const PART_DEFAULTS = { gain: 0, pan: 0, room: 0, from: 'a3', strum: 0, early: 0, ring: 0, sing: 0, lowpass: 0, highpass: 0 };
+/// The numbers in the header of a score: minimum, maximum, unit.
+const HEADER_NUMBERS = {
     tempo: [20, 300, 'beats a minute'], beats: [1, 16, 'a bar'], bar: [20, 20000, 'milliseconds'], length: [20, 60000, 'milliseconds'],
     loud: [-50, -10, 'LUFS'], volume: [0.05, 1, 'of the full volume'],
 };
@@ -20,8 +20,8 @@ const fail = text => {
     throw Error(text);
 };
 const numberOf = (word, name) => (word && isFinite(word) ? Number(word) : fail(`"${name}" wants a number, not "${word ?? ''}"`));
-function headNumberOf(word, name) {
-    const value = numberOf(word, name), [from, to, unit] = NUMBERS[name];
+function headerNumberOf(word, name) {
+    const value = numberOf(word, name), [from, to, unit] = HEADER_NUMBERS[name];
     return value >= from && value <= to ? value : fail(`"${name}" can't be ${word}; write ${from} to ${to} (${unit})`);
 }
 
@@ -38,7 +38,7 @@ function chordOf(name) {
     return { tones: steps.map(step => (tone(root) + step) % 12), root: tone(bass) };
 }
 
-/// The words of a bar; [ ] packs several into the place of one.
+/// Splits a bar into words. Words in [ ] become a list, which takes the time of one word.
 function barOf(text) {
     const open = [[]];
     for (const word of text.match(/[[\]]|[^\s[\]]+/g) ?? []) {
@@ -53,18 +53,18 @@ function barOf(text) {
 }
 
 function partOf([name, sound, ...options]) {
-    if (!isInstrument(sound)) fail(`"${sound ?? ''}" is no instrument; FORMAT.md lists them`);
-    const part = { name, sound, ...PART };
+    if (!isInstrument(sound)) fail(`"${sound ?? ''}" is no instrument; content/sound/FORMAT.md lists them`);
+    const part = { name, sound, ...PART_DEFAULTS };
     for (let i = 0; i < options.length; i += 2) {
         const [option, value] = [options[i], options[i + 1]];
-        if (!(option in PART)) fail(`a part has no "${option}"; it can have: ${Object.keys(PART).join(' ')}`);
+        if (!(option in PART_DEFAULTS)) fail(`a part has no "${option}"; it can have: ${Object.keys(PART_DEFAULTS).join(' ')}`);
         part[option] = option === 'from' ? (pitchOf(value), value) : numberOf(value, option);
     }
     return part;
 }
 
-/// What the content compiler has to know of a score without reading its notes.
-export function headOf(file) {
+/// Reads what the build steps need to know about a score, without its notes.
+export function readHeader(file) {
     const text = fs.readFileSync(file, 'utf8');
     const words = name => new RegExp(`^${name}[ \\t]+([^#\\n]+)`, 'm').exec(text)?.[1].trim().split(/\s+/);
     return {
@@ -75,13 +75,13 @@ export function headOf(file) {
     };
 }
 
-/// The mistakes of one score, each told once.
+/// Collects the mistakes of one score, each only once.
 class Mistakes {
     #found = new Map();
     constructor(file) {
         this.file = file;
     }
-    /// Does something that stands on a line; a mistake in it is noted and the reading goes on.
+    /// Runs `action` for a line of the file. If it throws, the mistake is noted for this line, and reading continues.
     at(line, action) {
         try {
             return action();
@@ -89,7 +89,7 @@ class Mistakes {
             this.#found.set(`${line} ${error.message}`, new Mistake(this.file, line, error.message));
         }
     }
-    end() {
+    throwAll() {
         if (this.#found.size) throw new AggregateError([...this.#found.values()]);
     }
 }
@@ -114,55 +114,56 @@ export function readScore(file) {
         seen.add(name);
         if (word === 'section') section = score.sections[rest[0]] = {};
         else if (word === 'part') {
-            score.parts[rest[0]] = null; // known, even if the rest of the line is wrong
+            score.parts[rest[0]] = null; // the part is known even if the rest of the line is wrong
             score.parts[rest[0]] = partOf(rest);
         }
         else if (word === 'kind') score.kind = rest[0] in LOUDNESS ? rest[0] : fail(`there is no kind "${rest[0]}"; choose one of: ${Object.keys(LOUDNESS).join(' ')}`);
         else if (word === 'room') score.room = rest.map(value => numberOf(value, word));
         else if (word === 'play' || word === 'makes') score[word] = rest;
         else if (word === 'once') score.once = true;
-        else if (word in NUMBERS) score[word] = headNumberOf(rest[0], word);
-        else fail(`"${word}" means nothing here; FORMAT.md lists the words of a score's head`);
+        else if (word in HEADER_NUMBERS) score[word] = headerNumberOf(rest[0], word);
+        else fail(`"${word}" means nothing here; content/sound/FORMAT.md lists the words that can stand here`);
     };
     fs.readFileSync(file, 'utf8').split('\n').forEach((text, index) => {
         const line = text.replace(/(^|\s)#.*/, '').trim();
         if (line) mistakes.at(index + 1, () => (line.includes('|') ? readBars(line, index + 1) : readWord(line.split(/\s+/))));
     });
-    mistakes.end();
+    mistakes.throwAll();
     mistakes.at(0, () => score.bar || score.tempo || fail('the speed is missing; add a line "tempo 90" or "bar 300"'));
     mistakes.at(0, () => Object.keys(score.sections).length || fail('there are no notes; add a line "PART | a4 b4 |"'));
     for (const title of score.play ?? [])
         mistakes.at(0, () => score.sections[title] || fail(`"play" names the section "${title}", which does not exist`));
-    mistakes.end();
+    mistakes.throwAll();
     score.mistakes = mistakes;
     return score;
 }
 
-/// The words of a bar share its time evenly.
-const lay = (words, start, span, put) =>
+/// Calls `put` for each word of a bar with its start and duration. All words have the same duration.
+const layOutWords = (words, start, span, put) =>
     words.forEach((word, i) => {
         const [from, step] = [start + (i * span) / words.length, span / words.length];
-        Array.isArray(word) ? lay(word, from, step, put) : put(word, from, step);
+        Array.isArray(word) ? layOutWords(word, from, step, put) : put(word, from, step);
     });
 
-/// All notes of one of the score's sounds, with `start` and `length` in seconds.
+/// Returns all notes of one sound of the score, with `start` and `length` in seconds. `variant` is the index of the
+/// sound.
 export function notesOf(score, variant, random) {
-    const [notes, own, { mistakes }] = [[], score.makes[variant], score];
+    const [notes, soundName, { mistakes }] = [[], score.makes[variant], score];
     const bar = score.bar / 1000 || (score.beats * 60) / score.tempo;
     let now = 0;
-    for (const title of own in score.sections ? [own] : (score.play ?? Object.keys(score.sections))) {
-        const { chords: changes, ...rows } = score.sections[title];
+    for (const title of soundName in score.sections ? [soundName] : (score.play ?? Object.keys(score.sections))) {
+        const { chords: chordRow, ...rows } = score.sections[title];
         const bars = Math.max(...Object.values(rows).map(row => row.bars.length));
         const each = ({ name, line, repeats, bars: written }, put) => {
             if (repeats ? bars % written.length : bars !== written.length)
                 return mistakes.at(line, () => fail(`"${name}" has ${written.length} bars, but the section has ${bars}; make them equal`));
             for (let i = 0; i < bars; i++) {
                 const { words, line } = written[i % written.length];
-                mistakes.at(line, () => lay(words, now + i * bar, bar, put));
+                mistakes.at(line, () => layOutWords(words, now + i * bar, bar, put));
             }
         };
         const chords = [];
-        if (changes) each(changes, (word, start) => word === '-' || chords.push({ ...chordOf(word), start }));
+        if (chordRow) each(chordRow, (word, start) => word === '-' || chords.push({ ...chordOf(word), start }));
         const pitchAt = (word, start, part) => {
             if (!/^[r\d]$/.test(word)) return pitchOf(word);
             const chord = chords.findLast(c => c.start < start + 0.001) ?? fail(`"${word}" is a tone of a chord; add a line "chords"`);
@@ -179,13 +180,14 @@ export function notesOf(score, variant, random) {
                     const [, name, to = name, mark] =
                         /^([^>!?]+)>?([^!?]+)?([!?]?)$/.exec(text) ?? fail(`"${text}" is no note; write one like a4, a4! or a5>d6`);
                     const pitch = pitchAt(name, start, part);
-                    const loose = score.kind === 'music' ? random() - 0.5 : 0; // nobody plays like a clock
-                    const beat = loose ? (((start - now) / bar) * score.beats) % score.beats : 1;
+                    // small random deviations sound like a musician
+                    const deviation = score.kind === 'music' ? random() - 0.5 : 0;
+                    const beat = deviation ? (((start - now) / bar) * score.beats) % score.beats : 1;
                     const accent = { '!': 16, '?': -22, '': 0 }[mark] + (beat < 0.02 ? 5 : beat % 1 < 0.02 ? 0 : -5);
                     return {
                         part, pitch, to: pitchAt(to, start, part), length: span,
-                        force: 84 + accent + (pitch - 69) / 4 + loose * 8,
-                        start: start + loose * 0.012 + (i * part.strum) / 1000,
+                        force: 84 + accent + (pitch - 69) / 4 + deviation * 8,
+                        start: start + deviation * 0.012 + (i * part.strum) / 1000,
                     };
                 });
                 notes.push(...held);
@@ -193,6 +195,6 @@ export function notesOf(score, variant, random) {
         }
         now += bars * bar;
     }
-    mistakes.end();
+    mistakes.throwAll();
     return { notes, seconds: now };
 }

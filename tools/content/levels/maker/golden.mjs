@@ -1,68 +1,76 @@
-// Where the golden pair of a level may lie: so far in that a good part of the game leads there.
-import { Games } from './games.mjs';
+// Finds places for the golden pair of a level, which ends the level: so deep in the board that a good part of it has to
+// be cleared first.
+import { TrialGames } from './trialGames.mjs';
 import { randomOf } from './random.mjs';
 
-const WAYS = [0.35, 0.45, 0.55]; // of the tiles are gone when a pair comes free; a pair for each
-const HARD_WAYS = [0.3, 0.36, 0.42]; // where many games are lost on a longer one
-const EARLY = 0.25; // of the tiles
-const SELDOM = 0.05, AT_MOST = 0.1; // of the games; on an open board
-const LOST = 0.1; // of the games
-const RUNS = 30, SURE_RUNS = 120, TRIED = 60; // games for a look, and for a good one; pairs that are looked at
-const STUCK = 1; // how bad it is to get stuck in each game: as if the way were so much longer or shorter
+// the share of tiles that should be gone when the golden pair becomes free; there is one pair for each value
+const DEPTHS = [0.35, 0.45, 0.55];
+// for hard levels, where more games would be lost on the way to a deeper pair
+const DEPTHS_IN_HARD_LEVELS = [0.3, 0.36, 0.42];
+const MIN_DEPTH = 0.25; // a golden pair that becomes free before this share of the tiles is gone is found too early
+// in how many games that may happen, and in how many if the board has no better pair
+const MAX_EARLY_RATE = 0.05, MAX_EARLY_RATE_IF_NECESSARY = 0.1;
+const MAX_LOST_RATE = 0.1; // in how many games the golden pair may never become free
+// games for a first test, and for the final test; number of pairs that are tested
+const TEST_GAMES = 30, FINAL_TEST_GAMES = 120, PAIRS_TESTED = 60;
+// cost of games in which no match is left, compared with a pair that lies too deep or not deep enough
+const STUCK_COST = 1;
 
-const byTime = (a, b) => a - b;
+const ascending = (a, b) => a - b;
 
-/// When a pair comes free, in the middle of so many games, and how often nothing matched before; none if it comes too early,
-/// or seldom.
-function lookAt(games, pair, runs, seldom, isKeen = false) {
-    const times = [];
+/// Plays several games with a golden pair. Returns `depth`, the median share of tiles that are gone when the pair
+/// becomes free, and `stuck`, the share of games in which no match was left. Returns undefined if the pair is too often
+/// free too early, or never.
+function testPair(games, pair, runs, maxEarlyRate, isCareful = false) {
+    const shares = [];
     let early = 0, lost = 0, stuck = 0;
-    while (times.length < runs) {
-        const time = games.timeOf(games.play(pair, isKeen), pair);
-        early += time < EARLY;
-        lost += time === Infinity;
+    while (shares.length < runs) {
+        const share = games.shareGone(games.play(pair, isCareful), pair);
+        early += share < MIN_DEPTH;
+        lost += share === Infinity;
         stuck += games.isStuck;
-        if (early > seldom * runs || lost > LOST * runs) return undefined;
-        times.push(time);
+        if (early > maxEarlyRate * runs || lost > MAX_LOST_RATE * runs) return undefined;
+        shares.push(share);
     }
-    return { way: times.sort(byTime)[runs >> 1], stuck: stuck / runs };
+    return { depth: shares.sort(ascending)[runs >> 1], stuck: stuck / runs };
 }
 
-/// Up to three pairs of tiles that may be golden on a board with so many symbols; none if all of it comes free too soon.
-export function goldenPairs(tiles, symbols, random, { isAllowed = () => true, ways = WAYS } = {}) {
-    const games = new Games(tiles, symbols, random), first = Array.from({ length: RUNS }, () => games.play());
-    const beginOf = pair => first.map(freeAt => games.timeOf(freeAt, pair)).sort(byTime)[Math.floor(SELDOM * RUNS)];
+/// Finds up to three pairs of tiles that can be the golden one on a board with this number of symbols. The list is
+/// empty if all tiles become free too early.
+export function findGoldenPairs(tiles, symbols, random, { isAllowed = () => true, depths = DEPTHS } = {}) {
+    const games = new TrialGames(tiles, symbols, random), first = Array.from({ length: TEST_GAMES }, () => games.play());
+    const earliestDepthOf = pair => first.map(freeAt => games.shareGone(freeAt, pair)).sort(ascending)[Math.floor(MAX_EARLY_RATE * TEST_GAMES)];
     const places = tiles.map((_, i) => i).filter(i => isAllowed(tiles[i]) && first.some(freeAt => freeAt[i] > 0));
     const pairs = places.flatMap((one, k) => places.slice(k + 1).map(other => [one, other]))
-        .map(pair => ({ pair, begin: beginOf(pair), at: random() }));
-    const some = pairs.filter(({ begin }) => begin >= EARLY).sort((a, b) => a.at - b.at).slice(0, TRIED);
-    const deepest = pairs.sort((a, b) => b.begin - a.begin).slice(0, 5 * TRIED);
-    const tries = [[some, SELDOM], [deepest, SELDOM], [deepest, AT_MOST]];
-    return tries.reduce((best, [list, seldom]) => (best.length ? best : bestOf(games, list, seldom, ways)), [])
+        .map(pair => ({ pair, earliestDepth: earliestDepthOf(pair), at: random() }));
+    const randomOnes = pairs.filter(({ earliestDepth }) => earliestDepth >= MIN_DEPTH).sort((a, b) => a.at - b.at).slice(0, PAIRS_TESTED);
+    const deepestOnes = pairs.sort((a, b) => b.earliestDepth - a.earliestDepth).slice(0, 5 * PAIRS_TESTED);
+    const tries = [[randomOnes, MAX_EARLY_RATE], [deepestOnes, MAX_EARLY_RATE], [deepestOnes, MAX_EARLY_RATE_IF_NECESSARY]];
+    return tries.reduce((best, [list, maxEarlyRate]) => (best.length ? best : chooseBest(games, list, maxEarlyRate, depths)), [])
         .map(pair => pair.map(i => tiles[i]));
 }
 
-/// One for each way that has one, no tile in two of them.
-function bestOf(games, pairs, seldom, ways) {
-    const good = pairs.map(({ pair }) => ({ pair, ...lookAt(games, pair, RUNS, seldom) })).filter(({ way }) => way);
-    const isSure = ({ pair }) => [false, true].every(isKeen => lookAt(games, pair, SURE_RUNS, seldom, isKeen));
+/// Chooses one pair for each wanted depth, if there is one. No tile belongs to two pairs.
+function chooseBest(games, pairs, maxEarlyRate, depths) {
+    const good = pairs.map(({ pair }) => ({ pair, ...testPair(games, pair, TEST_GAMES, maxEarlyRate) })).filter(({ depth }) => depth);
+    const isSure = ({ pair }) => [false, true].every(isCareful => testPair(games, pair, FINAL_TEST_GAMES, maxEarlyRate, isCareful));
     const found = [];
-    for (const wanted of ways) {
-        const taken = new Set(found.flat()), badness = ({ way, stuck }) => Math.abs(way - wanted) + STUCK * stuck;
-        const next = good.filter(({ pair }) => !pair.some(i => taken.has(i))).sort((a, b) => badness(a) - badness(b)).find(isSure);
+    for (const wanted of depths) {
+        const taken = new Set(found.flat()), cost = ({ depth, stuck }) => Math.abs(depth - wanted) + STUCK_COST * stuck;
+        const next = good.filter(({ pair }) => !pair.some(i => taken.has(i))).sort((a, b) => cost(a) - cost(b)).find(isSure);
         if (next) found.push(next.pair);
     }
     return found;
 }
 
-/// Marks such pairs in a level that was read, and others than it has. False if there are none.
-export function markGold(level) {
+/// Marks golden pairs in a level from `readLevel`, other ones than it had. Returns false if there are none.
+export function markGoldenPairs(level) {
     const old = level.gold.map(({ mark }) => mark), others = level.same.map(({ mark }) => mark);
     const known = level.tiles.filter(({ mark }) => old.includes(mark)).map(({ i }) => i);
     const random = randomOf(['gold', level.number, ...known].join(' '));
     const symbols = level.symbols.reduce((a, b) => a + b);
-    const isAllowed = ({ mark }) => !others.includes(mark), ways = level.feel === 'hard' ? HARD_WAYS : WAYS;
-    const pairs = goldenPairs(level.tiles, symbols, random, { isAllowed, ways });
+    const isAllowed = ({ mark }) => !others.includes(mark), depths = level.feel === 'hard' ? DEPTHS_IN_HARD_LEVELS : DEPTHS;
+    const pairs = findGoldenPairs(level.tiles, symbols, random, { isAllowed, depths });
     for (const tile of level.tiles) if (old.includes(tile.mark)) tile.mark = '';
     const marks = [...'abcdefgh'].filter(mark => !others.includes(mark)).slice(0, pairs.length);
     pairs.forEach((pair, i) => pair.forEach(tile => (tile.mark = marks[i])));

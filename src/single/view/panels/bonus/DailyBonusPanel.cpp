@@ -81,7 +81,7 @@ void DailyBonusPanel::createChildren()
     listen(*_slots, SlotsEvent::SPIN_ANSWERED, &DailyBonusPanel::onSpinAnswered);
     listen(*_slots, SlotsEvent::SPIN_ENDED, &DailyBonusPanel::onSpinEnded);
     parts.mascot("mascot", "panels/mascotPoi", LevelsModel::SELECTED_MAP)->setTouchable(false);
-    raiseTo(*txtTitle); // otherwise the tails of some guides cover the title
+    moveToTop(*txtTitle); // otherwise the tails of some guides cover the title
     _week = parts.add("week", make<Container>());
     createWeek();
     // The spin button appears again after a spin.
