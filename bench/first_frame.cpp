@@ -1,4 +1,4 @@
-// Measures the time from the program's start to its first frame, with a window, fonts and a board of tiles.
+// Measures the work from the program's start to its first frame, with a window, fonts and a board of tiles.
 #include "Bench.h"
 #include "app/Application.h"
 #include "codec/Picture.h"

@@ -1,5 +1,4 @@
-// Measures the server's work when a player starts the game who has won nearly all levels and has 50 friends who have,
-// too.
+// Measures the server's work when the game starts. The player and 50 friends have won nearly all levels.
 #include "Accounts.h"
 #include "Bench.h"
 #include "codec/Json.h"

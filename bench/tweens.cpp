@@ -1,5 +1,5 @@
-// Measures a frame in which 10,000 tweens change two values each of 10,000 objects. Running tweens must not allocate
-// memory.
+// Measures a frame with 10,000 running tweens, each of which changes x and y of an object. Running tweens must not
+// allocate memory.
 #include "tween/Tweens.h"
 
 #include "Allocations.h"

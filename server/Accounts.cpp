@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr size_t MAX_RECORD_BYTES = 1'000'000; // bytes
-constexpr size_t MAX_BATCH_SIZE = 5000;        // calls, including the elements of their lists
+constexpr size_t MAX_RECORD_BYTES = 1'000'000; // a request that would make a player's record larger fails
+constexpr size_t MAX_BATCH_SIZE = 5000; // calls and the elements of their lists together; larger batches are refused
 constexpr size_t MAX_NAME_LENGTH = 200;
 constexpr int MAX_STORED_CALLS = 100'000; // the latest calls are kept for developers who look into a fault
 constexpr const char* GUEST_PREFIX = "GUEST";
@@ -108,7 +108,7 @@ Accounts::Accounts(Options options) : _options(std::move(options)), _database(_o
     updateDatabase();
 }
 
-/// Updates a database of an earlier version.
+/// Creates the tables of a new database, or adds what a database of an earlier version lacks.
 void Accounts::updateDatabase()
 {
     _database.run("PRAGMA secure_delete = ON");
@@ -253,7 +253,8 @@ bool Accounts::isOwnRequest(const std::string& user, const Value& params) const
     return (token.empty() || _options.userOfToken(token) == user) && (name.empty() || name == user);
 }
 
-/// The account may send a guest's batches again if the responses were lost.
+/// After the merge, the device repeats the guest's unanswered batches with the account's id. Some were handled already,
+/// and only their responses were lost: `processCalls` has to find these under the account's id.
 void Accounts::copyBatches(const std::string& guest, const std::string& user)
 {
     _database.run("INSERT OR IGNORE INTO batches SELECT ?, id, answer FROM batches WHERE user = ?", {user, guest});
@@ -339,8 +340,8 @@ Value Accounts::mergeGuest(const Request& request)
     return Value::record({{"secret", _secrets.create(user)}, {"bonus", bonus}});
 }
 
-/// Returns whether this guest, or an earlier one from whom the guest has continued, has brought the account its bonus.
-/// Returns false once the game has started with the account.
+/// Returns whether the account got its one bonus for merging this guest, or an earlier one from whom this guest has
+/// continued. Returns false once the game has started with the account, since the bonus was announced then.
 bool Accounts::hasEarnedMergeBonus(std::string guest, const std::string& user)
 {
     const Value bringer = find(user)["server"]["hadMergeBonus"];

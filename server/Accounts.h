@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
-/// Stores all players and their server calls in one SQLite file. Each request is a transaction. It changes only the
-/// player who sends it, except that gifts are added to the records of friends.
+/// Stores all players and their server calls in one SQLite file. Each request is a transaction. A request changes only
+/// the record of the player who sends it, except that gifts are added to the records of friends.
 class Accounts final : public Players {
 public:
     struct Options {

@@ -16,9 +16,9 @@ struct CallContext {
     int64_t callTime = 0;    // when the player did what the call reports, in seconds since 1970
     Value socialMembers;     // members of the social network by their ids, see friends.json
     int64_t arrivalTime = 0; // when the server received the call; much later than `callTime` if the device was offline
-    /// Usually equals `callTime`. If the device's clock may be wrong, the server only knows a range, from
-    /// `earliestCallTime` to `callTime`. Then rewards with a time limit count from its end, so that they don't expire
-    /// early, and lost lives grow from its start.
+    /// Usually equals `callTime`. If the device's clock may be wrong, the server only knows that the call was made
+    /// between `earliestCallTime` and `callTime`. Both times are used in the player's favor: unlimited lives run from
+    /// `callTime`, and lost lives grow from `earliestCallTime`.
     int64_t earliestCallTime = 0;
 
     Value config() const { return tables["CONFIG"]; }
@@ -92,7 +92,7 @@ private:
     static std::vector<const Feature*>& list();
 };
 
-/// Registers a feature, at the end of its file: `const Feature::Registration LIVES{{.make = …}};`
+/// Registers a feature, at the end of its file: `const Feature::Registration LIVES{{.initRecord = …}};`
 struct Feature::Registration {
     Feature feature;
     explicit Registration(Feature own) : feature(std::move(own)) { list().push_back(&feature); }
@@ -100,7 +100,8 @@ struct Feature::Registration {
 
 // ---- functions that all features use
 
-constexpr int64_t MAX_AMOUNT = 2'000'000'000; // limit for all amounts in a record
+constexpr int64_t MAX_AMOUNT =
+    2'000'000'000; // amounts in a player's record, such as coins or seconds, never exceed this
 
 /// Converts a value from outside to a number from 0 to `MAX_AMOUNT`.
 int64_t toAmount(const Value& value);
@@ -136,8 +137,8 @@ void giveRewards(const PlayerCall& call, const Value& rewards);
 /// already counted at a later time.
 LifeCounter countGrownLives(LifeCounter counted, const CallContext& context);
 /// Records the start of an attempt in `state` and returns whether it costs a life. It doesn't if it is reported so late
-/// that the life has grown back before `countedTo`, the time until which the server has already counted the lives.
-/// Since lives grow one after the other, `state` also stores until when that time is used up.
+/// that the life has grown back before `countedTo`, the time until which the server has already counted the lives. The
+/// lives of several late attempts grow back one after the other, so `state` also stores when the last of them had.
 bool beginAttempt(const Value& state, int64_t countedTo, const CallContext& context);
 /// Returns whether winning the attempt gives back the life that it has cost.
 bool winAttempt(const Value& state, int64_t countedTo, const CallContext& context);

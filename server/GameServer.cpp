@@ -19,8 +19,8 @@
 
 namespace {
 
-constexpr size_t MAX_REQUEST_BYTES = 4'000'000;  // bytes after decompression
-constexpr int64_t MAX_REPORT_BYTES = 20'000'000; // bytes of all stored reports together
+constexpr size_t MAX_REQUEST_BYTES = 4'000'000;  // after decompression; larger requests are refused
+constexpr int64_t MAX_REPORT_BYTES = 20'000'000; // of all reports together; the oldest are deleted beyond it
 constexpr size_t MAX_NAME_LENGTH = 200;
 constexpr size_t MAX_PARALLEL_REQUESTS = 8;  // per player
 const std::string CONTENT_VERSION = "v15.0"; // the version of the game's content that this server offers
@@ -151,7 +151,7 @@ struct GameServer::Implementation {
     std::multiset<std::string> activeRequests; // one entry for each request that is being handled, with its player
     std::set<std::string> unknownCalls;        // names of calls that this server does not know, each reported once
     std::map<std::string, int64_t> tokenTimes; // when each token of the simulated social network was first used
-    int64_t reportBytes = 0;                   // bytes of all stored reports
+    int64_t reportBytes = 0;
     // the compressed game data with all changes; empty if the content's own file is used
     std::string changedGameData;
     int64_t releaseCount = 0;
@@ -190,7 +190,8 @@ struct GameServer::Implementation {
 
     std::string address() const { return "http://127.0.0.1:" + std::to_string(port); }
 
-    /// Logins expire after sixty days by the server's clock.
+    /// Returns the member of the simulated social network to whom the login token belongs, or "" if it is not valid. A
+    /// token expires sixty days after its first use, by the server's clock.
     std::string memberOf(const std::string& token)
     {
         constexpr int64_t SIXTY_DAYS = 60 * 86'400;
@@ -201,7 +202,7 @@ struct GameServer::Implementation {
     /// Tells the developer about a call with an unknown name: it is misspelt, or this server has no handler for it yet.
     void reportUnknownCall(const std::string& endpoint)
     {
-        constexpr size_t MAX_MESSAGES = 100; // messages
+        constexpr size_t MAX_MESSAGES = 100; // invented names must not fill the log
         if (unknownCalls.size() >= MAX_MESSAGES || !unknownCalls.insert(endpoint).second)
             return;
         complain("The game calls " + Json::write(endpoint.substr(0, MAX_NAME_LENGTH)) +
@@ -243,7 +244,8 @@ struct GameServer::Implementation {
         addPostRoute("/api/log", [this](const auto&, const auto& form, auto&) { storeReport(formField(form, "log")); });
         addPostRoute(R"(/statistics/postStat/\w*)",
                      [this](const auto&, const auto& form, auto&) { storeReport(formField(form, "data")); });
-        addPostRoute("/api/(.*)", [this](const auto& request, const auto&, auto& response) { // all other names
+        // calls without a route of their own
+        addPostRoute("/api/(.*)", [this](const auto& request, const auto&, auto& response) {
             const std::lock_guard lock(mutex);
             reportUnknownCall(request.matches[1]);
             response.status = RequestError::UNKNOWN_CALL;

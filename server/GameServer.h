@@ -66,7 +66,7 @@ public:
     std::vector<Call> calls() const;
     /// All statistics and error reports, as the game has sent them.
     std::vector<std::string> reports() const;
-    /// Bytes received and sent.
+    /// Bytes received and sent since the server has started.
     int64_t trafficBytes() const;
     /// A player's record, or none if the player does not exist.
     Value player(const std::string& user) const;

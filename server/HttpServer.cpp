@@ -15,10 +15,10 @@ namespace {
 
 constexpr size_t MAX_CONNECTIONS = 100;
 constexpr size_t MAX_REQUESTS = 1000;            // per connection
-constexpr auto IDLE_TIMEOUT = 5s;                // until the next request on the same connection
-constexpr auto REQUEST_TIMEOUT = 10s;            // to receive one request completely
-constexpr size_t MAX_REQUEST_BYTES = 16'000'000; // also for requests that are refused, since they are read first
-constexpr auto WRITE_TIMEOUT = 5s;               // until the client accepts more data
+constexpr auto IDLE_TIMEOUT = 5s;                // a connection without a new request is closed after this time
+constexpr auto REQUEST_TIMEOUT = 10s;            // a request has to arrive completely within this time
+constexpr size_t MAX_REQUEST_BYTES = 16'000'000; // a connection that sends a longer request is closed
+constexpr auto WRITE_TIMEOUT = 5s;               // a response is given up if the client accepts no data for so long
 
 /// Replaces the library's socket options, which would allow a second server on the same port.
 void setSocketOptions(socket_t socket)
@@ -96,7 +96,7 @@ private:
     std::atomic<bool> _isClosed = false;
     std::array<char, 16'384> _buffer;
     size_t _bufferStart = 0, _bufferEnd = 0; // the part of the buffer that has not been read yet
-    size_t _requestBytes = 0;                // bytes of the current request
+    size_t _requestBytes = 0;                // received so far of the current request
 
     bool wait(short what, TimePoint until) const
     {

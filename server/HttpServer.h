@@ -18,7 +18,7 @@ public:
     /// Listens on this machine; 0 uses any free port. Returns the port, or 0 if it is already in use.
     int bindTo(int port);
 
-    /// Bytes received and sent.
+    /// Bytes received and sent since the server has started.
     std::atomic<int64_t> trafficBytes = 0;
 
 private:

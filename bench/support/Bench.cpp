@@ -91,7 +91,7 @@ int Bench::countWorstFrames(const std::vector<std::pair<std::string, Metric>>& p
     runUnderValgrind(folder / "frame", "--separate-threads=yes");
     std::vector<Frame> worst(parts.size());
     for (const auto& file : std::filesystem::directory_iterator(folder))
-        if (file.path().string().ends_with("-01")) // the number of the main thread
+        if (file.path().string().ends_with("-01")) // the main thread's files; there is one for each frame
             if (const Frame frame = readFrame(file); !frame.name.empty())
                 for (size_t i = 0; i < parts.size(); ++i)
                     if (frame.name.starts_with(parts[i].first) && frame.instructions > worst[i].instructions)

@@ -11,7 +11,7 @@
 ///     int main()
 ///     {
 ///         Scene scene(1000);
-///         return Bench::count({"sprites", "instructions each", 450}, 1000, [&] { scene.draw(); });
+///         return Bench::countInstructions({"sprites", "instructions each", 450}, 1000, [&] { scene.draw(); });
 ///     }
 ///
 /// It prints a line `name value unit limit` and returns 0, or 1 if the value exceeds the limit.
@@ -35,9 +35,9 @@ public:
     {
         return countWorstFrames({{"", figure}}, course);
     }
-    /// The same with one result for each part of the course. A part consists of the frames whose names begin with its
-    /// text. To find out where the time goes, set the variable BENCH_FRAMES to a folder: valgrind's files are kept
-    /// there for `callgrind_annotate`.
+    /// Like `countWorstFrame`, but with one result for each part of the course. A part consists of the frames whose
+    /// names begin with its text. To find out where the time goes, set the variable BENCH_FRAMES to a folder:
+    /// valgrind's files are kept there for `callgrind_annotate`.
     static int countWorstFrames(const std::vector<std::pair<std::string, Metric>>& parts,
                                 const std::function<void()>& course);
     /// Returns true in the second start of the program, which runs under valgrind. The first start may have prepared

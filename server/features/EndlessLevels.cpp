@@ -5,7 +5,8 @@
 
 namespace {
 
-// seconds for each remaining level, until the set ends because new designed levels are available
+// When new designed levels are available, the player gets this time for each level that remains in the set. Then the
+// set ends.
 constexpr int64_t SECONDS_PER_LEVEL = 6 * 3600;
 
 void initRecord(const Value& record, const CallContext&)
@@ -43,7 +44,7 @@ Value levelEntry(const Value& set, const Value& level)
     return set["history"][place];
 }
 
-/// Earlier versions of the game did not send the seed.
+/// Calls of earlier versions of the game have no seed, and are taken to be about the present set.
 bool isOfAnotherSet(const Value& set, const Value& params)
 {
     return params.has("seed") && params["seed"] != set["seed"];
@@ -87,7 +88,7 @@ Value loseLevel(const PlayerCall& call)
     return {};
 }
 
-/// Sets when the set ends, unless that is already set. Returns that time.
+/// Returns when the set of levels ends. The first call decides it; further calls change nothing.
 Value setEndTime(const PlayerCall& call)
 {
     const Value set = call.record["endGame"];
@@ -117,7 +118,7 @@ Value setActive(const PlayerCall& call)
     return {};
 }
 
-/// Keeps the set that has got further.
+/// Keeps the guest's set or the account's, whichever has got further.
 void mergeGuest(const Value& record, const Value& guest, const Value&, const CallContext&)
 {
     const auto progress = [](const Value& set) {

@@ -6,9 +6,9 @@
 
 namespace {
 
-constexpr size_t MAX_GIFTS_IN_INBOX = 100; // in a player's inbox
-constexpr size_t MAX_RECEIVERS = 50;       // receivers of one call
-constexpr int64_t MAX_GIFTS_PER_DAY = 500; // gifts that a player may send in a day
+constexpr size_t MAX_GIFTS_IN_INBOX = 100; // further gifts are lost
+constexpr size_t MAX_RECEIVERS = 50;       // a call with more receivers is ignored
+constexpr int64_t MAX_GIFTS_PER_DAY = 500; // for each sender; further gifts are not delivered
 constexpr int64_t DAY = 86'400;
 
 void initRecord(const Value& record, const CallContext&)

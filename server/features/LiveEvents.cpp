@@ -263,8 +263,8 @@ int64_t levelsWon(const Value& event)
     return count;
 }
 
-/// If both have played the same event, keeps the record with more victories. The rewards of the other one were already
-/// given.
+/// If the guest and the account have played the same event, keeps the progress with more victories. The rewards of the
+/// other one were already given.
 void mergeGuest(const Value& record, const Value& guest, const Value&, const CallContext&)
 {
     for (const Value& event : guest["userData"]["liveOps"].items())

@@ -39,7 +39,7 @@ bool winAttempt(const Value& state, int64_t countedTo, const CallContext& contex
         state.set("grownBackTo", state["grownBackTo"].integer() - one);
         return false;
     }
-    // otherwise the life has already grown back
+    // false if the life has already grown back since the attempt began
     return begun == countedTo || one == 0 || countedTo < context.earliestCallTime + one;
 }
 

@@ -72,7 +72,7 @@ void deliver(const PlayerCall& call, const Value& package)
     if (const int64_t length = toAmount(award["subscription"]); length > 0) {
         const Value subscription = serverData["subscription"];
         const int64_t end = subscription["end"].integer(), now = call.context.callTime;
-        // if so, the new time is added to its end
+        // the new subscription continues one that has not ended yet
         const bool isRunning = end > now;
         subscription.set("gifts", (isRunning ? giftsLeft(subscription) : 0) + length / DAY);
         if (!isRunning)
@@ -121,7 +121,7 @@ Value verifyOrder(const PlayerCall& call)
     return verified;
 }
 
-/// Records a daily gift that the device has already given to the player. The device's clock may be late, so the gift
+/// Records a daily gift that the device has already given to the player. The device's clock may be behind, so the gift
 /// counts if it is due by the server's time. If the player takes a gift up to four hours late, the next one is not
 /// delayed: players who come each day at different hours get one each day.
 Value giveDailyGift(const PlayerCall& call)

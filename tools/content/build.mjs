@@ -110,7 +110,7 @@ const temporaryFolder = (folder => () => {
 /// One worker for each core, but no more than fit into half of the free memory, since compilers may run at the same
 /// time.
 function defaultJobs() {
-    const WORKER_MEMORY = 0.8e9; // bytes
+    const WORKER_MEMORY = 0.8e9; // bytes that one worker needs
     const memAvailable = /^MemAvailable: *(\d+)/m.exec(fs.existsSync('/proc/meminfo') ? fs.readFileSync('/proc/meminfo', 'utf8') : '');
     const availableMemory = Math.min(memAvailable ? memAvailable[1] * 1024 : os.freemem(), process.constrainedMemory?.() || Infinity);
     return Math.max(1, Math.min(os.cpus().length, Math.floor(availableMemory / 2 / WORKER_MEMORY)));
@@ -182,7 +182,7 @@ async function runAll(steps, { content, out, jobs, mistakes, done }) {
 
 /// Keeps the results of steps, by their signatures, in a folder that several builds may use at the same time.
 class Cache {
-    static MAX_SIZE = 3e9; // bytes
+    static MAX_SIZE = 3e9; // bytes; beyond it, `trim` deletes old results
 
     constructor(folder) {
         this.folder = folder;

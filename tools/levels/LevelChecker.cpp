@@ -132,7 +132,7 @@ void LevelChecker::playForGold(Rates& rates)
 /// once.
 void LevelChecker::checkGold(const Rates& rates)
 {
-    constexpr int MAX_FREE_AT_START = 2, MAX_FOUND_EARLY = 10, MIN_FOUND = 70; // in 100 games
+    constexpr int MAX_FREE_AT_START = 2, MAX_FOUND_EARLY = 10, MIN_FOUND = 70; // number of games out of 100
     const PlainBoard board(_level, _level.tilesDuplicate);
     const auto marked = markedPairs();
     const auto isFree = [&board](const FixedTiles& pair) {

@@ -14,7 +14,7 @@ struct LevelsCommand {
     int games = 200;
     int checkedDeals = 0;
     int sampleStep = 1;
-    bool usesEasySymbols = false; // uses the symbols of easy attempts
+    bool usesEasySymbols = false; // deals the symbols that make a level easier after several losses
     std::string pictureFile;
     bool isLampOn = false;
     bool playsAttempts = false; // plays whole attempts in the real game instead of the board alone
@@ -24,7 +24,7 @@ struct LevelsCommand {
     explicit LevelsCommand(std::span<char*> arguments);
 
     bool isSelected(const LevelVO& level) const;
-    /// Reads the game data.
+    /// Returns none if the content has not been built.
     Value readGameData() const;
     /// Returns the selected levels. Ends the program if there are none.
     std::map<int, LevelVO> selectedLevels(const Value& data) const;

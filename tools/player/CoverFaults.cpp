@@ -58,7 +58,7 @@ void collectElements(DisplayObject& view, std::vector<Element>& found)
 
 std::vector<Element> findStillElements(DisplayObject& view)
 {
-    // seconds between two looks; largest distance in stage units for a view that counts as still
+    // A view that has moved by more than so many stage units within so many seconds is skipped.
     constexpr double CHECK_INTERVAL = 0.1, MAX_MOVEMENT = 1;
     std::vector<Element> before, now;
     collectElements(view, before);
@@ -133,7 +133,7 @@ int colorDifference(const Pixels& one, const Pixels& other, size_t pixel)
 /// or too little of a single letter to notice.
 int coveredPercent(const Element& thing, const Views& covers)
 {
-    constexpr int VISIBLE_DIFFERENCE = 24; // difference of colors that is visible
+    constexpr int VISIBLE_DIFFERENCE = 24; // smaller differences of a color channel can't be seen
     // allowed covered parts: of a button's area, and of a square as high as a letter
     constexpr double MAX_COVERED_BUTTON = 0.1, MAX_COVERED_LETTER = 0.04;
     Views both = covers;

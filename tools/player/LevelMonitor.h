@@ -33,13 +33,13 @@ private:
     std::string _fault;
     int _endCount = 0;                      // how often the current attempt has ended
     std::set<std::string_view> _openAlerts; // alerts that were open at the last check
-    double _coveredSeconds = 0;             // seconds for which the board has been covered
-    int _timeLeftWhenCovered = 0;           // remaining time when the board was covered
+    double _coveredSeconds = 0;             // 0 while the board takes taps
+    int _timeLeftWhenCovered = 0;           // the level's remaining time when the board was covered
     double _stuckSeconds = 0;               // seconds for which the player could do nothing
     int _coins = 0;
-    int _priceOfLives = 0;            // price of the last order of lives
-    std::string _boughtBooster;       // the booster that was bought and has not worked yet, or ""
-    double _secondsSincePurchase = 0; // seconds since the booster was bought
+    int _priceOfLives = 0;      // coins that will be spent when the server has answered an order of lives
+    std::string _boughtBooster; // the booster that was bought and has not worked yet, or ""
+    double _secondsSincePurchase = 0;
 
     void reportFault(const std::string& fault);
     void checkTime(double seconds);

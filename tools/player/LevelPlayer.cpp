@@ -158,7 +158,7 @@ void LevelPlayer::tap(Point place)
 
 void LevelPlayer::tapImmediately(Point place)
 {
-    constexpr double REPEAT_DELAY = 0.12; // seconds between two taps
+    constexpr double REPEAT_DELAY = 0.12; // seconds between the taps of a player who taps everything twice
     for (int taps = 0; taps < TAP_COUNT; ++taps) {
         if (taps > 0)
             play(REPEAT_DELAY);

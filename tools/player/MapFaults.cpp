@@ -338,7 +338,7 @@ std::vector<std::string> MapFaults::checkOverlaps()
             collectAreas(*child, child->name, *map, rooms);
         else if (child->name == "arrow")
             rooms.push_back({"the arrow", child->bounds(), child.get(), true});
-    const Rect guide = map->character().occupiedArea(); // includes a margin around him
+    const Rect guide = map->character().occupiedArea(); // includes a margin around the guide
     rooms.push_back({"the guide", {guide.x + 20, guide.y + 10, 80, 110}, map->character().view()});
     for (const Rect& way : OccupiedAreas::worldButtonAreas(map->mapNo()))
         rooms.push_back({"the way to a world", way, nullptr});

@@ -18,7 +18,7 @@ public:
     explicit MapPlayer(std::function<void(double)> play);
     MapPlayer(const MapPlayer&) = delete; // copies would not receive the map's events
 
-    inline static Static<double> READING_SECONDS{1.2}; // seconds for reading a tutorial
+    inline static Static<double> READING_SECONDS{1.2}; // how long the player looks at a tutorial before following it
 
     /// Plays until the condition is true. Returns false if it still isn't after `mostSteps`, or if there is nothing
     /// left to do.
@@ -44,7 +44,7 @@ private:
     std::string _log;
     int _idleSteps = 0;                  // number of steps without an action
     int _lastLevel = 0;                  // the last level that was started
-    std::vector<int> _highlightedLevels; // levels that the map has highlighted
+    std::vector<int> _highlightedLevels; // the next tap goes to one of these levels, which the map has highlighted
 
     bool canPressClose() const { return _idleSteps % STEPS_BEFORE_CLOSING == STEPS_BEFORE_CLOSING - 1; }
     bool readTutorial();

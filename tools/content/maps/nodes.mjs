@@ -95,7 +95,7 @@ function findBestDistance(plan, from, to, levels) {
     for (let maxBridges = bridges; maxBridges >= 0 && best.miss > 14; maxBridges--)
         for (let step = 96; step < 146; step += .5) attempt(step, maxBridges);
     const { step, bridged } = best;
-    // corrects the distance a little
+    // tries slightly different distances, with the same bridges
     for (let k = -40; k <= 40; k++) attempt(Math.max(95.2, step + k / 20), bridges, bridged);
     best.steps.splice(-1, 1, to);
     return best;
@@ -142,8 +142,8 @@ function pointInDistance(road, walked, distance) {
     return a.walked + (b.walked - a.walked) * Math.min(1, (distance - nearDistance) / (farDistance - nearDistance || 1));
 }
 
-/// Returns a channel across the road if the road is straight there and both sides are free. With `anyway` it always
-/// returns one.
+/// Returns a channel, which is water below a bridge of the road, if the road is straight there and both sides are free.
+/// With `anyway` it always returns one.
 function findChannel({ keepFree }, road, roadDistance, walked, anyway) {
     const [a, p, b] = [-60, 0, 60].map(d => pointAt(road, walked + d)), length = Math.hypot(b.x - a.x, b.y - a.y);
     if (length < 112 && !anyway) return;

@@ -47,7 +47,8 @@ const mirrorFor = ([left, top, right, bottom], side) => (side === 1 ? [left, top
 
 /// How much of an area always stays behind the bars of the screen, which leave `freeArea` uncovered.
 const areaBehindBars = (area, freeArea) => overlapArea(area, area) - overlapArea(area, freeArea);
-const BEHIND_BARS_WEIGHT = 5; // weight of an area behind the bars
+// cost of what always stays behind the screen's bars; covering a button costs 2, covering a number or sign 8
+const BEHIND_BARS_WEIGHT = 5;
 
 const boundsOf = parts => [0, 1].map(i => Math.min(...parts.map(part => part[i])))
     .concat([2, 3].map(i => Math.max(...parts.map(part => part[i])))).map(Math.round);
@@ -124,8 +125,9 @@ const parcelBounds = ({ x, y, size }, [dx, dy]) => moveBounds(PARCEL_BOUNDS.map(
 export const parcelDistance = ({ x, y, size }, [dx, dy], to) => Math.hypot(x + dx - to.x, y + dy - PARCEL_MIDDLE_HEIGHT * size - to.y);
 const PARCEL_OFFSETS = range(-200, 200, 8).flatMap(x => range(-120, 220, 8).map(y => [x, y]));
 const MIN_DISTANCE_RATIO = 1.05; // other levels must be further away from a parcel by this factor
-const PARCEL_BEHIND_BARS_WEIGHT = 25; // weight of an area of a parcel that always stays behind the bars
-const WATER_COST = 14; // cost of each tested point of its foot that is in the water; the middle is tested three times
+const PARCEL_BEHIND_BARS_WEIGHT = 25; // high, so that hardly any parcel lies where the screen's bars always cover it
+// cost of each tested point of a parcel's foot that is in the water; the middle is tested three times
+const WATER_COST = 14;
 
 /// The areas that a parcel near this level can cover or be covered by. `weight` is the cost, and `tolerated` the square
 /// units that don't matter.

@@ -26,7 +26,7 @@ public:
 private:
     struct Results {
         int attempts = 0, lostByTime = 0, lostByMoves = 0;
-        int lossesInRow = 0, maxLossesInRow = 0; // number of losses in a row
+        int lossesInRow = 0, maxLossesInRow = 0; // the current series of losses, and the longest one
 
         int lost() const { return lostByTime + lostByMoves; }
         void add(const Results& other);

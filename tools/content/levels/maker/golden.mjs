@@ -8,9 +8,9 @@ const DEPTHS = [0.35, 0.45, 0.55];
 // for hard levels, where more games would be lost on the way to a deeper pair
 const DEPTHS_IN_HARD_LEVELS = [0.3, 0.36, 0.42];
 const MIN_DEPTH = 0.25; // a golden pair that becomes free before this share of the tiles is gone is found too early
-// in how many games that may happen, and in how many if the board has no better pair
+// the share of games in which a golden pair may be found too early, and the share if the board has no better pair
 const MAX_EARLY_RATE = 0.05, MAX_EARLY_RATE_IF_NECESSARY = 0.1;
-const MAX_LOST_RATE = 0.1; // in how many games the golden pair may never become free
+const MAX_LOST_RATE = 0.1; // the share of games in which the golden pair may never become free
 // games for a first test, and for the final test; number of pairs that are tested
 const TEST_GAMES = 30, FINAL_TEST_GAMES = 120, PAIRS_TESTED = 60;
 // cost of games in which no match is left, compared with a pair that lies too deep or not deep enough

@@ -8,7 +8,7 @@ const files = levelFiles();
 
 /// How many of 100 games a normal player should win: minimum, best value, maximum.
 const WINS = { easy: [85, 93, 100], normal: [74, 84, 95], hard: [55, 64, 80], feast: [70, 80, 92] };
-/// The same for the average of all three goals of a level: minimum, best value.
+/// How often a normal player should win on average of a level's three goals, in percent: minimum, best value.
 const GOAL_WINS = [74, 80];
 // by how much the logarithm of the odds of winning grows when e times as many tiles share a symbol
 const LOG_ODDS_PER_LOG_TILES = 1.3;
