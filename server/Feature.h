@@ -40,7 +40,7 @@ public:
     virtual Value friendView(const std::string& user) = 0;
     /// Returns false and keeps the old record if the new one is too large.
     virtual bool store(const std::string& user, const Value& record) = 0;
-    /// Creates a new player.
+    /// Creates the record of a player who has not used this server yet, such as a friend who is sent a gift.
     virtual Value create(const std::string& user) = 0;
     /// The ids of the social network's members, without `besides`.
     virtual std::vector<std::string> socialMembers(const std::string& besides) = 0;

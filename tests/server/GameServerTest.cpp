@@ -124,14 +124,14 @@ TEST_F(GameServerTest, lives_are_spent_and_grow_again)
     EXPECT_EQ(lives(), 2.5);
     for (int slot = 0; slot < 4; ++slot)
         reportCall(guest, "single/addLife", R"({"isRefill": true})");
-    EXPECT_EQ(lives(), 4) << "who buys all lives sends one for each slot";
+    EXPECT_EQ(lives(), 4) << "the game sends one call for each slot, which must only fill the slots";
     reportCall(guest, "single/removeLife", R"({"level": 1})");
     now += 100'000;
     EXPECT_EQ(lives(), 4);
     reportCall(guest, "single/addLife", "{}");
-    EXPECT_EQ(lives(), 5) << "a victory gives it back, though another one has grown";
+    EXPECT_EQ(lives(), 5) << "a victory must return the life, although all slots are full again";
     now -= 50'000;
-    EXPECT_EQ(lives(), 5) << "a clock that is set back takes nothing";
+    EXPECT_EQ(lives(), 5) << "no life may be lost if the server's clock is set back";
 }
 
 TEST_F(GameServerTest, a_batch_with_a_thousand_calls_is_accepted)
@@ -159,7 +159,8 @@ TEST_F(GameServerTest, each_unknown_call_is_reported_once)
 {
     const std::string guest = newGuest();
     for (int time = 0; time < 2; ++time) {
-        EXPECT_EQ(reportCall(guest, "addCoinz", R"({"amount": 5})").status, 200) << "or it would come for ever";
+        EXPECT_EQ(reportCall(guest, "addCoinz", R"({"amount": 5})").status, 200)
+            << "a refused call would be repeated forever";
         EXPECT_EQ(call("single/getLifes", guest, "{}").status, 404);
     }
     EXPECT_EQ(problems,
@@ -185,7 +186,7 @@ TEST_F(GameServerTest, a_guest_is_merged_once)
     EXPECT_TRUE(server->player(guest).isNone());
 
     const std::string before = storedRecord(MEMBER_ID);
-    EXPECT_TRUE(mergeGuest(MEMBER_ID, guest).value()) << "the first answer may have been lost";
+    EXPECT_TRUE(mergeGuest(MEMBER_ID, guest).value()) << "the game repeats the call if the first response was lost";
     EXPECT_EQ(storedRecord(MEMBER_ID), before);
 }
 
@@ -203,7 +204,7 @@ TEST_F(GameServerTest, a_guest_is_only_merged_with_a_valid_login)
         EXPECT_EQ(storedRecord(guest), before);
         EXPECT_EQ(storedRecord(MEMBER_ID), member);
     }
-    EXPECT_EQ(call("single/initGame", "200300400", MEMBER_LOGIN).status, 403) << "another's token";
+    EXPECT_EQ(call("single/initGame", "200300400", MEMBER_LOGIN).status, 403) << "the token belongs to another player";
     EXPECT_EQ(call("single/initGame", MEMBER_ID, R"({"token": "guessed"})").status, 403);
 }
 
@@ -225,7 +226,7 @@ TEST_F(GameServerTest, a_repeated_batch_counts_once)
 
     startGame(MEMBER_ID, MEMBER_LOGIN);
     mergeGuest(MEMBER_ID, guest);
-    EXPECT_EQ(report(MEMBER_ID, "bbbbbbbb"), 200) << "the guest's answer was lost, the account asks";
+    EXPECT_EQ(report(MEMBER_ID, "bbbbbbbb"), 200) << "the account repeats a batch whose response the guest did not get";
     EXPECT_EQ(has(MEMBER_ID), 640);
 }
 
@@ -252,13 +253,14 @@ TEST_F(GameServerTest, requests_without_the_players_secret_are_refused)
         }
         EXPECT_EQ(call("single/initGame", MEMBER_ID, "{}").status, 403) << secret;
         EXPECT_NE(startGame(guest)["userData"]["userId"], guest) << secret;
-        EXPECT_EQ(mergeGuest(MEMBER_ID, guest).status, 400) << "a friend takes the guest's progress";
+        EXPECT_EQ(mergeGuest(MEMBER_ID, guest).status, 400)
+            << "without the guest's secret, nobody may take the guest's progress";
     }
     EXPECT_EQ(storedRecord(guest), before);
     EXPECT_EQ(storedRecord(MEMBER_ID), account);
     secrets[guest] = own;
     EXPECT_TRUE(reportCall(guest, "addCoins", R"({"amount": 5})").value());
-    EXPECT_FALSE(startGame(guest).has("secret")) << "it has one";
+    EXPECT_FALSE(startGame(guest).has("secret")) << "the game already has a secret";
 }
 
 TEST_F(GameServerTest, each_device_that_signs_in_has_a_secret_of_its_own)
@@ -278,14 +280,14 @@ TEST_F(GameServerTest, an_account_without_a_secret_gets_one_at_its_next_start)
 {
     server->makePlayer("GUEST1"); // creates an account without a secret, as from an earlier version
     const auto add = [&] { return reportCall("GUEST1", "addCoins", R"({"amount": 5})").status; };
-    EXPECT_EQ(add(), 200) << "what waits goes out before the start";
+    EXPECT_EQ(add(), 200) << "queued calls are sent before the game gets its secret";
     startGame("GUEST1");
     secrets.clear(); // as if the response with the secret was lost
     EXPECT_EQ(add(), 200);
     startGame("GUEST1");
     EXPECT_EQ(add(), 200);
     secrets.clear();
-    EXPECT_EQ(add(), 403) << "the game has shown that it has one";
+    EXPECT_EQ(add(), 403) << "the game has used its secret, so requests without it must be refused";
 }
 
 /// Happens if a guest's data were copied to a new phone and the player then signs in on one of the two.
@@ -306,12 +308,12 @@ TEST_F(GameServerTest, a_guest_on_two_devices_is_merged_twice_and_each_coin_coun
     EXPECT_EQ(other["userData"]["coins"].integer(), 600);
     reportCall(second, "removeCoins", R"({"amount": 40})");
     reportCall(second, "addHelper", R"({"helper": "bomb"})");
-    ASSERT_TRUE(mergeGuest(MEMBER_ID, second).value()) << "now somebody signs in there, too";
+    ASSERT_TRUE(mergeGuest(MEMBER_ID, second).value()) << "the player also signs in on the second device";
     EXPECT_EQ(coins(), 560);
     EXPECT_EQ(Json::write(server->player(MEMBER_ID)["helpers"]), R"([{"name":"bomb","amount":4}])");
 
     secrets.clear();
-    EXPECT_FALSE(startGame(guest).has("wasGuest")) << "somebody who only knows the id";
+    EXPECT_FALSE(startGame(guest).has("wasGuest")) << "the guest's id alone must not give access to the progress";
 }
 
 TEST_F(GameServerTest, login_tokens_are_not_stored)
@@ -491,7 +493,7 @@ TEST_F(GameServerTest, only_files_of_the_content_can_be_downloaded)
         return answer ? answer->body : "";
     };
     EXPECT_EQ(ranges("4-7"), "game");
-    EXPECT_EQ(ranges("0-3,0-3,0-3"), "the game's data") << "once, however many pieces are wanted";
+    EXPECT_EQ(ranges("0-3,0-3,0-3"), "the game's data") << "a request for several ranges must get the file once";
 
     const std::filesystem::path file = folder.path() + "/content/assets/mobileData.bin";
     std::filesystem::last_write_time(file, std::filesystem::last_write_time(file) + std::chrono::seconds(5));

@@ -145,7 +145,7 @@ TEST_F(OldPlayersTest, players_of_earlier_versions_keep_their_progress)
             secrets.emplace(user, secret.text());
         start();
         for (const GameServer::Call& call : server->calls())
-            EXPECT_EQ(call.params.find("token"), std::string::npos) << "a login stands in no file";
+            EXPECT_EQ(call.params.find("token"), std::string::npos) << "login tokens must not be stored";
         std::string guest;
         for (const auto [user, before] : told["players"].members()) {
             const bool isGuest = user.starts_with("GUEST");
@@ -157,9 +157,9 @@ TEST_F(OldPlayersTest, players_of_earlier_versions_keep_their_progress)
         const int64_t had = coins();
         EXPECT_GT(had, 0);
         EXPECT_EQ(repeatBatch(guest), 200);
-        EXPECT_EQ(coins(), had) << "the server has had this batch, whose answer was lost";
+        EXPECT_EQ(coins(), had) << "a repeated batch must not count again";
         EXPECT_TRUE(mergeGuest(MEMBER_ID, told["merged"].text()).value())
-            << "nor has the game heard that the guest has moved";
+            << "the game repeats the merge, because its response was lost";
         expectKept(told["players"][MEMBER_ID], startRecord(MEMBER_ID, MEMBER_LOGIN), "merged again");
     }
 }

@@ -67,7 +67,7 @@ TEST_F(PlayerCallsTest, all_parts_of_a_reward_are_given)
     EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"bomb","amount":2},{"name":"lamp","amount":1}])");
     EXPECT_EQ(partOfStart({"lives", "freeLives"}), "1800");
     now += 1000;
-    EXPECT_EQ(partOfStart({"lives", "freeLives"}), "800") << "unlimited lives run out by the clock";
+    EXPECT_EQ(partOfStart({"lives", "freeLives"}), "800") << "the time of unlimited lives must run";
 
     reportCall("setPlacement", R"({"name": "adCoins"})");
     reportCall("setPlacement", R"({"name": "no such video"})");
@@ -76,7 +76,7 @@ TEST_F(PlayerCallsTest, all_parts_of_a_reward_are_given)
     EXPECT_EQ(startGame(user)["userData"]["ads_profile"]["placements"][size_t{0}]["cooldown"].integer(), 500);
 
     EXPECT_TRUE(call("awardActiveTimeBonus", "{}"));
-    EXPECT_FALSE(call("awardActiveTimeBonus", "{}")) << "too soon";
+    EXPECT_FALSE(call("awardActiveTimeBonus", "{}")) << "the next reward is not due yet";
     EXPECT_EQ(coins(), 570);
 }
 
@@ -100,7 +100,8 @@ TEST_F(PlayerCallsTest, a_treasure_filled_on_two_devices_is_paid_once)
     find(MEMBER_ID, "item2", "7,");
     find(MEMBER_ID, "item1", "21,");
     find(user, "item1", "7,8,");
-    EXPECT_EQ(waiting(MEMBER_ID) + waiting(user), "") << "one of the things lies in the next zone";
+    EXPECT_EQ(waiting(MEMBER_ID) + waiting(user), "")
+        << "one of the items was found in the next zone, so no treasure is full yet";
     ASSERT_TRUE(mergeGuest(MEMBER_ID, user).value());
     EXPECT_EQ(waiting(MEMBER_ID), "1_1,");
     user = MEMBER_ID;
@@ -150,18 +151,19 @@ TEST_F(PlayerCallsTest, lives_are_bought_for_coins)
     for (int i = 0; i < 3; ++i)
         reportCall("single/removeLife", "{}");
     EXPECT_FALSE(call("single/buyLives", R"({"package_id": "none"})"));
-    EXPECT_FALSE(call("single/buyLives", R"({"package_id": "5002", "price": 200})")) << "it costs more by now";
+    EXPECT_FALSE(call("single/buyLives", R"({"package_id": "5002", "price": 200})"))
+        << "the price is not the one that the player has seen";
     EXPECT_TRUE(call("single/buyLives", R"({"package_id": "3000"})"));
     EXPECT_EQ(call("single/getLives", "{}")["lives"].integer(), 4);
     EXPECT_EQ(coins(), 300);
     EXPECT_TRUE(call("single/buyLives", R"({"package_id": "5002"})"));
     EXPECT_EQ(call("single/getLives", "{}")["freeLives"].integer(), 3600);
-    EXPECT_FALSE(call("single/buyLives", R"({"package_id": "5002"})")) << "without coins";
+    EXPECT_FALSE(call("single/buyLives", R"({"package_id": "5002"})")) << "the player has too few coins";
     reportCall("single/removeLife", "{}");
-    EXPECT_EQ(call("single/getLives", "{}")["lives"].integer(), 4) << "they cost nothing now";
+    EXPECT_EQ(call("single/getLives", "{}")["lives"].integer(), 4) << "no life may be lost while lives are unlimited";
 }
 
-/// As after playing offline.
+/// A device that was offline reports its calls late, with their age in seconds.
 TEST_F(PlayerCallsTest, late_calls_count_at_the_time_when_they_were_made)
 {
     const std::string event = std::to_string(eventId("festival"));
@@ -215,7 +217,7 @@ TEST_F(PlayerCallsTest, lives_that_two_devices_have_lost_grow_back_one_after_the
         if (i < WON)
             reportLate(1200, "single/addLife", "{}");
     }
-    EXPECT_EQ(partOfStart({"lives", "lives"}).substr(0, 1), "3") << "who has won has lost nothing";
+    EXPECT_EQ(partOfStart({"lives", "lives"}).substr(0, 1), "3") << "attempts that were won must cost no life";
 }
 
 /// The device sends the time by the server's clock, so its own clock does not matter.
@@ -240,7 +242,8 @@ TEST_F(PlayerCallsTest, late_calls_do_not_reset_newer_times)
         reportLate(secondsAgo, "single/sendLives", R"({"sendFriends": ["kim"]})");
     }
     const Value player = startGame(user, MEMBER_LOGIN), data = player["userData"];
-    EXPECT_EQ(data["ads_profile"]["placements"][size_t{0}]["cooldown"].integer(), 500) << "of the film seen last";
+    EXPECT_EQ(data["ads_profile"]["placements"][size_t{0}]["cooldown"].integer(), 500)
+        << "the cooldown must begin with the ad that was watched last";
     EXPECT_EQ(data["lastAttempt"].integer(), now - 100);
     EXPECT_EQ(data["difficulty"][size_t{0}][size_t{0}][3].integer(), now - 100);
     EXPECT_EQ(player["fbData"]["appFriends"][size_t{0}]["sendLifeCooldown"].integer(), 86'400 - 100);
@@ -274,9 +277,9 @@ TEST_F(PlayerCallsTest, an_order_is_delivered_once)
     EXPECT_EQ(partOfStart({"orders"}), R"(["stand-in-1"])");
     EXPECT_NE(pay("1001", "made up"), 800);
     EXPECT_NE(pay("none", "stand-in-2"), 800);
-    EXPECT_NE(pay("1001", "stand-in-3", "4001"), 800) << "something else was paid for";
+    EXPECT_NE(pay("1001", "stand-in-3", "4001"), 800) << "another product was paid for";
     const std::string other = newGuest();
-    EXPECT_NE(pay("1001", "stand-in-1", "", other), 800) << "it is somebody else's";
+    EXPECT_NE(pay("1001", "stand-in-1", "", other), 800) << "the order belongs to another player";
     EXPECT_EQ(server->player(other)["userData"]["coins"].integer(), 500);
     EXPECT_EQ(coins(), 900);
 }
@@ -290,7 +293,7 @@ TEST_F(PlayerCallsTest, a_daily_gift_counts_even_if_it_seems_older_than_its_subs
     const std::string gift = R"({"endpoint": "subscriptionAward", "params": {"awards": [{"coins": 150}]}, "at": )" +
                              std::to_string(START_TIME) + "}";
     ServerTest::call("processCalls", user, "[" + gift + ", " + gift + "]");
-    EXPECT_EQ(coins(), before + 150) << "once";
+    EXPECT_EQ(coins(), before + 150) << "a gift that is reported twice must count once";
 }
 
 TEST_F(PlayerCallsTest, a_subscription_gives_one_gift_for_each_paid_day)
@@ -316,7 +319,7 @@ TEST_F(PlayerCallsTest, a_subscription_gives_one_gift_for_each_paid_day)
     EXPECT_EQ(partOfStart({"subscription", "gifts"}), "7");
     now += 700'000;
     reportCall("subscriptionAward", gift);
-    EXPECT_EQ(coins(), 1650) << "it is over";
+    EXPECT_EQ(coins(), 1650) << "the subscription has ended";
 
     // sent by two devices after the server was restored from a backup; only the first counts
     for (const int left : {200'000, 500'000})
@@ -338,7 +341,7 @@ TEST_F(PlayerCallsTest, sales_end_and_start_again_after_a_pause)
     EXPECT_EQ(call("getProgressiveSaleConfig", "{}")["progressiveSaleCooldown"].integer(), 86'000);
     pay("9001", "stand-in-1");
     EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"bomb","amount":3}])");
-    EXPECT_FALSE(call("getProgressiveSaleConfig", "{}")["statusFlag"]) << "bought";
+    EXPECT_FALSE(call("getProgressiveSaleConfig", "{}")["statusFlag"]) << "a sale must end when its package is bought";
     now += 1'300'000;
     EXPECT_TRUE(call("getProgressiveSaleConfig", "{}")["statusFlag"]);
 }
@@ -393,7 +396,8 @@ TEST_F(PlayerCallsTest, an_event_is_joined_played_and_won)
         reportCall(endpoint, "{" + id + params + "}");
     };
     tell("LiveOpsSaveData", R"(, "eventStep": 1, "success": true)");
-    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "progress"}), "{}") << "nobody plays what was not joined";
+    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "progress"}), "{}")
+        << "an event must be joined before it can be played";
     EXPECT_FALSE(call("liveOpsStartEvent", R"({"eventId": 7})"));
     EXPECT_TRUE(call("liveOpsStartEvent", "{" + id + "}"));
     EXPECT_TRUE(call("liveOpsStartEvent", "{" + id + "}"));
@@ -410,18 +414,18 @@ TEST_F(PlayerCallsTest, an_event_is_joined_played_and_won)
     tell("LiveOpsStartLevel", R"(, "eventStep": 2)");
     for (int i = 0; i < 2; ++i)
         tell("LiveOpsSaveData", R"(, "eventStep": 2, "success": true)");
-    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "lives", "0"}), "5") << "as many as there are slots";
+    EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "lives", "0"}), "5") << "each victory must return one energy";
     tell("LiveOpsStartLevel", R"(, "eventStep": 1)");
     tell("LiveOpsAddLife", R"(, "amount": 5)");
     EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "lives", "0"}), "5");
-    EXPECT_EQ(coins(), 540) << "a chest opens once";
+    EXPECT_EQ(coins(), 540) << "the reward of a level must be given once";
     EXPECT_EQ(partOfStart({"helpers"}), R"([{"name":"undo","amount":2}])");
     EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "completed"}), "true");
     tell("LiveOpsAckEvent", "");
     EXPECT_EQ(partOfStart({"userData", "liveOps", "0", "ack"}), "true");
 }
 
-/// The first tables had no ids; the index was used instead.
+/// The first tables of live events had no ids, so the index in the table was used instead.
 TEST_F(PlayerCallsTest, events_keep_their_ids_when_the_table_is_reordered)
 {
     const int64_t festival = eventId("festival"), journey = eventId("journey");
@@ -450,7 +454,7 @@ TEST_F(PlayerCallsTest, a_training_stage_is_reset_after_a_loss)
     }
     reportCall("LiveOpsStartLevel", id + R"(, "eventStep": 4})");
     const Value progress = server->player(user)["userData"]["liveOps"][size_t{0}]["progress"];
-    EXPECT_EQ(progress["2"][6].integer(), 1) << "the chest stays won";
+    EXPECT_EQ(progress["2"][6].integer(), 1) << "a completed stage must not be reset";
     EXPECT_EQ(progress["3"][6].integer(), 0);
 }
 
@@ -466,7 +470,7 @@ TEST_F(PlayerCallsTest, victories_in_endless_levels_are_counted)
     EXPECT_EQ(partOfStart({"endGame", "current_level"}), "2");
 
     const auto expire = reportCall("single/setEndGameExpire", R"({"levels_remaining": 1})");
-    EXPECT_GT(expire.value().integer(), START_TIME) << "the batch answers with the moment";
+    EXPECT_GT(expire.value().integer(), START_TIME) << "the response must contain the time at which the set ends";
     now += 100;
     EXPECT_EQ(reportCall("single/setEndGameExpire", R"({"levels_remaining": 1})").body, expire.body);
     reportCall("single/removeEndGameExpire", "{}");
@@ -480,7 +484,7 @@ TEST_F(PlayerCallsTest, victories_in_endless_levels_are_counted)
     const std::string later = R"({"end_game_level": 3, "awards_data": {"coins": 30}})";
     reportCall("single/completeEndGame", later);
     reportCall("single/completeEndGame", later);
-    EXPECT_EQ(coins(), 560) << "a gift is the player's, though the set is over";
+    EXPECT_EQ(coins(), 560) << "the reward must be given once, although the set is over";
     EXPECT_EQ(partOfStart({"endGame", "current_level"}), "1");
 }
 
@@ -494,7 +498,7 @@ TEST_F(PlayerCallsTest, a_late_victory_does_not_count_in_a_newer_set)
     reportCall("single/startEndGame", R"({"seed": 5, "level_count": 9})"); // reported by another device
     EXPECT_EQ(partOfStart({"endGame", "current_level"}), "2");
     EXPECT_EQ(partOfStart({"endGame", "history"}), "[[1,1,0,0]]");
-    EXPECT_EQ(coins(), 530) << "the gift is his";
+    EXPECT_EQ(coins(), 530) << "the reward must be given";
 }
 
 TEST_F(PlayerCallsTest, merging_keeps_the_event_with_more_victories)
@@ -527,7 +531,7 @@ TEST_F(PlayerCallsTest, merging_keeps_the_event_with_more_victories)
         EXPECT_EQ(this->coins(), coins += reward);
     }
     play(MEMBER_ID, 2);
-    EXPECT_EQ(this->coins(), coins) << "the rewards are won once";
+    EXPECT_EQ(this->coins(), coins) << "the rewards of an event must be given once";
 }
 
 TEST_F(PlayerCallsTest, gifts_only_reach_friends)
@@ -548,14 +552,15 @@ TEST_F(PlayerCallsTest, gifts_only_reach_friends)
     };
     EXPECT_EQ(tell("mara")["gifts"].size(), 0u);
     EXPECT_EQ(tell("mara")["appFriends"][size_t{0}]["sendLifeCooldown"].integer(), 86'400);
-    EXPECT_EQ(startGame("mara")["fbData"]["appFriends"].size(), 0u) << "signed out";
+    EXPECT_EQ(startGame("mara")["fbData"]["appFriends"].size(), 0u) << "players who are signed out have no friends";
 
     const Value gift = tell("kim")["gifts"][size_t{0}];
     EXPECT_EQ(gift["from"]["id"], "mara");
     EXPECT_EQ(gift["data"]["gift"], "life");
     ServerTest::reportCall("kim", "deleteMessages", R"({"requests": [")" + gift["id"].text() + R"("]})");
     EXPECT_EQ(tell("kim")["gifts"].size(), 0u);
-    EXPECT_EQ(startGame("kim")["helpers"][size_t{0}]["cooldown"].integer(), 600) << "until the next life is accepted";
+    EXPECT_EQ(startGame("kim")["helpers"][size_t{0}]["cooldown"].integer(), 600)
+        << "seconds until another life can be accepted";
     now += 600;
     EXPECT_EQ(startGame("kim")["helpers"].size(), 0u);
 }
@@ -603,7 +608,7 @@ TEST_F(PlayerCallsTest, the_number_of_gifts_in_a_day_is_limited)
     EXPECT_EQ(received(), 500u);
     now += 86'400;
     reportCall("sendGift", Json::write(gift));
-    EXPECT_EQ(received(), 500u + FRIENDS) << "the next day";
+    EXPECT_EQ(received(), 500u + FRIENDS) << "gifts must arrive again on the next day";
 }
 
 TEST_F(PlayerCallsTest, calls_in_another_players_name_are_refused)
@@ -613,7 +618,7 @@ TEST_F(PlayerCallsTest, calls_in_another_players_name_are_refused)
     EXPECT_EQ(ServerTest::call("getProgressiveSaleConfig", user, R"({"userId": "kim"})").status, 403);
     EXPECT_EQ(ServerTest::call("single/sequentialDailyBonus", user, R"({"paid": false, "token": "stand-in"})").status,
               403)
-        << "another's login";
+        << "the login belongs to another player";
     reportCall("disableProgressiveSale", R"({"userId": "kim", "saleId": 9001})");
     EXPECT_EQ(storedRecord("kim"), before);
 }

@@ -26,7 +26,7 @@
 
 namespace {
 
-constexpr int WON_LEVELS = 30; // levels that were won before
+constexpr int WON_LEVELS = 30; // levels that the player has won before the test
 constexpr int64_t MINUTE = 60, HOUR = 60 * MINUTE, DAY = 24 * HOUR, WEEK = 7 * DAY;
 using Panels = std::vector<std::string>;
 
@@ -90,7 +90,7 @@ struct AbsenceTest : GameTest {
     /// Closes panels until the map is free. Returns their names in this order.
     Panels closeAll()
     {
-        constexpr int QUIET = 8; // seconds
+        constexpr int QUIET = 8; // seconds without a new panel, after which no more will open
         Panels closed;
         for (int quiet = 0; quiet < QUIET; ++quiet) {
             run->play(1);
@@ -129,8 +129,8 @@ struct AbsenceCase {
     const char* name;
     void (*prepare)(AbsenceTest& test);
     void (*afterReturn)(AbsenceTest& test) = [](AbsenceTest&) {}; // right after the player has returned
-    std::vector<std::string> screens = {};                        // screens that this opens
-    std::string panel = {};                                       // panel that must be open then
+    std::vector<std::string> screens = {};                        // screens that open after the return
+    std::string panel = {};                                       // panel that must be open after the return
 };
 
 struct AbsencePlacesTest : AbsenceTest, testing::WithParamInterface<AbsenceCase> {};
@@ -246,7 +246,7 @@ TEST_F(AbsenceTest, one_free_spin_a_day_counts_as_days_in_a_row)
     date.tm_hour = date.tm_min = date.tm_sec = 0;
     midnight = std::mktime(&date);
     const struct {
-        int day, hour, minute, turn; // day in a row of the free spin; 0 if there is none
+        int day, hour, minute, turn; // `turn`: the number of days in a row with this free spin, or 0 if none is due
     } visits[] = {{0, 0, 5, 1}, {0, 23, 50, 2}, {1, 23, 30, 3}, {2, 19, 0, 0}, {3, 23, 55, 4}, {5, 0, 10, 5}};
     for (const auto& [day, hour, minute, turn] : visits) {
         SCOPED_TRACE("spin " + std::to_string(turn));
@@ -323,7 +323,7 @@ TEST_F(AbsenceTest, levels_won_elsewhere_appear_when_all_panels_are_closed)
     EXPECT_EQ(MapScreen::shownMap()->currentLevel()->levelNo(), WON_LEVELS + 6);
 }
 
-/// After such short absences no panel may open by itself.
+/// No panel may open by itself after an absence of up to nine minutes.
 TEST_F(AbsenceTest, changing_between_phone_and_tablet_continues_the_game)
 {
     startOn(2);

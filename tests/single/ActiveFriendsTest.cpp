@@ -33,7 +33,7 @@ struct ActiveFriendsTest : NewPhoneTest, Owner {
     /// Closes panels until none has opened for some seconds.
     void closeAll()
     {
-        constexpr double STEP = 0.5, QUIET = 8; // seconds
+        constexpr double STEP = 0.5, QUIET = 8; // seconds; `QUIET`: without a new panel, after which no more will open
         for (double quiet = 0; quiet < QUIET; quiet += STEP) {
             run->play(STEP);
             if (PopUpManager::current().panelsNo() > 0)

@@ -138,7 +138,7 @@ TEST_F(DailyBonusTest, thirty_days_bring_the_right_rewards)
     }
 }
 
-/// At first both are pressed at the same time, which must start only one spin.
+/// At first the lever and the button are pressed at the same time, which must start only one spin.
 TEST_F(DailyBonusTest, the_lever_and_the_button_start_a_spin)
 {
     startWithPayTable(Value::list({payTableRow(1, R"({"coins": 25})")}), 10);
@@ -236,7 +236,7 @@ TEST_F(DailyBonusTest, the_button_on_the_map_counts_down_to_the_next_free_spin)
     EXPECT_FALSE(panel());
     const auto* countdown = dynamic_cast<const TextField*>(run->find(Context::stage(), "txtDailyBonusCountdown"));
     ASSERT_TRUE(countdown);
-    EXPECT_EQ(countdown->text().substr(0, 6), "19:59:") << "left of twenty hours";
+    EXPECT_EQ(countdown->text().substr(0, 6), "19:59:") << "the next free spin is due after twenty hours";
     returnAfter(20 * HOUR - 30);
     play(15);
     while (PopUpManager::current().panelsNo() > 0) { // offers of the new day

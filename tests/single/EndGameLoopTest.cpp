@@ -218,7 +218,7 @@ TEST_F(EndGameLoopTest, a_victory_counts_if_the_game_is_killed_after_the_last_pa
         ASSERT_TRUE(player.takeAllTiles());
         ASSERT_TRUE(GameModel::current().playing);
         expected += 7 + gift;
-        for (int times = 0; times < 2; ++times) { // the second start must not count it again
+        for (int times = 0; times < 2; ++times) { // the second start must not count the victory again
             GameRun::kill(run, folder);
             start();
             EXPECT_EQ(coins(), expected);

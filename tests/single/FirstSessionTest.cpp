@@ -83,7 +83,7 @@ struct NewPlayer {
     Habit habit;
     int width, height;
     int tapCount = 1;            // how often each thing is tapped
-    double readingSeconds = 1.2; // seconds for each tutorial
+    double readingSeconds = 1.2; // how long the player looks at a tutorial before the next tap
 };
 constexpr NewPlayer NEW_PLAYERS[] = {
     {"follows_every_tutorial", Habit::FOLLOWS_TUTORIALS, 540, 960},

@@ -148,7 +148,7 @@ struct LateRecordTest : testing::Test {
     /// Closes panels until none has opened for some seconds, and remembers their names.
     void closeAll()
     {
-        constexpr int QUIET = 8; // seconds
+        constexpr int QUIET = 8; // seconds without a new panel, after which no more will open
         for (int quiet = 0; quiet < QUIET; ++quiet) {
             run->play(1);
             for (const std::string_view name : EventsMap::panelNames())

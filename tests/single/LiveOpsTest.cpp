@@ -350,7 +350,7 @@ TEST_F(LiveOpsTest, a_victory_counts_if_the_game_is_killed_after_the_last_pair)
             ;
         ASSERT_TRUE(GameModel::current().playing);
         won += level == 2 ? 80 : 10;
-        for (int times = 0; times < 2; ++times) { // the second start must not count it again
+        for (int times = 0; times < 2; ++times) { // the second start must not count the victory again
             kill();
             changeDeviceClock(level + times);
             restartToMap();
@@ -660,7 +660,8 @@ struct EventChestsTest : LiveOpsTest {
 /// low frame rate, as on a slow phone, lets more responses arrive between two steps of the ending.
 TEST_F(EventChestsTest, a_short_absence_loses_no_chest)
 {
-    constexpr double INTERVAL = 1.5, MAX_SECONDS = 60; // seconds, until the chest is there
+    // In each level the absence begins `INTERVAL` seconds later. The chest has to appear within `MAX_SECONDS` after it.
+    constexpr double INTERVAL = 1.5, MAX_SECONDS = 60;
     AutoPopController::current().setRules({});
     run->application.setFrameDuration(1.0 / 12);
     LevelPlayer player([this](double seconds) { run->play(seconds); });
@@ -697,7 +698,7 @@ TEST_F(EventChestsTest, a_guest_who_signs_in_during_a_level_keeps_its_chest)
 
 /// Uses the events of the built content.
 struct EventMapsTest : LiveOpsTest {
-    static constexpr int SECONDS_TO_END = 60; // seconds
+    static constexpr int SECONDS_TO_END = 60; // from a call of `endSoon` to the event's end
 
     EventMapsTest() : LiveOpsTest(SERVER_OPTIONS) {}
 

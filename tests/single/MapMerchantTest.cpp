@@ -38,13 +38,13 @@
 
 namespace {
 
-/// The merchant comes after level 12. Each third of the next nine levels has a parcel.
+/// The merchant comes after level 12. He has parcels for every third level after that: 15, 18 and 21.
 constexpr int LAST_WON_LEVEL = 12, MERCHANT_LEVELS = 9;
 constexpr int64_t DAY = 86'400;
 
 struct MapMerchantTest : testing::Test {
     TestFolder folder, tablet;
-    bool usesFirstDevice = true; // whether the player uses the first device
+    bool usesFirstDevice = true; // false while the player uses the tablet
     std::unique_ptr<GameServer> server;
     std::unique_ptr<GameRun> run;
     int64_t now = 1'700'000'000;
@@ -260,7 +260,7 @@ TEST_F(MapMerchantTest, a_parcel_is_received_if_the_game_is_killed_after_the_las
     ASSERT_TRUE(player.openLevel(level));
     ASSERT_TRUE(player.takeAllTiles());
     ASSERT_TRUE(GameModel::current().playing);
-    for (int times = 0; times < 2; ++times) { // the second start must not give it again
+    for (int times = 0; times < 2; ++times) { // the second start must not give the parcel again
         GameRun::kill(run, folder);
         start();
         const int stars = UserModel::current().getLevelStars(level);
@@ -318,7 +318,7 @@ TEST_F(MapMerchantTest, a_late_parcel_is_shown_before_the_merchant_leaves)
     EXPECT_EQ(seen, (std::vector<std::string>{"mapMerchantRewardPanel", "mapMerchantFail", "mapMerchantPanel"}));
 }
 
-/// On a phone in landscape.
+/// The phone is held in landscape, where the screen shows only a low part of the map.
 TEST_F(MapMerchantTest, the_first_parcel_stays_visible_beside_the_next_level)
 {
     EXPECT_TRUE(isFirstParcelStillVisible(28));

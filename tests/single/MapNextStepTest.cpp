@@ -196,7 +196,7 @@ struct MapNextStepTest : NewPhoneTest {
                 return panel->initObj.as<LevelInit>().levelNo;
         return 0;
     }
-    /// Checks the next step as above, and that taps on the arrow and on the level open it. Returns the faults.
+    /// Returns the result of `findNextStepFaults`, and a fault if a tap on the arrow or on the level does not open it.
     std::vector<std::string> findFaults()
     {
         std::vector<std::string> found = findNextStepFaults();
@@ -246,7 +246,7 @@ TEST_F(MapNextStepTest, every_start_shows_the_next_step)
         std::cout << bad << " of " << starts << " starts\n";
 }
 
-/// Once in portrait with tutorials and some restarts, and once in landscape without tutorials at a low frame rate.
+/// Plays in portrait with tutorials and some restarts, then in landscape without tutorials at a low frame rate.
 TEST_F(MapNextStepTest, each_victory_of_a_new_player_shows_the_next_step)
 {
     constexpr int LAST = 30, LAST_START = 8;
@@ -385,7 +385,7 @@ TEST_F(MapNextStepTest, the_speech_bubble_beside_a_ready_house_is_near_the_guide
     EXPECT_GE(speeches, 3) << "there must be space for a speech bubble at most houses";
 }
 
-/// In landscape the screen is low.
+/// The screen is low in landscape, so the items of the house could cover the next level.
 TEST_F(MapNextStepTest, the_next_level_beside_a_ready_house_can_be_tapped_in_landscape)
 {
     run->loadPanelAssets();

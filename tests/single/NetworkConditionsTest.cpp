@@ -16,7 +16,7 @@
 namespace {
 
 struct NetworkConditionsTest : testing::Test {
-    static constexpr double MAX_SECONDS = 100; // seconds
+    static constexpr double MAX_SECONDS = 100; // after which a test stops waiting and fails
 
     TestFolder folder;
     GameServer server{SERVER_OPTIONS};

@@ -29,14 +29,14 @@ GameServer::Options serverWithFriends()
 
 /// KELMARA_SEED=7 plays with other random numbers, KELMARA_MINUTES=300 plays longer.
 struct PlayWithoutLivesTest : GameTest, Owner {
-    static constexpr int WON_LEVELS = 12; // levels that were won before
+    static constexpr int WON_LEVELS = 12; // levels that the player has won before the test
     const unsigned seed = static_cast<unsigned>(setting("KELMARA_SEED", 1));
     LevelPlayer player{[this](double seconds) { run->play(seconds); }};
     RandomPlayer random{player, seed};
     std::unique_ptr<LevelMonitor> monitor;
-    double wrongTextSeconds = 0;    // seconds for which a text on the screen has been wrong
-    double curtainSeconds = 0;      // seconds for which the loading curtain has hidden the game
-    double secondsWithoutLives = 0; // seconds without a life
+    double wrongTextSeconds = 0; // seconds for which a text on the screen has been wrong
+    double curtainSeconds = 0;   // seconds for which the loading curtain has hidden the game
+    double secondsWithoutLives = 0;
     int attempts = 0;
     std::string fault;
 

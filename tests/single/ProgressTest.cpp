@@ -32,7 +32,7 @@ struct ProgressTest : GameTest {
     }
 };
 
-/// Such a long response is parsed in another thread.
+/// A response with hundreds of levels is so long that the game parses it in another thread.
 TEST_F(ProgressTest, hundreds_of_levels_are_unchanged_after_a_restart)
 {
     constexpr int LEVELS = 400;

@@ -71,7 +71,7 @@ struct RandomPlayOnAllScreensTest : GameTest, Owner, testing::WithParamInterface
     RandomPlayer random{player, seed};
     std::unique_ptr<LevelMonitor> monitor;
     const OtherDevice ada{server, "ada"};
-    int adasLevel = 0; // last level that Ada has won
+    int adasLevel = 0; // last level that the player's friend Ada has won
     int deviceStarts = 1;
     int released = GetParam().released, releases = 0;
     bool hasTablet = false, wasDeleted = false;

@@ -88,7 +88,7 @@ TEST_F(ServerTimeTest, unlimited_lives_end_while_the_game_is_closed)
     passTime(30 * MINUTE);
     EXPECT_TRUE(lives().hasUnlimitedLives());
     startOn(folder, 20 * MINUTE, false);
-    EXPECT_TRUE(lives().hasUnlimitedLives()) << "ten minutes are left";
+    EXPECT_TRUE(lives().hasUnlimitedLives()) << "ten minutes of unlimited lives are left";
     startOn(folder, DAY, false);
     expectLives(4, "the next day");
     loseLives(4);
@@ -114,7 +114,7 @@ TEST_F(ServerTimeTest, an_offer_ends_while_the_game_is_closed)
     startOn(folder, MINUTE, false, -DAY);
     GameRun::command("network on");
     passTime(MINUTE);
-    EXPECT_FALSE(ProfileModel::current().specialSale()) << "whatever the device's clock says";
+    EXPECT_FALSE(ProfileModel::current().specialSale()) << "the offer must end by the server's time";
 }
 
 TEST_F(ServerTimeTest, lives_that_grew_back_on_one_device_are_there_on_the_other)
@@ -154,9 +154,9 @@ TEST_F(ServerTimeTest, lives_won_with_a_wrong_clock_stay_when_it_is_corrected)
             passTime(10 * MINUTE);
             GameRun::command("network on");
             passTime(MINUTE);
-            EXPECT_TRUE(lives().hasUnlimitedLives()) << "the network comes";
+            EXPECT_TRUE(lives().hasUnlimitedLives()) << "after the network has returned";
             startOn(folder, MINUTE);
-            EXPECT_TRUE(lives().hasUnlimitedLives()) << "a new start";
+            EXPECT_TRUE(lives().hasUnlimitedLives()) << "after a restart";
             passTime(HOUR);
             expectLives(4, "an hour later");
         }
@@ -165,7 +165,7 @@ TEST_F(ServerTimeTest, lives_won_with_a_wrong_clock_stay_when_it_is_corrected)
         GameRun::command("network off");
         loseLives(1);
         startOn(folder, 10 * MINUTE, true);
-        EXPECT_TRUE(lives().hasUnlimitedLives()) << "the calls have waited";
+        EXPECT_TRUE(lives().hasUnlimitedLives()) << "after a restart with waiting calls";
     }
 }
 
@@ -181,7 +181,7 @@ TEST_F(ServerTimeTest, lives_won_with_a_wrong_clock_survive_a_kill)
             winHourOfLives();
             passTime(10 * MINUTE);
             startOn(folder, MINUTE, true, next);
-            EXPECT_TRUE(lives().hasUnlimitedLives()) << "a new start";
+            EXPECT_TRUE(lives().hasUnlimitedLives()) << "after a restart";
             passTime(HOUR);
             expectLives(4, "an hour later");
         }
@@ -202,7 +202,7 @@ TEST_F(ServerTimeTest, changing_the_date_has_no_effect_until_the_device_reboots)
     winHourOfLives();
     startOn(folder, HOUR / 2, true);
     passTime(HOUR / 2 - MINUTE);
-    EXPECT_TRUE(lives().hasUnlimitedLives()) << "as the server says";
+    EXPECT_TRUE(lives().hasUnlimitedLives()) << "the hour of lives must last by the server's time";
     passTime(2 * MINUTE);
     expectLives(2, "then levels cost lives again");
 }

@@ -296,7 +296,7 @@ TEST_F(TutorialsModelTest, the_tutorial_about_medium_difficulty_opens_only_if_it
     }
 }
 
-/// Between them neither the bright game nor two dark backgrounds may be visible.
+/// Between two tutorials neither the bright game nor two dark backgrounds may be visible.
 TEST_F(TutorialsModelTest, connected_tutorials_replace_each_other_within_a_frame)
 {
     const auto seenPanels = [] {
@@ -749,7 +749,7 @@ TEST_F(TutorialsModelTest, a_booster_is_unlocked_as_soon_as_its_tutorial_has_ope
     start();
     ASSERT_TRUE(player.openLevel(8));
     run->play(3);
-    EXPECT_FALSE(isLocked()) << "and in the next, the day after";
+    EXPECT_FALSE(isLocked()) << "in the next level, on the next day";
 }
 
 /// The usual offer would cost coins, and would end the level after some seconds.
@@ -773,8 +773,8 @@ TEST_F(TutorialsModelTest, a_free_shuffle_is_taught_on_the_first_board_without_a
     EXPECT_TRUE(GameModel::current().playing);
 }
 
-/// Also if the player has already seen a part of the tutorial, if an alert interrupts it, and if the board looks for
-/// pairs several times.
+/// The shuffle must also be free if the player has already seen a part of its tutorial, or if an alert interrupts the
+/// tutorial.
 TEST_F(TutorialsModelTest, the_first_shuffle_of_a_board_without_a_pair_is_free)
 {
     Progress::winLevelsUpTo(40);

@@ -39,7 +39,7 @@ public:
     inline static Static<int> TAP_COUNT{1};
     /// Waits until a tap there counts, then taps. Buttons ignore taps for a moment after they have appeared.
     void tap(Point place);
-    /// Taps without waiting.
+    /// Taps without waiting, even if a button there still ignores taps.
     void tapImmediately(Point place);
     /// Returns how long buttons at this position still ignore taps.
     static double secondsUntilTappable(Point place);

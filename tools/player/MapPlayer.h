@@ -30,7 +30,7 @@ public:
     static const TutorialPanel* shownTutorial();
     /// Returns the button that continues from the open panel, or null if there is none that can be reached.
     static const Button* mainButton();
-    /// Does what the tutorial says.
+    /// Taps what the tutorial highlights, or the tutorial itself if it only has to be read.
     static void followTutorial(const TutorialPanel& hint, LevelPlayer& player);
 
     /// All actions so far, one per line, for error messages.

@@ -53,7 +53,7 @@ TEST_F(AssetsManagerTest, finds_textures_by_the_names_of_atlas_regions)
     EXPECT_TRUE(load({"/page.xml", "/page.png", "/single.png"}));
     application.play(0.25);
     EXPECT_EQ(lastProgress, 1);
-    EXPECT_EQ(events.find('c'), events.npos) << "the end comes 300 ms later";
+    EXPECT_EQ(events.find('c'), events.npos) << "`onComplete` is called 300 ms after the last file was loaded";
     application.play(0.3);
     EXPECT_EQ(events.back(), 'c');
     EXPECT_EQ(assets.getTexture("panels/b")->width(), 4);
@@ -61,7 +61,8 @@ TEST_F(AssetsManagerTest, finds_textures_by_the_names_of_atlas_regions)
     EXPECT_EQ(assets.getTextures("panels/").size(), 2u);
 
     events.clear(), lastProgress = 0;
-    EXPECT_FALSE(load({"/page.xml", "/page.png", "/readme", "/tune.ogg"})) << "there, or of no kind that is loaded";
+    EXPECT_FALSE(load({"/page.xml", "/page.png", "/readme", "/tune.ogg"}))
+        << "the first two files are loaded already, and the others have an unknown type";
     EXPECT_EQ(events, "p");
     application.play(0.35);
     EXPECT_EQ(events, "pc");
@@ -83,7 +84,7 @@ TEST_F(AssetsManagerTest, calls_onComplete_for_every_load)
 TEST_F(AssetsManagerTest, calls_no_callback_of_a_deleted_owner)
 {
     auto panel = std::make_unique<Owner>();
-    const auto failIfCalled = [](const auto&...) { FAIL() << "after the panel's end"; };
+    const auto failIfCalled = [](const auto&...) { FAIL() << "the owner of this callback was deleted"; };
     assets.loadAssets(*panel, {"/single.png", "/missing.png"}, failIfCalled, failIfCalled, failIfCalled);
     assets.loadPhoto(*panel, "/page.png", nullptr, failIfCalled, failIfCalled);
     panel.reset();

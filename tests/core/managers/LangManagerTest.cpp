@@ -23,7 +23,7 @@ TEST(LangManager, inserts_arguments_and_returns_the_key_of_a_missing_text)
                                                                               {"empty", ""},
                                                                               {"tap_key", "tap"},
                                                                               {"Tap_key", "Tap"}})}})}));
-    EXPECT_EQ(texts.getLang("level", 3, 12), "level") << "no language yet";
+    EXPECT_EQ(texts.getLang("level", 3, 12), "level") << "no language is set yet";
     texts.setLocale("en");
     texts.setMobile(true);
     EXPECT_EQ(texts.getLang("level", 3, 12), "Level 3 of 12");

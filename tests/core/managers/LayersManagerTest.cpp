@@ -29,7 +29,7 @@ TEST_F(LayersManagerTest, adding_an_object_restores_the_order_of_the_layers)
     layers.addChild(tile, 3);
     EXPECT_EQ(order(layers), "01234");
     layers.addChild(tile, 1);
-    EXPECT_EQ(layers.getChildLayer(*tile), 1) << "an object is in one layer";
+    EXPECT_EQ(layers.getChildLayer(*tile), 1) << "the object has left its previous layer";
     EXPECT_EQ(layers.getChildIndex(*tile, 3), -1);
     EXPECT_EQ(layers.getChildIndex(*tile, 9), -2);
 }

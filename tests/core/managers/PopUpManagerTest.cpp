@@ -55,7 +55,7 @@ TEST_F(PopUpManagerTest, modal_panels_share_one_background_directly_below_the_to
     const std::map<const DisplayObject*, char> names{{a.get(), 'a'}, {b.get(), 'b'}, {c.get(), 'c'}};
     EXPECT_EQ(order(names), "a_bc");
     popUps.closePanel(b.get());
-    EXPECT_EQ(order(names), "_abc") << "while b still fades";
+    EXPECT_EQ(order(names), "_abc") << "the background moves immediately, while b is still fading out";
     play(1);
     EXPECT_EQ(order(names), "_ac");
     popUps.closePanel(a.get());
@@ -129,9 +129,9 @@ TEST_F(PopUpManagerTest, a_panel_above_all_layers_blocks_touches_of_all_other_pa
     EXPECT_EQ(order(names), "ab_");
     b->close();
     play(1);
-    EXPECT_EQ(order(names), "a_") << "though another panel has closed";
+    EXPECT_EQ(order(names), "a_") << "the background still covers panel a after panel b has closed";
     const Ref<TestPanel> c = open();
-    EXPECT_EQ(order({{a.get(), 'a'}, {c.get(), 'c'}}), "ac_") << "or has come";
+    EXPECT_EQ(order({{a.get(), 'a'}, {c.get(), 'c'}}), "ac_") << "the background also covers a panel that opens later";
     message->close();
     play(1);
     EXPECT_EQ(order({{a.get(), 'a'}, {c.get(), 'c'}}), "a_c");
@@ -153,7 +153,7 @@ TEST_F(PopUpManagerTest, closing_a_panel_several_times_has_no_effect)
         EXPECT_EQ(events, "oc");
         EXPECT_EQ(ends, 1);
         EXPECT_EQ(popUps.panelsNo(), 0);
-        EXPECT_EQ(popUps.displayRoot().childCount(), 0u) << "the background has gone with it";
+        EXPECT_EQ(popUps.displayRoot().childCount(), 0u) << "the modal background must disappear, too";
     }
 }
 
@@ -282,7 +282,7 @@ TEST_F(PopUpManagerTest, buttons_on_a_closing_panel_cannot_be_pressed)
     popUps.openPanel(*panel);
     play(1);
     tap(button);
-    EXPECT_EQ(panel->presses, 1) << "it came back";
+    EXPECT_EQ(panel->presses, 1) << "the button works again when the panel is open again";
 }
 
 TEST_F(PopUpManagerTest, opening_a_panel_cancels_presses_of_buttons_below_it)
@@ -390,7 +390,7 @@ TEST_F(PopUpManagerTest, an_animated_panel_moves_to_its_new_position_when_the_de
     dispatcher.send(ScreenEvent::RESIZE);
     popUps.closePanel(opening.get());
     play(0.017);
-    EXPECT_NEAR(opening->y(), 270, 5) << "no jump to its old place";
+    EXPECT_NEAR(opening->y(), 270, 5) << "the panel must not jump to its old position";
 }
 
 TEST_F(PopUpManagerTest, the_back_key_ignores_hidden_panels)

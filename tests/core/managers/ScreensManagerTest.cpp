@@ -87,7 +87,7 @@ TEST_F(ScreensManagerTest, hiding_a_screen_removes_all_that_was_created_since_it
         EXPECT_EQ(map->childCount(), 0u);
     }
     map->send(TestScreen::TICK);
-    EXPECT_EQ(map->ticks, 1) << "it listened before it was ever shown";
+    EXPECT_EQ(map->ticks, 1) << "a listener from before the first show must stay";
 }
 
 TEST_F(ScreensManagerTest, waits_for_the_assets_of_the_screen_that_was_requested_last)

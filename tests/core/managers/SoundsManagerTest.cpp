@@ -45,9 +45,10 @@ TEST_F(SoundsManagerTest, a_sound_cannot_be_started_again_within_40_ms)
     EXPECT_EQ(sounds.playSound("tap"), first);
     EXPECT_EQ(started, 1);
     application.play(0.03);
-    EXPECT_NE(sounds.playSound("tap"), first) << "coins land as quickly";
+    EXPECT_NE(sounds.playSound("tap"), first)
+        << "after 50 ms the sound can start again, for example when the next coin lands";
     sounds.stopSound("tap");
-    EXPECT_TRUE(sounds.playSound("tap")) << "somebody wants it anew";
+    EXPECT_TRUE(sounds.playSound("tap")) << "a stopped sound can start again immediately";
     sounds.stopAllSounds();
     EXPECT_TRUE(sounds.playSound("tap"));
     EXPECT_EQ(started, 4);
@@ -57,7 +58,7 @@ TEST_F(SoundsManagerTest, a_faded_sound_stops_and_has_its_own_volume_when_it_is_
 {
     sounds.playSound("song", 0.8, 0, 0);
     application.play(5);
-    EXPECT_TRUE(sounds.isPlaying("song")) << "0 passes play on and on";
+    EXPECT_TRUE(sounds.isPlaying("song")) << "with 0 loops the sound is repeated without end";
     sounds.fadeSound(SoundsManager::MUSIC_CATEGORY);
     application.play(0.5);
     EXPECT_NEAR(sounds.getVolume("song"), 0.4, 0.05);
@@ -105,7 +106,7 @@ TEST_F(SoundsManagerTest, mutes_a_sound_a_category_or_all_sounds)
     EXPECT_TRUE(sounds.playSound("tap"));
     EXPECT_TRUE(sounds.isMute("other"));
     sounds.muteSound(false, "other");
-    EXPECT_FALSE(sounds.isMute(SoundsManager::MUSIC_CATEGORY)) << "one of them is heard";
+    EXPECT_FALSE(sounds.isMute(SoundsManager::MUSIC_CATEGORY)) << "one sound of this category is not muted";
     sounds.toggleSound(SoundsManager::MUSIC_CATEGORY);
     sounds.toggleSound(SoundsManager::MUSIC_CATEGORY);
     EXPECT_EQ(sounds.getVolume("song"), 0.7);
@@ -199,7 +200,7 @@ TEST_F(SoundsManagerTest, loads_only_the_sounds_in_the_catalogue)
                              Value::record({{"openPanel", Value::record({{"volume", 0.3}, {"synch", true}})},
                                             {"unknown", Value::record()}}));
     sounds.playSound("openPanel");
-    EXPECT_TRUE(Missing::all().empty()) << "it is on its way";
+    EXPECT_TRUE(Missing::all().empty()) << "a sound that is still loading must not be reported as missing";
     application.play(0.1);
     EXPECT_EQ(loaded, 1);
     EXPECT_FALSE(sounds.hasSound("coinFly"));
@@ -209,7 +210,7 @@ TEST_F(SoundsManagerTest, loads_only_the_sounds_in_the_catalogue)
 
     sounds.loadSoundsPackage(sounds, "/assets/sounds/SoundsM", count);
     application.play(0.05);
-    EXPECT_TRUE(sounds.hasSound("coinFly")) << "without a catalogue, all";
+    EXPECT_TRUE(sounds.hasSound("coinFly")) << "without a catalogue all sounds are loaded";
 }
 
 TEST_F(SoundsManagerTest, music_can_be_played_while_it_is_loading)
@@ -219,7 +220,8 @@ TEST_F(SoundsManagerTest, music_can_be_played_while_it_is_loading)
     bool isLoaded = false;
     EXPECT_TRUE(sounds.loadSound(sounds, "mapMusic1", "/assets/sounds/music/mapMusic1.mp3", 0.5, true,
                                  [&isLoaded] { isLoaded = true; }));
-    EXPECT_FALSE(sounds.loadSound(sounds, "mapMusic1", "/assets/sounds/music/mapMusic1.mp3")) << "once";
+    EXPECT_FALSE(sounds.loadSound(sounds, "mapMusic1", "/assets/sounds/music/mapMusic1.mp3"))
+        << "the sound is loading already";
     EXPECT_TRUE(sounds.playSound("mapMusic1"));
     EXPECT_FALSE(isLoaded);
     application.play(0.5);

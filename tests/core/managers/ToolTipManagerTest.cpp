@@ -19,10 +19,10 @@ TEST_F(ToolTipManagerTest, appears_under_a_resting_finger_whose_release_is_no_ta
     press({380, 30});
     play(0.8);
     EXPECT_FALSE(tip()->parent());
-    EXPECT_TRUE(ToolTipManager::canDo()) << "many people tap that slowly";
+    EXPECT_TRUE(ToolTipManager::canDo()) << "a touch of 0.8 seconds still counts as a tap";
     play(0.1);
     ASSERT_TRUE(tip()->parent());
-    EXPECT_LE(tip()->bounds(*root).right(), 400) << "the screen's edge pushes it back";
+    EXPECT_LE(tip()->bounds(*root).right(), 400) << "the tooltip must not extend beyond the screen";
     EXPECT_GE(tip()->bounds(*root).y, 0);
     EXPECT_FALSE(ToolTipManager::canDo());
     lift({380, 30});
@@ -55,7 +55,7 @@ TEST_F(ToolTipManagerTest, appears_after_a_tap_on_a_disabled_button)
         play(0.3);
         EXPECT_TRUE(tooltip.parent() && tooltip.alpha() == 1) << taps;
     }
-    EXPECT_TRUE(ToolTipManager::canDo()) << "the next tap counts";
+    EXPECT_TRUE(ToolTipManager::canDo()) << "the tooltip must not block the next tap";
     play(3);
     EXPECT_FALSE(tooltip.parent());
 
@@ -66,7 +66,7 @@ TEST_F(ToolTipManagerTest, appears_after_a_tap_on_a_disabled_button)
     EXPECT_FALSE(tooltip.parent());
 }
 
-/// For example, the second of two quick taps on a button hits the panel that the first one has opened.
+/// The second of two quick taps on a button can hit the panel that the first tap has opened.
 TEST_F(ToolTipManagerTest, does_not_appear_after_a_tap_on_an_object_that_was_just_shown)
 {
     const Ref<Quad> card = root->addChild(make<Quad>(40, 40));
@@ -112,7 +112,7 @@ TEST_F(ToolTipManagerTest, fades_out_when_the_finger_leaves_the_target_and_appea
     play(1.5);
     for (int i = 0; i < 20; ++i)
         move({200.0 + i, 200});
-    EXPECT_FALSE(tip()->parent()) << "after 0.34 s outside";
+    EXPECT_FALSE(tip()->parent()) << "the finger has been beside the target for 0.34 s";
     move({380, 30});
     play(0.2);
     move({200, 200});

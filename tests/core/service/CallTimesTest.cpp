@@ -204,12 +204,13 @@ TEST_F(CallTimesTest, players_on_the_same_device_share_the_server_clock)
         DeviceRun run(server.address(), folder, now, DAY, 1);
         run.signIn("mara");
         EXPECT_TRUE(ServerClock::current().isSynchronized());
-        EXPECT_NEAR(double(ServerClock::current().now()), double(now), 2) << "though it was told to Ada";
+        EXPECT_NEAR(double(ServerClock::current().now()), double(now), 2)
+            << "the server has sent its time while Ada was signed in";
     }
     DeviceRun run(server.address(), folder, now, DAY, 2);
     const Value report = run.storage.getUserData("mara")["callsQueue"][size_t{0}];
     EXPECT_NEAR(double(report["at"].integer()), double(lost), 1);
-    EXPECT_FALSE(report.has("told")) << "nobody has to guess any more";
+    EXPECT_FALSE(report.has("told")) << "the time of the call is certain now";
 }
 
 TEST_F(CallTimesTest, calls_stored_by_an_earlier_version_are_dated_by_the_clock_of_the_device)

@@ -101,7 +101,7 @@ TEST_F(ServiceCallerTest, queued_calls_survive_a_restart_without_a_network)
     EXPECT_EQ(answers, 1);
 }
 
-/// For a player who has been offline for months. The whole queue is written to the device after each new call.
+/// A player can be offline for months, and the whole queue is written to the device after each new call.
 TEST_F(ServiceCallerTest, thousands_of_queued_calls_need_little_space_and_arrive_in_order)
 {
     constexpr int RUNS = 4, CALLS = 800;
@@ -156,7 +156,7 @@ TEST_F(ServiceCallerTest, a_batch_is_tried_three_times_and_can_then_be_sent_agai
     Session::network("off");
     session.caller.postAPI("a");
     session.application.play(0.5);
-    EXPECT_EQ(session.outcomes, "") << "two failures, a retry waits";
+    EXPECT_EQ(session.outcomes, "") << "the batch has failed twice and will be sent once more";
     session.application.play(1);
     EXPECT_EQ(session.outcomes, "smartError ");
     Session::network("on");
@@ -320,7 +320,7 @@ TEST_F(ServiceCallerTest, sends_the_secret_of_the_player_with_every_request)
         Session session(server, folder, "unidentified");
         session.caller.callAPI(session, "single/initGame", {}, [&](const Value& answer) {
             guest = answer["userData"]["userId"].text();
-            EXPECT_FALSE(answer.has("secret")) << "nobody else needs it";
+            EXPECT_FALSE(answer.has("secret")) << "`ServiceCaller` must remove the secret from the response";
         });
         session.application.play(1);
     }
@@ -332,7 +332,7 @@ TEST_F(ServiceCallerTest, sends_the_secret_of_the_player_with_every_request)
     record.set("secret", record["secret"].text() + "0");
     session.caller.postAPI("addCoins", one);
     session.application.play(1);
-    EXPECT_EQ(coins(guest), 501) << "it is another one";
+    EXPECT_EQ(coins(guest), 501) << "the server must refuse a wrong secret";
 }
 
 /// None of these answers means that the game server has accepted the calls.
@@ -438,7 +438,7 @@ TEST_F(ServiceCallerTest, askUntilAnswered_stops_when_the_owner_is_deleted_or_an
     EXPECT_EQ(answers, 0);
 }
 
-/// There are other calls before and after this one, and it may be sent several times.
+/// The tested call is between two others in the queue, and the batch may be sent several times.
 TEST_F(ServiceCallerTest, postAPI_returns_the_answer_to_its_own_call)
 {
     for (const char* network : {"on", "off", "deaf"}) {
@@ -457,8 +457,8 @@ TEST_F(ServiceCallerTest, postAPI_returns_the_answer_to_its_own_call)
     }
 }
 
-/// The server's time in such an answer is too old. Long answers are tested separately, since they are read on another
-/// thread.
+/// The server's time in an answer that waited while the device slept is too old. Long answers are tested separately,
+/// since they are read on another thread.
 TEST_F(ServiceCallerTest, an_answer_counts_as_lost_if_the_device_was_asleep)
 {
     constexpr size_t LONG = 100'000;
@@ -494,7 +494,7 @@ TEST_F(ServiceCallerTest, the_access_token_is_not_stored)
     session.caller.executePostCalls();
     session.application.play(1);
     ASSERT_EQ(server.calls().size(), 1u);
-    EXPECT_EQ(coins("mara"), 500) << "it came along: the server sees that it is another's";
+    EXPECT_EQ(coins("mara"), 500) << "the server has received the token and refuses the call, since the token is Kim's";
 }
 
 TEST_F(ServiceCallerTest, the_server_rejects_a_wrong_signature)

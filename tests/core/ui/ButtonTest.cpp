@@ -133,7 +133,7 @@ TEST_F(ButtonTest, ignores_taps_until_the_player_had_time_to_see_it)
         press(place);
         const bool isDown = inside->currentState() == Button::DOWN_STATE;
         lift(place);
-        EXPECT_EQ(isDown, pressed == 1) << "what it looks like is true";
+        EXPECT_EQ(isDown, pressed == 1) << "the button must look pressed only if it accepts the tap";
         return pressed == 1;
     };
     for (const auto& [description, change, minVisibleTime] : cases) {
@@ -166,7 +166,7 @@ TEST_F(ButtonTest, every_early_tap_postpones_the_time_from_which_taps_count)
             press({110, 110});
             lift({110, 110});
         }
-        EXPECT_EQ(pressed, presses) << taps << " taps, one each " << pause << " s";
+        EXPECT_EQ(pressed, presses) << taps << " taps, one every " << pause << " s";
     }
 }
 

@@ -53,7 +53,7 @@ TEST_F(ControlsTest, a_progress_bar_shows_values_within_its_limits)
     play(0.1);
     bar->setLimits(0, 5, 5);
     play(2);
-    EXPECT_EQ(bar->value(), 5) << "new limits end what was under way";
+    EXPECT_EQ(bar->value(), 5) << "new limits end the running animation";
 }
 
 TEST_F(ControlsTest, a_counting_number_can_get_another_target)
@@ -70,7 +70,7 @@ TEST_F(ControlsTest, a_counting_number_can_get_another_target)
     EXPECT_EQ(ends, 1);
     score.setText(-3);
     play(0.1);
-    EXPECT_EQ(ends, 2) << "nothing to count is done at once";
+    EXPECT_EQ(ends, 2) << "counting ends immediately if the number is already shown";
 }
 
 TEST_F(ControlsTest, touch_actions_tell_a_release_inside_from_one_outside)
@@ -115,7 +115,7 @@ TEST_F(ControlsTest, objects_can_be_disposed_or_removed_during_their_animations)
         root->removeChild(*dropped);
     }
     play(1);
-    EXPECT_EQ(root->childCount(), 5u) << "the layers alone";
+    EXPECT_EQ(root->childCount(), 5u) << "only the layers are left";
 }
 
 } // namespace

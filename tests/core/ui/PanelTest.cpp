@@ -44,7 +44,7 @@ TEST_F(PanelTest, creates_the_parts_of_the_frame_that_are_in_the_layout)
     EXPECT_EQ(panel->childAt(panel->childCount() - 1), panel->closeButton.get());
     EXPECT_FALSE(panel->header);
     EXPECT_FALSE(panel->txtTitle);
-    EXPECT_EQ(*panel->offsets, (Point{5, 20})) << "its own win over the layout's";
+    EXPECT_EQ(*panel->offsets, (Point{5, 20})) << "the panel's own offsets replace those of the layout";
     EXPECT_TRUE(Missing::all().empty()) << *Missing::all().begin();
 
     const auto panelWithoutOffsets = make<FramedPanel>();
@@ -71,7 +71,7 @@ TEST_F(PanelTest, an_alert_arranges_its_buttons_on_a_background_of_its_own)
         }
     };
     const auto alert = popUps.createPanel(make<Alert>(), {});
-    EXPECT_EQ(alert->childCount(), 2u) << "plate and buttons";
+    EXPECT_EQ(alert->childCount(), 2u) << "the background and the buttons";
     EXPECT_FALSE(alert->txtTitle);
     EXPECT_EQ(alert->buttonsContainer->bounds(), (Rect{50, 150, 200, 30}));
     EXPECT_EQ(alert->contentRect(), (Rect{50, 150, 200, 30}));

@@ -63,7 +63,7 @@ struct RandomActionsTest : StageTest {
 
     int draw(int count) { return static_cast<int>(chance() % static_cast<unsigned>(count)); }
     Panel& randomPanel() { return *panels[static_cast<size_t>(draw(static_cast<int>(panels.size())))]; }
-    /// In three of four cases on a button.
+    /// Returns the center of a button in three of four cases, otherwise any point on the stage.
     Point randomPoint()
     {
         const DisplayObject* button = randomPanel().childAt(1);

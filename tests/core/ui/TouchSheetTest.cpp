@@ -38,7 +38,7 @@ TEST_F(TouchSheetTest, dragging_starts_only_after_a_minimum_distance)
     const Point start = corner();
     press({200, 150});
     move({210, 150});
-    EXPECT_EQ(corner(), start) << "a finger trembles";
+    EXPECT_EQ(corner(), start) << "a movement of 10 units must not drag the map";
     move({230, 150});
     move({260, 170});
     EXPECT_EQ(corner(), (start + Point{30, 20}));
@@ -73,7 +73,7 @@ TEST_F(TouchSheetTest, two_fingers_zoom_in_and_out_within_limits)
     lift({190, 150}, 1);
     play(1);
     const double grown = map->scaleX();
-    EXPECT_LE(grown, 1) << "never beyond its own size";
+    EXPECT_LE(grown, 1) << "the map must not become larger than its original size";
     sheet->onZoom(-0.9);
     EXPECT_LT(map->scaleX(), std::max(start, grown));
     expectViewportCovered();
@@ -115,7 +115,7 @@ TEST_F(TouchSheetTest, a_double_tap_zooms_in_unless_it_hits_a_button)
     }
 }
 
-/// Not even buttons on which the fingers came down. A tap still presses them.
+/// The fingers come down on two buttons, which must ignore drags and pinches but accept taps.
 TEST_F(TouchSheetTest, dragging_and_zooming_does_not_press_buttons_on_the_map)
 {
     const auto content = make<Container>();
@@ -208,7 +208,7 @@ TEST_F(TouchSheetTest, swipes_and_pinches_have_the_same_effect_at_every_frame_ra
             play(1);
             const Results now{(content->position() - before).length(), pinch(72), pinch(24)};
             expected = expected.value_or(now);
-            SCOPED_TRACE(testing::Message() << frames.front() << " s a frame, phase " << phase);
+            SCOPED_TRACE(testing::Message() << frames.front() << " s per frame, phase " << phase);
             EXPECT_NEAR(now.thrown, expected->thrown, 0.05 * expected->thrown);
             EXPECT_NEAR(now.zoomed, expected->zoomed, 0.05);
             EXPECT_NEAR(now.zoomedQuickly, expected->zoomedQuickly, 0.05);
@@ -278,12 +278,12 @@ TEST_F(TouchSheetTest, shows_the_same_point_after_the_device_was_rotated)
         EXPECT_NEAR(middle().y, 600, 2);
         EXPECT_EQ(map->scaleX(), zoom);
         play(1);
-        EXPECT_NEAR(middle().x, 900, 2) << "nothing glides on";
+        EXPECT_NEAR(middle().x, 900, 2) << "the map must not scroll on";
     }
     sheet->setViewport({0, 0, 300, 400});
     sheet->autoZoom({900, 1400}); // so near the map's edge that it can't be in the centre
     sheet->setViewport({0, 0, 400, 200});
-    EXPECT_LT(map->bounds().y + 1400 * map->scaleX(), 200) << "what was looked at is still there";
+    EXPECT_LT(map->bounds().y + 1400 * map->scaleX(), 200) << "the point in the middle must stay visible";
 }
 
 TEST_F(TouchSheetTest, autoZoom_stops_scrolling_after_a_swipe)
@@ -363,7 +363,7 @@ TEST_F(TouchSheetTest, the_viewport_stays_covered_after_two_quick_swipes_at_a_lo
     for (int phase = 0; phase < 10; ++phase)
         for (const double x : {300, 1000, 1700})
             for (const double way : {-150, 150}) {
-                SCOPED_TRACE(testing::Message() << "phase " << phase << ", from " << x << ", way " << way);
+                SCOPED_TRACE(testing::Message() << "phase " << phase << ", from " << x << ", distance " << way);
                 sheet->restoreByPos({{x, 750}, 1.5});
                 play(1 + phase / 120.0);
                 for (int swipe = 0; swipe < 2; ++swipe) {

@@ -82,7 +82,7 @@ TEST_F(ActionsQueueTest, actions_can_be_removed_and_reordered)
     for (const char* name : {"a", "b", "c", "d"})
         push(name);
     queue->popAction()();
-    EXPECT_EQ(log, "d") << "the handler hears only of what the queue runs";
+    EXPECT_EQ(log, "d") << "only actions that the queue runs are reported to the handler";
     queue->reverseActions();
     queue->unshiftAction([this] { log += "0"; });
     queue->executeAction(7);

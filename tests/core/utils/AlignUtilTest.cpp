@@ -53,7 +53,7 @@ TEST_F(AlignUtilTest, fits_an_object_into_a_rectangle)
     }
     const Ref<Container> empty = stage->addChild(make<Container>());
     AlignUtil::fit(frame, empty.get(), {.shrinkOnly = false});
-    EXPECT_EQ(empty->scaleX(), 1) << "what has no size has no ratio";
+    EXPECT_EQ(empty->scaleX(), 1) << "an object without a size must not be scaled";
 }
 
 TEST_F(AlignUtilTest, pivotCenter_does_not_move_the_object)
@@ -93,7 +93,7 @@ TEST_F(AlignUtilTest, an_object_gets_visible_when_its_flight_starts_and_ends_at_
     application.play(0.62);
     EXPECT_TRUE(coin->isVisible());
     EXPECT_NEAR(coin->x(), 350, 10);
-    EXPECT_LT(coin->y(), 275) << "a flight to the right bends up";
+    EXPECT_LT(coin->y(), 275) << "the path to the right must curve upwards";
     application.play(0.6);
     EXPECT_EQ(coin->position(), (Point{400, 300}));
     EXPECT_EQ(coin->scaleX(), 2);
@@ -140,7 +140,7 @@ TEST_F(AlignUtilTest, applies_positions_sizes_and_styles_of_the_layout)
 
     EXPECT_TRUE(Missing::all().empty());
     LayoutManager::ask("Shop.sign.x");
-    EXPECT_TRUE(Missing::all().contains("layout Shop.sign.x")) << "a view without any layout is told, too";
+    EXPECT_TRUE(Missing::all().contains("layout Shop.sign.x")) << "a view without a layout must be reported, too";
 
     const TextStyle style = LayoutManager::askStyle("Map.title", Value::record({{"width", 300}, {"height", 1}}));
     EXPECT_EQ(style.x, 10);

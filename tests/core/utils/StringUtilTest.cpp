@@ -71,7 +71,7 @@ TEST(StringUtil, compares_versions)
 TEST(StringUtil, trims_replaces_and_escapes_texts)
 {
     EXPECT_EQ(StringUtil::trim(" \t "), "");
-    EXPECT_EQ(StringUtil::trim("\u00a0a "), "\u00a0a") << "a no-break space is no blank";
+    EXPECT_EQ(StringUtil::trim("\u00a0a "), "\u00a0a") << "no-break spaces must not be removed";
     EXPECT_EQ(StringUtil::replace("a.b.c", ".", ""), "abc");
     EXPECT_EQ(StringUtil::escapeHTMLText("<a & 'b'>"), "&lt;a &amp; &apos;b&apos;&gt;");
     EXPECT_EQ(StringUtil::stripHtml("a<b>c</b> 1 < 2"), "ac 1 < 2");

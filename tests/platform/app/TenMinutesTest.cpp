@@ -37,7 +37,7 @@ TEST(TenMinutes, timers_tweens_and_sounds_stay_synchronised)
                 EXPECT_NEAR(boat->x(), minute * 60, 0.02);
                 EXPECT_NEAR(calls, minute * 60, 1);
                 const double part = std::remainder(sound->position() / 1000, 1);
-                EXPECT_NEAR(part, 0, 0.002) << "the sound begins anew with each second";
+                EXPECT_NEAR(part, 0, 0.002) << "the sound must be repeated exactly once a second";
                 EXPECT_TRUE(sound->isPlaying());
             }
             application.play(60.1);

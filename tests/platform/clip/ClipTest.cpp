@@ -43,7 +43,7 @@ struct ClipTest : Canvas, Owner {
             loaded = std::move(bundle);
             error = why;
         });
-        EXPECT_FALSE(loaded) << "not inside the call that asked";
+        EXPECT_FALSE(loaded) << "the callback must not be called inside `load`";
         while (workers.isBusy()) {
             std::this_thread::yield();
             workers.update();
@@ -93,10 +93,10 @@ TEST_F(ClipTest, parts_move_smoothly_between_their_keys)
     clip->playFrom(1);
     advance(0.15);
     EXPECT_NEAR(part.x(), 15, 1e-9);
-    EXPECT_NEAR(part.alpha(), 0.625, 1e-9) << "from 1 to 0.5 in two frames";
+    EXPECT_NEAR(part.alpha(), 0.625, 1e-9) << "alpha changes from 1 to 0.5 within two frames, of which 1.5 have passed";
     clip->playFrom(5);
     advance(0.05);
-    EXPECT_EQ(part.x(), 40) << "no way leads to a jump";
+    EXPECT_EQ(part.x(), 40) << "with the ease \"jump\" the part must stay until its next key";
 }
 
 TEST_F(ClipTest, parts_rotate_about_their_origin_and_move_with_their_parent)
@@ -121,7 +121,7 @@ TEST_F(ClipTest, sends_events_at_their_frames_and_complete_after_each_repetition
     show(R"("events": {"tick": [1, 4, 10]}, "labels": {"loop": [3, 5], "late": 8})");
     for (const char* event : {"tick", "complete"})
         recordEvent(event);
-    EXPECT_EQ(eventsDuring(1), "") << "stopped on its first frame";
+    EXPECT_EQ(eventsDuring(1), "") << "a new clip must stand still on its first frame";
     clip->play();
     EXPECT_EQ(eventsDuring(1.95), "tick4 tick10 complete10 tick1 tick4 tick10 complete10 ");
     clip->setLooping(false);
@@ -171,7 +171,7 @@ TEST_F(ClipTest, nested_clips_play_independently_unless_they_are_locked)
     EXPECT_EQ(clip->frame(), 6);
     EXPECT_EQ(clip->nested("free")->frame(), 11);
     EXPECT_EQ(clip->nested("locked")->frame(), 6);
-    EXPECT_EQ(clip->nested("late")->frame(), 5) << "it began when it came up";
+    EXPECT_EQ(clip->nested("late")->frame(), 5) << "a nested clip must start when it appears";
     clip->stop();
     advance(0.1);
     EXPECT_EQ(clip->nested("free")->frame(), 13);

@@ -112,7 +112,7 @@ TEST(DisplayTree, a_child_has_one_parent_and_cannot_contain_it)
     EXPECT_EQ(first->parent(), b.get());
     a->addChild(b);
     b->addChild(a);
-    EXPECT_EQ(a->parent(), nullptr) << "a container does not go into what it holds";
+    EXPECT_EQ(a->parent(), nullptr) << "a container must not become a child of its own child";
     a->addChildAt(first, 0);
     EXPECT_EQ(a->indexOf(*first), 0u);
     a->moveToTop(*first);
@@ -160,7 +160,7 @@ TEST(DisplayTree, hitTest_finds_the_topmost_touchable_object)
     EXPECT_EQ(root->hitTest({10, 10}), low.get());
     EXPECT_EQ(root->hitTest({4, 4}), high.get());
     high->setScaleX(0);
-    EXPECT_EQ(root->hitTest({4, 4}), low.get()) << "nothing is left of it to touch";
+    EXPECT_EQ(root->hitTest({4, 4}), low.get()) << "an object with a width of 0 can't be touched";
     low->setMask(make<Box>(20, 20));
     EXPECT_EQ(root->hitTest({30, 30}), nullptr);
     EXPECT_EQ(root->hitTest({10, 10}), low.get());

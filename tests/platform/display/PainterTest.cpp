@@ -43,7 +43,7 @@ TEST_F(Canvas, draws_objects_at_their_positions_and_in_their_order)
     EXPECT_EQ(colorAt(20, 20), GREEN);
     EXPECT_EQ(colorAt(39, 39), GREEN);
     EXPECT_EQ(colorAt(40, 40), 0x102030u);
-    EXPECT_FALSE(show()) << "nothing changed";
+    EXPECT_FALSE(show()) << "an unchanged stage must not be drawn again";
     stage->moveToTop(*low);
     EXPECT_TRUE(show());
     EXPECT_EQ(colorAt(20, 20), RED);
@@ -95,8 +95,8 @@ TEST_F(Canvas, draws_the_exact_pixels_of_a_texture)
     image->setScaleX(-8);
     image->setX(20);
     show();
-    EXPECT_EQ(colorAt(4, 4), GREEN) << "mirrored";
-    EXPECT_EQ(colorAt(12, 4), 0u) << "red through a green tint";
+    EXPECT_EQ(colorAt(4, 4), GREEN) << "the image must be mirrored";
+    EXPECT_EQ(colorAt(12, 4), 0u) << "a green tint must make red pixels black";
 }
 
 TEST_F(Canvas, transparent_edges_have_no_dark_border)
@@ -109,7 +109,7 @@ TEST_F(Canvas, transparent_edges_have_no_dark_border)
     show();
     for (int y = 9; y < 15; ++y)
         for (int x = 9; x < 15; ++x)
-            EXPECT_GE(colorAt(x, y) & 255, 254u) << "white on white";
+            EXPECT_GE(colorAt(x, y) & 255, 254u) << "a white picture on a white stage must have no dark edge";
 }
 
 TEST_F(Canvas, draws_objects_with_the_same_texture_page_in_one_call)
@@ -128,9 +128,9 @@ TEST_F(Canvas, draws_objects_with_the_same_texture_page_in_one_call)
     }
     EXPECT_EQ(draws(), 1);
     const Ref<Image> other = stage->addChildAt(make<Image>(Texture::ofColor(5, 5, BLUE)), 10);
-    EXPECT_EQ(draws(), 3) << "one of another page between them";
+    EXPECT_EQ(draws(), 3) << "an image from another texture page divides the call into three";
     other->setX(100);
-    EXPECT_EQ(draws(), 1) << "it lies beside the screen";
+    EXPECT_EQ(draws(), 1) << "an image outside the screen must not be drawn";
 }
 
 TEST_F(Canvas, draws_a_region_with_its_margins_and_scale)
@@ -344,7 +344,7 @@ TEST_F(Canvas, glow_and_shadow_follow_changes_of_their_object)
     EXPECT_LT(colorAt(8, 30) & GREEN, 0x0300u);
     quad->setX(-10);
     show();
-    EXPECT_GT(colorAt(8, 30) & GREEN, 0x5000u) << "a child has moved";
+    EXPECT_GT(colorAt(8, 30) & GREEN, 0x5000u) << "the glow must follow a child that has moved";
 
     group->setFilter(make<ShadowFilter>(10, std::numbers::pi / 2, BLUE, 1, 0, 1));
     show();

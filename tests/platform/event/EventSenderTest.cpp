@@ -70,7 +70,7 @@ TEST_F(EventSenderTest, does_not_call_listeners_that_are_removed_during_the_even
     a.duringCall = [&] { b.stop(); };
     EXPECT_EQ(send(1), "a1 ");
     a.duringCall = [&] { a.stop(), a.listenAgain(), b.listenAgain(); };
-    EXPECT_EQ(send(2), "a2 ") << "who leaves and comes back stands at the end, and hears the next one";
+    EXPECT_EQ(send(2), "a2 ") << "a listener that is removed and added again must only get the next event";
     EXPECT_EQ(send(3), "a3 b3 ");
 }
 
@@ -79,7 +79,7 @@ TEST_F(EventSenderTest, does_not_call_listeners_of_a_deleted_owner)
     a.duringCall = [&] { b.endOwner(); };
     EXPECT_EQ(send(1), "a1 ");
     b.listenAgain();
-    EXPECT_EQ(send(2), "a2 ") << "an owner that has ended registers nothing any more";
+    EXPECT_EQ(send(2), "a2 ") << "an owner that has ended can't add listeners";
     a.endOwner();
     EXPECT_FALSE(sender->hasListener(TestEvent::SENT));
 }

@@ -24,7 +24,7 @@ TEST_F(FolderTest, files_can_only_be_read_by_their_owner)
     EXPECT_TRUE(folder.write("users/7.bin", "the first, which is longer"));
     EXPECT_TRUE(folder.write("users/7.bin", bytes));
     EXPECT_EQ(folder.read("/users/7.bin"), bytes);
-    EXPECT_EQ(folder.folder("users").names(), std::vector{"7.bin"s}) << "nothing else is left behind";
+    EXPECT_EQ(folder.folder("users").names(), std::vector{"7.bin"s}) << "no temporary file may be left";
 
     struct stat about;
     ASSERT_EQ(stat((temporary.path() + "/game/users/7.bin").c_str(), &about), 0);
@@ -50,7 +50,7 @@ TEST_F(FolderTest, gives_no_access_to_files_outside_the_folder)
     EXPECT_FALSE(folder.write("../secret", "changed"));
     folder.remove("../secret");
     EXPECT_TRUE(std::filesystem::exists(temporary.path() + "/secret"));
-    EXPECT_EQ(folder.read("in"), std::nullopt) << "a folder is no file";
+    EXPECT_EQ(folder.read("in"), std::nullopt) << "a folder can't be read like a file";
     EXPECT_EQ(folder.read(""), std::nullopt);
 }
 

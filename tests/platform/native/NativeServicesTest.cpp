@@ -61,7 +61,7 @@ TEST_F(NativeServicesTest, a_purchase_has_the_outcome_of_the_debug_command)
             EXPECT_EQ(eventsDuring(1), isAndroid ? android : iOS) << system << ", " << line;
         }
         command("purchase ok");
-        EXPECT_EQ(eventsDuring(1), "purchased ") << system << ": somebody has agreed";
+        EXPECT_EQ(eventsDuring(1), "purchased ") << system << ": the purchase was approved";
         store.purchase("coins1");
         EXPECT_EQ(eventsDuring(1), "purchased ") << system;
     }

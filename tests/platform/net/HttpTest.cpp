@@ -110,7 +110,7 @@ struct HttpTest : testing::Test, Owner {
     {
         answers.clear();
         ask(std::move(request));
-        EXPECT_TRUE(answers.empty()) << "an answer never comes inside the call";
+        EXPECT_TRUE(answers.empty()) << "the response must not arrive inside the call that sends the request";
         application.play(0.02);
         EXPECT_EQ(answers.size(), 1u);
         return answers.empty() ? HttpResponse{} : answers.front();
@@ -222,7 +222,7 @@ TEST_F(HttpTest, responses_can_be_delayed_for_tests)
     application.play(1);
     Http::current().setDelay(0s);
     application.play(0.02);
-    EXPECT_EQ(answers.size(), 2u) << "what was on its way is there at once";
+    EXPECT_EQ(answers.size(), 2u) << "without the delay, waiting responses must arrive immediately";
 }
 
 TEST(HttpTimeout, a_request_without_a_response_fails_after_30_seconds)
@@ -259,8 +259,8 @@ TEST(HttpLookup, the_game_does_not_wait_for_the_lookup_of_a_host_name)
     while (http.isBusy())
         http.update();
     http.update();
-    EXPECT_EQ(answers, 2) << "one has found the name for both";
-    EXPECT_EQ(lookups, 2) << "the other lookup has kept everybody waiting";
+    EXPECT_EQ(answers, 2) << "both requests must use the result of the quick lookup";
+    EXPECT_EQ(lookups, 2) << "the requests must not wait for the slow lookup";
     lastLookup.set_value();
 }
 

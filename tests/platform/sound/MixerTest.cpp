@@ -85,8 +85,9 @@ TEST_F(MixerTest, repeats_a_clip_without_a_click)
     const auto tone = tones::sine(441, 4400);
     const auto channel = recordCompletion(make<SoundClip>(tone)->play(1, 50, 3));
     const auto output = play(0.3);
-    EXPECT_LT(tones::maxStep(output), 0.04) << "a seam clicks";
-    EXPECT_GT(tones::peak(output, 10895, 10995), 0.45) << "two and a half times";
+    EXPECT_LT(tones::maxStep(output), 0.04) << "there is a click between two repetitions";
+    EXPECT_GT(tones::peak(output, 10895, 10995), 0.45)
+        << "the sound starts in its middle and is played two and a half times";
     EXPECT_EQ(tones::peak(output, 10995), 0);
     EXPECT_EQ(completions.size(), 1u);
 }
@@ -114,7 +115,7 @@ TEST_F(MixerTest, changes_the_volume_and_stops_without_a_click)
     EXPECT_NEAR(channel->position(), 410, 0.1);
     EXPECT_EQ(playOn(), 0);
     EXPECT_LT(tones::maxStep(output), smooth + 0.002);
-    EXPECT_TRUE(completions.empty()) << "a stopped sound is not complete";
+    EXPECT_TRUE(completions.empty()) << "a stopped sound must not be reported as complete";
 }
 
 TEST_F(MixerTest, plays_forty_sounds_at_once)
@@ -199,7 +200,7 @@ TEST_F(MixerTest, starts_a_stream_at_an_offset)
     const auto output = play(0.4);
     EXPECT_NEAR(channel->position(), 1900.3, 0.1);
     const std::vector<float> expected(later.begin() + 44126, later.begin() + 44126 + 2 * 17640);
-    EXPECT_LT(tones::maxStep(output), 0.07) << "it begins with a click";
+    EXPECT_LT(tones::maxStep(output), 0.07) << "the stream begins with a click";
     EXPECT_LT(difference({output.begin() + FADE_IN, output.end()}, {expected.begin() + FADE_IN, expected.end()}), 0.03);
     play(0.2);
     EXPECT_EQ(completions.size(), 1u);
@@ -211,12 +212,12 @@ TEST_F(MixerTest, plays_a_stream_while_it_is_loading)
     const auto sound = make<SoundStream>();
     const auto channel = recordCompletion(sound->play());
     EXPECT_EQ(tones::peak(play(0.5)), 0);
-    EXPECT_EQ(channel->position(), 0) << "it waits for the first piece";
+    EXPECT_EQ(channel->position(), 0) << "the stream must wait for the first part of its file";
     sound->append(std::string_view(file).substr(0, file.size() / 2));
     EXPECT_GT(tones::peak(play(0.5)), 0.45);
     EXPECT_NEAR(channel->position(), 500, 0.1);
     play(11);
-    EXPECT_NEAR(channel->position(), 10'000, 60) << "it waits for the rest";
+    EXPECT_NEAR(channel->position(), 10'000, 60) << "the stream must wait for the rest of its file";
     sound->append(std::string_view(file).substr(file.size() / 2));
     sound->finish();
     play(9.9);

@@ -25,7 +25,7 @@ TEST(SoundFile, decodes_wav_and_mp3_files)
     const auto tone = tones::sine(441, 4400);
     EXPECT_LT(maxDifference(SoundFile::decode(tones::wav(tone)), tone), 1e-4);
     EXPECT_LT(maxDifference(SoundFile::decode(tones::wav(tone, 44100, 1)), tone), 1e-4)
-        << "one channel plays on both sides";
+        << "a mono sound must be the same on both sides";
     EXPECT_LT(maxDifference(SoundFile::decode(tones::mp3(tone)), tone), 0.05);
     EXPECT_LT(maxDifference(SoundFile::decode(tones::mp3(tone, 44100, "-m m -p")), tone), 0.05);
 }
@@ -65,7 +65,7 @@ TEST(SoundFile, does_not_crash_with_broken_files)
             SoundFile::decode(broken);
         }
     }
-    EXPECT_FALSE(SoundFile::decode(tones::wav(tone).substr(0, 5000))) << "a cut one is no sound";
+    EXPECT_FALSE(SoundFile::decode(tones::wav(tone).substr(0, 5000))) << "an incomplete file must be refused";
     EXPECT_FALSE(SoundFile::decode("RIFF    WAVE"));
     EXPECT_FALSE(SoundFile::decode(""));
 }

@@ -28,7 +28,7 @@ struct SoundLibraryTest : testing::Test, Owner {
         EXPECT_TRUE(files.own.write("sounds.zip", content));
         std::optional<Ref<SoundLibrary>> loaded;
         SoundLibrary::load("sounds.zip", *this, [&](Ref<SoundLibrary> library) { loaded = library; });
-        EXPECT_FALSE(loaded) << "never inside the call";
+        EXPECT_FALSE(loaded) << "the callback must not be called inside `load`";
         while (!loaded)
             workers.update();
         return *loaded;
@@ -74,7 +74,7 @@ TEST_F(SoundLibraryTest, compressed_sounds_are_decoded_on_another_thread)
     EXPECT_EQ(peakDuring(0.05), 0);
     stopped->stop();
     finishWork();
-    EXPECT_NEAR(peakDuring(0.05), 0.92, 0.05) << "both, bent a little";
+    EXPECT_NEAR(peakDuring(0.05), 0.92, 0.05) << "two of the sounds must be heard, slightly compressed";
     EXPECT_TRUE(late->isPlaying());
     peakDuring(0.1);
     EXPECT_FALSE(late->isPlaying());
@@ -89,7 +89,7 @@ TEST_F(SoundLibraryTest, compressed_sounds_are_decoded_on_another_thread)
     ready = nullptr;
     peakDuring(0.1);
     gong->play();
-    EXPECT_TRUE(workers.isBusy()) << "it is kept no longer than needed";
+    EXPECT_TRUE(workers.isBusy()) << "the decoded sound was released, so it must be decoded again";
 }
 
 TEST_F(SoundLibraryTest, returns_null_if_there_is_no_library)

@@ -22,7 +22,7 @@ TEST_F(TextTest, uses_the_first_font_that_contains_the_character)
     const auto letters = shape(fonts, "Plain", U"aşЖ");
     ASSERT_EQ(letters.size(), 3u);
     EXPECT_NE(letters[0].face, letters[1].face);
-    EXPECT_NE(letters[1].face, letters[2].face) << "from the device";
+    EXPECT_NE(letters[1].face, letters[2].face) << "the last letter must come from a font of the device";
     for (const Letter& letter : letters)
         EXPECT_GT(letter.glyph, 0u);
 }
@@ -78,7 +78,7 @@ TEST_F(TextTest, loads_font_families_from_a_table)
     EXPECT_NE(Missing::all().begin()->find("no.ttf"), std::string::npos);
     EXPECT_EQ(fonts.find("Merge Pro Bold"), fonts.find("Display"));
     EXPECT_NE(fonts.find("Merge Pro Bold"), fonts.find("Plain"));
-    EXPECT_FALSE(shape(fonts, "unknown", U"a").empty()) << "the device's letters";
+    EXPECT_FALSE(shape(fonts, "unknown", U"a").empty()) << "an unknown font must be replaced by a font of the device";
     fonts.load("build/missing.json");
     EXPECT_EQ(Missing::all().size(), 2u);
     std::filesystem::remove(table);

@@ -11,7 +11,7 @@ TEST_F(TextTest, aligns_the_text_within_its_box)
     EXPECT_TRUE(show());
     const Rect middle = inkBounds();
     EXPECT_NEAR(middle.center().x, 32, 1);
-    EXPECT_NEAR(middle.center().y, 32, 1) << "capitals are centred, whatever hangs below the line";
+    EXPECT_NEAR(middle.center().y, 32, 1) << "capitals must be centred, although other letters extend below the line";
     EXPECT_NEAR(middle.height, 20 * 0.705, 2);
 
     field->setAlign(TextField::Align::LEFT);
@@ -53,7 +53,7 @@ TEST_F(TextTest, avoids_a_last_line_with_a_single_short_word)
     EXPECT_NEAR(field->textBounds().height, 2 * 20 * TextLayout::LINE_HEIGHT, 0.01);
 
     field->setText("You can update now or later. It's\nfree.");
-    EXPECT_GT(field->textBounds().width, 0.9 * width) << "a line that the text itself begins stays where it is";
+    EXPECT_GT(field->textBounds().width, 0.9 * width) << "a line break within the text must stay where it is";
 }
 
 TEST_F(TextTest, reports_a_text_in_a_box_without_a_size)
@@ -92,7 +92,7 @@ TEST_F(TextTest, setWidth_changes_the_box_and_not_the_scale)
     EXPECT_EQ(field->width(), 200);
     field->setWidth(300);
     EXPECT_EQ(field->width(), 300);
-    EXPECT_EQ(field->scaleX(), -2) << "a mirrored one stays mirrored";
+    EXPECT_EQ(field->scaleX(), -2) << "a mirrored text must stay mirrored";
     EXPECT_EQ(field->height(), 40);
     field->setWidth(std::nan(""));
     EXPECT_EQ(field->width(), 300);
@@ -140,7 +140,7 @@ TEST_F(TextTest, a_scaled_text_is_sharp_again_after_the_animation)
         show();
     }
     EXPECT_EQ(shown.rgba, still.rgba);
-    EXPECT_FALSE(show()) << "at rest again";
+    EXPECT_FALSE(show()) << "an unchanged text must not be drawn again";
 }
 
 /// Otherwise the first frame of a new panel would take too long.
@@ -156,14 +156,14 @@ TEST_F(TextTest, draws_many_new_letters_over_several_frames)
     seen->setSize(50);
     int frames = 0;
     for (; show() && frames < 100; ++frames)
-        EXPECT_EQ(colorAt(32, 32), 0x000000u) << "what was seen stays";
+        EXPECT_EQ(colorAt(32, 32), 0x000000u) << "text that was visible before must stay visible";
     EXPECT_GT(frames, 3);
     EXPECT_LT(frames, 30);
 
     writeMuch(60);
     painter.forceRedraw();
     show();
-    EXPECT_FALSE(show()) << "a picture that must be whole waits for them";
+    EXPECT_FALSE(show()) << "`forceRedraw` must draw all letters at once";
 }
 
 TEST_F(TextTest, texts_are_correct_after_the_glyph_atlas_was_full)
@@ -185,12 +185,12 @@ TEST_F(TextTest, texts_are_correct_after_the_glyph_atlas_was_full)
     ASSERT_TRUE(window->renewContext());
     painter.forceRedraw();
     show();
-    EXPECT_EQ(shown.rgba, before.rgba) << "after the graphics card has lost its memory";
+    EXPECT_EQ(shown.rgba, before.rgba) << "after the graphics context was lost";
     field->setText("");
     show();
     field->setText("ag");
     show();
-    EXPECT_EQ(shown.rgba, before.rgba) << "drawn onto another page";
+    EXPECT_EQ(shown.rgba, before.rgba) << "after the letters were drawn on another page of the glyph atlas";
 }
 
 } // namespace

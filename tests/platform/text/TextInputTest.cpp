@@ -84,7 +84,7 @@ TEST_F(TextInputTest, scrolls_a_long_text_to_the_caret)
     show();
     const Pixels end = shown;
     EXPECT_LE(inkBounds().right(), 60);
-    EXPECT_GE(inkBounds().right(), 58) << "the caret stands at the end";
+    EXPECT_GE(inkBounds().right(), 58) << "the caret at the end must be visible";
     keyboard.press(TextKey::HOME);
     show();
     EXPECT_LE(inkBounds().x, 1);

@@ -109,7 +109,7 @@ TEST_F(ScrollContainerTest, a_swipe_scrolls_equally_far_at_every_frame_rate)
             Touches::current().end(1, {50, 90 - STEP * REPORTS});
             application.play(1);
             expected = expected == 0 ? list->scroll() : expected;
-            EXPECT_NEAR(list->scroll(), expected, 0.1 * expected) << frames.front() << " s a frame, phase " << phase;
+            EXPECT_NEAR(list->scroll(), expected, 0.1 * expected) << frames.front() << " s per frame, phase " << phase;
         }
     EXPECT_GT(expected, 120);
 }

@@ -72,7 +72,8 @@ TEST(Workers, can_be_deleted_while_jobs_are_running)
         Workers workers(2);
         for (int i = 0; i < 100; ++i)
             workers.run(
-                owner, [&] { ++done; }, [] { FAIL() << "nobody updates any more"; });
+                owner, [&] { ++done; },
+                [] { FAIL() << "results are only delivered by `update`, which was not called"; });
     }
     const int atTheEnd = done;
     std::this_thread::yield();

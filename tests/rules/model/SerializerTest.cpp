@@ -29,7 +29,7 @@ TEST(Serializer, skips_invalid_positions)
 {
     const auto layers = Serializer::deserializeLayout("1.1,3.1,1.1||2.2,23.1,-1.4,x.1,5,7.7.7,1.99999999999");
     ASSERT_EQ(layers.size(), 3u);
-    EXPECT_EQ(layers[0], (LevelVO::Layer{{0, 1, 1}, {0, 3, 1}})) << "the same place twice is one tile";
+    EXPECT_EQ(layers[0], (LevelVO::Layer{{0, 1, 1}, {0, 3, 1}})) << "two tiles at the same position must count as one";
     EXPECT_TRUE(layers[1].empty());
     EXPECT_EQ(layers[2], (LevelVO::Layer{{2, 2, 2}, {2, 7, 7}}));
     EXPECT_TRUE(Serializer::deserializeLayout("null").empty());

@@ -40,7 +40,7 @@ TEST_F(Tasks, the_golden_pair_is_at_one_of_the_positions_that_the_designer_chose
                                                       : golden[1] == (TilePlace{1, 2, 0}));
         seen.insert(golden[1].layer);
     }
-    EXPECT_EQ(seen.size(), 2u) << "either place has its turn";
+    EXPECT_EQ(seen.size(), 2u) << "both positions must be chosen in some deals";
 }
 
 /// A golden tile below its own partner could never become free.

@@ -183,7 +183,7 @@ TEST_F(AutoPopControllerTest, unlimited_lives_are_shown_after_a_restart)
     }
 }
 
-/// For example while the loading curtain is closed after a story.
+/// The loading curtain also closes without a change of screens, for example after a page of the story.
 TEST_F(AutoPopControllerTest, nothing_opens_behind_the_loading_curtain)
 {
     bool wasShown = false;

@@ -101,7 +101,7 @@ TEST_F(SharingTest, each_post_is_sent_to_its_address)
     calls.requestPublishPermissions("publish_actions");
     run->play(1);
     EXPECT_EQ(posts,
-              (std::set<std::string>{R"(complete_level {"type":"level","id":7})", //
+              (std::set<std::string>{R"(complete_level {"type":"level","id":7})", // type and data of each post
                                      R"(unlock_landmark {"type":"landmark","id":2})",
                                      R"(passFriend {"type":"passFriend","id":"kim","user_name":"Kim","level":9})",
                                      R"(win_bonus {"type":"bonus"})", R"(unlock_gate {"type":"gate","id":2})"}));

@@ -39,7 +39,7 @@ TEST_F(EnergyModelTest, energy_grows_with_the_servers_time_and_is_stored_in_the_
     run->play(2500);
     EXPECT_EQ(energy().fullEnergy(), 5) << "waiting doesn't give more energy than there are slots";
     energy().addEnergy();
-    EXPECT_EQ(energy().fullEnergy(), 6) << "but a victory does";
+    EXPECT_EQ(energy().fullEnergy(), 6) << "a victory can give more energy than there are slots";
 
     loadEnergy(3, 5, now() + 1000, 0);
     EXPECT_EQ(energy().fullEnergy(), 3) << "a timestamp in the future doesn't reduce the energy";

@@ -100,7 +100,7 @@ TEST_F(HelpersModelTest, a_booster_that_was_too_expensive_is_bought_as_soon_as_t
         const char* description;
         int addedCoins;
         End levelEnd;  // before or after the player gets the coins
-        int coinsLeft; // coins after that
+        int coinsLeft; // coins in the end; 0 if the booster was bought
     } cases[] = {{"enough", 80, End::NONE, 0},
                  {"too few", 40, End::NONE, 60},
                  {"enough, but after the level", 200, End::BEFORE, 220},

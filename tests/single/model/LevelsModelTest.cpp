@@ -54,7 +54,7 @@ TEST_F(LevelsModelTest, houses_of_a_zone_share_its_items)
     EXPECT_EQ(levels.getRequiredZoneItems(1), (std::map<std::string, int>{{"kite", 1}, {"shell", 5}}));
     EXPECT_EQ(levels.getPoiByNotCollectedItem("shell", 2), 30001);
     EXPECT_EQ(levels.getPoiByNotCollectedItem("shell", 3), 30003);
-    EXPECT_EQ(levels.getLevelTotalTiles(30001), 4) << "in both stages";
+    EXPECT_EQ(levels.getLevelTotalTiles(30001), 4) << "the tiles of both stages count";
     EXPECT_EQ(levels.getLevelsByZone(1, "poi").size(), 2u);
 }
 

@@ -68,7 +68,7 @@ TEST_F(SubscriptionModelTest, two_subscriptions_last_twice_as_long)
         EXPECT_NEAR(subscription().expireTme(), weeks * WEEK + FREE_TIME, 60);
         EXPECT_EQ(subscription().daysLeft(), std::to_string(7 * weeks));
         start();
-        EXPECT_EQ(subscription().daysLeft(), std::to_string(7 * weeks)) << "at the next start";
+        EXPECT_EQ(subscription().daysLeft(), std::to_string(7 * weeks)) << "after a restart";
     }
 }
 

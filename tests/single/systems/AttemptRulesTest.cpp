@@ -86,11 +86,11 @@ TEST_F(AttemptRules, the_time_limit_of_a_chest_depends_on_the_previous_chests)
         return TimeLimits::getStageTime(level(), stage);
     };
     EXPECT_EQ(limitWithout(2, {finishedIn(100)}), 150) << "the second chest was bought, so only the first one counts";
-    EXPECT_NEAR(limitWithout(1, {}), tiles * 3, 8) << "nothing is known";
+    EXPECT_NEAR(limitWithout(1, {}), tiles * 3, 8) << "no earlier result is known";
     EXPECT_NEAR(limitWithout(2, {}), std::max(tiles * 2, 40), 8);
 }
 
-/// Also if the player has won the first chest quickly and needs more time now.
+/// The time limit must also grow if the player has won the first chest quickly, but needs more time now.
 TEST_F(AttemptRules, each_defeat_extends_the_time_limit_of_the_same_level)
 {
     LevelResultVO& result = player().levels[3];
@@ -126,7 +126,7 @@ TEST_F(AttemptRules, the_time_limit_of_a_house_depends_on_the_previous_houses)
     LevelVO early = *levels.getPoiLevels(2, 1), late = early;
     early.timeMultiplier = late.timeMultiplier = 1;
     late.level = 9;
-    EXPECT_EQ(TimeLimits::getPoiTime(early), 360) << "nothing is known";
+    EXPECT_EQ(TimeLimits::getPoiTime(early), 360) << "no earlier result is known";
     finish(1, {.timeToFinish = 200});
     finish(2, {.timeToFinish = 100});
     EXPECT_EQ(TimeLimits::getPoiTime(early), 150);

@@ -21,7 +21,7 @@ struct LivesBarTest : GameTest {
     }
     void TearDown() override { bar = nullptr; }
 
-    /// Returns all visible texts.
+    /// Returns all visible texts, separated by spaces.
     static std::string visibleTexts(const DisplayObject& view)
     {
         if (!view.isVisible())
@@ -34,7 +34,7 @@ struct LivesBarTest : GameTest {
                 all += visibleTexts(*child);
         return all;
     }
-    /// Returns the name of the panel that a tap opens.
+    /// Taps the button for more lives, and returns the name of the panel that opens.
     std::string panelAfterTap()
     {
         run->tap("addLivesButton");

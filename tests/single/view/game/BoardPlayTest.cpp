@@ -234,7 +234,7 @@ TEST_F(BoardPlayTest, after_a_shuffle_all_tiles_are_on_the_board)
     }
 }
 
-/// Tiles with extra time and tiles with boosters.
+/// Special tiles contain extra time or a booster.
 TEST_F(BoardPlayTest, a_single_tap_removes_special_tiles)
 {
     createBoard("0.0,4.0,8.0,12.0", {"11", "11", "11", "11"});

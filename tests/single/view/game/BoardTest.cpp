@@ -88,7 +88,6 @@ struct BoardTest : testing::Test, Owner, IGameScreen {
         tile->updateDisplay();
         return tile;
     }
-    /// Returns the color of a pixel.
     Color colorAt(Point pixel) const
     {
         const Pixels picture = Application::current().picture();

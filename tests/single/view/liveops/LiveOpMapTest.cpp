@@ -324,7 +324,6 @@ TEST_F(LiveOpMapTest, in_a_cart_event_the_played_level_is_in_front_when_the_map_
     }
 }
 
-/// After a defeat, the boat disappears, and a new boat appears at the start of the stage.
 TEST_F(LiveOpMapTest, after_a_defeat_a_new_boat_appears_at_the_start_of_the_stage)
 {
     const auto boat = [] {

@@ -66,7 +66,7 @@ struct FriendsPanelsTest : testing::Test {
     }
     size_t giftCount(const std::string& member) const { return server.player(member)["server"]["gifts"].size(); }
 
-    /// Returns all visible texts.
+    /// Returns all visible texts, each on its own line.
     static std::string visibleTexts(const DisplayObject& view)
     {
         if (!view.isVisible() || view.alpha() == 0)
