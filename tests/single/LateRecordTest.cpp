@@ -348,8 +348,8 @@ struct OpenView {
     const char* name;
     void (*open)();
     const char* before = "{}"; // what is different in the server's response before the panel opens
-    const char* after = "{}";  // and after the other device was used
-    bool closes = false;       // it closes then, since nothing is left to show
+    const char* after = "{}";  // what is different after the other device was used
+    bool closes = false;       // the panel closes after that, since nothing is left to show
 };
 void openHouse()
 {

@@ -89,7 +89,6 @@ struct MapNextStepTest : NewPhoneTest {
             panel->openParcel();
         return run->tap("Claim");
     }
-    /// The highlights of levels on the map.
     static std::vector<BubbleVO> highlightsOnMap()
     {
         for (const Ref<DisplayObject>& child : MapScreen::mapTouchSheet()->parent()->children())

@@ -2,7 +2,7 @@
 //   levels [7 20-25 30001 …]     these levels, or all
 //     --sample 40                all levels of the first world, but only every 40th of the others
 //     --games 40                 number of games for each simulated player; default: 200
-//     --easy                     uses the symbols of easy attempts
+//     --easy                     deals the symbols that players get after several losses
 //     --replay 1000              also checks for so many deals that they can be won
 // `levels_in_game` draws the levels or plays them in the real game.
 #include "LevelChecker.h"

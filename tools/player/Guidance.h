@@ -10,7 +10,6 @@ struct Guidance {
     std::string source = {};      // what shows the next step; "" if nothing does
     std::vector<Point> taps = {}; // positions on the display stage that the player should tap
 
-    /// Finds the guidance on the current screen.
     static Guidance find();
     /// Returns whether the game waits for the player: no panel is open, and nothing is about to open.
     static bool isWaitingForPlayer();

@@ -60,7 +60,7 @@ public:
     static void removeAllMatches();
 
 private:
-    Point _lastTilePosition; // position of the last tapped tile on the display stage
+    Point _lastTilePosition; // on the display stage; `tap` waits before it taps another tile near it
     const std::function<void(double)> _play;
 
     static IMapControl* findOnMap(int level);

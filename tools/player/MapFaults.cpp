@@ -208,7 +208,7 @@ double coveredPart(const Rect& sign, const std::vector<Rect>& silhouette, Point 
     return hidden / sign.area();
 }
 
-/// An area on the map that should be visible.
+/// An area on the map that other views should not cover.
 struct VisibleArea {
     std::string name;
     Rect bounds;

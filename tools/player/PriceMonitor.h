@@ -25,7 +25,7 @@ private:
     double _purchaseTime = -1; // time of that purchase in seconds, or -1
     struct TouchedButton {
         std::string name;               // the button that the finger touched
-        std::vector<std::string> texts; // texts at the button at that moment
+        std::vector<std::string> texts; // what the button showed then, perhaps with a price
     };
     std::map<int, TouchedButton> _touchedButtons; // by the id of the touch
 

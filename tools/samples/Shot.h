@@ -10,7 +10,7 @@
 struct Shot {
     std::string file;
     int width, height;      // in stage units
-    int pixelsPerUnit = 2;  // pixels per unit; 2 is usual on phones
+    int pixelsPerUnit = 2;  // 2 is usual on phones
     double pictureTime = 1; // seconds after the start at which the picture is taken
 
     /// Returns false if content is missing or the file can't be written.

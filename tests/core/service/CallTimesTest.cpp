@@ -162,9 +162,10 @@ TEST_F(CallTimesTest, a_player_loses_nothing_if_the_device_was_rebooted_while_of
                 EXPECT_LE(has["lives"].number(), MAX_LIVES);
                 EXPECT_GE(has["energy"].number(), ENERGY);
                 EXPECT_LE(has["freeLives"].number(), HOUR);
+                // A clock that is an hour late can look right. Then the lives seem to have been won an hour earlier.
                 const bool isLikeARightClock =
                     error == -HOUR && (corrected == WHILE_PLAYING || corrected == BEFORE_THE_NETWORK);
-                if (!isLikeARightClock) // in this case the hour seems to have been won an hour earlier
+                if (!isLikeARightClock)
                     EXPECT_GE(has["freeLives"].number(), FREE_LIVES_LEFT - 10);
             }
 }

@@ -92,7 +92,7 @@ TEST_F(ButtonTest, can_be_disposed_by_its_own_action)
     EXPECT_EQ(pressed, 1);
 }
 
-/// A player who taps earlier can only have meant what was there before.
+/// A tap that comes earlier was meant for what the player saw there before the button appeared.
 TEST_F(ButtonTest, ignores_taps_until_the_player_had_time_to_see_it)
 {
     const Ref<Container> panel = root->addChild(make<Container>());

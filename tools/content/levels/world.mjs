@@ -30,7 +30,7 @@ export const WORLDS = WORLD_RANGES.map((_, i) => {
 /// The zone of a level, or undefined for a number after the last level.
 export const zoneOfLevel = number => ZONES.find(zone => number <= zone.last);
 
-// a house has up to three stages, a zone has three houses
+// The files of houses are numbered from 30001 on. Each house has a number for every stage that it could have.
 const FIRST_STAGE = 30001, STAGES_PER_HOUSE = 3, HOUSES_PER_ZONE = 3;
 
 /// The house and stage to which a file's number belongs; undefined for the number of a level. In the game's code a

@@ -43,7 +43,6 @@ GameServer::Options withAds()
 
 struct MapScreenTest : GameTest {
     MapScreenTest() : GameTest(withAds()) {}
-    /// Returns the bounds of a button without its shadow.
     static Rect boundsWithoutShadow(const Button& button)
     {
         constexpr double SHADOW = 12;

@@ -11,7 +11,7 @@ const MIN_DEPTH = 0.25; // a golden pair that becomes free before this share of 
 // the share of games in which a golden pair may be found too early, and the share if the board has no better pair
 const MAX_EARLY_RATE = 0.05, MAX_EARLY_RATE_IF_NECESSARY = 0.1;
 const MAX_LOST_RATE = 0.1; // the share of games in which the golden pair may never become free
-// games for a first test, and for the final test; number of pairs that are tested
+// Many pairs are compared by a few games each. A pair is chosen only if it also passes a longer test.
 const TEST_GAMES = 30, FINAL_TEST_GAMES = 120, PAIRS_TESTED = 60;
 // cost of games in which no match is left, compared with a pair that lies too deep or not deep enough
 const STUCK_COST = 1;
