@@ -11,9 +11,8 @@
 /// functions return the stored records, not copies: change them and then call `flushData`. This base class keeps
 /// everything in memory only; `MobileStorageManager` writes files.
 ///
-/// All changes within one frame are written together.
-/// So if the game is killed, related changes, such as a price that was paid and what was bought for it, are stored
-/// either both or not at all.
+/// All changes within one frame are written together. So if the game is killed, related changes, such as a price that
+/// was paid and what was bought for it, are stored either both or not at all.
 class StorageManager : public Owner, public EventSender, public Current<StorageManager> {
 public:
     struct Event {

@@ -21,16 +21,15 @@ class StorageManager;
 /// wait in the call queue, which is stored on the device until the server has accepted them. So no change is lost
 /// without a network, at a restart or when another player signs in.
 ///
-/// Queued calls are sent in batches. Each call is
-/// stored together with the id of its batch. A batch that has to be sent again, because the answer was lost or the game
-/// was killed, has the same id, so that the server doesn't count it twice.
+/// Queued calls are sent in batches. Each call is stored together with the id of its batch. A batch that has to be sent
+/// again, because the answer was lost or the game was killed, has the same id, so that the server doesn't count it
+/// twice.
 ///
 /// Each call contains the time at which it was made, by the server's clock, so that the server can treat it correctly
 /// however late it arrives.
 ///
-/// A player's id is not secret: other players can
-/// see it. So the server gives each player a secret, which is stored in the player's record and sent with every
-/// request.
+/// A player's id is not secret: other players can see it. So the server gives each player a secret, which is stored in
+/// the player's record and sent with every request.
 class ServiceCaller : public Owner, public Current<ServiceCaller> {
 public:
     inline static Static<std::string> API_PATH; // the server's address, without a slash at its end

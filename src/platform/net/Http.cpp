@@ -127,7 +127,8 @@ struct Http::Request {
         return true;
     }
 
-    /// Whether the request has to be given up, also if single bytes still arrive.
+    /// Whether the request has to be given up, also if single bytes still arrive. The time for which the device sleeps
+    /// counts, too, because a response from before that may be out of date.
     bool isTooSlow(int64_t now)
     {
         if (isServerCall())

@@ -13,7 +13,9 @@ struct Touch {
     Point position;         // on the display stage
     Point previousPosition; // the position at the previous event
     Point speed;            // stage units in a sixtieth of a second; 0 while the finger rests
-    double time = 0;        // when this event happened, in seconds
+    /// When this event happened, in seconds. A slow frame sends several events of a finger, so this can differ from the
+    /// time of `Clock`, which stands still within a frame.
+    double time = 0;
     /// The touched object, then its parents up to the display stage, as they were at the press.
     std::vector<Ref<DisplayObject>> path;
 

@@ -5,11 +5,11 @@
 /// Passes the game data and the player record to the classes that use them, each time that both have been loaded. Each
 /// class registers its reader functions next to its own code:
 ///
-///     static const DataReaders::Tables tables{[](const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]);
-///     }}; static const DataReaders::Player player{
-///         DataReaders::POSSESSIONS,
-///         [](const Value& answer) { ItemsModel::current().loadUserItems(answer["items"]); }, // from the server
-///         [](const Value& stored) { ItemsModel::current().loadUserItems(stored["items"]); }}; // from the device
+///     static void readTables(const Value& data) { ItemsModel::current().loadItems(data["ITEMS"]); }
+///     static void readPlayer(const Value& record) { ItemsModel::current().loadUserItems(record["items"]); }
+///
+///     static const DataReaders::Tables tables{readTables};
+///     static const DataReaders::Player player{DataReaders::POSSESSIONS, readPlayer, readPlayer};
 ///
 /// `Tuning` is read first, then `Tables`, then the player record in the order of `Step`. Readers of the same step must
 /// not depend on each other.

@@ -5,5 +5,7 @@
 /// The parameters of the game screen.
 struct GameInit {
     int level = 0;
-    std::string mode = {}; // "normal", "poi", "egl" or "liveOp"; empty for the level's own mode
+    /// What a victory counts for: "normal" (the way through the worlds), "poi" (a house), "egl" (a set of endless
+    /// levels) or "liveOp" (a live event). If empty, the level's own mode is used.
+    std::string mode = {};
 };

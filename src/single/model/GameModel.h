@@ -59,7 +59,7 @@ public:
     // ---- level
 
     int levelNo() const { return _levelNo; } // for a house, the number of its first stage
-    std::string mode = NORMAL_MODE;          // one of the `…_MODE` constants
+    std::string mode = NORMAL_MODE;          // what a victory counts for, see `GameInit`
     bool isPOI() const { return mode == POI_MODE; }
     /// The player's attempts at this task, including the current one.
     int attempts() const;

@@ -7,7 +7,8 @@
 /// until all slots are full. For a limited time, lives may be unlimited.
 ///
 /// The game and the server use the same class, so both get the same result. Nothing has to be stored while time passes:
-/// `at` calculates the lives at any later time.
+/// `atTime` calculates the lives at any later time. Do not store its result only because it was read: another device
+/// may still report an earlier change.
 struct LifeCounter {
     double lives = 0; // the fraction is the progress towards the next life
     int slots = 0;
