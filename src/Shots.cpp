@@ -83,7 +83,7 @@ constexpr PanelTutorial PANEL_TUTORIALS[] = {
     {"failResetTrainingProgress", OpenAlertEvent::NO_POSSIBLE_MOVES_ALERT.name, "tutorial"},
     {"exitResetTrainingProgress", OpenAlertEvent::EXIT_GAME_ALERT.name, ""}};
 
-constexpr double START_SECONDS = 8;    // seconds until the start screen is complete
+constexpr double START_SECONDS = 8;    // after a change of screens, seconds until everything on the new one is visible
 constexpr double SETTLE_SECONDS = 1.5; // seconds until the animations of a panel have ended
 
 /// Throws an error that lists the valid names if `wanted` is not among them.
@@ -108,7 +108,7 @@ struct Session {
     Application application;
     GameBase game;
     LevelPlayer player{[this](double seconds) { application.play(seconds); }};
-    int pictureCount = 0; // number of pictures
+    int pictureCount = 0;
 
     Session(const std::map<std::string, std::string>& options, const Device& device)
         : folder(options.at("shots")),
@@ -324,7 +324,7 @@ struct Session {
         application.play(SETTLE_SECONDS);
         setLanguageWithLongestText("tutorial_" + id);
         TutorialsModel::current().loadTutorials(Value::list({entry}));
-        // if the things that the tutorial points at are not here, shows only its text
+        // if what the tutorial highlights is not on this screen, shows only its text
         if (!TutorialsModel::showTutorialFor({.tutorialId = id}))
             Context::dispatcher().send(OpenPanelEvent::TUTORIAL_PANEL, {.initObj = {TutorialVO::read(entry)}});
         application.play(0.4);
@@ -378,7 +378,6 @@ struct Session {
         return std::ranges::count(MAP_TRIGGERS, trigger) > 0 ? "map" : "level";
     }
 
-    /// Takes pictures of the story's pages.
     void shootStory()
     {
         const Value pages = LoadController::current().gameData()["STORY"];

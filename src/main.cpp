@@ -86,7 +86,7 @@ private:
     void openEvent() const
     {
         LiveOpsModel& events = LiveOpsModel::current();
-        events.checkEventProgress(); // joins the event if the player hasn't
+        events.checkEventProgress(); // joins the event if the player has not joined it yet
         for (const Ref<LiveOpVO>& event : events.getActiveOpsByType())
             if (!event->isCounter() && _target.event == (event->isRegular() ? event->localeName() : event->category))
                 return events.openEvent(event->event_id);

@@ -35,12 +35,13 @@
 
 namespace {
 
-/// The height in pixels from which texts are drawn with softer edges.
+/// On windows that are higher than this number of pixels, the glow and the shadow of texts are blurred more, so that
+/// they look as wide as on small ones.
 constexpr double HIGH_RESOLUTION_HEIGHT = 1334;
 constexpr double SHADOW_ANGLE = 0.785; // the angle of text shadows, in radians: to the lower right
 /// The start picture covers a rotation for at most this long, even if the textures have not been restored.
 constexpr std::chrono::milliseconds MAX_ROTATION_COVER_TIME = 2000ms;
-constexpr double ONLINE_CHECK_INTERVAL = 1; // seconds
+constexpr double ONLINE_CHECK_INTERVAL = 1; // while the device is offline, seconds between two checks of the network
 
 bool isAndroid()
 {
@@ -233,7 +234,7 @@ void GameBase::onNetworkChanged()
     Context::dispatcher().send(ScreenEvent::NETWORK_STATUS_CHANGED);
 }
 
-/// Closes panels that need the network. Several stores can be open above each other.
+/// Closes panels that need the network. The same panel can be open several times, such as a store above another store.
 void GameBase::closeOnlinePanels()
 {
     const PopUpManager& popUps = PopUpManager::current();

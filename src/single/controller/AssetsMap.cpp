@@ -112,7 +112,7 @@ AssetsMap::Paths AssetsMap::getGameAssets(int map, const std::string& background
                      {"/animations/GameBase.zip", "/animations/LevelComplete" + std::to_string(map) + ".zip",
                       "/animations/GameAll.zip", "/backgrounds/pauseDisabler.jpg", "/backgrounds/pauseIsland.png",
                       "/backgrounds/mascotSleep" + std::to_string(map) + ".png", "/backgrounds/outOfSupport.png"}});
-    if (isPoi) // if (isPoi) // the gate key that the house gives is drawn in the world's atlas
+    if (isPoi) // the picture of the gate key that the house gives is part of the world's atlas
         paths = concatenate({paths, atlasFiles("/zone" + std::to_string(map)), {"/animations/PoiAnimations.zip"}});
     if (!background.empty())
         paths.push_back("/backgrounds/" + background + ".jpg");

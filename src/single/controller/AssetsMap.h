@@ -17,7 +17,8 @@ struct AssetsMap {
     static Paths getStartBackground();
     /// The picture of a tip that the loading curtain shows; tips are numbered.
     static Paths getTip(int no);
-    /// Needed by every screen after the start screen. Includes the rewards as soon as the player has won a level.
+    /// Needed by every screen after the start screen. Includes the pictures of rewards as soon as the player has won a
+    /// level.
     static Paths getCommonAssets();
     static Paths getStandardCommon();
     /// Everything that the panels of the first world can show, so that tests and previews can open any panel without

@@ -47,7 +47,7 @@ namespace {
 
 /// A guest is asked to sign in after this many won levels.
 constexpr int WELCOME_MIN_LEVEL = 3;
-/// Friends appear after this many won levels.
+/// Panels about friends open by themselves only after this many won levels.
 constexpr int FRIENDS_MIN_LEVEL = 3;
 /// The number of a house's stage. Steps of the funnel are sent only for the stages before it, which belong to the first
 /// two houses.
@@ -289,7 +289,7 @@ void AutoPopController::showAutoPopElements()
             add(DialogueEvent::CHARGE, {.dialogue = "DIALOGUE_IDLE_LEVEL"});
         add(MapEvent::CHECK_AWARD_CHEST);
     }
-    // otherwise the map needs the data until the items have flown
+    // if items still have to fly, the map needs the data until they have landed
     if (game && !game->showFlyingItemsPanel)
         clearGameEndData();
     runQueue();
@@ -310,8 +310,8 @@ void AutoPopController::addFirstVictory()
     add(MapEvent::MAP_STABLE, {.levelNo = 1, .isCompleted = true});
 }
 
-/// After an endless level, the guide moves on and the next level starts by itself. The last level of a set and a lost
-/// one leave the player on the map.
+/// After an endless level, the guide moves on and the next level starts by itself. After a lost level, or the last
+/// level of a set, the player stays on the map.
 void AutoPopController::addEndlessLevelEnd(const GameEndVO& game)
 {
     const int levelNo = UserModel::current().maxCompletedLevel();
@@ -357,7 +357,7 @@ void AutoPopController::addLevelEnd(const GameEndVO& game)
         add(MapEvent::SHOW_COLLECTED_ITEM);
 }
 
-/// Tutorials that are shown after a level, if the game was closed before the player saw them.
+/// Adds tutorials that belong to the end of a level but were not shown there, because the game was closed first.
 void AutoPopController::addMissedTutorials()
 {
     const int levelNo = UserModel::current().maxCompletedLevel();
@@ -481,8 +481,8 @@ void AutoPopController::addCrossPromotion()
         OpenPanelEvent::CROSS_PROMOTION_PANEL, {.initObj = {.slot = CrossPromotionModel::MORE_GAMES_SLOT}});
 }
 
-/// The player has passed a friend by winning a new level. The panel is shown only if the server has sent current data
-/// about friends since the victory.
+/// Adds the panel that tells which friend the player has passed by winning a new level. It is shown only if the server
+/// has sent current data about friends since the victory.
 void AutoPopController::addPassedFriend(const GameEndVO& game)
 {
     const int levelNo = game.levelNo;

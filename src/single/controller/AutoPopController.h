@@ -23,23 +23,26 @@ class AutoPopController : public Owner, public Current<AutoPopController> {
 public:
     explicit AutoPopController(EventSender& dispatcher);
 
-    /// Reads the server's rules, which are stored by the offer's name.
+    /// Reads the server's rules: a record with the name of each offer and its rule.
     void setRules(const Value& rules);
 
     void registerGameEndData(const GameEndVO& game);
     void clearGameEndData() { _gameEnd.reset(); }
     const std::optional<GameEndVO>& gameEndData() const { return _gameEnd; }
-    /// The last attempt has won level 1 for the first time.
+    /// The player has just won level 1 for the first time.
     bool isFirstVictory() const;
 
+    /// Called when the loading curtain has opened above a map: fills the queue with everything that may be due there,
+    /// and starts it.
     void showAutoPopElements();
     /// Called as soon as a map is opened, still behind the loading curtain. Shows the story after the last level, and
     /// starts time with unlimited lives that was claimed before a restart.
     void showAutoPopElementsForce();
-    /// Calls `show` when the queue is empty and nothing is open. Does nothing if the player leaves the screen before:
-    /// the next screen has to show such news itself.
+    /// Calls `show` when the queue is empty and no panel is open. If the player leaves the screen first, `show` is
+    /// never called, and the next screen has to show the same itself.
     void showWhenIdle(std::function<void()> show);
-    /// Does the same for a panel, which takes over the modal background of the panel before it.
+    /// Like `showWhenIdle`, for a panel: `show` is only called if `isDue` is still true, and the modal background stays
+    /// visible between the panel before and this one.
     void showPanelWhenIdle(std::function<bool()> isDue, std::function<void()> show);
     /// Delays the entries of `showWhenIdle` and `showPanelWhenIdle` so that they do not cover an animation that takes
     /// this long.
@@ -51,7 +54,7 @@ public:
     void clearPendingEvents(bool checkMapAvailable = true);
     /// True also while the queue is paused.
     bool hasEvents() const { return !_queue.empty() || isQueuePaused(); }
-    /// Called when the player leaves the map for the first time.
+    /// Called when the player leaves the map: from then on, offers for the start of the game are no longer shown.
     void clearJustLaunched() { _isAfterLaunch = false; }
 
     /// Pauses the queue and blocks touches on the map as long as a copy of the returned pointer exists. Animations on
@@ -67,10 +70,10 @@ public:
 private:
     struct Rule {
         bool showAtLaunch = false;
-        int showAfterGames = 0;
-        int showFirstAfter = 0;
+        int showAfterGames = 0; // shown once in so many attempts
+        int showFirstAfter = 0; // with `showAfterGames`: the number of the first attempt that the offer follows
         std::vector<int> showAfterLevels = {};
-        int showAfterMaxLevel = 0;
+        int showAfterMaxLevel = 0; // with `showAfterGames`: the level that the player must have won before
         int showEveryLevels = 0;
         double showChance = 1;
         bool showOncePerDay = false;
@@ -81,7 +84,7 @@ private:
         std::function<bool()> isDue; // checked when the entry is first in the queue
         std::function<void()> show;
     };
-    /// Time between two checks of the queue, in milliseconds.
+    /// While the queue waits, for example for an open panel, this is the time between two checks whether it can go on.
     static constexpr int CHECK_INTERVAL_MS = 60;
 
     EventSender& _dispatcher;
@@ -90,7 +93,7 @@ private:
     std::deque<Entry> _queue;
     std::deque<Entry> _idleQueue;
     std::weak_ptr<const void> _queuePause;
-    double _idleQueueStart = 0; // in seconds of `Clock`
+    double _idleQueueStart = 0; // the idle queue shows nothing before this time, in seconds of `Clock`
     Timer _queueTimer, _idleQueueTimer;
     bool _isAfterLaunch = true;
     /// The rules with `showAtLaunch` that were checked since the game was started.

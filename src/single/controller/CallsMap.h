@@ -61,7 +61,7 @@ public:
     void refillLife() { queueCall("single/addLife", {{"isRefill", true}}); }
     /// The answer is the player's record of lives.
     void getLives(const Owner& owner, OnAnswer onAnswer);
-    /// If the lives cost coins, the server takes them, once for each `order`.
+    /// If the lives cost coins, the server subtracts the price, once for each `order`.
     void buyLives(const Owner& owner, const std::string& packageId, int price, const std::string& order,
                   OnAnswer onAnswer, OnError onError);
 
@@ -73,7 +73,8 @@ public:
         queueCall("addHelper", {{"helper", helper}, {"amount", amount}});
     }
     void addPermanentHelper(const std::string& helper) { queueCall("addHelper", {{"helper", helper}}); }
-    /// Adds the booster to the player's and marks the friend's message as answered.
+    /// Reports that the player has accepted a booster from a friend: the server adds it and deletes the friend's
+    /// message.
     void acceptGift(const std::string& helper, const std::string& requestId);
     /// `info` lists all levels in which the player has found this item.
     void addItem(const std::string& item, int amount, const std::string& info)
@@ -175,9 +176,9 @@ public:
 
     // ---- links
 
-    /// Opens the page in the browser.
+    /// Leaves the game and opens the page in the device's browser.
     static void gotoURL(const std::string& url);
-    /// Opens an e-mail to our support.
+    /// Leaves the game and opens a new e-mail to our support.
     static void contactUs(const std::string& userName, const std::string& userId);
 
 private:

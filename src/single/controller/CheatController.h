@@ -12,16 +12,16 @@
 
 struct LevelVO;
 
-/// Test aid: marks all levels up to a given one as won. A tester gives the player's highest level the score
-/// `TEST_SCORE`; if the player has none of its items yet, all lower levels, items and houses are filled in, on the
-/// device and on the server.
+/// Lets testers skip levels. A tester gives one level the score `TEST_SCORE`. If this is the player's highest level,
+/// and the player has got no item in it yet, then the player gets all items up to this level and wins all houses before
+/// it, on the device and on the server.
 class CheatController : public Owner, public Current<CheatController> {
 public:
     using Owner::timer;
 
     static constexpr int TEST_SCORE = 50'000;
 
-    /// Returns false if the player record is not marked.
+    /// Returns false and changes nothing if the player's highest level does not have the score `TEST_SCORE`.
     bool checkCompletedLevels();
 
 private:

@@ -27,6 +27,7 @@ public:
     /// The player has not signed in, and the server has created a guest account.
     static bool isRegisteredGuest();
     static bool isOnline();
+    /// The device is online, and the player has signed in with the social network.
     static bool isFBConnected();
     static bool isLandscape();
     static bool isPhone();

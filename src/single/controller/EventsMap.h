@@ -30,14 +30,13 @@ public:
     static std::vector<std::string_view> panelNames();
     struct ExampleInfo {
         std::string name;
-        double screenshotDelay; // until opening animations have ended and a screenshot can be taken
+        double screenshotDelay; // seconds until the animations have ended and a screenshot can be taken
     };
     /// The examples of a panel. A panel without special examples has one with an empty name.
     static std::vector<ExampleInfo> examples(std::string_view name);
     /// Opens an example of a panel or an alert, by default its first one. Returns false if it does not exist.
     bool open(std::string_view name, std::string_view example = "");
 
-    /// Creates a panel without opening it.
     static Ref<Panel> makePanel(std::string_view name);
     static bool isOpen(std::string_view name) { return PopUpManager::current().getPanel(name); }
     /// Does nothing if the panel is not open.
@@ -47,9 +46,9 @@ public:
     struct Example {
         std::string name;
         Init initObj = {};
-        std::function<void()> beforeOpen = {}; // called before opening, to set up the game's state
-        std::function<void()> afterOpen = {};  // called after opening
-        double screenshotDelay = 1.5;          // until a screenshot can be taken
+        std::function<void()> beforeOpen = {}; // gives the player what the panel shows, such as items or a live event
+        std::function<void()> afterOpen = {};  // brings the open panel into the state of the example
+        double screenshotDelay = 1.5;          // seconds until the panel has reached the state of the example
     };
 
     template <class P>

@@ -7,7 +7,8 @@
 
 /// Reports how far new players get ("funnel"). Each step is sent once after each start of the game. `FUNNEL_VERBOSITY`
 /// in the configuration limits which steps are sent. In a step's name, "%0" stands for the number of the level or house
-/// and "%1" for the stage; the caller fills them in.
+/// and "%1" for the stage; the caller fills them in. Some names are followed by a further number, which the caller
+/// appends.
 struct FunnelController {
     /// Returns false if the step was sent before.
     static bool funnel(const std::string& event);
@@ -46,11 +47,11 @@ struct FunnelController {
 
     // ---- levels
     static constexpr const char* FUNNEL_LEVEL_STARTED1 = "levelStarted1";
-    static constexpr const char* FUNNEL_START_LEVEL = "startLevel";              // the caller appends a number
-    static constexpr const char* FUNNEL_CLICK_LEVEL = "clickLevel";              // the caller appends a number
-    static constexpr const char* FUNNEL_CLOSE_PANEL = "closePanel";              // the caller appends a number
-    static constexpr const char* FUNNEL_CHEST_PANEL_SELECT = "chestPanelSelect"; // the caller appends a number
-    static constexpr const char* FUNNEL_CHEST_PANEL_CLAIM = "chestPanelClaim";   // the caller appends a number
+    static constexpr const char* FUNNEL_START_LEVEL = "startLevel";              // followed by the level's number
+    static constexpr const char* FUNNEL_CLICK_LEVEL = "clickLevel";              // followed by the level's number
+    static constexpr const char* FUNNEL_CLOSE_PANEL = "closePanel";              // followed by the level's number
+    static constexpr const char* FUNNEL_CHEST_PANEL_SELECT = "chestPanelSelect"; // followed by the level's number
+    static constexpr const char* FUNNEL_CHEST_PANEL_CLAIM = "chestPanelClaim";   // followed by the level's number
     static constexpr const char* FUNNEL_LEVEL_X_WON = "level%0Won";
     static constexpr const char* FUNNEL_LEVEL_X_FLOWER_START = "level%0Flower_start";
     static constexpr const char* FUNNEL_LEVEL_X_FLOWER_END = "level%0Flower_end";
@@ -60,8 +61,8 @@ struct FunnelController {
     static constexpr const char* FUNNEL_LEVEL_X_CHEST_PANEL_END = "level%0ChestPanel_end";
     static constexpr const char* FUNNEL_END_LEVEL_PANEL_X_START = "endLevelPanel%0_start";
     static constexpr const char* FUNNEL_END_LEVEL_PANEL_X_END = "endLevelPanel%0_end";
-    static constexpr const char* FUNNEL_LEVEL_X_CLICKS = "level%0_clicks"; // the caller appends a number
-    static constexpr const char* FUNNEL_LEVEL_X_MATCH = "level%0_match";   // the caller appends a number
+    static constexpr const char* FUNNEL_LEVEL_X_CLICKS = "level%0_clicks"; // followed by the number of taps so far
+    static constexpr const char* FUNNEL_LEVEL_X_MATCH = "level%0_match";   // followed by the number of matches so far
     static constexpr const char* FUNNEL_LEVEL_X_GOLD_MATCH = "level%0GoldMatch";
     static constexpr const char* FUNNEL_LEVEL_X_GOLD_ANIM_START = "level%0GoldAnim_start";
     static constexpr const char* FUNNEL_LEVEL_X_GOLD_ANIM_FINISH = "level%0GoldAnim_finish";
@@ -77,8 +78,8 @@ struct FunnelController {
     static constexpr const char* FUNNEL_AFTER_LEVEL_X_ITEM_FLY_ANIM_FINISH = "afterLevel%0ItemFlyAnim_finish";
 
     // ---- houses
-    static constexpr const char* FUNNEL_POI_X_CLICKS = "poi%0_clicks"; // the caller appends a number
-    static constexpr const char* FUNNEL_POI_X_MATCH = "poi%0_match";   // the caller appends a number
+    static constexpr const char* FUNNEL_POI_X_CLICKS = "poi%0_clicks"; // followed by the number of taps so far
+    static constexpr const char* FUNNEL_POI_X_MATCH = "poi%0_match";   // followed by the number of matches so far
     static constexpr const char* FUNNEL_POI_X_PLAY_CLICK = "poi%0_play_click";
     static constexpr const char* FUNNEL_POI_X_START = "poi%0_start";
     static constexpr const char* FUNNEL_POI_X_FINISH = "poi%0_finish";
@@ -89,7 +90,7 @@ struct FunnelController {
     static constexpr const char* FUNNEL_POI_X_WON_PANEL_CLOSE = "poi%0WonPanel_close";
     static constexpr const char* FUNNEL_POI_X_COMPLETE_ANIM_START = "POI%0CompleteAnim_start";
     static constexpr const char* FUNNEL_POI_X_COMPLETE_ANIM_END = "POI%0CompleteAnim_end";
-    static constexpr const char* FUNNEL_CLICK_POI = "clickPOI"; // the caller appends a number
+    static constexpr const char* FUNNEL_CLICK_POI = "clickPOI"; // followed by the house's number
 
     // ---- tutorials about boosters
     static constexpr const char* FUNNEL_BOOSTER_INFINITY_TIME_TUTORIAL = "boosterInfinityTimeTutorial";

@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr const char* COMPRESSED_FILE =
-    "packed"; // the member of the stored copy that contains the server's compressed file
+/// The field of the stored copy that contains the server's compressed file.
+constexpr const char* COMPRESSED_FILE = "packed";
 
 /// Checks the tables without which the game can't start.
 bool isGameData(const Value& data)

@@ -40,9 +40,11 @@
 namespace {
 
 constexpr auto SERVER_TIMEOUT = 4s; // how long a start waits for the server if the player is known on the device
-constexpr auto BACKUP_SERVER_TIMEOUT = 12s; // the same if the device was restored from a backup, whose data may be old
-constexpr auto MIN_RETRY_TIME = 900ms;      // how long a retry at least shows that it is running
-constexpr auto SYNC_RETRY_DELAY = 15s;      // time between two attempts to reach the server while the game is played
+/// How long a start waits for the server if the device was restored from a backup, whose player record may be old.
+constexpr auto BACKUP_SERVER_TIMEOUT = 12s;
+/// After an error, the progress bar is shown for so long before the server is asked again.
+constexpr auto MIN_RETRY_TIME = 900ms;
+constexpr auto SYNC_RETRY_DELAY = 15s; // time between two attempts to reach the server while the game is played
 /// Milliseconds. After a shorter absence, the player record is not loaded again, since the player will not have played
 /// on another device.
 constexpr int64_t SHORT_ABSENCE_MS = 30'000;
@@ -54,7 +56,7 @@ int toInt(const Value& value)
     return static_cast<int>(value.integer());
 }
 
-/// `record` is the player record of the server or the device.
+/// `record` is the player record from the server or from the device.
 bool hasNoScore(const Value& record)
 {
     return !UserVO::hasScore(record["userData"]);
@@ -217,7 +219,7 @@ void LoadController::onActivated()
     AutoPopController::current().repeatLaunchOffers();
 }
 
-/// The map shows offers once the server has answered, because they depend on it.
+/// Called when the server has answered. Some offers depend on its answer, so the map shows them only now.
 void LoadController::showPendingOffers()
 {
     if (ScreensManager::current().currentScreenName() == ScreensMap::MAP_SCREEN &&
@@ -259,7 +261,8 @@ void LoadController::requestInit(int question)
     if (question != _recordRequest.number)
         return;
     const ServiceCaller& calls = ServiceCaller::current();
-    // the answers to both requests could contain the same reward, which would then be counted twice
+    // waits for all other answers: one of them could contain a reward that the player record contains as well, and the
+    // reward would be counted twice
     if (calls.hasOtherRequests(*this)) {
         timer(100ms, &LoadController::requestInit, question);
         return;
@@ -520,8 +523,8 @@ void LoadController::onPlayerActivated(const StorageManager::PlayerEvent& player
         _startView->setCurrentScreen();
 }
 
-/// Takes the player from an outdated map to the right one when nothing else is open. If he leaves the map before, it
-/// happens when he returns.
+/// Takes the player from an outdated map to the right one when nothing else is open. If the player leaves the map
+/// first, this happens on the way back.
 void LoadController::replaceMapWhenIdle()
 {
     _isMapOutdated = true;

@@ -24,7 +24,6 @@ struct ServiceErrorEvent;
 /// run again; assets and game data stay unless there are newer ones.
 class LoadController : public Owner, public Current<LoadController> {
 public:
-    /// The current step of the loading.
     enum class State {
         REQUESTING, // waiting for the player record from the server
         LOADING,    // waiting for the game data and the first assets
@@ -52,10 +51,10 @@ public:
     explicit LoadController(EventSender& dispatcher);
 
     void startLoadingChain();
+    /// Loads the player record from the server. With `clearGameData`, the game data is searched for again, too.
     void loadInitEndpoint(bool clearGameData = false);
     /// The player is still waiting for the server's answer, which may change what is shown.
     bool isWaitingForServer() const { return _serverTimeout.isRunning(); }
-    /// The game data that is in use.
     const Value& gameData() const { return _gameData.data(); }
 
 private:
@@ -66,13 +65,13 @@ private:
         bool isPlayerWaiting = true;    // the player waits for the answer; false if the game goes on in the meantime
         std::string player;             // the user id; empty if the answer came with a sign-in
         bool wasCallQueueEmpty = false; // the call queue was empty, so the answer contains all of the player's progress
-        /// `ServiceCaller::requestCount` as it is if nothing else is sent before the answer. If it is higher then, the
-        /// answer may be outdated.
+        /// The value that `ServiceCaller::requestCount` has when the answer comes, if nothing else was sent in the
+        /// meantime. If the real value is higher, the answer may be outdated.
         int expectedRequestCount = 0;
     };
     RecordRequest _recordRequest;
-    Timer _serverTimeout;                 // ends the waiting for the server
-    Timer _syncTimer;                     // for the next attempt to reach the server while the game is played
+    Timer _serverTimeout;                 // after this time, the game starts with the record on the device
+    Timer _syncTimer;                     // until the game tries again to reach the server, while the player plays on
     bool _wasPlayerDeleted = false;       // the server has deleted the player, who starts again from the first level
     bool _areLaunchOffersPending = false; // the map still has to show the offers that need the server's answer
     Value _initData;                      // the server's answer; none if the stored record is used
@@ -82,7 +81,7 @@ private:
     StartView* _startView = nullptr; // null until the screens are created
     bool _areNoticesPending = false; // a message of the server may have to be shown
     bool _isMapOutdated = false;     // the player's progress has changed, and the map still shows the old one
-    int64_t _deactivationTime = 0;   // when the game was last deactivated, in milliseconds of `Clock`
+    int64_t _deactivationTime = 0;   // when the game last went to the background, in milliseconds of `Clock`
     std::string _missingScreen;      // the screen whose assets could not be loaded
     std::set<std::string> _shownNotices;
 

@@ -15,7 +15,7 @@ struct PlayState {
         std::string tasks = {};              // replace the tasks of the level; empty if the event has none
         int attempts = 0;                    // replace the attempts of the level; 0 if the event does not count them
         int64_t secondsLeft = 0;             // until the event ends
-        std::optional<int64_t> endTime = {}; // the time at which the event ends, in the event's own format
+        std::optional<int64_t> endTime = {}; // server time at which the event ends, in seconds
         int levels = 0;
         int levelsLeft = 0;
         int setNo = 0; // the number of the set of endless levels, or the event's tier

@@ -24,7 +24,7 @@ public:
         }
     };
 
-    /// Creates all screens and registers them with the `ScreensManager`.
+    /// Called once at the start. From then on, all screens exist and are only shown and hidden.
     static void createScreens();
 
 private:

@@ -184,7 +184,8 @@ void SetupMap::setGenericAlert()
 void SetupMap::finishDataLoad()
 {
     LangManager::current().setMobile(true);
-    if (!DATA_LOADED) // after the start of the game, items that were just won may still have to fly
+    // only at the start: when the data is loaded again later, items that were just won may still have to fly
+    if (!DATA_LOADED)
         ItemsModel::current().cleanLastCollectedItems();
     Context::dispatcher().send(UserEvent::USER_LOADED);
     DATA_LOADED = true;

@@ -146,7 +146,7 @@ void Sharing::executePendingPost()
 
 // ---- permission to publish
 
-/// On phones, signing in includes this permission.
+/// On phones, players allow the game to publish posts when they sign in.
 void Sharing::getGrantedPermissions()
 {
     _isPublishAllowed = SocialLogin::current().isSupported();

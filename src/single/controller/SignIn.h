@@ -49,8 +49,8 @@ private:
     std::string _bonusPlayerId;  // the user id of the player who gets the bonus
     bool _explicitLogin = false; // the player has started signing in or out, and it has not finished
     bool _isDialogOpen = false;  // the player is in the social network's login dialog
-    std::unique_ptr<Owner>
-        _requestOwner; // owns the request to the server during a sign-in; deleting it cancels the request
+    /// Owns the request to the server during a sign-in. Deleting it cancels the request.
+    std::unique_ptr<Owner> _requestOwner;
 
     void onPlayerActivated();
     void onLogin();

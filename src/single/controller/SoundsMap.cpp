@@ -23,7 +23,7 @@ struct WorldMusic {
 };
 constexpr WorldMusic WORLDS_MUSIC[] = {{1, 1}, {2, 2}, {3, 3}, {4, 4}, {5, 5}, {6, 6}, {7, 4}, {8, 1},
                                        {3, 3}, {2, 2}, {3, 3}, {1, 1}, {5, 5}, {1, 1}, {5, 5}};
-constexpr double MAP_VOLUMES[] = {0.5, 0.2, 0.3, 0.4, 0.5, 0.5, 0.5, 0.5}; // for each number of a tune
+constexpr double MAP_VOLUMES[] = {0.5, 0.2, 0.3, 0.4, 0.5, 0.5, 0.5, 0.5}; // of the maps' tunes, beginning with tune 1
 constexpr int TUNE_COUNT = static_cast<int>(std::size(MAP_VOLUMES));
 constexpr int LEVELS_PER_TUNE = 3;
 constexpr const char* POI_MUSIC = "poiMusic";

@@ -26,7 +26,7 @@ public:
     /// Fades out all music until the next screen starts its own.
     void fadeMusic();
 
-    /// ---- the player's settings
+    // ---- the player's settings
     static bool musicActive() { return isActive("music"); }
     static bool soundsActive() { return isActive("sounds"); }
 

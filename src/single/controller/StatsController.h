@@ -108,7 +108,7 @@ public:
     void awardLiveOpStat(const Value& data, int level);
     void awardMerchantStat(const std::string& currency, int value);
     void awardAdsStat(const Value& currentAds);
-    /// Here, a level of -1 is reported as -1.
+    /// Reports the coins for a victory. Unlike in the other methods, a `level` of -1 is reported as -1.
     void awardStatLevelWon(int value, int level = -1);
     void awardTreasureStat(const std::string& currency, int value, int awardingZone, int step);
     void awardSubscriptionStat(const std::string& helper, const std::string& currency, double value, int days);
@@ -116,6 +116,7 @@ public:
 
     // ---- events and friends; `completed` is none unless the action is "end"
 
+    /// Reports the beginning or the end of a set of endless levels.
     void specialEventsStat(const std::string& action, const Value& completed);
     void liveOpsSpecialEventsStat(const std::string& action, const Value& completed, const PlayState::Event& liveOp);
     void merchantSpecialEventsStat(const std::string& action, const Value& completed);

@@ -6,7 +6,7 @@
 
 /// Controls the speech bubble of the guide on the map.
 struct DialogueEvent {
-    static constexpr EventType<DialogueEvent> CHARGE{"dialogueCharge"};
+    static constexpr EventType<DialogueEvent> CHARGE{"dialogueCharge"}; // chooses what the guide says next
     static constexpr EventType<DialogueEvent> STOP{"stopAnimation"};
     static constexpr EventType<DialogueEvent> START_MOVING{"startMoving"};
 

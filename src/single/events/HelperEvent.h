@@ -9,15 +9,18 @@
 struct HelperEvent {
     static constexpr EventType<HelperEvent> HELPERS_DATA_CHANGE{"helpersDataChange"};
     static constexpr EventType<HelperEvent> MESSAGES_CHANGE{"messagesChange"};
-    static constexpr EventType<HelperEvent> ACTIVATE_HELPER{"activateHelper"}; // sets `helper`
+    /// The player has taken or bought `helper`, and the board or a model has to apply it.
+    static constexpr EventType<HelperEvent> ACTIVATE_HELPER{"activateHelper"};
     static constexpr EventType<HelperEvent> USE_HELPER{"useHelper"};
-    static constexpr EventType<HelperEvent> HELPER_STARTED{"helperBegins"}; // sets `helper`; the board applies it now
-    /// Sets `helper`. The booster would have no effect on the board now.
+    /// The board has begun to apply `helper`, so the player does not get it back any more.
+    static constexpr EventType<HelperEvent> HELPER_STARTED{"helperBegins"};
+    /// `helper` would change nothing on the board, so the player gets it back.
     static constexpr EventType<HelperEvent> HELPER_REFUSED{"helperRefused"};
-    static constexpr EventType<HelperEvent> HELPER_USED{"helperUsed"};        // sets `helper`
-    static constexpr EventType<HelperEvent> HELPER_IS_USING{"helperIsUsing"}; // sets `helper`, `isUsing`
+    static constexpr EventType<HelperEvent> HELPER_USED{"helperUsed"}; // the effect of `helper` on the board is over
+    /// `helper` has begun (`isUsing`) or stopped to show something on the board, such as the lamp.
+    static constexpr EventType<HelperEvent> HELPER_IS_USING{"helperIsUsing"};
     static constexpr EventType<HelperEvent> COOLDOWN_TICK{"coolDownTick"};
-    static constexpr EventType<HelperEvent> HIDE_CUSTOM_CURSOR{"HIDE_CUSTOM_CURSOR"}; // sets `helper`
+    static constexpr EventType<HelperEvent> HIDE_CUSTOM_CURSOR{"HIDE_CUSTOM_CURSOR"}; // the bomb is no longer armed
 
     std::string helper = {};
     bool isUsing = false;

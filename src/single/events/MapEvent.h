@@ -15,6 +15,7 @@ struct MapEvent {
         bool fromStartPanel = false; // the player has only closed the level's start panel
     };
     static constexpr EventType<Level> CHECK_NEW_STORY{"openNewStory"};
+    /// Sent when nothing is open above the map any more: the map then shows the player where to go on.
     static constexpr EventType<Level> MAP_STABLE{"updateMapZoom"};
     static constexpr EventType<Level> CHECK_TUTORIAL{"mapCheckTutorial"};
     static constexpr EventType<Level> LIVE_OPS_MAP_STABLE{"liveOpsUpdateMapZoom"};
@@ -33,6 +34,7 @@ struct MapEvent {
     static constexpr EventType<Highlight> SET_FOCUS_AND_HIGHLIGHT{"setFocusAndHighlight"};
 
     static constexpr EventType<MapEvent> SHOW_COLLECTED_ITEM{"showCollectedItem"};
+    /// Sent when the map may have to begin or stop taking touches.
     static constexpr EventType<MapEvent> CHECK_MAP_AVAILABLE{"checkMapAvailable"};
     static constexpr EventType<MapEvent> CHECK_SUBSCRIPTION_AWARD{"checkSubscriptionAward"};
     static constexpr EventType<MapEvent> CHECK_AWARD_CHEST{"checkAwardChest"};

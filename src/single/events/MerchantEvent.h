@@ -5,9 +5,10 @@
 
 /// Events of the merchant on the map and of his parcels.
 struct MerchantEvent {
-    /// Sets `pos`, `size`, `index`.
+    /// The map's answer to `REWARD_ANIMATION`: where the parcel lies (`pos`, `size`) and its number (`index`).
     static constexpr EventType<MerchantEvent> REWARD_ANIMATION_POS{"REWARD_ANIMATION_POS"};
-    static constexpr EventType<MerchantEvent> REWARD_ANIMATION{"REWARD_ANIMATION"}; // sets `levelNo`
+    /// The parcel at `levelNo` is being opened in a panel, so the map hides it.
+    static constexpr EventType<MerchantEvent> REWARD_ANIMATION{"REWARD_ANIMATION"};
     static constexpr EventType<MerchantEvent> SHOW_GIFT_ANIM{"SHOW_GIFT_ANIM"};
     static constexpr EventType<MerchantEvent> ACCEPT_MERCHANT{"ACCEPT_MERCHANT"};
     static constexpr EventType<MerchantEvent> FAIL_MERCHANT{"FAIL_MERCHANT"};

@@ -59,7 +59,7 @@ struct RewardedAdInit {
 struct FindItemInit {
     std::string item = {};
     int amount = 0;
-    int itemOffset = 0;                                         // how many of the player's items earlier houses need
+    int itemOffset = 0; // how many items of this kind are needed for earlier houses
     std::function<void(const std::string& item)> callBack = {}; // called when the item was bought
     std::function<void(const std::string& item)> onLookForItem = {};
 };
@@ -90,7 +90,7 @@ struct LiveOpRewardInit {
     bool isMirrored = false;
     Weak<DisplayObject> mapChest = {}; // the chest on the map, from which the animation starts
     Value rewards = {};
-    /// Called when the player has taken all rewards, with the time that they fly.
+    /// Called when the player has taken all rewards, which then fly to their bars for so many seconds.
     std::function<void(double seconds)> callback = {};
 };
 
@@ -116,7 +116,7 @@ struct PermissionsInit {
 
 struct PurchaseInit {
     std::string tab = {};                  // "coins", "cash" or "lives"
-    Ref<PendingAction> pendingAction = {}; // what the player wants to buy with them
+    Ref<PendingAction> pendingAction = {}; // what the player wants to buy with the new coins, cash or lives
 };
 
 /// A post for friends. The titles are text keys, `subtitleParam` and `footerParam` are inserted into them, and

@@ -7,9 +7,8 @@
 #include <string>
 
 /// Starts and ends tutorials.
-///
-/// Views send `TRIGGER_TUTORIAL` when something happens that a tutorial may explain, and `CLOSE_TUTORIAL` when it has
-/// been used or is no longer there. `TutorialsModel` decides whether a tutorial opens or closes.
+/// Views send `TRIGGER_TUTORIAL` when something appears that a tutorial may explain, and `CLOSE_TUTORIAL` when the
+/// player has used this object or when it has disappeared. `TutorialsModel` decides whether a tutorial opens or closes.
 struct TutorialEvent {
     /// Needs `trigger` and `triggerValue`, or the `tutorialId` of a certain tutorial.
     static constexpr EventType<TutorialEvent> TRIGGER_TUTORIAL{"triggerTutorial"};

@@ -7,7 +7,7 @@ struct UserVO;
 
 /// Events of the player and the account.
 struct UserEvent {
-    static constexpr EventType<UserEvent> USER_DATA_CHANGE{"userData"}; // sets `user`
+    static constexpr EventType<UserEvent> USER_DATA_CHANGE{"userData"}; // `user` is the player record after the change
     static constexpr EventType<UserEvent> USER_LOADED{"userLoaded"};
     static constexpr EventType<UserEvent> USER_LOGIN{"userLogin"};
     static constexpr EventType<UserEvent> USER_LOGIN_FAILED{"userLoginFailed"};
@@ -24,8 +24,9 @@ struct UserEvent {
 
     const UserVO* user = nullptr;
 
-    /// Sent when a view needs what the server sends at the start. If the record is already loaded, only the call queue
-    /// is sent; otherwise the server is asked while the game goes on.
+    /// Sent when a map opens, when the network is back, and when the store can't be used. If the game was started
+    /// without the server, the player record is loaded now, while the player plays on. Otherwise only the call queue is
+    /// sent.
     static constexpr EventType<UserEvent> SYNCHRONIZE{"catchUp"};
 
     /// Sent when the player record may differ from the server's, for instance because an answer was lost. The record is

@@ -7,8 +7,8 @@
 
 #include <string>
 
-/// Gives coins after some minutes of active play. Time counts while the player touches the screen now and then, is
-/// online, and is not on the start screen. Switched off in this build.
+/// Gives coins after some minutes of active play. The time runs while the device is online and the player touches the
+/// screen now and then, but not on the start screen. Switched off in this build.
 class ActiveTimeBonus : public Owner, public Current<ActiveTimeBonus> {
 public:
     inline static Static<bool> ENABLE_ACTIVE_TIME_AWARD{false};
@@ -16,7 +16,7 @@ public:
 
     explicit ActiveTimeBonus(EventSender& dispatcher);
 
-    /// Begins to count the time again from 0.
+    /// Called after each bonus and when a player record is loaded: the time begins again from 0.
     void restart();
     void stopActiveTimer();
     bool activeTimeRunning() const { return _timer.isRunning(); }

@@ -30,7 +30,7 @@ static const DataReaders::Player player{DataReaders::OFFERS,
 namespace {
 
 constexpr int MAX_SHOW_TRIES = 31;        // one each second until an ad is loaded
-constexpr double LOAD_RETRY_SECONDS = 30; // seconds after a failure
+constexpr double LOAD_RETRY_SECONDS = 30; // after a failure, seconds until the next ad is loaded
 constexpr auto CONSENT_RETRY_DELAY = 30s;
 
 } // namespace
@@ -132,7 +132,7 @@ void AdMediationModel::onConsent(ConsentFlow::Result end)
 void AdMediationModel::retryConsentLater()
 {
     _consentRetry.stop();
-    _sdkState = SdkState::FAILED; // until then views show prices instead of ads
+    _sdkState = SdkState::FAILED; // until the player is asked again, views show prices instead of ads
     _consentRetry = timer(CONSENT_RETRY_DELAY, [this] {
         if (_sdkState != SdkState::FAILED)
             return;
@@ -217,7 +217,7 @@ void AdMediationModel::stopWaiting()
 
 bool AdMediationModel::isAdAppearing() const
 {
-    constexpr double APPEAR_TIMEOUT = 10; // seconds
+    constexpr double APPEAR_TIMEOUT = 10; // an ad that is not visible after so many seconds will not appear any more
     return _rewarded.isShowing && !_rewarded.hasAppeared &&
            Clock::current().seconds() - _rewarded.showTime < APPEAR_TIMEOUT;
 }
@@ -257,7 +257,8 @@ void AdMediationModel::onActivated()
 
 void AdMediationModel::onCompleted(const Ads::Event&)
 {
-    if (!_running || _running->isCompleted || (!_rewarded.isShowing && !_running->isClosed)) // from an earlier ad
+    // the last condition holds for the report of an earlier ad
+    if (!_running || _running->isCompleted || (!_rewarded.isShowing && !_running->isClosed))
         return;
     giveReward();
     _dispatcher.send(AdsEvent::UN_PAUSE);
@@ -268,7 +269,7 @@ void AdMediationModel::onCompleted(const Ads::Event&)
 /// player waits for a rewarded ad to appear: then the waiting panel gets the touches.
 void AdMediationModel::onTouch()
 {
-    constexpr double APPEAR_SECONDS = 1; // until then a touch can come before the ad has appeared
+    constexpr double APPEAR_SECONDS = 1; // touches are ignored for so long, because the ad may not be visible yet
     for (const Ads::Kind kind : {Ads::Kind::REWARDED, Ads::Kind::INTERSTITIAL}) {
         const AdState& film = adState(kind);
         const bool isAwaited = kind == Ads::Kind::REWARDED && _adsShowing && !film.hasAppeared;

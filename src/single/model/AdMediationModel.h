@@ -89,12 +89,12 @@ private:
     struct AdState {              // the state of the rewarded or the interstitial ad
         bool isRequested = false; // show an ad as soon as the ad SDK has started and has loaded one
         bool isShowing = false;
-        bool hasAppeared = false;   // the ad has appeared on the screen
+        bool hasAppeared = false;   // the ad SDK has reported that the ad is visible
         bool isUnavailable = false; // loading has failed; otherwise an ad is loaded or loading
         double showTime = 0;        // when the ad SDK was told to show the ad, in seconds
         int showTries = 0;
-        Timer showRetry;       // tries to show the ad again
-        DelayedCall loadRetry; // loads again after a failure
+        Timer showRetry;       // while an ad is loading, tries every second to show it
+        DelayedCall loadRetry; // after a failure, loads the next ad
     };
 
     EventSender& _dispatcher;

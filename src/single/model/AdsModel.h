@@ -33,7 +33,7 @@ public:
 private:
     EventSender& _dispatcher;
     bool _isLoaded = false;
-    std::vector<std::string> _networks; // active ad networks
+    std::vector<std::string> _networks; // the ad networks that the server allows
     std::vector<TriggerVO> _triggers;
 
     const TriggerVO* findTrigger(const std::string& name, const Value& param = {}) const;

@@ -5,9 +5,9 @@
 /// Gives the player rewards that the server adds to its own record by itself. They count at once, although coins and
 /// lives are shown in their bars only when they have landed there.
 struct Awards {
-    /// Gives a reward. Its coins and lives have to be landed, by a view or by `landAll`.
+    /// Gives a reward. Its coins and lives appear in their bars only when a view or `landAll` lets them land.
     static void give(const RewardVO& reward);
     static void landAll();
-    /// Called before another player signs in: lands all, so that the next player does not see what this one has won.
+    /// Called before another player signs in: ends everything that would still show this player's rewards.
     static void clearForNextPlayer();
 };

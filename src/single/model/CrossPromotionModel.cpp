@@ -46,7 +46,7 @@ struct CrossPromotionModel::Game {
         field("game_mob_android_url", &Game::game_mob_android_url);
     }
 
-    /// The weight for the random choice.
+    /// How likely the game is chosen at random, compared with the other games of its slot.
     double drawWeight() const { return weight > 0 ? std::trunc(std::min(weight, 1e6) * 100) : 0; }
     std::string bestPicture() const;
 };

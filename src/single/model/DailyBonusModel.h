@@ -85,14 +85,14 @@ private:
     std::optional<PendingSpin> _pendingSpin; // the spin that the server has not answered yet
     bool _freeSpin = false;
     bool _loaded = false;
-    Countdown _freeSpinCooldown; // for the free spin
+    Countdown _freeSpinCooldown;
     int _sequentialDay = 0;
     std::vector<Value> _consecutiveSpinRewards;
     std::optional<DailyBonusVO::Row> _award;
 
     std::deque<Value> _unseenRewards;
     bool _isDayEarned = false;   // a spin has earned the next day, and `completeDay` was not called yet
-    bool _wasDaySwitched = true; // since the panel was opened
+    bool _wasDaySwitched = true; // the current day was already counted since the panel was opened
 
     Value rewardForDay(int day) const;
     void tick();

@@ -26,7 +26,7 @@ public:
     int takeChargedDialogue();
     void discardDialogue() { _charged = nullptr; }
 
-    int currentLevel = 0; // where the guide stands
+    int currentLevel = 0; // the level at which the guide stands
 
     // ---- durations in seconds
     double calcDialogueTime(const std::string& text) const;

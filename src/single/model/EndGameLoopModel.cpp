@@ -42,7 +42,7 @@ static const DataReaders::Player player{
 
 namespace {
 
-constexpr int STARS = 3; // of each victory
+constexpr int STARS = 3; // every victory in an endless level has three stars, whatever the score
 
 /// The first row whose range contains the level.
 template <class Row>
@@ -96,8 +96,8 @@ void EndGameLoopModel::loadData(const Value& record)
         generateNewSet(false);
     else {
         chooseSetRules();
-        if (_currentLevel >
-            _setRules.numLevels) { // the game was closed after the last victory, before the next set began
+        // the game was closed after the last victory, before the next set began
+        if (_currentLevel > _setRules.numLevels) {
             _setRules.numLevels = _currentLevel;
             if (!_setRules.rewardLevels.empty())
                 _setRules.rewardLevels.back() = _currentLevel;
@@ -115,7 +115,7 @@ void EndGameLoopModel::loadData(const Value& record)
 
 void EndGameLoopModel::readRecord(const Value& record)
 {
-    constexpr int64_t MAX_LEVELS = 1000; // `generateLevel` draws all levels up to the current one
+    constexpr int64_t MAX_LEVELS = 1000; // limits the work of `generateLevel`, which draws all levels of the set
     constexpr int64_t MAX_SETS = 1'000'000;
     _currentLevel = static_cast<int>(std::clamp<int64_t>(record["current_level"].integer(), 1, MAX_LEVELS + 1));
     _completeSets = static_cast<int>(std::clamp<int64_t>(record["complete_sets"].integer(), 0, MAX_SETS));

@@ -39,7 +39,8 @@ public:
     void endGame(int levelNo, const std::string& ending, int score);
     /// Identifies the level that is being played, for `recoverVictory`. Returns none if it is not an endless level.
     static Value levelReference();
-    /// Records a victory in this level, which was won shortly before the game was closed.
+    /// Records a victory after a restart, if the game was closed before the end of the level was shown. `place` is the
+    /// result of `levelReference`.
     void recoverVictory(const Value& place, int score);
     /// The player's earlier attempts at the current level.
     AttemptVO attempt() const;
@@ -77,11 +78,10 @@ public:
     /// Factor for the points that each star needs.
     static double scoreRequireMultiplier();
     bool showFlowerTime() const { return _settings.showFlowerTime; }
-    int autoCloseTime() const
-    {
-        return _settings.autoCloseTime;
-    } // seconds until a panel with a reward closes by itself
+    /// Seconds until a panel with a reward closes by itself.
+    int autoCloseTime() const { return _settings.autoCloseTime; }
     int numCoinsDrop() const { return std::max(1, _settings.numCoinsDrop); }
+    /// Seconds for which the player sees the tree after it was watered.
     int afterWaterDelay() const { return _settings.afterWaterDelay; }
     bool showEndGameTutorial() const { return isAvailable() && currentSet() <= _settings.showEndGameTutorialForXSets; }
     bool showEndGameArrow() const { return isAvailable() && currentSet() <= _settings.showEndGameArrowForXSets; }

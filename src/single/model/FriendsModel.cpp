@@ -64,7 +64,8 @@ void FriendsModel::loadFriends(std::vector<FriendVO>& friends, const Value& entr
             continue;
         one.lifeCooldown = Countdown(entry["sendLifeCooldown"].integer());
         const auto known = std::ranges::find(before, one.userId, &FriendVO::userId);
-        one.invitationSent |= known != before.end() && known->invitationSent; // the server does not send this
+        // only the device knows whom the player has invited since the start
+        one.invitationSent |= known != before.end() && known->invitationSent;
         friends.push_back(std::move(one));
     }
     std::ranges::stable_sort(friends, {}, &FriendVO::username);

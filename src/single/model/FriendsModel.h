@@ -36,7 +36,8 @@ public:
     const FriendVO* getFriendById(const std::string& userId) const;
     std::string getFriendPhoto(const std::string& userId) const;
 
-    /// Sends a life to those of the friends who can get one now. `then` gets true if the server has accepted that.
+    /// Sends a life to each of these friends who can get one now. `then` gets true if the lives were sent, and false if
+    /// the player has cancelled or no friend can get one.
     void sendLife(const std::vector<std::string>& userIds, std::function<void(bool hasGone)> then = {});
     /// Called when the friends have got a life: they can't get another one for some time.
     void sendLifeCooldown(const std::vector<std::string>& userIds);

@@ -50,7 +50,7 @@ void recoverVictory(const Value&)
 }
 const DataReaders::Player player{DataReaders::OFFERS, recoverVictory, recoverVictory};
 
-constexpr int CHESTS_PER_LEVEL = static_cast<int>(TasksSystem::ORDER_BY_CHESTS.size()); // in each level
+constexpr int CHESTS_PER_LEVEL = static_cast<int>(TasksSystem::ORDER_BY_CHESTS.size());
 constexpr int LAST_REPORTED_START = 50;
 constexpr const char* VICTORY_KEY = "victory"; // key in the player's store for a victory, until the attempt has ended
 
@@ -223,7 +223,7 @@ GameEndVO GameModel::recordEnd(const std::string& ending, const LevelVO& level, 
     end.isHighScore = score > end.bestScore;
     end.fails = _lostAttempts;
     end.totalAwardCoinsNo = lastResult.totalAwardCoinsNo;
-    const int starCoins = isNewcomer() ? 0 : end.prize; // fly with those for the victory
+    const int starCoins = isNewcomer() ? 0 : end.prize; // these coins fly together with the coins for the victory
     const int paceKept = isWon ? static_cast<int>(timeToFinish) : 0;
     reportEnd(end, boardLevelNo, isClose, tilesLeftOver);
     if (isWon) {

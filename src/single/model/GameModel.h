@@ -46,7 +46,7 @@ public:
     /// Sends `BoardEvent::BOARD_STABLE` after a moment: no tile moves any more, so the board can decide what comes
     /// next.
     void boardStable();
-    /// Prevents that event, because another animation has begun that sends it at its end.
+    /// Stops the event of `boardStable`. Called when another animation begins, which sends the event at its end.
     void cancelBoardStable() { cancelLater(&GameModel::sendBoardStable); }
     /// Ends the attempt if its task is done or the board is empty. If the time has run out, the player is offered more.
     void performGameEnding();
@@ -63,7 +63,8 @@ public:
     bool isPOI() const { return mode == POI_MODE; }
     /// The player's attempts at this task, including the current one.
     int attempts() const;
-    /// The level's list for the current task that tells how many tiles share a symbol.
+    /// Tells how many symbols a deal uses, and on how many tiles each of them lies. Depends on the current task and on
+    /// whether the deal is easy.
     const LevelVO::Symbols& getDuplicate(const LevelVO& level) const;
     /// The lamp always shines for subscribers. This is decided when the attempt begins, so a new subscription counts
     /// from the next level on.
@@ -79,11 +80,12 @@ public:
     /// Chooses the task: 0, 1 or 2 for a level with so many opened chests, a random one if all three are open. Returns
     /// its number. If `openedChests` is negative, it is looked up.
     int setTasksForLevel(int levelNo, int openedChests = -1);
-    int currentChestsNo() const { return isPOI() ? 0 : _taskNo; }
+    int currentChestsNo() const { return isPOI() ? 0 : _taskNo; } // the number of the current task, from 0
     int itemsCollectedNo() const;
     bool checkTaskDone(bool includeAllTasks = true) const;
     /// Notifies the task bar that these tasks have progressed.
     void tasksUpdate(const std::vector<std::string>& taskTypes, bool isFinish = false);
+    /// The name of the current task in reports.
     std::string currentTasksForStatCompleted() const;
 
     // ---- tiles, counted over all stages of a house
@@ -108,6 +110,7 @@ public:
     std::string matchTimesInfo() const;
     /// The coins for a victory, without those for the time that is left.
     int coinAward() const;
+    /// The coins for all seconds that are left, not for one second.
     int coinsPerSec() const;
 
     // ---- score
@@ -140,7 +143,7 @@ public:
         bool wasLevelPassed = false;    // the level was won before this attempt
         bool wasZonePassed = false;     // all levels and houses of the zone were won before
         int awardCoinsNo = 0;           // coins for the victory
-        int totalAwardCoinsNo = 0;      // the same and the coins for the time that was left
+        int totalAwardCoinsNo = 0;      // `awardCoinsNo` and the coins for the time that was left
         ChestItem chestItem;            // shown by the panel with the chests, which then clears it
         bool gotNeededItem = false;     // the item is needed for a house of the zone
     };

@@ -69,8 +69,8 @@ HelpersModel::HelpersModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, ClockEvent::SECOND, &HelpersModel::tick);
 }
 
-/// Keeps the current prices. This can happen during a level, in which prices have risen or a booster costs nothing
-/// because of its tutorial.
+/// Keeps the current prices, because the game data can be loaded again during a level: there, prices may have risen,
+/// and a booster may cost nothing because of its tutorial.
 void HelpersModel::loadHelpers(const Value& rows)
 {
     const std::vector<HelperVO> before = std::exchange(_helpers, {});

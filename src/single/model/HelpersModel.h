@@ -61,7 +61,7 @@ public:
 
     /// The player has got enough coins for a booster, which is used as soon as all panels are closed.
     bool isHelperPending() const { return !_pendingHelper.empty(); }
-    /// Cancels the use of that booster.
+    /// Cancels the use of the booster for which the player has got enough coins.
     void dischargeHelper();
 
     /// Gives boosters back that were taken from the player but never took effect, such as a bomb that was armed and not
@@ -78,7 +78,8 @@ public:
     // ---- rewards
 
     void addHelpers(const std::string& name, int amount);
-    /// The same without telling the server, which learns of it together with the rest of the reward.
+    /// Like `addHelpers`, but without telling the server, which learns of the boosters together with the rest of the
+    /// reward.
     void awardHelper(const std::string& name, int amount);
     void addPermanentHelper(const std::string& name);
 
@@ -100,11 +101,11 @@ public:
     bool isAccepted(const std::string& requestId) const;
     /// Seconds until the player can accept this gift again.
     int getCooldown(const std::string& gift) const;
-    /// The player has so many that no more can be accepted.
+    /// The player has so many boosters or lives of this kind that no further gift can be accepted.
     bool maxReached(const std::string& gift) const;
     /// Gives the player what a friend has sent. Does nothing if that was done before.
     void acceptGift(const std::string& gift, const std::string& requestId);
-    /// Sends the same gift to the sender. The message is removed when the server has accepted that.
+    /// Sends the same gift to the friend who has sent this one. The message is removed when the gift has gone.
     void sendGiftBack(const std::string& requestId);
     bool canSendGiftBack(const std::string& requestId) const;
     void clearMessages();

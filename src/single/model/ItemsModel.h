@@ -41,7 +41,7 @@ public:
     /// the items are bought as soon as there are enough.
     bool buyItem(const std::string& name, const std::string& info = "", int amount = 1,
                  const std::function<void()>& onBought = {});
-    /// Adds items without telling the server, which learns of them in another way.
+    /// Adds items without telling the server: `CallsMap::awardMapPrize` reports the whole prize.
     void awardMapPrize(const std::map<std::string, int>& items);
 
     /// Returns nullptr for an unknown item.
@@ -74,7 +74,7 @@ public:
 private:
     EventSender& _dispatcher;
     std::vector<ItemVO> _items;
-    std::unordered_map<std::string, size_t> _indexByName; // index in `_items`, by name
+    std::unordered_map<std::string, size_t> _indexByName; // for quick access to `_items`
     std::vector<std::string> _lastCollected;
 
     ItemVO* find(const std::string& name);

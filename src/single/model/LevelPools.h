@@ -11,7 +11,7 @@ public:
     static constexpr std::array NAMES{"SUPER RELIEF", "RELIEF", "BUILD UP", "BLOCKER", "SUPER BLOCKER"};
 
     LevelPools() = default;
-    /// The table `LEVEL_POOL`.
+    /// `table` is `LEVEL_POOL` of the game data.
     explicit LevelPools(const Value& table)
     {
         for (size_t i = 0; i < NAMES.size(); ++i)

@@ -12,7 +12,8 @@ static const DataReaders::Tables tables{[](const Value& data) { LevelsModel::cur
 
 namespace {
 
-constexpr int FIRST_LEVEL_WITH_MAP = 1341; // from this level on, the map stands in the level's record
+/// From this level on, the game data tells to which world a level belongs. For lower levels, `WorldPlan` does.
+constexpr int FIRST_LEVEL_WITH_MAP = 1341;
 
 int whole(const Value& cell)
 {

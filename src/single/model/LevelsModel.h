@@ -23,9 +23,8 @@ public:
 
     inline static Static<int> SELECTED_MAP{1}; // the world whose map is shown
 
-    /// Reads all tables of the game data.
+    /// Calls the following functions, which read one table each, unless the game data is unchanged.
     void loadTables(const Value& data);
-    // Each of these reads one table.
     void loadStory(const Value& rows);
     void loadLevels(const Value& rows);
     /// Takes levels that another thread has read, so that `loadLevels` finds them ready.
@@ -47,9 +46,10 @@ public:
     static bool isPoi(int levelNo) { return levelNo >= MIN_POI_NO; }
     std::string getMode(int levelNo) const;
     int getZone(int levelNo) const;
-    int getPoiLevel(int levelNo) const;
+    int getPoiLevel(int levelNo) const; // the number of the house to which the stage `levelNo` belongs, from 1
     int getMap(int levelNo) const;
     static bool isFirstLevelOnMap(int levelNo);
+    /// One stage of a house; nullptr if the house has fewer stages.
     const LevelVO* getPoiLevels(int poi, int stage) const;
     /// The number of stages that a house has, from one to three.
     int getStageCount(int poi) const;
@@ -62,15 +62,17 @@ public:
 
     /// The score that the player needs for star 1, 2 or 3.
     int getLevelThreshold(int star, int levelNo) const;
-    /// The same as a part of `LevelVO::score`.
+    /// The score for star 1, 2 or 3 as a part of `LevelVO::score`, from 0 to 1.
     double getLevelStarLimit(int star, int levelNo) const;
     /// The number of tiles; for a house, of all its stages.
     int getLevelTotalTiles(int levelNo) const;
 
     std::map<std::string, int> getRequiredZoneItems(int zone) const;
     std::vector<int> getPoisByItem(const std::string& item) const;
-    /// The first house that needs the item if the player has `amount` of it; 0 if there is none.
+    /// The house for which the player's item number `amount` of this kind is needed; 0 if all houses together need
+    /// fewer.
     int getPoiByNotCollectedItem(const std::string& item, int amount) const;
+    /// The first level whose chests contain the item; 1 if there is none.
     int getLevelByItem(const std::string& item) const;
     /// The levels in which the player can still get the item.
     std::vector<int> getLevelsByItem(const std::string& item) const;
@@ -98,7 +100,7 @@ private:
         int number;
         std::string key; // world and page: "2_1"
     };
-    Value _gameData; // the game data that was read last
+    Value _gameData; // remembered so that unchanged game data is not read again
     DesignedLevels _designed, _preparedLevels;
     std::map<int, LockVO> _locks;
     std::vector<ChestVO> _chests;

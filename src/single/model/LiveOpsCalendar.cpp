@@ -136,9 +136,9 @@ LiveOpsCalendar::Ops LiveOpsCalendar::getActiveOpsByType(std::string_view type) 
 {
     Ops found;
     for (const Ref<LiveOpVO>& op : _ops)
+        // the merchant's event (`isCounter`) has no map of its own
         if (isOfType(*op, type) && (op->isActiveAvailable() || op->isActiveStarted()) &&
-            (Context::isOnline() || op->isCounter() ||
-             LiveOpsPictures::isMapOnDevice(*op))) // the merchant's event has no map of its own
+            (Context::isOnline() || op->isCounter() || LiveOpsPictures::isMapOnDevice(*op)))
             found.push_back(op);
     return found;
 }
@@ -165,7 +165,8 @@ std::string LiveOpsCalendar::formatTime(int64_t seconds)
     constexpr std::pair<int, const char*> UNITS[] = {{WEEK, "week"}, {DAY, "day"}, {HOUR, "hour"}};
     if (seconds <= 0)
         return "0";
-    const int64_t most = seconds > HOUR ? seconds - 1 : seconds; // a second later it would be less than the full unit
+    // exactly two days are shown as "47 hours" at once, not only a second later
+    const int64_t most = seconds > HOUR ? seconds - 1 : seconds;
     for (const auto& [length, name] : UNITS)
         if (const int64_t count = most / length; count > 1 || (count == 1 && length == HOUR))
             return LangManager::current().getLang(std::string("panel_allsales_") + name + (count == 1 ? "" : "s"),
@@ -238,7 +239,7 @@ void LiveOpsCalendar::checkEventProgress()
     bool hasEnded = false;
     for (const Ref<LiveOpVO>& op : _ops)
         if (op->isInactiveStarted()) {
-            const bool hasFarewell = isEndPanelDue(*op); // its panel reports the end
+            const bool hasFarewell = isEndPanelDue(*op); // the event ends with a panel, which also reports the end
             if (!hasFarewell && op->isCounter())
                 MapMerchantModel::current().sentFailStats();
             else if (!hasFarewell)

@@ -48,15 +48,15 @@ public:
     void liveOpsAckEvent(int eventId, bool postpone = false);
     void liveOpsStartLevel(int eventId, int eventStep) const;
     void liveOpsSaveData(int eventId, int eventStep, bool isWon, bool isFuuu) const;
-    /// Reports the event's "start" or "end".
+    /// Reports the "start" or the "end" of an event to the statistics service.
     void sendStat(int eventId, const std::string& action, const Value& completed = {}) const;
 
     /// The player has reached the map. From now on, new events are joined as soon as they are loaded.
     void onMapReached() { _hasReachedMap = true; }
     /// Called when the player comes to the map: ends the events whose time has run out, then joins new ones.
     void checkEventProgress();
-    /// Returns one function for each panel that is due, in their order; it opens the panel. The panel for a victory
-    /// shows the contents of the last chest, unless the player opens that chest before (`opensChest`).
+    /// Returns functions that open the panels that are due, in their order. The panel for a victory shows the contents
+    /// of the last chest, unless the player opens this chest first (`opensChest`).
     std::vector<std::function<void()>> getStartEvents(bool opensChest = false) const;
     /// Opens the panel for the event's start as soon as no other panel is due on the map.
     void queueIntro(int eventId) const;
@@ -68,7 +68,7 @@ protected:
     EventSender& dispatcher;
 
     PlayState::Event playStateOf(const LiveOpVO& op) const;
-    /// Called when an event has begun or ended.
+    /// Called when an event has begun or ended: updates the list of running events and stores all events.
     void updateActiveOps();
     /// Opens the panel for an event that has ended without a victory, unless the player has seen it.
     void openFailPanel(const LiveOpVO& op) const;
@@ -81,11 +81,11 @@ private:
     Ops _ops;
     Ops _active;
     LiveOpsPictures _pictures;
-    bool _hasReachedMap = false; // the player has reached the map
+    bool _hasReachedMap = false; // since the game was started; before that, no event is joined
     Value _reminderRules;
     std::string _playerId; // id of the player to whom `_shownIntros` belongs
     std::set<int> _shownIntros;
-    std::set<int> _joining; // the server was asked to join them and has not answered
+    std::set<int> _joining; // ids of the events for which the server has not answered yet whether the player has joined
 
     static bool isOfType(const LiveOpVO& op, std::string_view type) { return type.empty() || op.type == type; }
     void restoreUnseen();

@@ -39,7 +39,7 @@ static const DataReaders::Player player{
 
 namespace {
 
-constexpr int STARS = 3; // of each victory
+constexpr int STARS = 3; // every victory in a live event has three stars, whatever the score
 constexpr const char* UNOPENED_CHEST_KEY = "unopenedChest";
 
 } // namespace

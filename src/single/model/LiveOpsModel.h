@@ -72,7 +72,8 @@ public:
     void endGame(int levelNo, const std::string& ending, int score);
     /// Identifies the level that is being played, for `recoverVictory`. Returns none if it belongs to no event.
     static Value levelReference();
-    /// Records a victory in this level, which was won shortly before the game was closed.
+    /// Records a victory after a restart, if the game was closed before the end of the level was shown. `place` is the
+    /// result of `levelReference`.
     void recoverVictory(const Value& place, int score);
 
     /// The level whose chest was won and not opened yet; -1 for none. The player already has its contents.
@@ -94,7 +95,7 @@ private:
     int _stage = 1;
     int _step = 0;
     int _eventLevelId = 0;    // number of the chosen level in the event
-    int _designedLevelNo = 0; // number of the designed level that is used for it
+    int _designedLevelNo = 0; // number of the designed level that the player gets there
     int _task = 0;
     LevelPools _pools;
     Value _rigSegments, _settings;

@@ -71,8 +71,8 @@ LivesModel::LivesModel(EventSender& dispatcher) : _dispatcher(dispatcher)
     listen(dispatcher, HelperEvent::ACTIVATE_HELPER, &LivesModel::onHelper);
     listen(dispatcher, ClockEvent::SECOND, &LivesModel::tick);
     listen(dispatcher, UserEvent::LOCALE_CHANGE, &LivesModel::scheduleNotificationLater);
-    listen(dispatcher, GameEvent::GAME_DEACTIVATED,
-           &LivesModel::scheduleNotification); // timers don't run in the background
+    // without a delay, because timers don't run in the background
+    listen(dispatcher, GameEvent::GAME_DEACTIVATED, &LivesModel::scheduleNotification);
 }
 
 // ---- player record

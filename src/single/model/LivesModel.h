@@ -67,9 +67,10 @@ public:
     void refillLives();
     /// Adds lives, or seconds of unlimited lives, that the server adds to its own record by itself.
     void awardOfflineLives(int lives, int unlimitedSeconds = 0);
-    /// The same, but the bar shows the lives only when they land there. Unlimited time begins when it lands.
+    /// Like `awardOfflineLives`, but the bar shows the lives only when they land there. Unlimited time begins when it
+    /// lands.
     void earnLives(int lives, int unlimitedSeconds = 0);
-    /// Adds a life from a friend, which is also shown when it lands.
+    /// Adds a life from a friend. The bar shows it when it lands there.
     void addFriendLife();
     void landLives(int lives);
     void landAllLives();
@@ -95,10 +96,10 @@ public:
 private:
     EventSender& _dispatcher;
     CurrentLives _lives;
-    int _livesToLand = 0;                                 // earned, but not landed yet
-    int _changeCount = 0;                                 // number of changes, to recognise outdated answers
-    bool _isAttemptPaid = false;                          // the current attempt has cost a life
-    std::map<std::string, std::string> _orders;           // ids of orders that the server has not confirmed, by package
+    int _livesToLand = 0;                       // lives that the player has, but that the bar does not show yet
+    int _changeCount = 0;                       // number of changes, to recognise outdated answers
+    bool _isAttemptPaid = false;                // the current attempt has cost a life
+    std::map<std::string, std::string> _orders; // ids of orders that the server has not confirmed, by package
     std::vector<std::function<void()>> _waitingCallbacks; // called after the server's next answer
     Timer _notificationTimer;
 

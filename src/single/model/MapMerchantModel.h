@@ -22,7 +22,7 @@ public:
 
     /// Chooses the merchant's event. Called when the live events are loaded.
     void loadData();
-    /// The same after a start without the server.
+    /// Chooses the merchant's event after a start without the server.
     void loadStored();
     /// Called when the player has joined a merchant's event. It begins as soon as the last merchant has left.
     void startMerchant();
@@ -38,7 +38,7 @@ public:
     bool isMerchantFinishedButNotRemoved() const;
     /// Enough released levels are left for all of the merchant's parcels.
     bool farFromTheEndLevel() const;
-    /// The same for another event.
+    /// Enough released levels are left for all parcels of this event.
     static bool farFromTheEndLevel(const LiveOpVO& event);
 
     // ---- merchant on the map
@@ -46,15 +46,18 @@ public:
     bool shouldShowStartPanel() const;
     /// The merchant has still to introduce himself, after which his parcels fall onto the map.
     bool willStartMerchantPanel() const;
+    /// The merchant has come, but has not introduced himself yet.
     bool canStartEvent() const;
-    /// The parcels are falling onto the map at the moment.
+    /// Tutorials on the map wait while this is true.
     bool areParcelsFalling() const { return _parcelsFall.isPending(); }
     bool canShowTime() const;
     /// The text for the time that the merchant stays.
     std::string getTimeLabel() const;
-    /// The level is one of the merchant's levels.
+    /// The level is one of the merchant's levels, and his event has not ended.
     bool shouldShowDisabled(int level) const;
+    /// The start panel of this level shows the merchant instead of the guide.
     bool showMaskot(int level) const;
+    /// For developers: the game data can name levels at which the map always shows a parcel.
     static bool checkTestLevel(int level);
     void setIntroWasShown();
     /// Called after the merchant has introduced himself: his parcels fall onto the map.
@@ -91,9 +94,11 @@ public:
 
     // ---- end
 
+    /// The merchant leaves the map, and the server is told that his event is over.
     void removeMerchantLevel();
     /// Called when the time of a merchant's event has run out. The next merchant may already be on the map.
     void onTimeOut(int eventId);
+    /// Reports that the merchant's event has ended before the player has won all of its levels.
     void sentFailStats() const;
 
     PlayState::Event playState() const;

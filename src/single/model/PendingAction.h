@@ -30,7 +30,6 @@ public:
     Purchase purchase; // empty if the action waits for lives or energy
     /// Attaches the action to a panel instead of the last one.
     void attachTo(Panel& panel);
-    /// Drops the action.
     void cancel() { _action = {}; }
     /// The player has everything that the action needs.
     bool canRun() const { return _canRun(); }

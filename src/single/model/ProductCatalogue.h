@@ -16,7 +16,7 @@ public:
     static constexpr const char* CASH_PANEL_TYPE = "cashPanel";
     static constexpr const char* LIVES_PANEL_TYPE = "livesPanel"; // lives, which are sold for coins
     static constexpr const char* SPECIAL_OFFER_TYPE = "specialOffer";
-    static constexpr const char* DEALS_PANEL_TYPE = "dealsPanel"; // after the purchase of another product
+    static constexpr const char* DEALS_PANEL_TYPE = "dealsPanel"; // offered after the purchase of another product
     static constexpr const char* PROGRESSIVE_PANEL_TYPE = "progressivePanel";
     static constexpr const char* SUBSCRIPTION_TYPE = "subscription";
 
@@ -55,7 +55,7 @@ protected:
     ProductVO* findByPlatformId(const std::string& platformId);
 
 private:
-    std::map<std::string, std::string> _sales; // by type
+    std::map<std::string, std::string> _sales; // the sale for each type of products
 
     void addPackages(const Value& packages, const char* type);
     std::vector<const ProductVO*> productsOf(const char* type) const;

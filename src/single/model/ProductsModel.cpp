@@ -262,7 +262,8 @@ void ProductsModel::onProductsFailed(const Billing::Event& event)
     }
     report("IAB Products Failed", Value::record({{"errorData", event.errorText}}));
     _dispatcher.send(ProductEvent::PRODUCTS_FAILED);
-    const std::string pending = std::exchange(_pendingPurchase, {}); // ends that purchase
+    // a purchase that has waited for the list of products fails as well
+    const std::string pending = std::exchange(_pendingPurchase, {});
     if (!pending.empty()) {
         PlacedOrders::complete(pending);
         notifyFailure();

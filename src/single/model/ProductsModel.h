@@ -64,7 +64,7 @@ private:
     bool _productsLoaded = false;
     bool _productsPending = false;
     bool _hasOfferedSubscription = false;
-    bool _isDealUnseen = false;                       // there is a deal that the player has not seen yet
+    bool _isDealUnseen = false;                       // a purchase has led to a deal whose panel was not opened yet
     std::map<std::string, std::string> _devicePrices; // of all products in the device's store, by platform id
     std::set<std::string> _soldOneTimeOffers; // bought products that are only offered again after the next start
 
@@ -74,7 +74,7 @@ private:
     std::set<std::string> _creditedOrders;      // order ids of the purchases that the player has got
     std::string _requestedProduct;              // the product that the player is buying now
     Timer _delayTimer;                          // until a waiting player is told that the verification takes longer
-    Weak<Panel> _delayAlert;                    // the alert that tells this
+    Weak<Panel> _delayAlert;                    // tells the player that the verification takes longer
 
     void loadCreditedOrders(const Value& transactions);
     void prepareStore();

@@ -65,6 +65,7 @@ public:
     void resetProgressiveSale() { endSale(&ProfileVO::progressiveSale); }
     std::optional<SaleVO> specialSale() const { return _profile ? _profile->specialSale : std::nullopt; }
     std::optional<SaleVO> progressiveSale() const { return _profile ? _profile->progressiveSale : std::nullopt; }
+    /// The special sale is running.
     bool isDeal() const { return specialSale() && specialSale()->secondsLeft() > 0; }
     /// The progressive sale is running and its product exists.
     bool isProgressiveSale() const;

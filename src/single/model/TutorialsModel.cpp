@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr double CHECK_INTERVAL = 0.1; // seconds
+constexpr double CHECK_INTERVAL = 0.1; // while a step is shown, seconds between two checks whether it is still due
 
 const DataReaders::Tables tables{[](const Value& data) { TutorialsModel::current().loadTutorials(data["TUTORIALS"]); }};
 const DataReaders::Player player{
@@ -72,7 +72,7 @@ void TutorialsModel::loadCompletedTutorials(const Value& finished)
     for (TutorialVO& tutorial : _tutorials)
         tutorial.viewed = tutorial.persistency && _completedTutorials.has(tutorial.id);
     if (_current)
-        markViewed(_current->step.id, true); // a sign-in is possible while it is shown
+        markViewed(_current->step.id, true); // a sign-in is possible while the step is shown
     storeCompleted();
 }
 
@@ -293,8 +293,8 @@ void TutorialsModel::hideTutorial(const TutorialEvent& event)
     if (!_current || !_current->isPanelOpen || (!event.tutorialId.empty() && event.tutorialId != _current->step.id))
         return;
     const TutorialStep& own = TutorialStep::find(_current->step.id);
-    const bool isGift =
-        !own.givenHelper.empty() && !own.prepare; // gives a booster without a task, so it counts as read
+    // the step gives the player a booster and asks for nothing, so it counts as read
+    const bool isGift = !own.givenHelper.empty() && !own.prepare;
     const TutorialVO* record = find(_current->step.id);
     const bool isUnwanted = event.isDismissed && record && record->wasPostponed;
     const bool isTapped = event.isDismissed && _current->step.type == TutorialVO::Type::SIMPLE_CLICK;
@@ -312,7 +312,8 @@ void TutorialsModel::hideTutorial(const TutorialEvent& event)
     if (ended.isRead)
         for (const std::string& taught : withSameContent(id))
             _dispatcher.send(TutorialEvent::TRIGGER_TUTORIAL, {.trigger = "tutorialClosed", .triggerValue = taught});
-    later(CHECK_INTERVAL, &TutorialsModel::showWaiting); // the screen may change right now, which drops them
+    // not at once: the screen may be about to change, and then no further step is shown
+    later(CHECK_INTERVAL, &TutorialsModel::showWaiting);
 }
 
 std::vector<std::string> TutorialsModel::withSameContent(const std::string& id)

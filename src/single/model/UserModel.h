@@ -76,7 +76,7 @@ public:
     void applyServerCharge(int price, std::string_view currency = COINS_CURRENCY);
     /// Adds money and plays a sound.
     void credit(const MoneyVO& award, bool localOnly = false);
-    /// The same without the sound.
+    /// Adds money without a sound.
     void creditSilently(const MoneyVO& award, bool localOnly = false);
     void addCoins(int coins, bool localOnly = false) { credit({.coins = coins}, localOnly); }
     /// Adds coins that the purse shows only when they land there.
@@ -131,7 +131,7 @@ public:
     bool isZoneCurrent(int zone) const;
     /// The number of all victories in the zone's levels.
     int zoneLevelsPassed(int zone, const std::string& mode = LevelVO::NORMAL) const;
-    /// The same if all levels of the zone were won. Otherwise the number of levels that were won.
+    /// The number of levels of the zone that were won or, as soon as all were won, the number of all victories in them.
     int uniqueZoneLevelsPassed(int zone) const;
     /// The number of items that the player has got in the zone's levels. They fill the zone's treasure.
     int getAllKeysByZone(int zone) const;

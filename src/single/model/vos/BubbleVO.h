@@ -11,14 +11,8 @@ class DisplayObject;
 /// A highlight: an area of the screen that a tutorial leaves bright while it darkens the rest. If the highlight belongs
 /// to a display object, that object gets every touch in the area, even if the touch misses its exact shape.
 struct BubbleVO {
-    enum class Type {
-        ROUND_RECT,
-        ELLIPSE,
-        RECT,
-        TILE,
-        TILE_SIMPLE,
-        OBJECT
-    }; // `OBJECT` has the exact shape of `target`
+    /// `OBJECT` has the exact shape of `target`.
+    enum class Type { ROUND_RECT, ELLIPSE, RECT, TILE, TILE_SIMPLE, OBJECT };
 
     Type type = Type::ROUND_RECT;
     Rect bounds; // an ellipse fills this rectangle

@@ -71,7 +71,7 @@ bool LiveOpVO::hasTimedOut() const
     return optin && timeToOut() == 0 && ServerClock::current().isSynchronized();
 }
 
-// ---- what it is
+// ---- kind and pictures
 
 bool LiveOpVO::hasTheme(std::string_view kind) const
 {

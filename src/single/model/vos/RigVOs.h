@@ -11,7 +11,7 @@
 struct RigAttemptVO {
     std::vector<double> range; // number of the attempt; the first one is 1
     double rigChance = 0;
-    std::vector<double> closeChance; // range for the share of close losses, from 0 to 1
+    std::vector<double> closeChance; // range for the part of the earlier losses that were close, from 0 to 1
     double easyModeChance = 0;
 
     static void fields(auto&& field)

@@ -63,7 +63,8 @@ struct TutorialVO {
     std::string bubbleOrigin; // name of the view from which positions are measured
     Point bubblesOffset;
     double bubblesScale = 1;
-    /// In landscape, in portrait: positions keep their distance to the right and lower edge.
+    /// Whether positions keep their distance to the right and lower edge of the screen, first for landscape, then for
+    /// portrait. Otherwise they keep their distance to the left and upper edge.
     std::array<bool, 2> stickToOppositeEdge{};
 
     /// The step's entry in the table. It is read again whenever the step is shown, because positions in the layout

@@ -22,7 +22,7 @@ public:
 
     HelperAvailability();
 
-    /// For a button of the booster bar.
+    /// What the button of this booster in the booster bar has to show.
     static State state(const std::string& helper);
     /// The booster would change something on the board. `LOCKED` and `BOMB_FIRST` don't count here: tutorials and
     /// offers also give boosters that are still locked, and the player can get more time with a bomb in hand.

@@ -20,8 +20,8 @@ namespace {
 
 constexpr double BACKGROUND_ALPHA = 0.7, FAILED_VOLUME = 0.25;
 constexpr const char* FAILED_JINGLE = "levelFailed";
-constexpr int LAST_REPORTED_LEVEL = 50,
-              LAST_REPORTED_POI_LEVEL = 30009; // the latter is the last stage of the third house
+/// The second number belongs to the last stage of the third house.
+constexpr int LAST_REPORTED_LEVEL = 50, LAST_REPORTED_POI_LEVEL = 30009;
 
 std::string wonJingle()
 {
@@ -100,7 +100,7 @@ void LevelEndAnimations::showWinLoseAnimation(const std::string& ending, int lev
         isWon ? SoundsManager::current().playSound(wonJingle(), SoundsMap::getSoundVolume(wonJingle()))
               : SoundsManager::current().playSound(FAILED_JINGLE, FAILED_VOLUME);
     if (jingle && jingle->length() > 1000 * clip->frameCount() / clip->frameRate())
-        SoundsMap::current().fadeMusic(); // after a shorter one there would be silence
+        SoundsMap::current().fadeMusic(); // only for a long jingle, because after a short one there would be silence
     if (!isWon)
         for (int map = 1; map <= SetupMap::MAPS; ++map)
             clip->showPart("animation_mascot_m" + std::to_string(map), map == LevelsModel::SELECTED_MAP);

@@ -26,7 +26,7 @@ public:
     /// Estimated seconds for the whole board, including the time so far.
     double timeToFinish(int tilesLeft) const { return _tiles == 0 ? 0 : _seconds + tilesLeft * _seconds / _tiles; }
 
-    /// A text for developers.
+    /// Shows developers how the estimate was calculated.
     std::string traceInfo(int tilesLeft, double longestPause) const;
 
 private:

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double RISE_SECONDS = 0.2; // seconds for each rise of the meter
+constexpr double RISE_SECONDS = 0.2; // after a match, the meter rises for so long before it falls again
 
 } // namespace
 

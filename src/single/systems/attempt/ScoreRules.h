@@ -14,7 +14,8 @@ public:
 
     /// The points for a pair, or for each tile that is left over after a victory, without the multiplier.
     static int points(int levelWins);
-    /// Replaces the multiplier of the meter by the one in the game data that counts for the score.
+    /// The multiplier that counts for the score. `wanted` is the multiplier of the meter, for which the game data can
+    /// have another one.
     static int multiplier(int wanted);
     /// The range in which the meter is at this level. Above all ranges the last one counts; nullptr if there are none.
     static const MultiplierVO* getMultiplier(double time);
@@ -22,7 +23,8 @@ public:
 private:
     inline static Static<Value> SCORING; // the points of a pair, and the multipliers
     inline static Static<std::vector<int>> SCORE_MULTIPLIER_WINS;
-    inline static Static<std::vector<double>> SCORE_MULTIPLIERS; // factors for the points, one for each entry above
+    inline static Static<std::vector<double>>
+        SCORE_MULTIPLIERS; // factors for the points, one for each entry of `SCORE_MULTIPLIER_WINS`
     inline static Static<std::vector<MultiplierVO>> _multipliers;
 
     static double replayFactor(int levelWins);

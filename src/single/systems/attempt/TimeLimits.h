@@ -9,12 +9,12 @@
 struct TimeTuning {
     /// For the second and third chest, if the player's pace is unknown.
     double secondsPerTileStage1 = 0, secondsPerTileStage2 = 0;
-    double unriggedFactor = 0, riggedFactor = 0,
-           easyFactor = 0;                          // factors for the time of the last attempt, by its rig mode
+    /// Factors for the time of the last attempt, which depend on how its board was dealt.
+    double unriggedFactor = 0, riggedFactor = 0, easyFactor = 0;
     double allTilesFactor = 0;                      // another factor if all tiles have to be removed
-    double minSeconds = 0, minSecondsAfterEasy = 0; // in seconds
+    double minSeconds = 0, minSecondsAfterEasy = 0; // shortest time limits for a chest; the latter after an easy deal
     double poiStartMinutes = 0;                     // for a house, if the player's pace is unknown
-    double poiMinSeconds = 0;                       // in seconds
+    double poiMinSeconds = 0;                       // shortest time limit for a house
     double poiIgnoreSlowest = 0;                    // percentage of the slowest attempts that don't count
     double extraPerFail = 0; // added to the factor for each loss in the same level or in the last house
 
@@ -47,8 +47,8 @@ public:
     static int getPoiTime(const LevelVO& poi);
 
 private:
-    static constexpr int STEP_SECONDS = 15;     // seconds; limits are multiples of it
-    static constexpr int MIN_KNOWN_SECONDS = 3; // seconds; a shorter time says nothing about the player's pace
+    static constexpr int STEP_SECONDS = 15;     // time limits are rounded to multiples of this
+    static constexpr int MIN_KNOWN_SECONDS = 3; // a shorter time says nothing about the player's pace
 
     static double scaledTime(const AttemptVO& attempt);
     static std::vector<AttemptVO> finishedPoiAttempts(int fromLevel, int toLevel);

@@ -17,7 +17,8 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 
-constexpr int MIN_UNDO_SECONDS = 5; // seconds that an undo takes if the player has too few for all
+/// An undo of time tiles takes their seconds away, but only so many if the player has too few left.
+constexpr int MIN_UNDO_SECONDS = 5;
 
 double roundToThousandths(double value)
 {

@@ -6,7 +6,7 @@
 #include "systems/board/BoardUtils.h"
 #include "utils/Fields.h"
 
-/// The chance that a player gets time tiles who is too slow by a number of seconds in `timeRange`.
+/// The chance of getting time tiles, for players who are too slow by a number of seconds in `timeRange`.
 struct TimeTileChanceVO {
     std::vector<double> timeRange; // the end is not included
     int awardChance = 0;           // percent

@@ -14,8 +14,8 @@ class PredictionTreasureSystem {
 public:
     /// An item that the player was promised. All chests give it until the next level is started from its panel.
     inline static Static<std::string> PREDICTED_BY_TUTORIAL;
-    /// Items are equally likely if the player has nearly the same percentage of what is needed of each. This is the
-    /// difference, in percent, from which they are not.
+    /// Items are equally likely as long as the player has nearly the same percentage of the needed amount of each item.
+    /// From this difference in percent on, the item that is missing most is more likely.
     inline static Static<int> maxItemPercentDifferenceAllowed{0};
     static void parseData(const Value& gameData);
 
@@ -28,7 +28,8 @@ public:
 
     /// Chooses an item at random; "" if there is none left.
     std::string getChestData() const;
-    /// Called when the player has got an item in this level. `cleanPredefinedItem` removes the predefined item.
+    /// Called when the player has got an item in this level. With `cleanPredefinedItem`, the chests can give other
+    /// items than the predefined one from then on.
     void usesItems(const std::string& itemName, bool cleanPredefinedItem = false);
     /// The chance of the item, in percent.
     double getChance(const std::string& itemName) const;

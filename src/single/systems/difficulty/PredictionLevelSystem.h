@@ -12,7 +12,7 @@ public:
     /// A normal deal, one that leads to a dead end, and an easy one. The numbers are stored and sent to the server.
     enum class RigMode { UNRIGGED, RIGGED, EASY };
 
-    /// The mode of the current attempt.
+    /// How the board of the current attempt was dealt.
     inline static Static<RigMode> rigMode{RigMode::UNRIGGED};
     static bool isEasy() { return rigMode == RigMode::EASY; }
     /// The deal is not a normal one. This includes easy deals.

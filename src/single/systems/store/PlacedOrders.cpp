@@ -7,7 +7,8 @@
 namespace {
 
 constexpr const char *ORDERS = "orders", *PRODUCT = "product", *BUYER = "buyer";
-constexpr const char *TRANSACTION = "transaction", *IS_UNCONFIRMED = "isUnheard"; // the latter until the store answers
+/// `IS_UNCONFIRMED` is set until the store answers.
+constexpr const char *TRANSACTION = "transaction", *IS_UNCONFIRMED = "isUnheard";
 
 Value orders()
 {

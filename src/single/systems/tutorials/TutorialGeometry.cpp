@@ -11,7 +11,8 @@
 
 namespace {
 
-constexpr double MIN_AREA_DIFFERENCE = 400; // difference of areas from which another side is better
+/// An arrow changes its side only if it then hides so much less, in square units of the display stage.
+constexpr double MIN_AREA_DIFFERENCE = 400;
 
 } // namespace
 
