@@ -115,8 +115,8 @@ void GameApp::onTexturesRestored()
     setVisible(true);
 }
 
-/// Warns the player once that his progress can't be stored because the device has no free space. Alerts need the first
-/// assets.
+/// Warns the player once that his progress can't be stored because the device has no free space. Does nothing until the
+/// first assets are loaded, which the alert needs.
 void GameApp::onStorageFull()
 {
     if (LoadController::ASSETS_LOADED && Renderer::current().isRunning() && !std::exchange(_wasStorageAlertShown, true))

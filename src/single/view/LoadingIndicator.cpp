@@ -21,7 +21,7 @@ namespace {
 
 constexpr int CLOSED_FRAME = 20, OPENING_FRAME = 23;
 constexpr int TIP_COUNT = 13;
-/// Durations in seconds.
+/// Seconds that the curtain waits before it opens, that the tip needs to appear, and of each fade.
 constexpr double CLOSED_TIME = 1, TIPS_TIME = 0.4, FADE_TIME = 0.3;
 constexpr const char* BUNDLE = "LoadingAnim";
 
@@ -52,7 +52,7 @@ void LoadingIndicator::show()
         setAlpha(1);
         _state = State::CLOSED;
     } else if (_areTipsShown) {
-        _state = State::CLOSED; // it has not started to open yet
+        _state = State::CLOSED; // the curtain has not started to open yet
     } else {
         _state = State::CLOSING;
         playCurtain(1, "tips", &LoadingIndicator::showTips);

@@ -26,7 +26,7 @@ private:
     int _requestCount = 0;            // calls of `show` without a `hide`
     bool _usesGhostIndicator = false; // the simple picture replaces the curtain until the next `show`
     bool _areTipsShown = false;
-    int _tipNo = 1;          // the number of the tip that is shown
+    int _tipNo = 1;          // the tip that is shown, from 1
     Ref<Quad> _touchBlocker; // blocks touches on everything below the curtain
     Ref<Clip> _loadingCurtain, _loadingText;
     Ref<Image> _logo, _tip;

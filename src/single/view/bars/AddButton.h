@@ -21,8 +21,8 @@ struct AddButton {
         button->container().moveChild(**barParts.begin(), 0);
         return button;
     }
-    /// Shows the text with the key `text`. While the button is disabled and `isFull` holds, the tooltip tells that the
-    /// player has the maximum.
+    /// Gives the button a tooltip with the text whose key is `text`. While the button is disabled and `isFull` returns
+    /// true, the tooltip says instead that the player has the maximum.
     static void assignToolTip(Button& button, const char* text, bool (*isFull)())
     {
         const auto getText = [own = Weak<const Button>(&button), text, isFull] {

@@ -106,9 +106,9 @@ Rect ChestKeyBar::asTutorialBubble() const
     return {place.x - 1, place.y - 1, place.width + 2, place.height + 2};
 }
 
-// ---- the end
+// ---- end of the level
 
-/// Creates the clip, stopped at its first frame.
+/// Adds the clip, but doesn't play it yet: it starts together with the board, or shortly after the level has ended.
 void ChestKeyBar::showKeyClip(const char* clip)
 {
     endClip = AssetsManager::current().createBundleAnimation(clip, "GameAll");

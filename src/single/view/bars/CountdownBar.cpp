@@ -28,7 +28,7 @@ static const DataReaders::Tuning tuning{CountdownBar::readTuning};
 
 namespace {
 
-constexpr double HIDDEN_CLOCK_Y = -200; // above the bar
+constexpr double HIDDEN_CLOCK_Y = -200; // where the clock booster's button waits above the bar
 constexpr int TICK_SOUND_SECONDS = 10;
 
 int extraSecondsOf(const std::string& helper)
@@ -204,7 +204,7 @@ Rect CountdownBar::getHelperAsTutorialBubble() const
     return _clockButton->measure(_clockButton->matrixTo(nullptr));
 }
 
-// ---- the end
+// ---- end of the level
 
 void CountdownBar::blockTouches()
 {

@@ -33,13 +33,14 @@ protected:
     const std::string name;
     Ref<TextField> txtTime;
     bool isInfinityTime = false;
-    int clockAppearTime = 0; // at so many seconds the clock booster appears; lower than usual in a very short attempt
+    /// The clock booster appears when so many seconds are left; fewer than usual in a very short attempt.
+    int clockAppearTime = 0;
 
     void setupListeners() override;
 
     // ---- countdown
 
-    /// Resets the bar for a new attempt.
+    /// Called at the start of each attempt.
     void resetCountdown();
     void updateTime();
     virtual void showTime(int seconds);
@@ -49,7 +50,8 @@ protected:
 
     Ref<Clip> endClip;
     Ref<TextField> txtAwardCoins;
-    std::function<void()> levelEndCallback; // continues the end of the level; called once
+    /// Called once the player has seen the reward, to continue the end of the level.
+    std::function<void()> levelEndCallback;
 
     /// Covers the stage, so that nothing can be touched while the clip plays.
     void blockTouches();

@@ -20,9 +20,10 @@
 
 namespace {
 
-constexpr double COIN_INTERVAL = 0.05, COIN_FLIGHT_TIME = 1.4; // seconds
-constexpr Point TREE_CENTER{138, 765};                         // the middle of the tree's picture in the layout
-constexpr double TREE_Y_RATIO = 0.62; // y of the tree's middle on the stage, as a part of the stage's height
+// Seconds between two coins, and seconds that each coin flies to the player's balance.
+constexpr double COIN_INTERVAL = 0.05, COIN_FLIGHT_TIME = 1.4;
+constexpr Point TREE_CENTER{138, 765}; // the middle of the tree's picture in the layout
+constexpr double TREE_Y_RATIO = 0.62;  // y of the tree's middle on the stage, as a part of the stage's height
 constexpr RewardDisplay::Frames GIFT_FRAMES{20, 40};
 
 void playSound(const char* sound)

@@ -40,7 +40,7 @@ private:
     Ref<EglTreeMeter> _tree;
     Ref<RewardDisplay> _gift;
     std::vector<Ref<Image>> _droppedCoins;
-    std::function<void()> _levelEndCallback; // continues the end of the level
+    std::function<void()> _levelEndCallback; // called after the animations, to continue the end of the level
 
     void onShowFinalAnimation(const GameEvent::FinalAnimation& event);
     void onHideFinalAnimation();

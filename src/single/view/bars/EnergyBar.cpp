@@ -52,7 +52,8 @@ void EnergyBar::update()
         _lights->addChild(
             make<Image>(assets.getTexture(slot < energy.fullEnergy() ? "energySmall" : "energySmallDark")));
     Rect area = LayoutManager::askRectangle("EnergyBar.lights");
-    area.x -= _addButton->x(); // the lights are part of the button
+    // The lights are a child of the button, but their area in the layout is relative to the bar.
+    area.x -= _addButton->x();
     area.y -= _addButton->y();
     const double lightsWidth = _lights->childAt(0)->width() * energy.energySlots();
     _lights->setHorizontalGap(std::max(0., (area.width - lightsWidth) / (energy.energySlots() + 1)));

@@ -12,11 +12,10 @@ public:
 
     explicit HelperCostBar(std::string helper);
 
-    /// Asks anew whether there is a film instead.
     /// Also checks whether an ad can be watched instead.
     void setCost(int cost);
     bool hasAdsBtn() const { return _adsBtn->isVisible(); }
-    /// The price for `Button::setPrice`.
+    /// The price as `Button::setPrice` takes it: a number of coins, `Button::WATCH_AD`, or "" if the use is unlimited.
     std::string price() const;
 
 private:

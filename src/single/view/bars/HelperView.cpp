@@ -159,7 +159,7 @@ void HelperView::restore()
     update();
 }
 
-// ---- use
+// ---- use of the booster
 
 void HelperView::onHelperIsUsing(const HelperEvent& event)
 {

@@ -75,10 +75,8 @@ private:
     bool isForSale(const HelperVO& record) const;
     void showCost(const HelperVO& record);
     void onHelperIsUsing(const HelperEvent& event);
-    void onHelperActivated()
-    {
-        later(0.1, &HelperView::highlightReadyBomb);
-    } // after the hints of all boosters have ended
+    /// Delayed until the hints of all boosters have ended.
+    void onHelperActivated() { later(0.1, &HelperView::highlightReadyBomb); }
     void highlightReadyBomb();
     void showProgress(bool isShown);
     void onPause();

@@ -9,7 +9,7 @@
 class HelpersBar : public Container {
 public:
     struct Event {
-        static constexpr EventType<Event> UPDATED{"updated"}; // the shown prices may have changed
+        static constexpr EventType<Event> UPDATED{"updated"}; // sent when the shown prices may have changed
     };
 
     explicit HelpersBar(EventSender& dispatcher);

@@ -15,7 +15,7 @@ protected:
     void setupListeners() override;
 
 private:
-    std::function<void()> _levelEndCallback; // continues the end of the level
+    std::function<void()> _levelEndCallback; // called after the coins were counted, to continue the end of the level
     Ref<Quad> _touchBlocker;
     Ref<Clip> _clip;
     Ref<TextField> _txtAwardCoins;

@@ -20,7 +20,7 @@ protected:
         std::function<int()> secondsLeft;
         EventType<ProductEvent> updateEvent; // sent when the offer begins or ends
         EventType<ProfileEvent> tickEvent;
-        EventType<OpenPanel<NoInit>> panelEvent; // opened by a tap on the button
+        EventType<OpenPanel<NoInit>> panelEvent; // sent when the player taps the button, to open the offer's panel
     };
     /// `onChange` is called when the button appears or disappears, so that the map can move its other buttons.
     SaleBar(Offer offer, OnChange onChange);

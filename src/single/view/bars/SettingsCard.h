@@ -13,7 +13,7 @@ class SettingsCard : public Container {
 public:
     /// For a level. `resume` ends the pause.
     explicit SettingsCard(Button::Action resume);
-    /// For a map.
+    /// For a map, without the views that only a level needs.
     SettingsCard();
 
     void updateTexts();

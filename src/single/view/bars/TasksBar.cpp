@@ -89,7 +89,8 @@ void TasksBar::onTaskAnimationEnd(ITile* golden)
     sendStableLater();
 }
 
-/// Each change starts the wait for a stable board again.
+/// Sends `BOARD_STABLE` half a second after the last change of the task. Earlier requests for this event are cancelled,
+/// since the board is not stable before.
 void TasksBar::sendStableLater()
 {
     GameModel::current().cancelBoardStable();

@@ -28,7 +28,7 @@ private:
     Ref<Image> _box;
     Ref<Container> _flightTarget;
     Ref<TextField> _amount;
-    int _landedDiamonds = 0; // diamonds of the golden pair
+    int _landedDiamonds = 0; // diamonds of the golden pair that have reached the bar
     int _flyingDiamonds = 0;
     bool _hasAttemptEnded = false;
 

@@ -31,7 +31,7 @@ private:
     std::array<Marker, 3> _markers;
     size_t _stageCount = 1; // number of visible markers
     Ref<Container> _keyIcon;
-    Ref<Image> _wonKey; // above all other views
+    Ref<Image> _wonKey; // flies from the key's icon to the middle of the screen
 
     void onStartGame(const GameEvent::Start& event);
     void onBoardInited(const GameEvent::BoardInited& event);

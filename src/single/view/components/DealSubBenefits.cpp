@@ -8,7 +8,7 @@
 
 DealSubBenefits::DealSubBenefits(const std::string& layout, const std::string& heading)
 {
-    constexpr size_t LAYOUT_ROWS = 4; // the number of rows in the layout
+    constexpr size_t LAYOUT_ROWS = 4; // the layout's box is high enough for so many benefits
     const auto& benefits = SubscriptionModel::current().getAvailableSubscription();
     const LayoutParts parts(*this, layout);
     const Value rows = LayoutManager::ask(parts.key("items"));

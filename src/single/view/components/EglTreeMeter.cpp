@@ -83,7 +83,7 @@ void EglTreeMeter::update()
 
 void EglTreeMeter::playAnimations(std::function<void(ClipFrameAnimator* gift)> callBack)
 {
-    constexpr double DELAY = 0.3, METER_TIME = 0.9; // in seconds
+    constexpr double DELAY = 0.3, METER_TIME = 0.9;
     const int state = rewardCountAt(++_currentLevel), treeFrame = TREE_FRAMES[static_cast<size_t>(state)];
     const bool isGrowing = treeFrame > _tree->currentFrame();
     double delay = DELAY;

@@ -13,10 +13,10 @@ public:
 
     /// Shows a default picture until the photo is loaded. The corners have to be covered by a frame.
     Ref<Image> photo(const std::string& name, const std::string& address) const;
-    /// Does the same with round corners.
+    /// Shows a default picture until the photo is loaded, both with round corners.
     Ref<Container> roundPhoto(const std::string& name, const std::string& address, double radius) const;
 
-    /// A text with a friend's name, by default only the name. A name that is too long is shortened.
+    /// Creates a text from a friend's name. By default the text is only the name. A name that is too long is shortened.
     using Phrase = std::function<std::string(const std::string& friendName)>;
     Ref<TextField> friendName(const std::string& name, const std::string& friendName, const Phrase& phrase = {}) const;
 
@@ -26,7 +26,7 @@ public:
     scrollContainer(const std::string& name,
                     ScrollContainer::Direction direction = ScrollContainer::Direction::VERTICAL) const;
 
-    /// Shown instead of friends while the player is not signed in. `closeHost` is called when the player taps the
-    /// button, and closes the panel.
+    /// Creates a button that replaces the friends while the player is not signed in. `closeHost` is called when the
+    /// player taps the button, and closes the panel.
     void signInButton(const std::function<void()>& closeHost) const;
 };

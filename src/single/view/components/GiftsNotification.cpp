@@ -13,7 +13,7 @@ GiftsNotification::GiftsNotification(bool listenForGiftEvents) : CountBadge("not
     if (!listenForGiftEvents)
         return;
     listen(Context::dispatcher(), HelperEvent::MESSAGES_CHANGE, &GiftsNotification::countGifts);
-    // this event also follows when a gift was accepted
+    // `COOLDOWN_TICK` is also sent after the player has accepted a gift
     listen(Context::dispatcher(), HelperEvent::COOLDOWN_TICK, &GiftsNotification::countGifts);
     countGifts();
 }

@@ -10,7 +10,7 @@ class InfinityTimeToolTip : public Container {
 public:
     InfinityTimeToolTip();
 
-    /// `key` is a text key.
+    /// Shows the text with this key.
     void setLabel(std::string_view key);
 
 private:

@@ -22,13 +22,13 @@ public:
     void positionTime(OccupiedAreas& rooms, const Matrix& toMap);
     /// While true, taps on the parcel's level open the merchant's panel.
     void setLevelTappable(bool isTaking);
-    /// `place` is relative to the level.
+    /// Moves the parcel. `place` is relative to the level.
     void setLevelOffset(Point place);
     void removeTimer();
     /// Stops the displayed time for a second, because the panel that opens shows it, too.
     void stopUpdating();
 
-    /// The upper left and lower right corner of the box on the display stage; none if the clip is missing.
+    /// The upper left and the lower right corner of the box on the display stage; none if the clip is missing.
     std::optional<Point> getGlobalPos() const;
     std::optional<Point> getGlobalSize() const;
     int index() const { return _rewardColor; }
@@ -40,8 +40,8 @@ private:
     Ref<Quad> _timeArea; // makes the time tappable
     Rect _boxBounds;
     Ref<Quad> _levelTouchArea; // lies above the level's button
-    bool _doNotUpdate = false;
-    bool _canClick = true;
+    bool _doNotUpdate = false; // the displayed time stands still
+    bool _canClick = true;     // false for a second after a tap
 
     Ref<Quad> addTouchArea(const Rect& area);
     void openPanelOnTap(DisplayObject& target);

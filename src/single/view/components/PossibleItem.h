@@ -38,6 +38,7 @@ public:
 
     /// If the found item is of this kind, keeps its pictures for `startToFly` and shows the amount without it.
     bool checkToShowNewItem(const Found& item);
+    /// If the found item is of this kind, shows the player's amount without it. Returns whether it is.
     bool checkAmountNewItem(const std::string& name, int amount);
     /// Starts the flight of the kept pictures. `cnt` is the number of items before this one, which fly first. Returns
     /// false if there are no pictures.

@@ -15,7 +15,7 @@
 namespace {
 
 constexpr double BACKGROUND_ALPHA = 0.7, MAX_STAGE_SHARE = 0.97;
-constexpr double OPENING_FPS = 18, SPREADING_FPS = 24; // frames per second
+constexpr double OPENING_FPS = 18, SPREADING_FPS = 24; // speeds of the gift's clip until it is open, and after
 constexpr double MAX_ROW_WIDTH = 700, MAX_ROW_SCALE = 1.4, ROW_OFFSET_Y = 190;
 
 } // namespace
@@ -96,7 +96,7 @@ void RewardDisplay::claim()
         return;
     _claimTimer.cancel();
     setTouchable(false);
-    // a moment later, so that the background of a victory panel can replace it
+    // delayed, so that the modal background of a victory panel can replace this one
     tween(*_modalBackground, 0.35, {.alpha = 0}).after(0.1);
     tween(*_content, 0.5, {.alpha = 0}).then([this] { dispose(); });
     onClaim(ClaimFlight::flyRewards(*_content));

@@ -16,7 +16,7 @@ public:
     SlotsReel(int index, std::vector<std::string> availableSymbols);
 
     void onSpinStarted();
-    /// Stops on the symbol. Each reel stops a little later than the one to its left.
+    /// Lets the spinning reel stop on this symbol, a little later than the reel to its left.
     void spin(const std::string& resultSymbol, std::function<void()> callback = {});
 
     const std::vector<std::string>& availableSymbols() const { return _availableSymbols; }

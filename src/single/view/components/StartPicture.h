@@ -14,7 +14,7 @@ public:
     /// Adapts the picture to the size of the display stage. `buttonsTop` is the upper edge of buttons, which may cover
     /// the shore below Kel but not his tiles.
     void updateLayout(double buttonsTop = std::numeric_limits<double>::infinity());
-    /// On the display stage.
+    /// The area in which the start screen puts its buttons, on the display stage.
     static Rect buttonsArea();
 
 private:

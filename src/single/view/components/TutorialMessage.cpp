@@ -5,13 +5,13 @@
 #include "utils/AlignUtil.h"
 #include "utils/LayoutManager.h"
 
-constexpr double SHADOW_HEIGHT = 12; // the height of the shadow below the message
+constexpr double SHADOW_HEIGHT = 12; // the message's picture ends with a shadow of this height
 
 TutorialMessage::TutorialMessage(const std::string& text, std::optional<Point> size, const std::string& face)
 {
     const LayoutParts parts(*this, "TutorialPanel");
     const double usualHeight = LayoutManager::ask(parts.key("support.height")).number();
-    // smaller if the message is lower than usual
+    // the guide gets smaller if the message is flatter than usual
     const double scale = size ? std::min(1.0, size->y / usualHeight) : 1;
     const Ref<NineSlice> support =
         parts.frame("support", "panels/tutorialPanel", LayoutManager::askRectangle(parts.key("support.grid")));

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr double TILE_ROUNDING = 0.14; // compared with the width of a tile
+constexpr double TILE_ROUNDING = 0.14; // radius of a tile's corners, as a part of its width
 
 /// The resolution of the screen, so that highlighted tiles have sharp edges.
 double pixelsPerUnit()
@@ -70,7 +70,7 @@ void TutorialScreen::erase(const BubbleVO& hole)
     _picture->erase(*shape);
 }
 
-/// Erased with full opacity, even if the view is still fading in.
+/// Cuts the view's shape out of the darkness, as if the view were fully visible, even if it is still fading in.
 void TutorialScreen::eraseView(DisplayObject& thing)
 {
     if (!thing.parent())

@@ -14,7 +14,7 @@ public:
 
     WorldButton(int no, State state, std::function<void(int no)> action);
 
-    /// On the display stage, without the arrow.
+    /// The bounds of the picture on the display stage, without the arrow.
     BubbleVO getButtonAsTutorialBubble();
 
 private:

@@ -37,7 +37,7 @@ static const DataReaders::Tuning tuning{[](const Value& data) {
     Board::RESHUFFLE_TILES_PER_FRAME = tilesPerFrame < 1 ? 4 : tilesPerFrame;
 }};
 
-/// Created in this order, because later members use earlier ones.
+/// The objects that handle taps, hints, boosters and so on. Their order counts, because later ones use earlier ones.
 struct Board::Systems {
     Systems(Board& board, const LevelVO& level)
         : utils(level, GameModel::current().getDuplicate(level), board.dispatcher()),
@@ -141,8 +141,8 @@ void Board::beginLevel()
     GameModel::current().makeMatch(0); // starts measuring the time between matches
 }
 
-/// If the player's subscription includes an unlimited lamp, announces it and switches it on. Returns whether it does.
-/// In a house, only the first stage announces it.
+/// If the player's subscription includes an unlimited lamp, announces the lamp and switches it on. Returns false
+/// without such a subscription. In a house, only the first stage announces the lamp.
 bool Board::announceLamp()
 {
     const bool isLit = GameModel::current().hasUnlimitedLamp();
@@ -153,7 +153,7 @@ bool Board::announceLamp()
     return isLit;
 }
 
-/// Tutorials wait until no panel is open, since they block all touches.
+/// Starts tutorials when no panel is open any more, since a tutorial would block the panel's buttons.
 void Board::beginTutorialsWhenUnpaused()
 {
     GamePause::current().callWhenOver(*this, &Board::beginTutorials);
@@ -375,7 +375,7 @@ double Board::flyTiles(bool areLeaving)
     constexpr double DURATION = 0.6, GROUP_DELAY = 0.014, OUTSIDE = 400;
     constexpr double VISIBLE_FLIGHT_TIME = 0.5; // seconds of a flight, without its end, where the tile hardly moves
     constexpr double FADE_MS = 150;             // milliseconds in which the sound fades
-    // the angle between the directions of two tiles
+    // the angle between the directions from which two consecutive tiles come
     const double angleStep = (areLeaving ? -1 : 1) * MathUtil::TWO_PI / 40;
     const Rect stage = AlignUtil::stageRect();
     const double radius = std::max(stage.width, stage.height) + OUTSIDE;

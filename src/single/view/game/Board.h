@@ -64,7 +64,8 @@ public:
     void destroyPair(const std::vector<Tile*>& tiles);
     /// Removes all remaining tiles one after another, because the level's tasks are done.
     void destroyLeftoverTiles();
-    /// Lets all tiles fly out and come back in each other's positions. `mustBeDivided` also spreads a single pile.
+    /// Lets all tiles fly out and come back in each other's positions. With `mustBeDivided`, tiles that all lie in one
+    /// pile are spread over several.
     void reshuffle(bool mustBeDivided, const std::function<void()>& callBack);
     /// Puts the last matched pair back on the board.
     void undo(const std::function<void()>& callBack);
@@ -93,7 +94,7 @@ public:
     Rect tilesBounds() const;
     /// Moves and scales the board so that it fills `space`, up to `MAX_SCALE`.
     void fitInto(const Rect& space, double seconds = 0) { fitInto(tilesBounds(), space, seconds); }
-    /// Does the same for a part of the board.
+    /// Moves and scales the board so that `area`, a part of it, fills `space`.
     void fitInto(const Rect& area, const Rect& space, double seconds);
     void stopZoom() { _zoomTween.stop(); }
     /// Tells the game screen that the tiles need a smaller or, after an undo, a larger area.

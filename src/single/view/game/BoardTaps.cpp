@@ -45,7 +45,7 @@ void BoardTaps::onTouchTile(const TouchEvent& event)
 /// would deselect the tile or select the one below.
 bool BoardTaps::isRepeatedTap(const Touch& touch)
 {
-    constexpr double MAX_INTERVAL = 0.3; // seconds
+    constexpr double MAX_INTERVAL = 0.3; // a tap that follows later, in seconds, counts separately
     constexpr double MAX_DISTANCE = 36;  // half the width of a tile
     const Point position = _board.fromGlobal(touch.position);
     const bool isDouble =
@@ -64,7 +64,8 @@ void BoardTaps::onTap(Point place)
     Tile* tile = _board.tileAt(_board.fromGlobal(place));
     if (!tile)
         return;
-    const bool isTutorialShown = TutorialsModel::isTutorialDisplayed(); // the tutorial blocks all other taps
+    // If a tutorial is shown, it asks for this tap, since it blocks all others.
+    const bool isTutorialShown = TutorialsModel::isTutorialDisplayed();
     if (!_board.helpers().isBombArmed() || tile->isSingleTapTile() ||
         (isTutorialShown && !BoardUtils::canBombRemove(*tile)))
         tileClicked(*tile);
@@ -113,7 +114,7 @@ void BoardTaps::tileClicked(Tile& tile)
         tile.select();
         _selectedTile = nullptr;
         ++game.match_clicks;
-        if (!TutorialsModel::isTutorialDisplayed()) // otherwise they are explained after the current tutorial
+        if (!TutorialsModel::isTutorialDisplayed()) // otherwise these tiles are explained after the current tutorial
             clickedUnselectableTiles.clear();
         return makeMatch(*selected, tile);
     }

@@ -32,7 +32,7 @@ private:
     Weak<Tile> _selectedTile;
     int _matchesNo = 0;
     Point _lastTapPosition;   // in the coordinates of the board
-    double _lastTapTime = -1; // in seconds
+    double _lastTapTime = -1; // as in `Touch::time`, in seconds
 
     void onTouchTile(const TouchEvent& event);
     bool isRepeatedTap(const Touch& touch);

@@ -106,7 +106,7 @@ void BoardTutorials::checkAfterMove()
         checkReshuffleButtonTutorials();
 }
 
-/// Shown in one stage of a house, when only a few tiles are left.
+/// The tutorial about the bomb is shown in one stage of a house, when only a few tiles are left.
 void BoardTutorials::checkBombTutorial()
 {
     const LevelVO& level = _board.boardUtils().levelVO();
@@ -117,7 +117,7 @@ void BoardTutorials::checkBombTutorial()
     if (_board.boardUtils().tilesLeft() > lastNumberOf(value, {level.level, level.order}).value_or(-1))
         return;
     setDue("tilesLeft", value);
-    // the first opens the tutorial about the clock, if there is one, the second that about the bomb
+    // sent twice: first for the tutorial about the clock, if there is one, then for the tutorial about the bomb
     _dueTutorials.push_back(_dueTutorials.front());
 }
 
@@ -137,8 +137,8 @@ void BoardTutorials::checkUndoTutorial()
         setDue("match", value);
 }
 
-/// Shown when a golden pair can be matched for the first time. Taps are not blocked, since the player may already be
-/// about to match it.
+/// The tutorial about golden tiles is shown when a golden pair can be matched for the first time. Taps are not blocked,
+/// since the player may already be about to match it.
 void BoardTutorials::checkTasksTutorial()
 {
     const std::string value = "collectGold_" + std::to_string(_board.boardUtils().levelVO().number);
@@ -159,7 +159,8 @@ void BoardTutorials::checkMatchTutorial(bool runEvent)
         startTasksTutorial();
 }
 
-/// The tutorial's value is the first level that has such tiles. In events, players may meet them earlier.
+/// The trigger value of these tutorials is the first level with flowers or seasons. In events, players may meet such
+/// tiles earlier.
 void BoardTutorials::checkGroupsTutorial()
 {
     const BoardUtils& utils = _board.boardUtils();
@@ -194,7 +195,7 @@ void BoardTutorials::checkIncidentalHelperTutorial()
     }
 }
 
-/// The tutorial has two steps; the second follows after the first.
+/// The tutorial about the lamp has two steps. `showImmediately` is set when the first one has closed.
 void BoardTutorials::checkLampTutorial(bool showImmediately)
 {
     constexpr const char *FIRST = "level2_2_1_helper", *SECOND = "level2_2_2_helper";

@@ -56,9 +56,9 @@ public:
 private:
     Board& _board;
     std::vector<TutorialEvent> _dueTutorials;
-    /// Trigger values of tutorials that wait for a number of matches, which has been reached.
+    /// Trigger values of tutorials that start after a number of matches, if the player has made so many.
     std::set<std::string> _reachedValues;
-    /// Tiles that contain a booster or a clock and were found last.
+    /// The free tiles with a booster or a clock for which a tutorial was last found.
     std::vector<Weak<Tile>> _incidentalHelpers;
     /// The blocked tile that the tutorial explains.
     Weak<Tile> _explainedTile;

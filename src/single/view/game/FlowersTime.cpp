@@ -32,7 +32,7 @@ namespace {
 constexpr int TUTORIAL_SCORE = 30;
 constexpr Rect TUTORIAL_FLOWER{625, 493, 120, 120}; // the flower's position in the splash animation
 
-constexpr FlowersTime::Range FLY_DURATION{3, 5}; // seconds
+constexpr FlowersTime::Range FLY_DURATION{3, 5}; // shortest and longest time of a fall from the top, in seconds
 constexpr double STAGE_MARGIN = 45;              // the distance below the stage at which flowers start or end
 constexpr int PICTURE_COUNT = 6;
 

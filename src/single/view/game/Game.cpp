@@ -30,10 +30,10 @@ static const DataReaders::Tuning tuning{
 
 namespace {
 
-constexpr double MIN_SIZE_CHANGE =
-    40; // the board is not moved if its tiles need less than this much more or less space
+// The board is scaled again only if the width or height of all tiles together has changed by more than this.
+constexpr double MIN_SIZE_CHANGE = 40;
 constexpr double NEXT_STAGE_DELAY = 1.7;   // seconds from the end of a stage until the next board is created
-constexpr double STAGE_REPORT_DELAY = 0.5; // seconds from then until the stage is reported as started
+constexpr double STAGE_REPORT_DELAY = 0.5; // seconds from the creation of a stage's board until its start is reported
 constexpr int LAST_REPORTED_POI = 3;       // the stages of the first houses are reported, up to this one
 constexpr int MAX_REPORTED_TIME = 1200;
 
@@ -83,7 +83,7 @@ void Game::startBoard(const LevelVO& level)
     game.activeHelper.clear();
     game.poiStage = std::max(0, level.order - 1);
     _board = addChild(make<Board>(level, _dispatcher, _screen));
-    _board->setVisible(level.order <= 1); // later stages stay hidden until the gate between two stages has closed
+    _board->setVisible(level.order <= 1); // later stages stay hidden until the door between two stages has closed
     fit(0);
     _dispatcher.send(GameEvent::TASKS_UPDATED);
 }
@@ -174,7 +174,7 @@ void Game::checkEndingAndReshuffle()
                          {.trigger = "stableBoard", .triggerValue = GameModel::current().levelNo()});
 }
 
-/// If there is a next stage, also starts the change to it.
+/// Starts the change to the next stage of the house. Returns false if there is none.
 bool Game::startNextStage()
 {
     const LevelVO& level = _board->boardUtils().levelVO();

@@ -29,7 +29,7 @@ public:
     void scaleBoard(bool isUndo = false);
     void stopScale();
 
-    /// Debug information about the state of the attempt.
+    /// What the board is doing and waits for, as a text for developers.
     std::string traceInfo() const;
 
     /// Called when a stage of a house is cleared. The board of the next stage is created a moment later.

@@ -19,7 +19,7 @@
 namespace {
 
 constexpr int FUNNEL_LEVELS = 3;         // the animations at the end of these levels are reported
-constexpr double SCALE_ON_COUNTER = 0.7; // the scale of a tile on the task's counter
+constexpr double SCALE_ON_COUNTER = 0.7; // tiles shrink to this scale until they reach the task's counter
 
 bool hasGem(const Ref<Tile>& tile)
 {
@@ -53,7 +53,8 @@ TileFlights::~TileFlights()
         _flightLayer->dispose();
 }
 
-/// Lies directly above the board, so that no tile covers the points that appear there.
+/// The parent of all flying tiles. It lies directly above the board, so that no tile covers the points that appear
+/// there.
 Container& TileFlights::flightLayer()
 {
     Container& game = *_board.parent();
@@ -149,7 +150,7 @@ void TileFlights::flash()
 
 void TileFlights::flyBack(const Tiles& tiles)
 {
-    constexpr double SOUND_DELAY = 0.35; // seconds until the tile is visible
+    constexpr double SOUND_DELAY = 0.35; // the sound waits until the flying tile is visible
     later(SOUND_DELAY, [] { SoundsManager::current().playSound("useUndoHelper"); });
     const auto places = _board.screen().undoTilesBounds();
     for (size_t i = 0; i < tiles.size(); ++i) {

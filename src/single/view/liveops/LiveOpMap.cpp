@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr double TOUCH_DELAY = 0.5; // seconds after a movement of the camera
+constexpr double TOUCH_DELAY = 0.5; // the map takes no touches for so many seconds after the camera has moved
 constexpr double MIN_SCALE = 0.5, DEFAULT_MOVE_TIME = 0.45;
 
 } // namespace
@@ -204,7 +204,8 @@ double LiveOpMap::hiddenShareAt(Point place, const Rect& window, const std::vect
 /// Returns the y coordinate near `place` at which the fewest levels are partly hidden.
 double LiveOpMap::findBestY(Point place, const Rect& window) const
 {
-    // Distances on the display stage. Dividing by the last one makes a penalty of a distance.
+    // Distances on the display stage. The distance from the usual position, divided by `DISTANCE_DIVISOR`, is added to
+    // the hidden share, so that a small advantage doesn't move the map far.
     constexpr double SEARCH_STEP = 8, MAX_DISTANCE = 160, DISTANCE_DIVISOR = 400;
     const std::vector<Rect> covers = LiveOpMapScreen::coveredAreas();
     const double half = window.height / 2 / scaleX();

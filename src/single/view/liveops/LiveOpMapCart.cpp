@@ -12,11 +12,12 @@
 
 namespace {
 
-constexpr double FRONT_LEVEL_Y = 1580;       // y of the next level on the background
-constexpr double MIN_FRONT_SHARE = 0.33;     // if the next level would stand above this share of the screen's height
-constexpr double DEFAULT_FRONT_SHARE = 0.78; // it is moved down to this one
-constexpr double CHEST_LEVEL_HEIGHT = 276;   // height of a level with a chest, on the background
-constexpr double BARS_HEIGHT = 128;          // height of the upper bars, on the display stage
+constexpr double FRONT_LEVEL_Y = 1580; // y of the next level on the background
+// A next level whose y is less than `MIN_FRONT_SHARE` of the screen's height is moved down to `DEFAULT_FRONT_SHARE`.
+constexpr double MIN_FRONT_SHARE = 0.33;
+constexpr double DEFAULT_FRONT_SHARE = 0.78;
+constexpr double CHEST_LEVEL_HEIGHT = 276; // height of a level with a chest, on the background
+constexpr double BARS_HEIGHT = 128;        // height of the upper bars, on the display stage
 constexpr double NEXT_LEVEL_DELAY = 2, NEXT_STAGE_DELAY = 1;
 
 } // namespace

@@ -26,7 +26,7 @@ protected:
 private:
     bool _isMirrored = false;
     Ref<Clip> _rails;
-    int _frontLevelNo = 0; // the level that stands in front
+    int _frontLevelNo = 0; // the level whose cart stands in front of the others
 
     LiveOpMapCharacterCart& mole() const;
     void fitToStage();

@@ -13,7 +13,7 @@ public:
     void jumpTo(Point target, int facing);
     /// Seconds until the guide starts to move in `fly`.
     virtual double flyDelay() const { return 0.65; }
-    /// The same for `failFly`.
+    /// Seconds until the guide starts to move in `failFly`.
     virtual double flyFailDelay() const { return flyDelay(); }
     /// The guide's bounds on the map, at his destination if he is flying.
     Rect guideBounds() const;

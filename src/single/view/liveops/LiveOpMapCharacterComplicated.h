@@ -13,7 +13,7 @@ public:
     double flyDuration() const override { return 2; }
 
 protected:
-    Ref<Clip> vehicle; // the vehicle, which contains the guide's clip
+    Ref<Clip> vehicle; // contains the guide's clip
 
     const Clip* visibleClip() const override { return vehicle.get(); }
     void flyToPos(Point target, int facing) override;

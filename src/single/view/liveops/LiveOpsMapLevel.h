@@ -42,7 +42,7 @@ public:
     Point flyingItemDestination(double height) const override;
 
 protected:
-    /// How the levels of different maps look.
+    /// What differs between the levels of the different event maps.
     struct Appearance {
         std::string layout = "LiveOpsMapLevel";
         // textures by `State`
@@ -59,7 +59,7 @@ protected:
     LiveOpsMapLevel(const LiveOpLevelVO& level, int stagePlace, const std::string& category, Appearance look);
 
     const LiveOpLevelVO level; // a copy, because the event's record may be replaced
-    const int displayedNo;     // the number that the player sees
+    const int displayedNo;     // on the button: in some events, each stage counts its levels from 1
     const Ref<Container> view; // the button's picture and its number
     const Ref<TextField> number;
     const Ref<HitAreaButton> button;

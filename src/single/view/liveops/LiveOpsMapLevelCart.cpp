@@ -69,7 +69,7 @@ Point LiveOpsMapLevelCart::fixedPos() const
     return toMapPosition(bounds().center());
 }
 
-/// In front of the cart, but above the display of the remaining time.
+/// Rewards land in front of the cart, but above the display of the remaining time.
 Point LiveOpsMapLevelCart::flyingItemDestination(double) const
 {
     constexpr double TIME_DISPLAY_HEIGHT = 125;

@@ -29,7 +29,7 @@ public:
         LiveOpsMapLevel::setState(state);
         _glow->setVisible(state == CURRENT);
     }
-    /// On the leaf beside the number.
+    /// Rewards land on the leaf beside the number.
     Point flyingItemDestination(double /*height*/) const override
     {
         constexpr Point LEAF_OFFSET{95, 40};

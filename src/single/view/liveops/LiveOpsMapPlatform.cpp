@@ -18,7 +18,7 @@ void LiveOpsMapPlatform::setState(State state)
     button->setPosition(button->position() + level.holder);
 }
 
-/// Further away than usual, because the button lies at the platform's edge.
+/// Rewards land farther away than at other levels, because the button lies at the platform's edge.
 Point LiveOpsMapPlatform::flyingItemDestination(double height) const
 {
     return fixedPos() + Hop(*this).randomLandingOffset(height, 40, 80);

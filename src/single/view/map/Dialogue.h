@@ -8,10 +8,10 @@
 /// A speech bubble of the map's guide. Its origin is the end of its tip, next to the guide's head.
 class Dialogue : public Container {
 public:
-    static constexpr double MAX_SLIDE = 176; // how far the paper can be shifted along the tip, towards the guide
+    static constexpr double MAX_SLIDE = 176; // how far the bubble's paper can be shifted sideways, towards the guide
 
     /// `direction` is two letters: the bubble is left ("L") or right ("R") of the guide, and above ("T") or below ("B")
-    /// his head. `slide` shifts the paper towards the guide.
+    /// his head. `slide` shifts the bubble's paper sideways, towards the guide, while the tip stays.
     Dialogue(int mapNo, const std::string& direction, const std::string& text, double slide);
 
     /// Opens the bubble, closes it after so many seconds and then calls `then`.
@@ -20,6 +20,6 @@ public:
     Rect measure(const Matrix& space) const override;
 
 private:
-    const double _slide; // how far the paper is shifted to the right
+    const double _slide; // how far the bubble's paper is shifted to the right of its tip
     const Ref<Clip> _animation;
 };

@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr double RISE_TIME = 0.8, SIDEWAYS_DELAY = 0.25, GROW_TIME = 0.2; // seconds
+// Seconds until the reward is at its highest point, until it also moves sideways, and in which it grows to full size.
+constexpr double RISE_TIME = 0.8, SIDEWAYS_DELAY = 0.25, GROW_TIME = 0.2;
 
 } // namespace
 

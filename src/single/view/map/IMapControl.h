@@ -34,7 +34,7 @@ public:
 
     /// The point that the camera brings into the middle of the screen.
     virtual Point pos() const { return position(); }
-    /// Where the guide stands.
+    /// Where the guide stands while he is at this node.
     virtual Point characterPos() const { return {}; }
     virtual int characterDir() const { return 1; } // 1 if the guide looks to the right, -1 if to the left
     /// The offset from this node to one of the merchant's parcels.

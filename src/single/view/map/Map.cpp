@@ -45,7 +45,7 @@
 
 namespace {
 
-constexpr double TREASURE_DELAY = 1; // seconds
+constexpr double TREASURE_DELAY = 1; // seconds in which the camera moves to a full treasure before its panel opens
 constexpr double HIGHLIGHT_DELAY = 0.45, FOCUS_DELAY = 0.4, ARROW_DELAY = 0.35;
 
 /// The texture of the background; white if it could not be loaded.

@@ -27,12 +27,12 @@ struct ScreenEvent;
 
 /// What is remembered of the player's place on the map while other screens are shown.
 struct MapMemory {
-    int lastShownMap = 0;                                   // the world that was shown last
-    int levelNo = 0;                                        // the level that was played last from here; 0 for none
-    int maxLevel = 0;                                       // the highest level that was visible then
-    int poiNo = 0;                                          // the house that was played last; 0 for none
-    int lockNo = 0;                                         // the next gate to open
-    bool isTutorialCheckDue = true;                         // `checkFirstTimeTutorial` has not run yet
+    int lastShownMap = 0;           // the number of the world that was shown last; 0 at first
+    int levelNo = 0;                // the level that was played last from here; 0 for none
+    int maxLevel = 0;               // the highest level that was visible when `levelNo` was played
+    int poiNo = 0;                  // the house that was played last; 0 for none
+    int lockNo = 0;                 // the next gate to open
+    bool isTutorialCheckDue = true; // `checkFirstTimeTutorial` has not run yet
     std::map<int, TouchSheet::MapPos> cameraPositions = {}; // by world
 };
 
@@ -53,10 +53,12 @@ public:
 
     /// Called as soon as the sheet is on the display stage.
     void start(TouchSheet& sheet);
-    /// Updates everything from the player record.
+    /// Updates all levels, houses, gates and treasures from the player record. `makeZoom` also moves the camera to
+    /// where the player can go on.
     void update(bool makeZoom = true, bool tweenedZoom = true);
     void hide();
-    /// Called when the display stage has changed its size. Moves what lies above the map.
+    /// Called when the display stage has changed its size. Moves arrows, speech bubble and highlight to where they are
+    /// visible.
     void onResize();
 
     int mapNo() const { return _mapNo; }

@@ -14,13 +14,13 @@
 
 namespace {
 
-constexpr double BOUNCE_DELAY = 0.1;                 // seconds until the arrow bounces
+constexpr double BOUNCE_DELAY = 0.1;                 // seconds between the arrow's appearance and its first bounce
 constexpr double AREA_LENGTH = 150, AREA_WIDTH = 92; // of the area in which the arrow bounces
 // A diagonal arrow needs a square of this size, which reaches beyond the arrow's tip.
 constexpr double DIAGONAL_AREA_SIZE = 165, DIAGONAL_AREA_OVERLAP = 30;
-constexpr double MIN_POSITION_CHANGE = 1; // a smaller change of position does not count
-// The arrow comes from a side if it covers less there by this share of its area, from below or a corner if by twice
-// that.
+constexpr double MIN_POSITION_CHANGE = 1; // the arrow stays where it is if it would move by less
+// The arrow usually comes from above. It comes from a side only if it covers less there by at least this share of its
+// area, and from below or from a corner only if by at least twice this share.
 constexpr double SIDE_PENALTY = 0.15;
 
 } // namespace

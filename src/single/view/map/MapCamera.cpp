@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr double TOUCH_DELAY = 0.5; // seconds between the end of a movement and the next tap
+constexpr double TOUCH_DELAY = 0.5; // the map takes no taps for so many seconds after the camera has moved
 constexpr double FOCUS_DELAY = 0.3, MOVE_LEAD_TIME = 0.1;
 
 /// Limits x and y. Where the limits exclude each other, the result is the middle between them.

@@ -24,8 +24,8 @@ public:
         std::vector one{levelNo};
         return focus(one);
     }
-    /// The same for several levels and houses. Removes those from the list that do not fit between the screen's bars
-    /// together with the first one.
+    /// Shows several levels and houses. Removes those from the list that do not fit between the screen's bars together
+    /// with the first one.
     double focus(std::vector<int>& levelNos, bool tweened = true);
     /// Moves the map just far enough to show these areas between the screen's bars. If they don't all fit, the last one
     /// is visible.

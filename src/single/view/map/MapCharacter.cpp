@@ -26,7 +26,7 @@ namespace {
 
 constexpr double SHAKE_DISTANCE = 2, SHAKE_TIME = 0.07;
 constexpr double CALLBACK_DELAY = 0.01;
-constexpr double SPEECH_DELAY = 0.2;                  // seconds after an animation
+constexpr double SPEECH_DELAY = 0.2;                  // the guide speaks so many seconds after his animation has ended
 constexpr double CHECK_INTERVAL = 0.1;                // seconds between two checks whether the guide may speak
 constexpr double SIDE_MARGIN = 300, TOP_MARGIN = 400; // no bubble fits between the guide and a closer edge
 constexpr int LAST_REPORTED_LEVEL = 50;
@@ -51,7 +51,7 @@ private:
 /// visible.
 bool isBubbleVisible(const Rect& bubble, const MapCharacter::Obstacles& kept)
 {
-    constexpr double TOP_BAR_HEIGHT = 90, BOTTOM_BAR_HEIGHT = 150; // the heights of the bars above and below
+    constexpr double TOP_BAR_HEIGHT = 90, BOTTOM_BAR_HEIGHT = 150;
     const auto isHidden = [&bubble](const Rect& area) { return !intersect(bubble, area).isEmpty(); };
     return bubble.x >= 0 && bubble.right() <= AlignUtil::STAGE_WIDTH && bubble.y >= TOP_BAR_HEIGHT &&
            bubble.bottom() <= AlignUtil::STAGE_HEIGHT - BOTTOM_BAR_HEIGHT &&
@@ -108,7 +108,7 @@ bool MapCharacter::isFlyingInArea(const Rect& window) const
     return state == FLY && (isIn(clip->position()) || isIn(position));
 }
 
-/// The whole guide, with wings and tail.
+/// The area of the whole guide, with wings and tail, if his feet are at this point.
 Rect MapCharacter::areaAtFeet(Point feet)
 {
     return {feet.x - 60, feet.y - 125, 120, 125};
@@ -226,7 +226,8 @@ void MapCharacter::fly(const IMapControl* node, Callback callBack, const std::st
         return;
     reportFunnelStep(FunnelController::FUNNEL_AFTER_POI_X_CHAR_MOVE_START,
                      FunnelController::FUNNEL_AFTER_LEVEL_X_CHAR_MOVE_START);
-    constexpr double NEARBY_DISTANCE = 30, SHORT_MOVE_TIME = 0.3; // seconds
+    // Over a short distance, the guide slides to the node instead of flying.
+    constexpr double NEARBY_DISTANCE = 30, SHORT_MOVE_TIME = 0.3;
     const Point target = positionAt(*node);
     if (clip && (target - position).length() <= NEARBY_DISTANCE) {
         if (target == position) // the guide is there already

@@ -84,10 +84,11 @@ protected:
     /// Shows the clip for a state, one of the names above.
     virtual void addAnimation(const std::string& name);
     virtual Ref<Clip> createClip(const std::string& name) const;
+    /// Starts the wait for the next time that the idle guide speaks. `charge` also chooses what he will say.
     virtual void chargeIdleDialogue(bool charge = true);
     virtual void showDialogue(Callback callBack);
     virtual void checkDialogue();
-    /// On which side of the guide a speech bubble normally has room, in the two letters of `Dialogue`.
+    /// The side of the guide on which a speech bubble normally has room, in the two letters that `Dialogue` takes.
     virtual std::string dialogueDirection() const;
     void removeDialogue();
     void setCallBack(Callback callBack) { _callBack = std::move(callBack); }
@@ -106,8 +107,8 @@ private:
     void onAnimationComplete();
     void removeAnimation();
     void endSpeech();
-    /// The position of a speech bubble: its side in the two letters of `Dialogue`, how far its paper is shifted along
-    /// the tip, and how far the tip is away from the guide's head.
+    /// The position of a speech bubble: its side in the two letters of `Dialogue`, how far its paper is shifted towards
+    /// the guide, and how far its tip is away from the guide's head.
     struct BubblePlacement {
         std::string direction;
         double slide = 0;
@@ -115,7 +116,7 @@ private:
     };
     struct Speech {
         std::string text;
-        int64_t end = 0; // time in milliseconds
+        int64_t end = 0; // when the bubble closes, as a time of `Clock` in milliseconds
         Callback onEnd = {};
     };
     Speech _speech;

@@ -18,11 +18,13 @@
 namespace {
 
 constexpr double FADE_TIME = 0.3;
-constexpr double KEY_SPACING = 7; // distance between the keys of the icon
-constexpr double KEY_FADE_IN_TIME = 0.1, KEY_INTERVAL = 0.2, KEY_FLIGHT_TIME = 1; // seconds
+constexpr double KEY_SPACING = 7; // distance between the positions from which several keys start
+// Seconds in which each key fades in, between the starts of two keys, and of each key's flight.
+constexpr double KEY_FADE_IN_TIME = 0.1, KEY_INTERVAL = 0.2, KEY_FLIGHT_TIME = 1;
 // When a key's trail of stars begins and ends, in seconds, and the chance of a star in each frame.
 constexpr double TRAIL_START = 0.2, TRAIL_END = 0.6, TRAIL_CHANCE = 0.25;
-constexpr double FALL_TIME = 0.7, HOP_TIME = 0.2, HOP_HEIGHT = 25, HOP_ROTATION = 5; // seconds, pixels and degrees
+// The next chest falls into its place and hops there. In seconds, pixels and degrees.
+constexpr double FALL_TIME = 0.7, HOP_TIME = 0.2, HOP_HEIGHT = 25, HOP_ROTATION = 5;
 constexpr double HOP_SCALE = 1.4, INFO_GROW_TIME = 0.3, END_DELAY = 1;
 
 } // namespace

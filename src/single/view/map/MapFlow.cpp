@@ -32,7 +32,7 @@
 
 namespace {
 
-constexpr double CHECK_INTERVAL = 0.1; // seconds between two checks whether something else has ended
+constexpr double CHECK_INTERVAL = 0.1; // seconds between two checks whether a panel, tutorial or animation has ended
 constexpr double TUTORIAL_DELAY = 0.5, FIRST_TUTORIAL_DELAY = 1.01;
 constexpr double EGL_ARROW_DELAY = 0.3, BOUNCE_DELAY = 0.1;
 
@@ -261,7 +261,7 @@ void MapFlow::checkCompletedMaxLevel()
         return;
     }
     hideEglArrow();
-    cancelFirstTimeTutorial(); // that tutorial follows after the ones below
+    cancelFirstTimeTutorial(); // `showArrowsAndTutorial` starts it again, after the tutorials below
     triggerTutorialOrContinue("moreLevel", &MapFlow::checkEndGameLoop);
 }
 

@@ -21,6 +21,8 @@ public:
 
     /// Called when another world is shown than the last time.
     void onNewMap();
+    /// Starts the tutorial that is due, or shows the arrow. Does this only once after the launch and once in each new
+    /// world.
     void checkFirstTimeTutorial(double delay = 0.01);
     void cancelFirstTimeTutorial();
 
@@ -30,7 +32,7 @@ public:
     Rect arrowBoundsAt(const IMapControl& node) const { return _arrow.boundsAt(node); }
     /// The loading curtain is closed, or `AutoPopController` still has something to show.
     static bool isSomethingPending();
-    /// The same, or a panel is open or about to open.
+    /// `isSomethingPending` returns true, or a panel is open or about to open.
     bool isBusy() const;
     /// The level or house to which the guide belongs now.
     const IMapControl* getNextLevelForCharacter() const;
@@ -66,7 +68,8 @@ private:
     void onPanelClosed(const PanelEvent& event);
     /// Starts the tutorial that waits for this trigger and calls `next` when it ends. Returns false if there is none.
     bool triggerTutorial(const char* trigger, void (MapFlow::*next)());
-    /// The same, but calls `next` at once if there is no tutorial.
+    /// Starts the tutorial that waits for this trigger and calls `next` when it ends. Without such a tutorial, calls
+    /// `next` at once.
     void triggerTutorialOrContinue(const char* trigger, void (MapFlow::*next)());
     /// A tutorial is shown, or has to be shown before the player can go on.
     static bool isTutorialDue();

@@ -23,10 +23,13 @@ namespace {
 
 constexpr double ITEM_FLIGHT_TIME = 1.2;
 constexpr double SLOTS_FADE_IN_TIME = 0.3, SLOTS_FADE_OUT_TIME = 0.6, SLOTS_ALPHA = 0.9;
-constexpr double LANDING_DELAY = 0.5;  // seconds after the last item has landed, if others are still missing
-constexpr double TOUCH_DELAY = 0.4;    // seconds until the house takes touches again
+// After the items have landed, the map waits so many seconds, or until the padlock has broken, before it shows what
+// comes next.
+constexpr double LANDING_DELAY = 0.5;
+// Seconds from the end of the items' animation until the house takes touches again.
+constexpr double TOUCH_DELAY = 0.4;
 constexpr double CHECK_INTERVAL = 0.1; // seconds between two checks whether the tutorial has ended
-constexpr int NO_LAST_LEVEL = 10000;   // for a house that has no last level
+constexpr int NO_LAST_LEVEL = 10000;   // for a house without a last level: more than any level's number
 
 } // namespace
 
@@ -107,7 +110,7 @@ void MapLevelPoi::updateTextToolTip()
                                             *button, {}, {.offset = TEXT_OFFSET, .showsOnTap = isLocked});
 }
 
-/// The name of the house, and the level that unlocks it if that is released.
+/// The name of the house, and the level that unlocks it if that level is released.
 std::string MapLevelPoi::lockedText() const
 {
     const LangManager& texts = LangManager::current();

@@ -17,10 +17,11 @@ public:
 
     explicit MapLevelPoi(const LevelVO& firstStage);
 
-    /// Updates the house from the player record. `currentLock` is the next gate to open on this map, or 0. `mayCall`
-    /// allows the sign that calls the player to a house that is ready.
+    /// Updates the house from the player record. `currentLock` is the next gate to open on this map, or 0. If `mayCall`
+    /// is false, no sign appears above a house that is ready to be played.
     void update(int currentLock, bool mayCall = true);
     State state() const { return _state; }
+    /// Removes the sign that calls the player to the house.
     void clearPrompts(bool fadeOut = true) { removeSign(fadeOut ? 0.3 : 0); }
     /// Makes the house and its slots touchable again after items have landed. Despite its name it hides nothing.
     void hideItemTargets();

@@ -20,7 +20,7 @@
 namespace {
 
 constexpr double KEY_FLIGHT_TIME = 1, FADE_TIME = 0.3;
-constexpr double END_DELAY = 0.5; // seconds after the last key has landed
+constexpr double END_DELAY = 0.5; // the map shows what comes next so many seconds after the last key has landed
 
 } // namespace
 

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr double PARCEL_SCALE = 0.8;
-constexpr double FADE_IN_TIME = 0.3; // seconds
+constexpr double FADE_IN_TIME = 0.3;
 
 /// Converts from a parcel's coordinates to those of the map. `place` is relative to the level.
 Matrix parcelMatrixAt(const MapLevel& level, Point place)

@@ -162,7 +162,7 @@ void MapRewards::flyCoins(const IMapControl& start, std::optional<Point> rest)
     _coins.fly(coins(), _map.layer(), start, rest);
     _coins.callWhenLanded([this] {
         reportFunnelStep(FunnelController::FUNNEL_AFTER_LEVEL_X_COINS_FLY_ANIM_FINISH);
-        if (!_isPending) // otherwise the turn ends when the items have landed
+        if (!_isPending) // otherwise panels wait until the items have landed, too
             _queuePause.reset();
     });
 }
@@ -181,7 +181,7 @@ void MapRewards::flyKeys(const IMapControl& start, Point rest)
     });
 }
 
-// ---- after the last item
+// ---- after the last item has landed
 
 void MapRewards::onAllLanded(bool isGate)
 {
@@ -206,12 +206,13 @@ void MapRewards::onFlightsEnded(bool isGate)
                                                        }}});
     _isPending = false;
     TutorialEvent landed = isGate ? TutorialEvent{.trigger = "flewToGate"} : TutorialEvent{.trigger = "flewToPoi"};
-    if (!TutorialsModel::isTutorialDisplayed()) // otherwise this tutorial follows the other one, and the turn ends now
+    // If another tutorial is shown, this one starts after it, and other panels need not wait for it.
+    if (!TutorialsModel::isTutorialDisplayed())
         landed.callBack = [turn] {};
     TutorialsModel::showTutorialFor(landed);
 }
 
-/// Shows how the gate opens, and holds the turn until the player has seen it.
+/// Shows how the gate opens. `turn` keeps other panels closed until the player has seen it.
 void MapRewards::showOpenGate(const AutoPopController::QueuePause& turn)
 {
     _isPending = false;

@@ -27,7 +27,7 @@ public:
     /// A key for a gate was won and has not landed yet.
     bool hasPendingGateKey() const { return _isPending && _gameEnd->mode == "poi"; }
     bool areCoinsFlying() const { return _coins.areFlying(); }
-    /// Counts coins at once that are still flying.
+    /// Makes the bars count coins at once that are still flying.
     void landCoins();
 
 private:
@@ -41,7 +41,7 @@ private:
     Map& _map;
     std::optional<GameEndVO> _gameEnd; // the end of the attempt whose rewards are shown
     std::vector<std::string> _items;   // empty until they fly, since the level's chests may add some
-    int _landedKeys = 0;               // in the zone's chest
+    int _landedKeys = 0;               // chest keys of this victory that have landed in the zone's chest
     bool _isPending = false;
     AutoPopController::QueuePause _queuePause; // held while rewards fly, so that no panel opens
     std::vector<IMapControl*> _targets;

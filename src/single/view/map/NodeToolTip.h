@@ -17,7 +17,7 @@ public:
 
     /// The height of the plate without its shadow.
     double bgHeight() const;
-    /// Points at a position in the parent.
+    /// Moves the plate's pointer towards `place`, a position in the parent.
     void pointAt(Point place) { _background->pointAt(matrix().inverse() * place); }
     void close() { removeFromParent(); }
 

@@ -45,7 +45,7 @@ public:
     /// part that fits on the screen.
     static Rect betweenBars(const Rect& area)
     {
-        // Its size is how much smaller the free part is than the whole area.
+        // Position of the free part within the area, and by how much it is smaller than the area.
         const Rect bars = LayoutManager::askRectangle("MapScreen.bars");
         return {area.x + bars.x, area.y + bars.y, area.width - bars.width, area.height - bars.height};
     }

@@ -17,7 +17,8 @@ public:
 
 private:
     const int _count;
-    /// Cleared after the last landing, because it holds the turn of `AutoPopController`.
+    /// Cleared after the last landing, because panels stay closed as long as this function exists: it holds an
+    /// `AutoPopController::QueuePause`.
     std::function<void(int no)> _onLanded;
 
     void drop(const Ref<Image>& thing, Point from, double seconds);

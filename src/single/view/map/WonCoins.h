@@ -25,7 +25,7 @@ public:
     /// Starts the animation. `layer` is the map's layer in which rewards hop. The first coin lands at `rest`, or where
     /// `Hop` puts it.
     void fly(int coins, Container& layer, const IMapControl& start, std::optional<Point> rest = {});
-    /// The coins are flying to the bar.
+    /// True from the moment when the first coin splits until the last one has landed.
     bool areFlying() const;
     /// Calls `then` when all coins have landed; at once if there are none.
     void callWhenLanded(std::function<void()> then);

@@ -23,7 +23,8 @@ protected:
         std::string amount;
     };
 
-    /// Creates the chest's clip, stopped at its first frame, where it is closed. The clip may send "opened".
+    /// Creates the chest's clip, stopped at its first frame, which shows the chest closed. The clip may send "opened"
+    /// when the rewards can appear.
     virtual Ref<Clip> createChest() const = 0;
     virtual std::vector<Reward> rewards() const = 0;
     /// The chest's view on the map, from which the chest flies here. Null if the map is not shown.

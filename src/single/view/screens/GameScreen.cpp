@@ -271,7 +271,7 @@ void GameScreen::activateBars()
         _currentLevelBar->setVisible(!isPoi);
 }
 
-// ---- start
+// ---- start of the level
 
 void GameScreen::onLoadingHided()
 {
@@ -478,7 +478,7 @@ void GameScreen::hideBars(double seconds, bool withTopBars)
 {
     _areAllBarsHidden = withTopBars;
     _helpersBar->hide();
-    // Above the bar, it shows which tiles an undo brings back.
+    // The tiles that an undo would bring back stand above the bar, and have to leave the screen, too.
     const double above = _helpersBar->y() - _helpersBar->bounds().y;
     const auto slide = [this, seconds](DisplayObject& bar, double y) {
         Tweens::current().stop(bar);

@@ -61,7 +61,7 @@ public:
     /// Plays the guide's voice and the animation for a booster that was used. Works on the map, too.
     static void playHelperAnimation(const std::string& helper);
 
-    // ---- tutorials (areas are empty if the level has no such thing)
+    // ---- areas for tutorials to highlight; empty if the level has no such view
 
     BubbleVO getTutorialBubblesForTimeLeft() const;
     BubbleVO getHelperAsTutorialBubble(const std::string& helper) const;
@@ -74,7 +74,7 @@ public:
     // ---- functions for the board
 
     Container& playground() override { return *_playground; }
-    /// False before the screen is shown and after it was hidden, since it has no board then.
+    /// Whether the player touches the area of the board. False before the screen is shown and after it was hidden.
     bool isOnPlayground(const Touch& touch) const { return _playground && touch.isOn(*_playground); }
     void scaleBoard(bool isUndo) override;
     void helperActivateSound(const std::string& helper) override { playHelperAnimation(helper); }
@@ -110,7 +110,7 @@ private:
     bool _hasFlyingCoins = false;
     std::unique_ptr<PoiStages> _poiStages;
     Ref<FlowersTime> _flowersTime;
-    bool _areBarsHiddenForFlowers = false; // most bars are hidden, from the flowers to the next attempt
+    bool _areBarsHiddenForFlowers = false; // most bars are hidden from the start of the flowers until the next attempt
     Ref<SettingsBar> _settingsBar;
     Ref<LevelTools> _tools;
     Ref<Image> _blurImage;

@@ -47,7 +47,7 @@ const LiveOpVO* LiveOpMapScreen::liveOp() const
     return LiveOpsModel::current().getOpByEventId(_eventId);
 }
 
-// ---- pictures
+// ---- files of pictures
 
 std::vector<std::string> LiveOpMapScreen::getRequiredAssets(const InitObject&)
 {
@@ -71,7 +71,7 @@ std::vector<std::string> LiveOpMapScreen::getAssetsToUnload()
     return _map ? std::vector<std::string>() : std::exchange(_ownAssets, {});
 }
 
-// ---- shown and hidden
+// ---- lifecycle
 
 Ref<LiveOpMap> LiveOpMapScreen::createMap(const LiveOpVO& op)
 {
@@ -185,7 +185,7 @@ void LiveOpMapScreen::onEventsLoaded()
     });
 }
 
-/// Shows the results of a level at once, before other things that wait until nothing is shown.
+/// Opens the panels about the level that was just played. After them, tells the player if the event has ended.
 void LiveOpMapScreen::onLoadingHided()
 {
     listen(Context::dispatcher(), MapEvent::CHECK_MAP_AVAILABLE, &LiveOpMapScreen::onCheckAvailable);

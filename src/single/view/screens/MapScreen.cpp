@@ -70,14 +70,15 @@ namespace {
 
 constexpr double VISIBLE_MAP_WIDTH = 700; // so much of the map fits into the screen's width, unless the player zooms
 constexpr double ZOOM_TOLERANCE = 0.5;
-constexpr double LAYOUT_WIDTH = 768;     // the screen's width for which the layout of the bars is made
-constexpr double TOP_BAR_HEIGHT = 88;    // height of the upper bar
-constexpr double BOTTOM_BAR_HEIGHT = 40; // height of the lower bar
-constexpr double BUTTON_SPACING = 144;   // height of a round button with the gap to the next one
+constexpr double LAYOUT_WIDTH = 768; // the screen's width for which the layout of the bars is made
+constexpr double TOP_BAR_HEIGHT = 88;
+constexpr double BOTTOM_BAR_HEIGHT = 40;
+constexpr double BUTTON_SPACING = 144; // height of a round button with the gap to the next one
 
 constexpr const char* BOTTOM_BAR = "bottomBarSupport";
 
-constexpr double MAX_UNTOUCHABLE_TIME = 8; // seconds; then the screen takes touches in any case
+// After so many seconds, the screen checks by itself whether it can take touches.
+constexpr double MAX_UNTOUCHABLE_TIME = 8;
 
 constexpr double AD_BUTTON_DELAY = 1.5, AD_BUTTON_SLIDE_TIME = 0.5, AD_BUTTON_SLIDE_DISTANCE = 200;
 constexpr double STORY_UPDATE_DELAY = 1.5, ONE_FRAME = 0.001;
@@ -202,7 +203,7 @@ void MapScreen::hide()
     _sheet = nullptr;
 }
 
-/// Called when the loading curtain has opened.
+/// Called when the loading curtain has opened. Panels that opened before would be hidden behind it.
 void MapScreen::onLoadingHidden()
 {
     unlisten(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &MapScreen::onLoadingHidden);
@@ -414,7 +415,7 @@ void MapScreen::onNewStory()
 }
 
 /// Drops a subscriber's daily coins and lives onto the map. No panel opens until they have landed, because each
-/// function that counts them holds the turn.
+/// function that counts them holds an `AutoPopController::QueuePause`.
 void MapScreen::onSubscriptionAward()
 {
     SubscriptionModel& subscription = SubscriptionModel::current();
@@ -438,7 +439,7 @@ void MapScreen::onSubscriptionAward()
     }
 }
 
-// ---- queries
+// ---- areas that tutorials and other views ask for
 
 double MapScreen::topBarsBottom()
 {

@@ -40,7 +40,7 @@ public:
     static std::vector<BubbleVO> getEglButtonAsTutorialBubble();
     /// The areas of the buttons at the left and right edges, which cover the map.
     static std::vector<Rect> sideButtons();
-    /// The same, and the areas of the buttons on the lower bar.
+    /// The areas of all buttons that cover the map: at the left and right edges, and on the lower bar.
     static std::vector<Rect> buttons();
     /// The first house of zone 1 that was not won yet; 0 if all were.
     static int getLowestUnpassedPoi();

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double BARS_SLIDE_TIME = 0.7, DOOR_FADE_TIME = 0.3; // seconds
+constexpr double BARS_SLIDE_TIME = 0.7, DOOR_FADE_TIME = 0.3;
 constexpr int LAST_REPORTED_POI = 3;
 
 } // namespace

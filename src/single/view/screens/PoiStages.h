@@ -35,7 +35,7 @@ private:
     EventSender& _dispatcher;
     const int _poi;
     const Screen _screen;
-    Ref<Clip> _door;               // the door; null if its clip is missing
+    Ref<Clip> _door;               // null if the game has no clip of the door
     std::optional<int> _nextStage; // the stage whose board is being created
 
     void onBoardInited(const GameEvent::BoardInited& event);

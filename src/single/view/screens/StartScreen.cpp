@@ -267,7 +267,7 @@ void StartScreen::onApple()
     AppleSignInManager::current().loginUserApple();
 }
 
-/// Goes on when the system's sign-in window has closed.
+/// Opens the next screen as soon as the system's sign-in window has closed.
 void StartScreen::onAppleSuccess()
 {
     if (Application::current().isActive())

@@ -55,8 +55,8 @@ void WorldsScreen::updateLayout()
     _worlds = addChild(make<Worlds>(&Map::openWorld));
 }
 
-/// Called when the loading curtain has opened for the first time; later ones belong to the story. A player who has just
-/// finished a world gets a tutorial that shows the next one.
+/// Called only when the loading curtain opens for the first time, not when it opens again for the story. A player who
+/// has just finished a world gets a tutorial that shows the next one.
 void WorldsScreen::onLoadingHidden()
 {
     unlisten(Context::dispatcher(), ScreenEvent::LOADING_HIDED, &WorldsScreen::onLoadingHidden);

@@ -36,7 +36,7 @@ GameScreen* screen()
 {
     return ScreensManager::currentAs<GameScreen>();
 }
-/// Also null when the tasks of the level are done.
+/// Null if there is no board, or if the tasks of the level are done.
 BoardTutorials* board()
 {
     const GameScreen* level = screen();
@@ -307,7 +307,7 @@ void prepareShuffle(TutorialVO& step)
     TutorialStep::placeMessage(step, Side::BELOW, {AlignUtil::STAGE_WIDTH / 2, 220});
 }
 
-/// Gives the player some of these boosters.
+/// Gives the player as many of these boosters as the game data says.
 void giveBoosters(const char* helper)
 {
     HelpersModel& helpers = HelpersModel::current();

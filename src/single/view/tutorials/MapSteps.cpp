@@ -138,7 +138,7 @@ void highlightSecondLevel(TutorialVO& step)
 
 // ---- houses and gates
 
-/// Includes the items that the house still needs. An open house gets an arrow.
+/// Highlights the house together with the items that it still needs. An open house gets an arrow.
 void highlightHouse(TutorialVO& step, int levelNo, bool isOpen)
 {
     const Bubbles house = MapScreen::getLevelAsTutorialBubble(levelNo);
@@ -209,7 +209,6 @@ bool hasEglButton()
     return isMapShown() && !MapScreen::getEglButtonAsTutorialBubble().empty();
 }
 
-/// The map of this world is visible.
 std::function<bool()> isMapOfWorldShown(int map)
 {
     return [map] { return isMapShown() && MapScreen::shownMap()->mapNo() == map; };
@@ -274,8 +273,8 @@ std::function<bool()> hasGateKeys(int keys)
     };
 }
 
-/// All levels before the first gate are won, but at least one house is not. The first of these houses fulfils the
-/// condition.
+/// All levels before the first gate are won, but at least one house is not. For the first such house, `isMeant` returns
+/// true.
 std::function<bool()> isFirstUnfinishedHouse(std::function<bool(int house)> isMeant)
 {
     return [isMeant = std::move(isMeant)] {
@@ -377,7 +376,8 @@ const TutorialStep::Registration rows{
      .prepare = highlightEglButton},
 };
 
-/// The last world has no step that leads to another world.
+/// After each world, the player is congratulated and led to the next one. The last world only has the first of these
+/// steps.
 const TutorialStep::Registration worlds = [] {
     std::vector<TutorialStep> steps;
     for (int map = 1; map <= SetupMap::MAPS; ++map) {

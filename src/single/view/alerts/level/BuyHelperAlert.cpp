@@ -21,7 +21,7 @@
 namespace {
 
 constexpr double COUNTDOWN_INTERVAL = 1, DECLINE_DELAY = 0.6;
-constexpr int DOUBLE_TICK_SECONDS = 3;  // each of these seconds ticks twice
+constexpr int DOUBLE_TICK_SECONDS = 3;  // how many of the last seconds tick twice
 constexpr double COINS_BAR_HEIGHT = 30; // height of the coins bar above the alert's background
 
 std::string coinsText()
@@ -115,7 +115,7 @@ void BuyHelperAlert::countDown(int seconds)
 {
     if (isTutor)
         return;
-    const bool isFirst = std::exchange(_secondsLeft, seconds) == 0; // no tick, since the alert's own sound plays
+    const bool isFirst = std::exchange(_secondsLeft, seconds) == 0; // then no tick, since the alert's own sound plays
     _txtTimer->setText(std::to_string(seconds));
     if (!isFirst)
         playTick(seconds > DOUBLE_TICK_SECONDS ? 1 : 2);
@@ -144,7 +144,7 @@ void BuyHelperAlert::resumeOffer()
     countDown(_secondsLeft);
 }
 
-// ---- the choice
+// ---- the player's choice
 
 bool BuyHelperAlert::beginChoice()
 {

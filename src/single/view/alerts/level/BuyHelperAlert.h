@@ -20,8 +20,8 @@ public:
 
 protected:
     struct Offer {
-        std::string layout;           // of the layout
-        std::string helper;           // the booster
+        std::string layout;           // the first part of the alert's layout keys
+        std::string helper;           // the name of the booster
         std::string ending;           // the level's end type if the player declines
         std::string title, useLabel;  // keys of texts
         std::string adPlacement = {}; // the placement of the ad; empty for none
@@ -48,7 +48,7 @@ protected:
 
 private:
     bool _hasChosen = false;
-    int _secondsLeft = 0; // seconds
+    int _secondsLeft = 0; // until the offer counts as declined
     DelayedCall _countdown;
     Ref<TextField> _txtTimer, _txtBalance;
 

@@ -17,7 +17,7 @@ static const EventsMap::Route<LevelGoalAlert> route{
 
 namespace {
 
-constexpr double VERTICAL_PADDING = 70; // of the background, above and below the rows together
+constexpr double VERTICAL_PADDING = 70; // how much higher the background is than all rows
 // The rows look centred if they are this much higher, because the background has a thick lower edge.
 constexpr double ROWS_OFFSET = 3;
 

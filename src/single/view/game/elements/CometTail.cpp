@@ -14,9 +14,9 @@ static const DataReaders::Tuning tuning{CometTail::initData};
 
 namespace {
 
-constexpr double TICKS_PER_SECOND = 60;   // per second
-constexpr double MAX_TICKS_PER_FRAME = 6; // the maximum in one frame, so that a stall does not create hundreds of stars
-constexpr double APPEAR_TIME = 0.3;       // seconds in which a star appears
+constexpr double TICKS_PER_SECOND = 60;   // speeds and chances in the game data are given per tick
+constexpr double MAX_TICKS_PER_FRAME = 6; // so that a very long frame does not create hundreds of stars
+constexpr double APPEAR_TIME = 0.3;       // seconds in which a star grows before it begins to fade
 
 double interpolate(double from, double to, double part)
 {

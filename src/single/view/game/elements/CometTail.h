@@ -24,7 +24,7 @@ public:
     };
     inline static Static<Stars> STARS_TAIL{{0.2, {-0.5, 0.5}, {-0.6, 0.2}, {1.25, 1.25}, {1.5, 2.2}, 1}};
     inline static Static<Stars> STARS_HIT{{0.15, {-2.4, 2.4}, {-5, 0.4}, {1, 1}, {4, 5}, 3.5}};
-    // Each spawn creates one star more than these numbers say.
+    // Each time that stars are created, there is one more than these numbers say.
     inline static Static<int> STARS_TAIL_PER_FRAME{1};
     inline static Static<double> STARS_TAIL_PER_FRAME_CHANCE{0.66};
     inline static Static<Range> STARS_HIT_RANGE{{4, 6}}; // minimum and maximum, both included
@@ -58,7 +58,7 @@ private:
     double _pendingTicks = 0; // the part of the elapsed time for which no stars were created yet
 
     void onFrame(const FrameEvent& event);
-    /// Scales the chance of new stars: 1 up to three quarters of `MAX_STARS`, then falling to 0.
+    /// A factor for the chance of new stars: 1 until there are three quarters of `MAX_STARS`, then falling to 0.
     double remainingCapacity() const;
     void spawn(DisplayObject& target, const Stars& stars, int quantity);
 };

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr double FADE_TIME = 0.3, FADE_DELAY = 0.05; // duration and delay of the final fade in seconds
+constexpr double FADE_TIME = 0.3, FADE_DELAY = 0.05; // a removed tile fades when its flight has ended; in seconds
 constexpr int FUNNEL_LEVELS = 3;                     // the animations of golden pairs are reported up to this level
 
 /// The position in a shaking movement, from -1 to 1. `at` runs from 0 to 4.

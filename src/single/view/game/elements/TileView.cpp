@@ -15,13 +15,13 @@ namespace {
 constexpr Color RED = 0xff0000, BLACK = 0;
 constexpr double TUTORIAL_COVER_ALPHA = 0.6; // the opacity of the dark cover on tiles that a tutorial is not about
 constexpr double LAMP_FADE = 0.2;
-constexpr int HINT_LOOP_FRAME = 5; // the frame from which a hint repeats
+constexpr int HINT_LOOP_FRAME = 5; // the hint's clip is repeated from this frame on
 
 // A highlighted tile grows and shrinks around its center.
 constexpr double PULSE_SCALE = 0.03, PULSE_SECONDS = 0.5;
 constexpr Point PULSE_SHIFT{2, 2};
 
-constexpr Point SELECTED_OFFSET{-3, -5}; // the offset of a selected tile
+constexpr Point SELECTED_OFFSET{-3, -5}; // a selected tile is moved by this, so that it looks lifted
 
 /// The position of a mark, which lies within the rounded edges of the tile.
 Point markPosition(const char* mark)
@@ -212,7 +212,7 @@ void TileView::showRedHint(bool isShown)
     moveChild(*_redFrame, *indexOf(*_frame));
 }
 
-/// Fades as long as the modal background of the tutorial's panel.
+/// The dark cover takes as long to fade as the modal background of the tutorial's panel.
 void TileView::showTutorialDisabler(bool isShown)
 {
     if (!isShown && !_tutorialCover)

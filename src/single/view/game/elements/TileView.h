@@ -13,7 +13,7 @@ class TileView : public Container {
 public:
     /// Blocked tiles are covered by a dark layer. This is its opacity in percent without the lamp booster.
     inline static Static<double> DEFAULT_LAMP_POWER{5};
-    /// Darkens blocked tiles as much as the lamp booster does.
+    /// If true, blocked tiles are always as dark as while the lamp is lit.
     inline static Static<bool> CLICKABLE_TILES_REVEAL{false};
 
     TileView();

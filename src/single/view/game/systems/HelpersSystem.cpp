@@ -29,7 +29,7 @@ static const DataReaders::Tuning tuning{HelpersSystem::readTuning};
 namespace {
 
 constexpr int CLOCK_TICKS = 3;
-constexpr double BOMB_TIME = 0.21; // seconds
+constexpr double BOMB_TIME = 0.21; // seconds until a thrown bomb counts as used
 /// How many seconds after a tap on the shuffle all tiles are outside the screen, so that the lamp can be switched off.
 constexpr double LAMP_OFF_DELAY = 1.2;
 
@@ -52,8 +52,8 @@ bool HelpersSystem::isOfferOpen()
 
 struct HelpersSystem::Effect {
     void (HelpersSystem::*run)();
-    double extraDelay = 0; // additional delay in seconds
-    bool addsTime = false; // the level's clock adds the time
+    double extraDelay = 0; // seconds that this booster waits longer than `HelpersTuning::effectDelay`
+    bool addsTime = false; // the booster also adds time to the level, which `TimeSystem` does
 };
 
 HelpersSystem::HelpersSystem(Board& board) : _board(board), _glass(board)
@@ -107,7 +107,7 @@ void HelpersSystem::beginEffect(const Effect& effect)
     GamePause::current().callWhenOver(*this, effect.run);
 }
 
-/// Taps and other boosters are possible again.
+/// Called when a booster has been applied. From now on, taps and other boosters are possible again.
 void HelpersSystem::finish(const std::string& helper)
 {
     _isInProgress = false;
@@ -127,7 +127,7 @@ void HelpersSystem::reportStarted(const std::string& helper) const
     _board.dispatcher().send(HelperEvent::HELPER_STARTED, {.helper = helper});
 }
 
-/// The booster is not used up.
+/// Reports that the booster can't be applied now, so that the player keeps it.
 void HelpersSystem::reportRefused(const std::string& helper) const
 {
     _board.dispatcher().send(HelperEvent::HELPER_REFUSED, {.helper = helper});
@@ -177,7 +177,7 @@ void HelpersSystem::onShuffled(const std::string& helper)
     TutorialsModel::isBoosterReshuffleStart = false;
 }
 
-/// `TimeSystem` adds the seconds.
+/// Only plays the sound, since `TimeSystem` adds the seconds.
 void HelpersSystem::applyClock()
 {
     playClockSound(CLOCK_TICKS);
@@ -270,7 +270,7 @@ void HelpersSystem::disarmBomb()
     _board.dispatcher().send(HelperEvent::HIDE_CUSTOM_CURSOR, {.helper = "bomb"});
 }
 
-/// No tile is left on which the bomb could be used.
+/// The player gets the active bomb back, because no tile is left on which it could be used.
 void HelpersSystem::returnBomb()
 {
     disarmBomb();

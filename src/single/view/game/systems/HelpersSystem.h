@@ -17,7 +17,7 @@ struct HelperEvent;
 /// Settings of boosters, read from the game data.
 struct HelpersTuning {
     double effectDelay = 0;                       // seconds between the tap on the button and the effect
-    int lampTime = 10;                            // seconds
+    int lampTime = 10;                            // seconds for which the lamp is lit
     int glassSteps = 2, incidentalGlassSteps = 4; // how many matches a magnifying glass shows
     bool flashesUndo = false;                     // the undo button flashes after a match that was not the best one
 
@@ -64,7 +64,7 @@ public:
 
     std::string traceInfo() const;
 
-    /// Plays the sound of a ticking clock.
+    /// Plays the tick of a clock so many times.
     void playClockSound(int times);
 
 private:

@@ -30,7 +30,7 @@ void FBConnectingPanel::createChildren()
     announceContentReady();
 }
 
-/// If the sign-in is still running, the player has closed the panel and no longer waits for it.
+/// If the player closes the panel while the sign-in is still running, the sign-in is abandoned.
 void FBConnectingPanel::close(std::function<void()> onClose)
 {
     if (std::exchange(_isWaiting, false))

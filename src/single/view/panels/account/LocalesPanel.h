@@ -14,7 +14,7 @@ class LocalesPanel : public Panel {
 public:
     using Init = LocalesInit;
 
-    /// In the order in which the panel shows them.
+    /// The codes of the languages, in the order in which the panel shows them.
     inline static Static<std::vector<std::string>> SUPPORTED_LOCALES{
         {"en", "es", "de", "fr", "nl", "it", "pt", "tr", "el", "sv", "nb"}};
 

@@ -24,7 +24,8 @@
 namespace {
 
 constexpr double BACKGROUND_ALPHA = 0.7;
-constexpr double REWARD_DELAY = 2, MARK_DELAY = 2; // seconds after the spin, and after the start of the day's reward
+// Seconds from the end of a spin until the day's reward is given, and from then until the day is marked as done.
+constexpr double REWARD_DELAY = 2, MARK_DELAY = 2;
 constexpr double LANDED_SIZE = 0.6;
 constexpr RewardDisplay::Frames GIFT_FRAMES{15, 39};
 constexpr const char* WEEK_LAYOUT = "DailyBonusWeek";
@@ -84,7 +85,7 @@ void DailyBonusPanel::createChildren()
     moveToTop(*txtTitle); // otherwise the tails of some guides cover the title
     _week = parts.add("week", make<Container>());
     createWeek();
-    // The spin button appears again after a spin.
+    // If further spins can be bought, the spin button appears again after a spin, so "Continue" has to be elsewhere.
     const bool hasPaidSpins = DailyBonusModel::DAILY_BONUS_CONFIG->spinCost > 0;
     _shareButton = parts.button(hasPaidSpins ? "continueButtonBelow" : "continueButton", "panels/continueBlueButton",
                                 texts.getLang("button_continue"), [this] { close(); });
@@ -228,7 +229,8 @@ double DailyBonusPanel::flySpinReward()
                      [isLife] { LivesModel::current().landLives(isLife); });
 }
 
-/// If the day's reward is a gift, it opens after the spin's reward has landed, since it would hide it.
+/// If the day's reward is a gift, it opens only after the spin's reward has landed, because the open gift would hide
+/// that.
 void DailyBonusPanel::showDayReward(double secondsToLanding)
 {
     if (_openGift) // the gift of the previous spin
@@ -257,11 +259,11 @@ void DailyBonusPanel::flyCoins(Day& day, int coins)
               DailyBonusModel::current().gatFlyCoinsCount(), coins, onLanded);
 }
 
-/// The day is only marked after the player has closed the gift, which hides it.
+/// The day is only marked as done after the player has closed the gift, because the open gift hides the day.
 void DailyBonusPanel::openGift(Day& day, const RewardVO& reward)
 {
     playSound("useBombHelper");
-    if (const Ref<Image> box = std::exchange(day.icon, nullptr)) // the clip that opens takes its place
+    if (const Ref<Image> box = std::exchange(day.icon, nullptr)) // replaced by a clip that shows how the box opens
         box->dispose();
     const Ref<ClipFrameAnimator> gift =
         _week->addChild(make<ClipFrameAnimator>(AssetsManager::current().createClip("Reward", "Rewards")));

@@ -27,7 +27,7 @@ void prepareExample(int level)
         Value::record({{"seed", 1'234'562}, {"complete_sets", 1}, {"active", true}, {"current_level", level}}));
 }
 
-/// Shows a gift's tooltip.
+/// For an example: shows the tooltip of the tree's second gift.
 void showGiftToolTip(const Container& view)
 {
     for (const Ref<DisplayObject>& child : view.children())

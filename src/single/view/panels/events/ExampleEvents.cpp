@@ -16,7 +16,7 @@ void ExampleEvents::load()
 {
     const Value events = Value::list();
     std::vector<Value> known(offers->items().begin(), offers->items().end());
-    // Only the first event of each category will run.
+    // Sorted by id, because only the first event of each category will run.
     std::ranges::sort(known, {}, [](const Value& offer) { return offer["id"].integer(); });
     for (const Value& offer : known) {
         const Value event = offer.copy();

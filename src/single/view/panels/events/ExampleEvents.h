@@ -10,7 +10,7 @@ struct ExampleEvents {
     struct Map {
         const char* name;
         int eventId;
-        int nextLevel; // the next level to play
+        int nextLevel;
     };
     static constexpr Map MAPS[] = {{"cart", CART_ID, 3}, {"festival", FESTIVAL_ID, 7}, {"training", TRAINING_ID, 3},
                                    {"sky", SKY_ID, 3},   {"cave", CAVE_ID, 3},         {"cart2", CART_ID, 7}};

@@ -18,7 +18,8 @@ protected:
     void onOpened() override;
 
 private:
-    const std::string _outcome;      // "win" or "fail", as in the keys of texts and the names of sounds
-    const std::string _levelEndType; // the level end type that chooses what the world's guide says
+    const std::string _outcome; // "win" or "fail", as in the keys of texts and the names of sounds
+    /// An end type of `GameModel`: the world's guide says what he says after such an attempt.
+    const std::string _levelEndType;
     const std::string _defaultSound; // for events without sounds of their own
 };

@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr double FLIGHT_TIME = 0.4, INFO_FADE_IN_TIME = 0.25, INFO_FADE_OUT_TIME = 0.3; // seconds
+constexpr double FLIGHT_TIME = 0.4, INFO_FADE_IN_TIME = 0.25, INFO_FADE_OUT_TIME = 0.3;
 constexpr double SLIDE_TIME = 0.3, GROW_TIME = 0.4;
 constexpr double LID_TIME = 0.2; // seconds until the lid no longer covers the rewards
 constexpr double REWARD_GAP = 10;
@@ -173,7 +173,7 @@ void LiveOpsRewardPanel::slideIn(DisplayObject& object, double delay, double fro
     tween(object, SLIDE_TIME, {.y = y}, Ease::backOut).after(delay);
 }
 
-/// The map continues after the panel has closed.
+/// Called when the player taps "Claim". The event's map only goes on after the panel has closed.
 void LiveOpsRewardPanel::onClaim()
 {
     if (std::exchange(_state, CLAIMED) != OPEN)

@@ -7,7 +7,7 @@
 
 class FriendLayoutParts;
 
-/// Base of a friend's entry in a list. A tap anywhere on the entry selects the friend or takes him back, and sends
+/// Base of a friend's entry in a list. A tap anywhere on the entry selects or deselects the friend, and sends
 /// `Button::Event::CHANGE`. The views are only created when the entry is first added to the stage, so that a long list
 /// opens quickly.
 class FriendChoice : public Container {

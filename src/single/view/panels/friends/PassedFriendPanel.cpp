@@ -18,7 +18,8 @@ static const EventsMap::Route<PassedFriendPanel> route{
 
 namespace {
 
-constexpr double SWAP_DELAY = 1, SWAP_TIME = 0.8; // seconds; `SWAP_TIME` is the time for half of the way
+// Seconds until the two photos begin to change places, and seconds that each needs for half of the way.
+constexpr double SWAP_DELAY = 1, SWAP_TIME = 0.8;
 
 DisplayValues displayValuesOf(const std::string& name)
 {

@@ -24,6 +24,5 @@ private:
     void updateButtons();
     void onFriendsChange();
     void onSend();
-    /// The ids of the selected friends.
     std::vector<std::string> selectedIds() const;
 };

@@ -3,13 +3,13 @@
 #include "base/Static.h"
 #include "utils/Fields.h"
 
-/// Delays in `ChestsPanel`, in seconds. They come from the game data.
+/// Delays in `ChestsPanel`, in seconds. They are read from the game data.
 struct ChestTiming {
-    double autoClaimDelay = 10;   // until the panel claims the items by itself
+    double autoClaimDelay = 10;   // if nobody touches the panel for this long, it claims the items by itself
     double itemDisplayTime = 2.5; // how long an item is shown above its chest
-    double itemFlightDelay = 1;   // then, until the item flies to its place in the row below
-    int tutorialDelay = 4;
-    bool usesDelays = true; // if false, there is no automatic claim, and no delay for the tutorial
+    double itemFlightDelay = 1;   // how long the item still waits there before it flies into the row below
+    int tutorialDelay = 4;        // from the landing of an item until the tutorial about it
+    bool usesDelays = true;       // if false, there is no automatic claim, and no delay for the tutorial
 
     static void fields(auto&& field)
     {

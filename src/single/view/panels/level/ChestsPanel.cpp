@@ -437,7 +437,7 @@ void ChestsPanel::onDouble()
                              panel->_doubleButton->setVisible(false);
                              panel->resizePlate("ChestsPanel.support");
                              panel->_game.totalAwardCoinsNo += coins; // the amount that `LevelEndPanel` shows
-                             GameModel::current().lastResult.totalAwardCoinsNo += coins; // the amount that flies
+                             GameModel::current().lastResult.totalAwardCoinsNo += coins; // coins that fly on the map
                          }}});
 }
 
@@ -475,7 +475,7 @@ void ChestsPanel::onKeyDown(const KeyEvent& event)
 {
     if (event.code != 'i' || !event.isCommand || !SetupMap::DEBUG || !RigTables::SHOW_RIG_INFO)
         return;
-    STAT_ON = !_oddsBar; // the panel may still be opening
+    STAT_ON = !_oddsBar; // not `!STAT_ON`, which may be true already while the panel is opening and has no bar yet
     if (STAT_ON)
         return showOdds();
     _oddsBar->dispose();

@@ -106,8 +106,8 @@ void LevelEndPanel::build(const LevelVO& level)
 /// The guide of the level's map. He sits on a beach if the player has not won.
 Ref<Image> LevelEndPanel::createPicture(const LayoutParts& parts)
 {
-    constexpr Rect STRETCHED_AREA{0, 456, 996,
-                                  216}; // the part of the beach that is stretched, in pixels of its picture
+    // The part of the beach that is stretched, in pixels of its picture.
+    constexpr Rect STRETCHED_AREA{0, 456, 996, 216};
     if (!_isWon)
         parts.frame("beach", "chestPanelBg", STRETCHED_AREA);
     const int map = LevelsModel::current().getMap(_game.levelNo);

@@ -23,8 +23,9 @@
 namespace {
 
 constexpr int FIRST_GATE = LevelsModel::FIRST_GATE; // funnel steps are only reported for this gate
-constexpr double MARK_DELAY = 0.1, MOVE_DELAY = 0.8, COMBINE_DELAY = 1.18,
-                 BUTTONS_DELAY = 1.68; // seconds after the panel has opened
+// Seconds from the panel's opening until the new key gets its mark, all keys move together, the combined key appears,
+// and the buttons appear.
+constexpr double MARK_DELAY = 0.1, MOVE_DELAY = 0.8, COMBINE_DELAY = 1.18, BUTTONS_DELAY = 1.68;
 
 const EventsMap::Route<GateUnlockPanel> route{OpenPanelEvent::GATE_UNLOCK_PANEL,
                                               {{"closed",

@@ -12,7 +12,7 @@ class PoiStartPanel : public PoiPanel {
 public:
     void createChildren() override;
 
-    /// The first house that offers unlimited time gives it away.
+    /// This is the first house that offers unlimited time, so the player gets it for nothing.
     bool isTimeFree() const { return _unlimitedTime == UnlimitedTime::FREE; }
 
     // ---- highlights for tutorials

@@ -46,7 +46,7 @@ void PoiUnlockPanel::createChildren()
     announceContentReady();
 }
 
-/// The player may have found items on another device.
+/// Updates the amounts, since the player may have found items on another device.
 void PoiUnlockPanel::onUserLoaded()
 {
     for (const Ref<UnlockPoiItem>& item : items())

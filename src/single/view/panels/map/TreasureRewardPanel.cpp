@@ -68,8 +68,8 @@ DisplayObject* TreasureRewardPanel::chestOnMap() const
     return chest ? chest->chestView() : nullptr;
 }
 
-/// Gives the rewards. Then the map looks for the next full treasure. If there is one, the screen ignores touches until
-/// then.
+/// Gives the rewards. Then the map looks for the next full treasure. If there is one, the screen takes no touches in
+/// the meantime.
 void TreasureRewardPanel::claim()
 {
     const TreasuresModel& treasures = TreasuresModel::current();

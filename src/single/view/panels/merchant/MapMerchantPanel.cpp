@@ -114,7 +114,7 @@ void MapMerchantPanel::createStall()
     }
     const double freeHeight = AlignUtil::STAGE_HEIGHT - AWNING_HEIGHT - FOOTER_HEIGHT,
                  below = 110;                // from the table's edge to the end of its texts
-    constexpr double MAX_EXTRA_HEIGHT = 110; // by which the text grows on a tall screen
+    constexpr double MAX_EXTRA_HEIGHT = 110; // the text gets higher by at most so much on a tall screen
     const double extraHeight = std::clamp((freeHeight - below + words->y()) / 3, 0.0, MAX_EXTRA_HEIGHT);
     words->setY(words->y() - extraHeight);
     words->setHeight(words->height() + extraHeight);
@@ -129,7 +129,7 @@ void MapMerchantPanel::createStall()
 /// The front of the stall reaches down to the lower edge of the stage.
 void MapMerchantPanel::extendToStageBottom(NineSlice& stall) const
 {
-    constexpr double SHADOW_HEIGHT = 24; // below the planks
+    constexpr double SHADOW_HEIGHT = 24; // the stall's picture ends with a shadow of this height
     stall.setHeight((AlignUtil::STAGE_HEIGHT - _stall->y()) / _stall->scaleY() - stall.y() + SHADOW_HEIGHT);
 }
 

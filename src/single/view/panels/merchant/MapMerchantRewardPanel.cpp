@@ -26,8 +26,8 @@ namespace {
 constexpr double PARCEL_SCALE = 1.5;
 constexpr double MAP_COVER_ALPHA = 0.75, TABLE_COVER_ALPHA = 0.5;
 constexpr int WAITING_FRAME = 25; // the merchant's frame in which he leans over the parcel
-constexpr double CONTENT_HEIGHT = 1010, CONTENT_CENTER_Y = -195,
-                 MAX_OFFSET_Y = 60; // of all views together, in the layout's units
+// Height and middle of all views together, and how far they are moved down at most on a tall screen.
+constexpr double CONTENT_HEIGHT = 1010, CONTENT_CENTER_Y = -195, MAX_OFFSET_Y = 60;
 constexpr double MAX_ROW_SCALE = 1.4;
 
 void playSound(const char* sound)
@@ -121,7 +121,7 @@ void MapMerchantRewardPanel::updateLayout()
         }
 }
 
-/// The middle of the table's upper edge.
+/// Where the parcel lands: the middle of the table's upper edge.
 Point MapMerchantRewardPanel::parcelPosition() const
 {
     const Rect table = _table->bounds();

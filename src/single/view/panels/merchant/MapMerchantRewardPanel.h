@@ -34,8 +34,8 @@ private:
     bool _isClosed = false;
 
     Ref<Quad> _mapCover, _tableCover; // black, in front of the map and in front of the table
-    Ref<Container> _content,
-        _frontContent; // with the coordinates of the layout; `_frontContent` is in front of `_tableCover`
+    // Both containers have the coordinates of the layout. `_frontContent` is in front of `_tableCover`.
+    Ref<Container> _content, _frontContent;
     Ref<Image> _rays, _table, _title;
     Ref<TextField> _txtTap;
     Ref<Clip> _merchant, _parcel, _shadow;

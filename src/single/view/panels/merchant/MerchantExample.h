@@ -3,9 +3,9 @@
 /// Example data for the panels and tests of the merchant.
 struct MerchantExample {
     static constexpr int EVENT_ID = 7;
-    /// Brings the merchant to a player who has won `wonLevels` levels for him.
+    /// Starts the merchant's event for a player who has already won `wonLevels` of its levels.
     static void prepare(int wonLevels);
-    /// Lets a merchant arrive at the player's next level. The player has already won `wonLevels` levels for him. Each
-    /// event needs an id of its own.
+    /// Starts an event of the merchant at the level that the player has reached. The player has already won `wonLevels`
+    /// of its levels. Each event needs an id of its own.
     static void arrive(int eventId, int wonLevels = 0);
 };

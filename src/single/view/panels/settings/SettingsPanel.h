@@ -22,8 +22,8 @@ protected:
 private:
     const Ref<Container> _row = addChild(make<Container>());
     Ref<Button> _soundButton, _musicButton;
-    Ref<Button> _exitButton;                  // in a level
-    Ref<Button> _localeButton, _logOutButton; // on a map
+    Ref<Button> _exitButton;                  // only in a level
+    Ref<Button> _localeButton, _logOutButton; // only on a map
     Ref<Image> _localeFlag;
 
     Ref<Button> addButton(const std::string& name, const std::string& tooltip, Ref<Button> button);

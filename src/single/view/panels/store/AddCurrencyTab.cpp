@@ -113,7 +113,7 @@ void AddCurrencyTab::createDecorations()
 
 void AddCurrencyTab::showTween(double duration)
 {
-    constexpr double DELAY = 1, SLIDE_TIME = 1; // seconds
+    constexpr double DELAY = 1, SLIDE_TIME = 1;
     for (const Decoration& each : decorationsOf(_sale)) {
         DisplayObject& image = *childByName(each.layoutKey);
         DisplayValues from{.alpha = 0};

@@ -52,7 +52,7 @@ void OfferPanel::createBuyButton(const LayoutParts& parts, const std::string& te
     buyButton->setPrice(buyButton->label());
     if (product())
         closeWhen([this, award = product()->award] { return !product() || product()->award != award; });
-    // The price now comes from the device's store.
+    // From this event on, the price comes from the device's store.
     listen(*dispatcher, ProductEvent::PRODUCTS_LOADED, &OfferPanel::showPrice);
     listen(*dispatcher, ProductEvent::PRODUCTS_FAILED, &OfferPanel::checkStoreAgain);
     listen(*dispatcher, ProductEvent::PAYMENT_SUCCESS, &OfferPanel::onPaid);
@@ -84,7 +84,7 @@ void OfferPanel::checkStore()
 /// Asks the store for its prices again after a while.
 void OfferPanel::checkStoreAgain()
 {
-    constexpr double RETRY_DELAY = 5; // seconds
+    constexpr double RETRY_DELAY = 5;
     if (!isCallScheduled(&OfferPanel::checkStore))
         later(RETRY_DELAY, &OfferPanel::checkStore);
 }

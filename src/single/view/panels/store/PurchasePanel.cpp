@@ -200,7 +200,7 @@ void PurchasePanel::onOrientationChange()
     showPayment();
 }
 
-/// The products and prices may be others for this player.
+/// Builds the store again, since this player may see other products and prices.
 void PurchasePanel::onUserLoaded()
 {
     onOrientationChange();
@@ -216,8 +216,8 @@ void PurchasePanel::onResize()
     createModalBackground();
 }
 
-/// The store below is hidden meanwhile, since it would be visible between the packages. Nothing happens if it is
-/// closing, too.
+/// Hides the store below this one, or shows it again. Otherwise it would be visible between the packages of this one.
+/// Does nothing if the lower store is closing, too.
 void PurchasePanel::fadeLowerStore(double alpha)
 {
     if (_lowerStore && PopUpManager::current().getPanel<PurchasePanel>() == _lowerStore.get())

@@ -24,7 +24,7 @@ static const EventsMap::Route<RewardedAdPanel> route{
 
 void RewardedAdPanel::createChildren()
 {
-    constexpr double SHOW_DELAY = 0.7;                       // seconds
+    constexpr double SHOW_DELAY = 0.7;                       // the panel only appears if the ad takes longer to start
     if (PopUpManager::current().getPanel<RewardedAdPanel>()) // another finger has opened this panel already
         return Panel::close();
     if (!canShowAd()) {

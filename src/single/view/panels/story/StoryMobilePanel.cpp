@@ -42,7 +42,8 @@ const EventsMap::Route<StoryMobilePanel> route{
     OpenPanelEvent::STORY_PANEL,
     {{"new", {}, [] { reachPage(1, 1); }, {}, 7}, {"again", {.fromButton = true}, [] { reachPage(1, 3); }, {}, 3}}};
 
-constexpr double FADE_TIME = 0.3, SLIDE_TIME = 0.2, PAGE_INTERVAL = 0.02, WRITING_TIME = 5; // seconds
+// Seconds. `PAGE_INTERVAL` passes after one page has slid out and before the next slides in.
+constexpr double FADE_TIME = 0.3, SLIDE_TIME = 0.2, PAGE_INTERVAL = 0.02, WRITING_TIME = 5;
 constexpr double BACKGROUND_ALPHA = 115.0 / 255, MODAL_BACKGROUND_ALPHA = 0.95;
 constexpr Color PAGE_COLOR = 0x2A1230; // opaque, so that the player only sees the story
 constexpr double MAX_SWIPE = 100;      // a longer swipe turns the page
@@ -85,7 +86,7 @@ void StoryMobilePanel::readPages()
         ++_lastPage;
 }
 
-/// Not needed in the first run, for which the pictures are loaded already.
+/// Closes the loading curtain, or opens it. Does nothing in the first run, for which the pictures are loaded already.
 void StoryMobilePanel::showLoading(bool isShown)
 {
     if (isShown && SetupMap::FIRST_RUN)
@@ -148,7 +149,7 @@ void StoryMobilePanel::startStory()
     setCurrentStory(isReadAgain ? _firstPage : _lastStoryNo);
 }
 
-/// Called when the story is visible.
+/// Called when the loading curtain no longer hides the story.
 void StoryMobilePanel::startMusic()
 {
     unlisten(*dispatcher, ScreenEvent::LOADING_HIDED, &StoryMobilePanel::startMusic);
@@ -210,7 +211,7 @@ void StoryMobilePanel::updateLayout()
     _previousButton->setVisible(_currentStory > _firstPage);
 }
 
-/// Returns the height of the area for the picture.
+/// Positions the picture and the text, side by side on a wide stage. Returns the height of the area for the picture.
 double StoryMobilePanel::positionPicture(const Rect& stage)
 {
     const TextStyle style = LayoutManager::askStyle("StoryPanel.txtStory");
@@ -424,7 +425,7 @@ void StoryMobilePanel::finalClose(std::function<void()> onClose)
     dispatcher->send(MapEvent::MAP_STABLE);
 }
 
-/// The music of the map follows, except in the first run, after which the first level begins.
+/// Ends the story's music. The music of the map follows, except in the first run, after which the first level begins.
 void StoryMobilePanel::endMusic()
 {
     GameModel& game = GameModel::current();

@@ -32,7 +32,7 @@ private:
     bool _playAnimation = false; // the text appears gradually, and the next page may follow automatically
     bool _isClosed = false;
     bool _isLoadingShown = false;
-    int _clickCount = 0; // taps since the text is complete
+    int _clickCount = 0; // taps since the whole text is visible
 
     Ref<Quad> _background, _pageBackground;
     Ref<Image> _picture;

@@ -40,10 +40,11 @@ const EventsMap::Route<TutorialPanel> route{
            .id = "level2_2_play", .text = "tutorial_level2_2_play", .bubbles = {{.bounds = {234, 900, 300, 120}}}}}}}};
 
 constexpr Point MARGIN{10, 10};
-constexpr double LETTERS_PER_SECOND = 30, MIN_READING_TIME = 0.5; // for a quick reader
+// A message counts as read after the time that a quick reader needs.
+constexpr double LETTERS_PER_SECOND = 30, MIN_READING_TIME = 0.5;
 
-/// How much a tutorial message would cover at some position, the most important first. `inPlay` also contains the
-/// distance from the position that the step asks for.
+/// How much a tutorial message would cover at some position. Covering a highlight is worse than covering any arrow, and
+/// that is worse than covering tiles and bars (`inPlay`, to which the distance from the usual position is added).
 struct CoveredAreas {
     double highlights = 0, arrows = 0, inPlay = 0;
     auto operator<=>(const CoveredAreas&) const = default;
@@ -194,7 +195,7 @@ bool TutorialPanel::coversTiles() const
     });
 }
 
-/// Only counts while the game continues during the tutorial.
+/// Always false if the game stands still during the tutorial, since nobody needs the pause button then.
 bool TutorialPanel::coversPauseButton() const
 {
     const GameScreen* level = ScreensManager::currentAs<GameScreen>();
@@ -282,8 +283,8 @@ void TutorialPanel::setupTouches()
 {
     listen(Context::stage(), TouchEvent::TOUCH, &TutorialPanel::onTouchGame);
     DisplayUtil::addTouchAction(*this, {.onPress = [this](Point) { onMissedTap(); }});
-    constexpr double OFFER_CLOSE_DELAY =
-        0.7; // when an offer appears, a quick tap was meant for the game and doesn't close it
+    // When an offer appears, a quick tap was meant for the game and doesn't close the offer.
+    constexpr double OFFER_CLOSE_DELAY = 0.7;
     const bool isOffer = TutorialStep::find(_step.id).isOptional;
     _isClosedByTap = _step.type == TutorialVO::Type::SIMPLE_CLICK || isOffer;
     if (const double delay = isOffer ? OFFER_CLOSE_DELAY : _step.simpleClickDelay; delay > 0)
@@ -293,8 +294,8 @@ void TutorialPanel::setupTouches()
         later(MESSAGE_TIME, &TutorialPanel::requestClose);
 }
 
-/// Handles touches in a highlight, outside this panel. They mean that the player has read the message. On the board
-/// only the removed tiles tell that, unless a tap anywhere closes the panel.
+/// Handles touches in a highlight, outside this panel. They mean that the player has read the message. Touches on the
+/// board don't mean that yet, only the removal of tiles does, unless a tap anywhere closes the panel.
 void TutorialPanel::onTouchGame(const TouchEvent& event)
 {
     const GameScreen* level = ScreensManager::currentAs<GameScreen>();
