@@ -2,7 +2,7 @@
 
 #include "event/EventSender.h"
 
-/// Sent on the event bus by `ServerClock`, so that all countdowns change at the same moment.
+/// Sent on the event bus by `ServerClock` when a new second begins, so that all countdowns change at the same moment.
 struct ClockEvent {
-    static constexpr EventType<ClockEvent> SECOND{"second"}; // each second
+    static constexpr EventType<ClockEvent> SECOND{"second"};
 };

@@ -16,7 +16,7 @@ struct PanelEvent {
     static constexpr EventType<PanelEvent> ON_OPEN_TRANSITION_COMPLETE{"onOpenTransitionComplete"};
     static constexpr EventType<PanelEvent> ON_CLOSE_TRANSITION_START{"onCloseTransitionStart"};
 
-    // Sent by the event bus itself.
+    // Sent on the event bus by `PopUpManager`.
     static constexpr EventType<PanelEvent> PANEL_OPENED{"panelOpened"};
     static constexpr EventType<PanelEvent> PANEL_CLOSED{"panelClosed"};
 

@@ -10,9 +10,9 @@ struct ScreenEvent {
     /// Send this event to change to the screen `screenName`, which is opened with `initObj`.
     static constexpr EventType<ScreenEvent> CHANGE_SCREEN{"changeScreen"};
     static constexpr EventType<ScreenEvent> LOAD_SCREEN{"loadScreen"};   // a change of screens begins
-    static constexpr EventType<ScreenEvent> ON_SHOW{"onShow"};           // `Screen::show` was called
+    static constexpr EventType<ScreenEvent> ON_SHOW{"onShow"};           // the new screen is on the display
     static constexpr EventType<ScreenEvent> SCREEN_READY{"screenReady"}; // all listeners of `ON_SHOW` have run
-    static constexpr EventType<ScreenEvent> ON_HIDE{"onHide"};           // `Screen::hide` was called
+    static constexpr EventType<ScreenEvent> ON_HIDE{"onHide"};           // the old screen was removed
     /// The assets of a screen could not be loaded. `initObj` is a `NetworkAssetsError`.
     static constexpr EventType<ScreenEvent> NETWORK_ASSETS_ERROR{"networkAssetsError"};
     static constexpr EventType<ScreenEvent> RESIZE{"resize"};

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int COMPLETION_DELAY_MS = 300; // milliseconds
+constexpr int COMPLETION_DELAY_MS = 300; // from the end of all loading to the `onComplete` callbacks
 constexpr double LOADED_PROGRESS = 0.9;  // the progress when all files are loaded; the rest is for decoding them
 
 bool isPicture(const std::string& extension)
@@ -229,8 +229,9 @@ void AssetsManager::download(const Owner& owner, const std::vector<std::string>&
             Workers::current().run(owner, keep, end);
         });
     if (missing.empty())
+        // `onEnd` is not called immediately, since callers may expect the callback after this call.
         Workers::current().run(
-            owner, [] { return true; }, onEnd); // not immediately: callers may expect the callback after this call
+            owner, [] { return true; }, onEnd);
 }
 
 void AssetsManager::loadData(const Owner& owner, const std::string& path,

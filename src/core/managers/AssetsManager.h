@@ -19,8 +19,8 @@ class Image;
 /// file, or that of its region in an atlas ("panels/itemsSupport").
 class AssetsManager : public Owner, public Current<AssetsManager> {
 public:
-    /// The folders or addresses of the files that come with the game, of those on the server, and of the files for live
-    /// events: their paths contain one of `EXTERNAL_NAMES`.
+    // Folders or addresses with which the paths of files begin: `BASE_PATH` for files that come with the game,
+    // `REMOTE_BASE_PATH` for files on the server, `EXTERNAL_PATH` for paths that contain one of `EXTERNAL_NAMES`.
     inline static Static<std::string> BASE_PATH{"."};
     inline static Static<std::string> REMOTE_BASE_PATH;
     inline static Static<std::string> EXTERNAL_PATH;
@@ -37,7 +37,7 @@ public:
 
     AssetsManager();
 
-    /// The base path and the path, followed by "?rev=" and the revision if that isn't 0.
+    /// The address of a file: the base path and the path, followed by "?rev=" and the revision if that isn't 0.
     static std::string completePath(std::string_view path, const std::string& basePath, int rev = 0);
 
     struct Asset {
@@ -51,6 +51,7 @@ public:
             return a.name == b.name && a.extension == b.extension;
         }
     };
+    /// Returns the name, extension and complete path of each file.
     static std::vector<Asset> processAssetsPaths(const std::vector<std::string>& paths);
 
     /// Loads the files that are not loaded yet, and returns false if there are none. `onComplete` is called 300 ms

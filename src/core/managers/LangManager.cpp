@@ -29,7 +29,6 @@ std::string LangManager::getLangIn(const std::string& locale, std::string_view k
     return text.empty() ? getLang(key) : insertArguments(std::move(text), {});
 }
 
-/// Returns "" if the text is missing.
 std::string LangManager::findText(const std::string& locale, std::string_view key) const
 {
     const auto texts = _langBundles.find(locale);

@@ -24,7 +24,7 @@ public:
     }
     std::string getLang(std::string_view key, const std::vector<std::string>& arguments) const;
     bool hasLang(std::string_view key) const { return !findText(_locale, key).empty(); }
-    /// Returns the text in a language other than the player's.
+    /// Returns the text in this locale's language or, if it is missing there, in the player's.
     std::string getLangIn(const std::string& locale, std::string_view key) const;
     /// Inserts arguments into a text that was not found by key.
     template <class... Arguments>
@@ -63,6 +63,6 @@ private:
 
     std::string findText(const std::string& locale, std::string_view key) const;
     std::string insertArguments(std::string text, const std::vector<std::string>& arguments) const;
-    /// Finds the words that are inserted into many texts.
+    /// Reads the words for "|c" and "|C" and the thousands separator from the current locale.
     void updateCommonWords();
 };

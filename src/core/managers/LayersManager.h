@@ -56,6 +56,7 @@ public:
     void bringToMaxLayer(const std::vector<Ref<DisplayObject>>& objects);
 
     int numLayers() const { return static_cast<int>(_layers.size()); }
+    /// The number of layers that `initLayers` has created, without those that were added later.
     int maxLayersNo() const { return _maxLayersNo; }
     int rootNumChildren() const { return static_cast<int>(_root->childCount()); }
     Container& root() const { return *_root; }

@@ -80,7 +80,7 @@ void PopUpManager::addPanel(const Ref<Panel>& panel, const PanelOptions& options
         });
     listen(*panel, PanelEvent::ON_CLOSE, &PopUpManager::onPanelClose);
     panel->addListener<DisplayEvent>(DisplayEvent::REMOVED_FROM_STAGE, *this, [this, own](const DisplayEvent&) {
-        if (own->isDisposed()) // without `removePanel`
+        if (own->isDisposed()) // the panel was disposed directly, not by `removePanel`
             unregisterPanel(*own);
     });
     if (panel->lockBackground && _backgroundUsers.empty() && _darkness > 0) { // stops the background from fading out
@@ -397,7 +397,8 @@ void PopUpManager::moveBackground(size_t place)
     layer.moveChild(*_background, place);
     if (_darkness == 0)
         return;
-    const bool isBack = layer.indexOf(*_formerBackground) == place - 1; // where it is still fading out
+    // Whether the background returns to a depth where the former one is still fading out.
+    const bool isBack = layer.indexOf(*_formerBackground) == place - 1;
     const double share = isBack ? _formerBackground->alpha() / _darkness : 0;
     layer.addChildAt(_formerBackground, former < place ? former : former + 1);
     setBackgroundShare(share);

@@ -15,7 +15,8 @@ class Panel;
 /// them, darkens everything below it and blocks touches there.
 class PopUpManager : public Owner, public Current<PopUpManager> {
 public:
-    static constexpr double TRANSITION_DURATION = 0.3; // seconds
+    /// Seconds for which a panel's opening or closing animation lasts, unless the panel has its own `durations`.
+    static constexpr double TRANSITION_DURATION = 0.3;
     static constexpr Color BACKGROUND_SCREEN_COLOR = 0;
     inline static Static<double> BACKGROUND_SCREEN_ALPHA{0.5};
     inline static Static<std::string> PANEL_OPEN_SOUND;
@@ -103,7 +104,7 @@ private:
     /// When the background moves to another depth, `_formerBackground` takes its old place and fades out there, while
     /// `_background` fades in at the new one.
     Ref<Quad> _background, _formerBackground;
-    double _darkness = 0;           // how much both together darken what lies below them, from 0 to 1
+    double _darkness = 0;           // how much both backgrounds together darken what lies below them, from 0 to 1
     double _backgroundShare = 1;    // the part of `_darkness` that `_background` has taken over
     bool _isLandscape = false;      // the orientation for which the panels were created
     double _lastOpenSoundTime = -1; // when an opening sound was last played, in seconds

@@ -19,11 +19,11 @@
 /// all its sounds, or "" for the volume of the whole game.
 class SoundsManager : public Owner, public Current<SoundsManager> {
 public:
-    static constexpr int TIMER_STEP = 20; // milliseconds
+    static constexpr int TIMER_STEP = 20; // milliseconds between two changes of the volume during a fade
     static constexpr const char* SOUNDS_CATEGORY = "allSounds";
     static constexpr const char* MUSIC_CATEGORY = "allMusic";
     static constexpr const char* BUTTON_SOUND = "buttonSound";
-    static constexpr int ENDLESS = 99999; // repetitions
+    static constexpr int ENDLESS = 99999; // how often a sound is repeated if it shall never end
 
     inline static Static<int> SOUNDS_REV{0};
 
@@ -104,7 +104,7 @@ private:
     };
     std::map<std::string, GameSound> _sounds;
     std::map<std::string, std::vector<std::string>> _categories;
-    int _loadingPackages = 0; // sound libraries that are being loaded; until then, an unknown sound is no error
+    int _loadingPackages = 0; // number of sound libraries that are being loaded; meanwhile an unknown sound is no error
     double _masterVolume = 1;
     Timer _timer;
 

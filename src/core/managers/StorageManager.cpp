@@ -22,7 +22,7 @@ std::string writeChests(std::string_view level, const Value& names)
     return line + '\n';
 }
 
-/// Returns the line of a level, or "".
+/// Returns a level's line of `CHESTS_FIELD`, with its line break, or "" if there is none.
 std::string_view findLine(std::string_view lines, int level)
 {
     const std::string begin = std::to_string(level) + ":";

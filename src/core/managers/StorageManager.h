@@ -59,6 +59,7 @@ public:
     void setOpenedChests(int level, const Value& chests);
     void clearOpenedChests();
 
+    /// Times that `CustomDataModel` reports to the server, for example how long the player took for each house.
     Value getCustomData();
     void setCustomData(const Value& customData);
 

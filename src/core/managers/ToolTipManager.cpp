@@ -41,7 +41,7 @@ struct ToolTipManager::Tip : Owner {
     DelayedCall pendingShow;            // shows the tooltip if the finger rests on the target long enough
     DelayedCall pendingHide;            // hides a tooltip that appeared after a tap
     std::optional<Point> pressPosition; // where the target was pressed; empty if `Button::isPressable` was false
-    bool isFadingOut = false;           // the tooltip is fading out
+    bool isFadingOut = false;
 
     using Owner::later;
 };
@@ -100,7 +100,7 @@ DisplayObject* ToolTipManager::getToolTip(const DisplayObject& target) const
 void ToolTipManager::clearToolTip(DisplayObject& target, bool remove)
 {
     const Tip* tip = findTip(target);
-    std::erase_if(_tips, [](const auto& each) { return !each->target; }); // their targets have been deleted
+    std::erase_if(_tips, [](const auto& each) { return !each->target; }); // tooltips whose target was deleted
     if (!tip)
         return;
     const Ref<DisplayObject> tooltip = tip->tooltip;

@@ -23,7 +23,7 @@ public:
         std::string align = {}; // on which side of the finger; "alignRight-alignTop" if empty
         std::optional<Point> offset = {};
         Weak<Container> parent = {};               // the top layer if empty
-        double showDelay = ToolTip::TOOLTIP_DELAY; // seconds
+        double showDelay = ToolTip::TOOLTIP_DELAY; // seconds for which the finger has to rest on the object
         bool showsOnTap = false;                   // also appears after a tap, as it always does for a disabled button
     };
     void assignToolTip(ToolTip::Text text, DisplayObject& target, const ToolTip::Appearance& appearance,

@@ -39,7 +39,7 @@ private:
 
     ServiceCaller& _caller;
     std::vector<std::unique_ptr<Request>> _requests;
-    Timer _retryTimer; // starts the next try
+    Timer _retryTimer;
     RetryDelay _retryDelay;
 
     void tryNow();

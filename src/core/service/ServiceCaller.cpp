@@ -273,8 +273,8 @@ void ServiceCaller::postAPI(const std::string& endpoint, const Value& params, bo
         executePostCalls();
 }
 
-/// Compresses the calls of the last batch, which is complete. Does nothing if the batch is being sent or somebody waits
-/// for the answer to its last call.
+/// Compresses the calls of the last batch, which is complete. Does nothing if the batch is being sent or if a caller
+/// waits for the answer to its last call.
 void ServiceCaller::compressLastBatch()
 {
     constexpr size_t MIN_CALLS = 50; // fewer calls are not worth compressing

@@ -32,8 +32,8 @@ class StorageManager;
 /// the player's record and sent with every request.
 class ServiceCaller : public Owner, public Current<ServiceCaller> {
 public:
-    inline static Static<std::string> API_PATH; // the server's address, without a slash at its end
-    inline static Static<std::string> ROUTER_FILE;
+    inline static Static<std::string> API_PATH;    // the server's address, without a slash at its end
+    inline static Static<std::string> ROUTER_FILE; // if not empty, inserted between `API_PATH` and the endpoint
     static constexpr const char* BATCH_ENDPOINT = "processCalls";
     inline static Static<std::string> KEY;        // the key with which requests are signed
     inline static Static<std::string> SERVER_KEY; // if not empty, sent instead of a signature
@@ -47,12 +47,13 @@ public:
     /// A batch is sent again after each failure, up to `RETRY_NO` + 1 times; then the player is told. -1 would retry
     /// forever.
     static constexpr int RETRY_NO = 1;
-    inline static Static<std::vector<int>> RETRY_DELAYS{{0, 1, 1, 2, 3, 5, 10}}; // seconds
+    /// Seconds before the first retry, the second retry and so on.
+    inline static Static<std::vector<int>> RETRY_DELAYS{{0, 1, 1, 2, 3, 5, 10}};
     inline static Static<int> INTERNET_CONNECTION_TIMEOUT{15}; // seconds before each retry if `RETRY_NO` is -1
     /// The ids of players without an account contain this word.
     static constexpr std::string_view REGISTERED_GUEST_PREFIX = "GUEST";
 
-    static constexpr size_t MAX_BATCH_CALLS = 500; // the largest number of calls in a batch
+    static constexpr size_t MAX_BATCH_CALLS = 500; // more calls are divided into several batches
 
     using OnAnswer = std::function<void(const Value& answer)>;
     using OnError = std::function<void()>;
@@ -118,7 +119,7 @@ public:
 
     /// Stops or continues sending queued calls. They have to wait while the player signs in.
     void setQueuePaused(bool isHeld);
-    /// Moves all queued calls of one player to the queue of another.
+    /// Moves all queued calls of one player to the queue of another, for example when a guest signs in.
     void moveCalls(const std::string& from, const std::string& to);
     /// Deletes the player's queued calls. For when the server learns of these changes in another way.
     void deleteCalls(const std::string& user);
@@ -167,7 +168,7 @@ private:
     size_t _openBatchCapacity = 0; // how many more calls can be added to that batch
     int _failures = 0;             // how many batches have failed since the last success
     int _requestCount = 0;
-    std::map<int, OpenRequest> _openRequests; // by a running number
+    std::map<int, OpenRequest> _openRequests; // by the value of `_lastRequestNumber` when they were sent
     int _lastRequestNumber = 0;
     Timer _retry;
     std::vector<QueueCallback> _queueCallbacks;

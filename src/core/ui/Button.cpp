@@ -155,7 +155,7 @@ void Button::resize(double width, double height, const Rect& grid)
     refreshLabel();
 }
 
-/// The selected states have the effects of the other four.
+/// A selected state has the same effect as the unselected one: `SELECTED_UP_STATE` that of `UP_STATE` and so on.
 void Button::applyEffect(State state)
 {
     const std::optional<ButtonEffect>* const effects[] = {&_effects.up, &_effects.over, &_effects.down,
@@ -250,7 +250,8 @@ void Button::handleTouch(const Touch& touch)
 
 double Button::pressableFrom(const DisplayObject& object)
 {
-    constexpr double MIN_VISIBLE_TIME = 0.3, MIN_PRICE_VISIBLE_TIME = 1; // seconds
+    // Seconds for which a button has to be visible before a press counts; longer if it costs something.
+    constexpr double MIN_VISIBLE_TIME = 0.3, MIN_PRICE_VISIBLE_TIME = 1;
     double visibleTime = MIN_VISIBLE_TIME;
     for (const DisplayObject* ancestor = &object; ancestor; ancestor = ancestor->parent())
         if (const auto* button = dynamic_cast<const Button*>(ancestor); button && !button->_price.empty())
@@ -331,7 +332,7 @@ void Button::setUsable(bool isUsable)
 
 void Button::highlight(int times, double duration, bool size, bool brightness)
 {
-    const int repetitions = times * 2 - 1; // there and back
+    const int repetitions = times * 2 - 1; // each time has two tweens, to the highlight and back
     if (brightness && _highlightBrightness == 0)
         tween(_highlightBrightness, duration, 0.2)
             .repeat(repetitions)

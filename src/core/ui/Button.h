@@ -17,7 +17,7 @@
 /// How a button's content is changed in one of its states.
 struct ButtonEffect {
     std::optional<DisplayValues> vars = {}; // position, scale and so on of the content; if empty, they stay
-    double duration = 0;                    // seconds
+    double duration = 0;                    // seconds for the change to this state
     double brightness = 0;
 };
 struct ButtonEffects {
@@ -142,11 +142,11 @@ private:
     Point _size;
     double _highlightBrightness = 0;
     bool _isOneLine;
-    bool _wasStateApplied = false; // whether `_state` was applied once; not yet in the constructor
+    bool _wasStateApplied = false; // false until the constructor has shown the first state
     State _state = UP_STATE;
     std::string _price;
     int _touchId = 0;      // the id of the touch that presses the button
-    double _pressTime = 0; // seconds
+    double _pressTime = 0; // when the button was last pressed, in seconds
     bool _isEnabled = true;
     bool _isSelected = false;
 

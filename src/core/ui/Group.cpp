@@ -135,7 +135,7 @@ void Group::arrangeInGrid()
 
 void Group::centerShortRows()
 {
-    std::map<size_t, double> widths; // the width of each row
+    std::map<size_t, double> widths; // by the index of the row
     const auto perLine = static_cast<size_t>(_childrenPerLine);
     for (size_t i = 0; i < childCount(); ++i)
         widths[i / perLine] = std::max(widths[i / perLine], childAt(i)->x() + widthOf(*childAt(i)));

@@ -45,7 +45,7 @@ private:
     const Axis _axis;
     const bool _isInverted;
     double _min = 0, _max = 1, _current = 0;
-    unsigned _changeCount = 0; // how often the value was set; an animation that is not the latest shows nothing more
+    unsigned _changeCount = 0; // how often the value was set, so that an older animation notices that it is obsolete
 
     double clamped(double value) const;
     double fillRatio(double value) const { return _max == _min ? 0 : (clamped(value) - _min) / (_max - _min); }

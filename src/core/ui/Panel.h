@@ -69,8 +69,8 @@ protected:
         createCommonChildren(layoutKey, title, {});
     }
 
-    /// Gives the plate the size of a layout entry, for example to make room for another button, and positions the
-    /// panel.
+    /// Gives the background (`support`) the size in a layout entry, for example because the panel has one more button,
+    /// and positions the panel.
     void resizePlate(const std::string& entry);
 
     /// Closes the panel as soon as the condition is true and no modal panel lies above it. Does nothing if the
@@ -80,6 +80,7 @@ protected:
     /// Shows a bouncing arrow that points at the button, from the left or, if there is no room, from above.
     void showArrowAt(const DisplayObject& button);
 
+    // The parts of the frame that the layout has; `support` is the background.
     Ref<DisplayObject> support, header;
     Ref<Image> closeSupport;
     Ref<Button> closeButton;

@@ -35,8 +35,8 @@ public:
     static constexpr double DEFAULT_PADDING = 5;
     static Static<TextStyle> DEFAULT_STYLE;
     static constexpr Point DEFAULT_OFFSET{10, 10};
-    static constexpr double TOOLTIP_DELAY = 0.7;     // seconds
-    static constexpr double TOOLTIP_FADE_TIME = 0.2; // seconds
+    static constexpr double TOOLTIP_DELAY = 0.7;     // seconds for which a finger has to rest on the object
+    static constexpr double TOOLTIP_FADE_TIME = 0.2; // seconds in which the tooltip appears or disappears
 
     explicit ToolTip(Text text, const Appearance& appearance);
     explicit ToolTip(Text text) : ToolTip(std::move(text), {}) {}

@@ -13,12 +13,13 @@ namespace {
 constexpr double DOUBLE_TAP_TIME = 0.3;  // the longest time between the two taps, in seconds
 constexpr double QUICK_PINCH_TIME = 0.4; // the longest duration of a quick pinch, in seconds
 constexpr double QUICK_PINCH_STEPS = 20;
-/// In seconds. If the fingers rest between two touch events, the time counts only up to this.
+/// Two fingers zoom for as long as they move. If they rest between two touch events, only so many seconds count.
 constexpr double MAX_PINCH_STEP_TIME = 2.0 / 60;
 constexpr double THROW_FACTOR = 10; // a released content scrolls on by the finger's speed times this
-/// Content that has to move after a release is animated from the first distance on and jumps from the second one on.
+/// After a release, the content moves to its final position: with an animation if that is farther away than the first
+/// distance, with a jump if it is farther than the second one, otherwise not at all.
 constexpr double MIN_ANIMATED_DISTANCE = 10, MIN_JUMP_DISTANCE = 5;
-constexpr double ZOOM_TIME = 0.3;          // seconds
+constexpr double ZOOM_TIME = 0.3;          // seconds for a zoom by a double tap, or a scroll by the game
 constexpr double END_CALLBACK_DELAY = 0.5; // seconds before `dragEnd` or `zoomEnd` is called
 constexpr double MIN_SIZE_FACTOR = 1.5;    // the longer side of the content, as a multiple of the stage's
 

@@ -23,8 +23,11 @@ public:
     static constexpr double FINGER_ZOOM_SENSITIVITY = 0.02; // how much two fingers zoom in a sixtieth of a second
     inline static Static<bool> DOUBLE_TAP_TO_ZOOM{false};
     inline static Static<bool> ROUND_COORDINATES{false};
-    static constexpr double THROW_INERTIA_DELAY = 0.45; // seconds
+    static constexpr double THROW_INERTIA_DELAY = 0.45; // seconds for which released content scrolls on
+    /// A finger starts to scroll when it has moved by `MIN_MOVE_DISTANCE` and then by `MIN_DRAG_DISTANCE` more.
     static constexpr double MIN_DRAG_DISTANCE = 3;
+    /// How fast a finger has to be when it is lifted, so that the content scrolls on: stage units in a sixtieth of a
+    /// second.
     static constexpr double MIN_THROW_DISTANCE = 5;
     static constexpr double MIN_MOVE_DISTANCE = 25;
     /// The current zoom of the world map; strictly, of the sheet that was zoomed last.
@@ -88,13 +91,13 @@ private:
     const bool _isClipped;
     Point _position;                   // the point that was shown last, for `haveToMove`
     std::optional<MapPos> _focusedPos; // what the game has moved into view; empty after the player has moved it
-    double _lastPressTime = -1000;     // seconds
-    std::optional<int> _dragTouchId;   // the id of the touch that drags the content
+    double _lastPressTime = -1000;     // in seconds; shows whether the next press is a double tap
+    std::optional<int> _dragTouchId;
     std::optional<Point> _pressPosition, _dragOrigin;
     struct Pinch {
         Point middle;
         double startDistance; // the distance between the fingers at the start
-        double lastEventTime; // of the last touch event, in seconds
+        double lastEventTime; // the time of the last touch event, in seconds
     };
     std::optional<Pinch> _pinch;
     Point _cornerAtPress;

@@ -11,8 +11,8 @@ class ActionsQueue : public Owner {
 public:
     using Action = std::function<void()>;
 
-    /// `onExecutionComplete` is called whenever the queue has become empty. The functions that run the queue can
-    /// replace it.
+    /// `onExecutionComplete` is called whenever the queue has become empty. `instantExecution`, `delayedExecution` and
+    /// `eventExecution` can replace this callback.
     explicit ActionsQueue(Action onExecutionComplete = {}) : _onExecutionComplete(std::move(onExecutionComplete)) {}
 
     /// With `automaticNext`, the action after this one is called immediately after it.
@@ -26,7 +26,6 @@ public:
 
     void executeAction(size_t index);
     void executeFirst() { executeAction(0); }
-    /// The same as `executeFirst`.
     void executeNext() { executeFirst(); }
     void executeLast() { executeAction(_entries.empty() ? 0 : _entries.size() - 1); }
 

@@ -15,7 +15,7 @@ struct AlignUtil {
     /// The size of the display stage in its own units. The application updates it when the window changes.
     inline static Static<double> STAGE_WIDTH{760};
     inline static Static<double> STAGE_HEIGHT{700};
-    static constexpr double FLY_PATH_DURATION = 2; // seconds
+    static constexpr double FLY_PATH_DURATION = 2; // seconds for a flight by `flyPath` that has no duration of its own
     /// Whether the positions of aligned objects are rounded to whole numbers.
     inline static Static<bool> ROUND_COORDINATES{false};
 

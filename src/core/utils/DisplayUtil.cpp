@@ -181,7 +181,7 @@ struct DisplayUtil::Press {
     enum State { UP, OVER, DOWN };
     State state = UP;
     Point position;
-    double startTime = 0; // seconds
+    double startTime = 0; // when the press began, in seconds
 
     void setState(State now, DisplayObject* view)
     {

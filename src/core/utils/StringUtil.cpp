@@ -27,13 +27,11 @@ std::string upper(std::string_view text)
     return result;
 }
 
-/// Returns the number at the beginning of a text, or 0.
 double leadingNumber(const std::string& text)
 {
     return std::strtod(text.c_str(), nullptr);
 }
 
-/// The amount in a price.
 struct Amount {
     std::string text; // without thousands separators and with a decimal point: "1234.56"
     char decimalPoint = '.';
@@ -64,7 +62,7 @@ Amount parseAmount(std::string_view price)
     return {StringUtil::remove(StringUtil::remove(digits, "."), ","), '.'};
 }
 
-/// The format of a store's prices.
+/// The format of a store's prices, found in one of them, so that other amounts can be written in the same way.
 struct PriceFormat {
     std::string before, behind; // the texts before and behind the digits
     std::string separator, decimalPoint;

@@ -29,7 +29,7 @@ struct StringUtil {
     static std::string replace(std::string_view text, std::string_view find, std::string_view replaceWith);
     static std::string remove(std::string_view text, std::string_view part) { return replace(text, part, ""); }
     static std::string escapeHTMLText(std::string_view text);
-    /// Removes all tags.
+    /// Removes all tags: "<b>10</b> coins" gives "10 coins".
     static std::string stripHtml(std::string_view text);
     /// Also converts letters that are not ASCII, such as "É" or "Ж".
     static std::string toLower(std::string_view text);

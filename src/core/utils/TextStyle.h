@@ -37,7 +37,7 @@ struct TextStyle {
     double glowBlur = 3;
     double glowStrength = 0; // 0 for no glow
     int glowQuality = 1;
-    int shadowAngle = 45; // degrees
+    int shadowAngle = 45; // in degrees, clockwise from the right
     double shadowDistance = 2;
     Color shadowColor = 0;
     double shadowAlpha = 1;

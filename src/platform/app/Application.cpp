@@ -44,7 +44,7 @@ int deactivateImmediately(void* application, SDL_Event* event)
 
 /// While this key is pressed, the mouse simulates two fingers, mirrored at the centre of the window.
 constexpr int SECOND_FINGER_KEY = KMOD_CTRL;
-constexpr int SECOND_FINGER_ID_OFFSET = 1'000'000; // offset of the simulated finger's id
+constexpr int SECOND_FINGER_ID_OFFSET = 1'000'000;
 
 /// Returns large memory blocks to the system when they are freed. Otherwise each thread that decodes pictures keeps as
 /// much memory as its largest picture needed.

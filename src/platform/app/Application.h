@@ -67,7 +67,6 @@ public:
 
     const std::map<std::string, std::string>& launchParameters() const { return _options.launchParameters; }
     bool isActive() const { return _isActive; }
-    /// Returns true after `exit`.
     bool isExiting() const { return _isExiting; }
 
     /// Lets a program run without a display and a sound device, and lets Ctrl-C end it immediately. Call it before the
@@ -86,7 +85,7 @@ public:
     /// Draws the window's content and returns it.
     Pixels picture();
 
-    // Called when the player leaves the program and returns to it.
+    // Called when the player returns to the program (`activate`) or leaves it (`deactivate`).
     void activate();
     void deactivate();
 

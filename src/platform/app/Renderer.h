@@ -18,7 +18,7 @@ struct RendererEvent {
     /// Sent after the root view was created, and again whenever the device has released the graphics memory and created
     /// a new context.
     static constexpr EventType<RendererEvent> CONTEXT_CREATED{"contextCreated"};
-    /// Sent when all textures were uploaded again after that.
+    /// Sent after `CONTEXT_CREATED`, when all textures are in the graphics memory again.
     static constexpr EventType<RendererEvent> TEXTURES_RESTORED{"texturesRestored"};
 };
 

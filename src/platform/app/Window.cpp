@@ -97,7 +97,7 @@ bool Window::setIcon(std::string_view file)
     return true;
 }
 
-/// Reads the window's size. A minimised window has none and keeps its last one.
+/// Reads the window's size. A minimised window reports no size; then the last one stays.
 void Window::updateSize()
 {
     if (!_gpu || _gpu->pixelWidth() < 1 || _gpu->pixelHeight() < 1)

@@ -34,7 +34,7 @@ public:
 
     /// Returns false if there is no graphics context. The program runs without drawing then.
     bool canDraw() const { return _gpu != nullptr; }
-    /// Returns false if there is no display.
+    /// Returns false if the program runs without a display, as tests do.
     bool hasDisplay() const;
 
     /// Prevents the device from turning its screen off while nobody touches it.

@@ -56,7 +56,6 @@ public:
     const std::string* bytes(std::string_view name) const;
     void removeBytes(std::string_view name);
 
-    /// The cache of downloaded files.
     const DownloadCache& downloadCache() const { return _downloadCache; }
 
 private:

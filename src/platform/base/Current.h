@@ -30,6 +30,6 @@ protected:
 
 private:
     Current* _previous;
-    inline static Current* _current =
-        nullptr; // not a `T*`, because it is also set during the constructor and destructor of `T`
+    /// Not a `T*`, because it is also set during the constructor and destructor of `T`.
+    inline static Current* _current = nullptr;
 };

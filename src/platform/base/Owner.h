@@ -56,7 +56,7 @@ protected:
     // ---- tweens and delayed calls: include "tween/Tween.h". They stop while the application is inactive.
 
     /// Changes a display object to these values: `tween(*_sign, 0.3, {.y = 20, .alpha = 0}).then(&Board::onSignGone)`.
-    /// It starts in the next frame, from the values that the object has then. With 0 seconds the values are set
+    /// The tween starts in the next frame, from the values that the object has then. With 0 seconds the values are set
     /// immediately.
     Tween tween(DisplayObject& target, double seconds, const DisplayValues& to, const Ease& ease = Ease::quadOut);
     /// Sets the display object to these values immediately and changes it back to its current ones.

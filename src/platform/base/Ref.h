@@ -4,8 +4,7 @@
 #include <type_traits>
 #include <utility>
 
-/// Base of reference-counted objects.
-/// The count is not thread-safe: only the main thread uses these objects.
+/// Base of reference-counted objects. The count is not thread-safe: only the main thread uses these objects.
 class Counted {
 public:
     Counted() = default;
@@ -21,8 +20,8 @@ private:
     mutable int _refCount = 1; // starts with 1, so that a constructor may create a `Ref` to `this`
 };
 
-/// Holds a counted object, or nothing. Members that point to a child are Refs; whoever only wants to know
-/// whether an object is still there keeps a Weak.
+/// Points to a reference-counted object and keeps it alive, or points to nothing. Use it for members that point to a
+/// child, and `Weak` for those that point to any other view.
 template <class T>
 class Ref {
 public:

@@ -191,8 +191,8 @@ void Clip::onFrame(const FrameEvent& event)
     if (std::exchange(_isStartPending, false))
         enterFrame(frame());
     const double seconds = std::min(event.seconds, Clock::current().seconds() - _startTime);
-    double left = std::min(seconds * _frameRate,
-                           double(_timeline.frameCount)); // a long interruption counts as one repetition at most
+    // A long interruption counts as one repetition at most.
+    double left = std::min(seconds * _frameRate, double(_timeline.frameCount));
     while (isUninterrupted()) {
         const double next = std::floor(_position) + 1, fraction = next - _position;
         if (fraction > left + 1e-6) {

@@ -75,7 +75,7 @@ private:
     bool _isPlaying = false;
     bool _isStartPending = false; // the events of the frame at which it started have not been sent yet
     bool _hasPlayed = false;
-    double _startTime = 0; // the time in seconds at which it started
+    double _startTime = 0; // in seconds; the part of a frame before the start doesn't count
     // Grows with each call that plays, stops or jumps, so that `onFrame` notices if a listener did that.
     unsigned _playbackId = 0;
 

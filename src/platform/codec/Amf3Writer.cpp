@@ -170,8 +170,8 @@ private:
         addNumber(AMF3_IS_INLINE);
         for (size_t index = 0; index < list.size(); ++index) {
             const Value item = list[index];
-            if (item.isNone() &&
-                index + 1 < list.size()) // the last item is always written, since it defines the length
+            // Skips empty items, but not the last one, since its index defines the length.
+            if (item.isNone() && index + 1 < list.size())
                 continue;
             writeText(_indexTexts.emplace_back(std::to_string(index)));
             write(item, depth + 1);

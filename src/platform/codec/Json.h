@@ -4,7 +4,7 @@
 
 #include <optional>
 
-/// Reads and writes JSON.
+/// Converts JSON texts to values and back.
 class Json {
 public:
     /// Returns nothing and sets `error` if the text is invalid: "line 3, column 7: expected ':'".

@@ -11,7 +11,7 @@ class Picture {
 public:
     enum class Alpha {
         PREMULTIPLIED, // colours are multiplied by alpha, as textures need it
-        AS_IN_FILE,    // colours are as in the file
+        AS_IN_FILE,    // colours are not multiplied by alpha
     };
 
     /// Returns nothing if the file is damaged, incomplete, of another type, or has more than `MAX_PIXELS`.

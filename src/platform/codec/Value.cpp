@@ -266,8 +266,8 @@ bool Value::set(std::string_view key, Value value) const
     if (place == Record::MISSING)
         record->append(key, std::move(value));
     else
-        std::swap(record->members[place].second,
-                  value); // the old value is destroyed at the end of this function, when the record is consistent
+        // The old value is destroyed at the end of this function, when the record is consistent.
+        std::swap(record->members[place].second, value);
     return true;
 }
 

@@ -12,7 +12,7 @@
 
 /// A value of any type, like a JavaScript variable. Used for game data, server responses and stored records.
 ///
-///     const int lives = data["CONFIG"]["LIVES"].whole();
+///     const int lives = data["CONFIG"]["LIVES"].integer();
 ///     for (auto [name, level] : data["LEVELS"].members())
 ///         …
 ///     auto call = Value::record({{"endpoint", "addCoins"}, {"params", Value::list({1, "gift"})}});

@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-/// Compresses and decompresses data.
+/// Compresses data in the formats of the zlib library.
 class Zlib {
 public:
     /// RAW has no header and no checksum, as in zip archives. GZIP is used by web servers.

@@ -24,8 +24,8 @@ void BlurBasedFilter::drawBlurred(Painter& painter, DisplayObject& object, bool 
 {
     Picture& picture = _pictures[&object];
     const double scale = painter.pixelScale() * _resolution;
-    const bool isSharpEnough = scale < picture.scale * 1.3 &&
-                               scale > picture.scale * 0.4; // the picture is kept while the object is scaled a little
+    // The picture is kept while the object is scaled a little.
+    const bool isSharpEnough = scale < picture.scale * 1.3 && scale > picture.scale * 0.4;
     if (isChanged || !isSharpEnough || picture.blur != _blur || picture.strength != look.strength ||
         picture.context != Gpu::current().contextNumber())
         updatePicture(picture, painter, object, look.strength, scale);

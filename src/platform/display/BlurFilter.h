@@ -2,7 +2,7 @@
 
 #include "display/BlurBasedFilter.h"
 
-/// Blurs an object.
+/// Draws a blurred picture of an object instead of the object itself.
 class BlurFilter : public BlurBasedFilter {
 public:
     explicit BlurFilter(double blur = 4, double resolution = 1) : BlurBasedFilter(blur, resolution) {}

@@ -189,13 +189,14 @@ private:
     // To find a changed object it has to draw all its parents, so a change marks these, too.
     /// The content of the object or of a descendant has changed since it was last drawn.
     bool _isChanged = true;
-    /// Its position or appearance has changed since it was last drawn, so all descendants have to be drawn again.
+    /// The object's position or appearance has changed since it was last drawn, so all descendants have to be drawn
+    /// again.
     bool _isMoved = true;
-    bool _isInLastFrame = false; // the last frame contains its quads
+    bool _isInLastFrame = false; // the last frame contains the object's quads
     bool _isVisible = true;
     bool _isTouchable = true;
     bool _isDisposed = false;
-    uint32_t _firstQuad = 0; // index of its first quad in the last frame, relative to its parent's first quad
+    uint32_t _firstQuad = 0; // index of the object's first quad in the last frame, relative to its parent's first quad
     uint32_t _quadCount = 0;
     Container* _parent = nullptr;
     DisplayObject* _drawParent = nullptr; // the parent, or the object that uses this one as its mask

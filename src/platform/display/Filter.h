@@ -18,12 +18,12 @@ protected:
     virtual void draw(Painter& painter, DisplayObject& object, bool isChanged) = 0;
     /// Call this when the filter's properties have changed, so that its objects are drawn again.
     void redraw();
-    /// Called when the filter was removed from the object.
+    /// Called after the filter was removed from an object. Filters that keep a picture of each object delete it here.
     virtual void onRemoved(DisplayObject&) {}
 
 private:
     friend class DisplayObject;
     friend class Painter;
 
-    std::vector<DisplayObject*> _objects; // that use this filter
+    std::vector<DisplayObject*> _objects; // all objects that use this filter
 };

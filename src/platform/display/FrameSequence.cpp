@@ -40,8 +40,8 @@ void FrameSequence::advance(const FrameEvent& event)
     if (!_isPlaying || _textures.empty())
         return;
     const Ref<FrameSequence> kept = this;
-    _time += std::min(event.seconds * _frameRate,
-                      2.0 * static_cast<double>(_textures.size())); // skips the time of a long interruption
+    // A long interruption counts as two repetitions at most.
+    _time += std::min(event.seconds * _frameRate, 2.0 * static_cast<double>(_textures.size()));
     while (_time >= 1 && _isPlaying && !isDisposed()) {
         const double rest = _time - 1;
         showNext();

@@ -225,7 +225,7 @@ void Painter::beginCommand(uint32_t texture, bool isSmooth)
     _state.isSmooth = isSmooth;
     _needsCommand = false;
     DrawCommand* before = _frame.commands.empty() ? nullptr : &_frame.commands.back();
-    if (before && before->state.texture == NO_TEXTURE_NEEDED) { // it can use any texture
+    if (before && before->state.texture == NO_TEXTURE_NEEDED) { // the last command can use any texture, also this one
         before->state.texture = texture;
         before->state.isSmooth = isSmooth;
     }

@@ -115,7 +115,7 @@ private:
 
     Frame _frame, _lastFrame;
     size_t _reusedFirst = 0, _reusedEnd = 0; // quads of the last frame that have to be copied to the end of this one
-    DrawState _state;                        // of the next quad
+    DrawState _state;                        // the state of the next quad
     bool _needsCommand = true; // the next quad needs a new command, or reused quads have to be copied before
     float _clipX = 0, _clipY = 0, _clipWidth = 0, _clipHeight = 0; // centre of the clip rectangle and half of its size
     bool _isReusable = false;                                      // whether the next frame may reuse quads of this one
@@ -134,7 +134,7 @@ private:
         Rect viewport;
         friend bool operator==(const ShownLayer&, const ShownLayer&) = default;
     };
-    std::vector<ShownLayer> _lastLayers; // the last frame's layers
+    std::vector<ShownLayer> _lastLayers;
 
     void begin(int width, int height);
     void drawObject(DisplayObject& object, size_t first, bool mustRedrawAll);

@@ -30,6 +30,6 @@ public:
 private:
     Ref<Texture> _page;
     std::map<std::string, Ref<Texture>, std::less<>> _regions;
-    std::unordered_map<std::string_view, Texture*>
-        _byName; // faster than `_regions`; a new screen looks up a thousand textures
+    /// The same textures as in `_regions`, but found faster: a new screen looks up a thousand textures.
+    std::unordered_map<std::string_view, Texture*> _byName;
 };

@@ -27,9 +27,8 @@ struct EventSender::ListenerList {
             return;
         const auto gone = std::stable_partition(listeners.begin(), listeners.end(), isThere);
         const std::vector rest(std::make_move_iterator(gone), std::make_move_iterator(listeners.end()));
-        listeners.erase(
-            gone,
-            listeners.end()); // `rest` destroys the removed ones afterwards, since that may add and remove listeners
+        // The removed listeners are destroyed afterwards, with `rest`, since that may add and remove other listeners.
+        listeners.erase(gone, listeners.end());
     }
 };
 

@@ -144,8 +144,8 @@ bool Folder::write(std::string_view path, std::string_view bytes) const
         return false;
     makeFolders(place->parent_path());
     const fs::path fresh = temporaryName(*place);
-    OpenFile file(fresh, O_WRONLY | O_CREAT | O_TRUNC |
-                             O_NOFOLLOW); // an earlier process with the same id may have left such a file
+    // An earlier process with the same id may have left a file of this name, which is overwritten.
+    OpenFile file(fresh, O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW);
     if (!file)
         return false;
     const bool isWritten = file.write(bytes) && file.flush();
@@ -154,8 +154,8 @@ bool Folder::write(std::string_view path, std::string_view bytes) const
         return false;
     }
     const OpenFile folder(place->parent_path(), O_RDONLY | O_DIRECTORY);
-    return !folder || folder.flush() ||
-           errno == EINVAL; // EINVAL: this file system can't flush folders and doesn't need to
+    // EINVAL: this file system can't flush folders and doesn't need to.
+    return !folder || folder.flush() || errno == EINVAL;
 }
 
 void Folder::removeTemporaryFiles() const

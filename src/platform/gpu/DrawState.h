@@ -30,7 +30,7 @@ struct DrawState {
     friend bool operator==(const DrawState&, const DrawState&) = default;
 };
 
-/// Draws all quads from the index `first` up to the `first` of the next command.
+/// Draws all quads from the index `firstQuad` up to the `firstQuad` of the next command.
 struct DrawCommand {
     DrawState state;
     uint32_t firstQuad = 0;

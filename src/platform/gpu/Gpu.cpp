@@ -256,8 +256,8 @@ void Gpu::applyState(const DrawState& state, const DrawState* before, int flippe
 {
     const bool isMask = state.stencil >= DrawState::Stencil::ADD_MASK;
     const auto texture = _textures.find(state.texture);
-    const bool isLight =
-        !isMask && texture != _textures.end() && texture->second->_chromaTexture; // masks only need the alpha
+    // Masks only need the alpha, so they are drawn without the colours.
+    const bool isLight = !isMask && texture != _textures.end() && texture->second->_chromaTexture;
     const bool isColored = isLight || state.colorMatrix != DrawState::UNCHANGED_COLORS;
     // `isMask * 2 + isColored` is the index of one of the first four kinds.
     Program& program = _programs[isLight ? LUMA_CHROMA : isMask * 2 + isColored];

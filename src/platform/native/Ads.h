@@ -13,8 +13,8 @@ public:
         static constexpr EventType<Event> READY{"ready"};
         static constexpr EventType<Event> FAILED{"failed"};
         static constexpr EventType<Event> SHOWN{"shown"};
-        static constexpr EventType<Event> COMPLETED{
-            "completed"}; // the player has earned the reward; may be sent after DISMISSED
+        /// The player has earned the reward. May be sent after `DISMISSED`.
+        static constexpr EventType<Event> COMPLETED{"completed"};
         static constexpr EventType<Event> DISMISSED{"dismissed"};
 
         Kind kind = Kind::REWARDED;

@@ -38,7 +38,7 @@ public:
 
         std::vector<Product> products = {};
         std::vector<Purchase> purchases = {};
-        std::string errorCode = {}; // error code of the store
+        std::string errorCode = {};
         std::string errorText = {};
     };
 

@@ -27,16 +27,16 @@ public:
         static constexpr EventType<Event> LOGIN_FAILED{"loginFailed"};
         static constexpr EventType<Event> TOKEN_CHANGED{"tokenChanged"};
         static constexpr EventType<Event> PROFILE_CHANGED{"profileChanged"};
-        static constexpr EventType<Event> REQUEST_SENT{"requestSent"}; // by the request dialog
+        static constexpr EventType<Event> REQUEST_SENT{"requestSent"}; // the player has sent a request in the dialog
         static constexpr EventType<Event> REQUEST_CANCELLED{"requestCancelled"};
         static constexpr EventType<Event> REQUEST_FAILED{"requestFailed"};
         static constexpr EventType<Event> GRAPH_RESPONSE{"graphAnswer"};
         static constexpr EventType<Event> GRAPH_FAILED{"graphFailed"};
 
-        Profile profile = {}; // the current profile
+        Profile profile = {};
         Profile oldProfile = {};
         std::string requestId = {};
-        std::string path = {}; // path of the graph request
+        std::string path = {}; // the path that `requestGraph` was called with
         Value response = {};
         std::string errorText = {};
     };
@@ -60,5 +60,7 @@ public:
     virtual void logOut() = 0;
     /// Opens the network's dialog, in which the player sends a request to friends.
     virtual void showRequestDialog(const GameRequest& request) = 0;
+    /// Requests data from the social network, such as the player's permissions. The answer is `GRAPH_RESPONSE` or
+    /// `GRAPH_FAILED`.
     virtual void requestGraph(const std::string& path, const Value& fields) = 0;
 };

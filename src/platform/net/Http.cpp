@@ -75,8 +75,8 @@ struct Http::Request {
         if (request.body) {
             curl_easy_setopt(transfer, CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(request.body->size()));
             curl_easy_setopt(transfer, CURLOPT_POSTFIELDS, request.body->data());
-            headers =
-                curl_slist_append(headers, "Expect:"); // otherwise curl waits a second before it sends a long body
+            // Without this header, curl would wait a second before it sends a long body.
+            headers = curl_slist_append(headers, "Expect:");
         }
         for (const auto& [name, value] : request.headers)
             headers = curl_slist_append(headers, headerLine(name, value).c_str());

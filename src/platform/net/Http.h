@@ -13,14 +13,14 @@
 
 /// Sends HTTP requests, several at the same time, on the main thread:
 ///
-///     Http::current().send(*this, HttpRequest::get(address), [this](HttpAnswer&& answer) { … });
-/// The callback of each request is called once, in a later frame. A request fails if nothing arrives for 30 seconds, or
-/// too little of a download. A server call (a request with a body or headers) also fails if it takes more than 90
-/// seconds. Only http and https are allowed, also for redirects. Server calls only follow redirects to the same host.
-/// With a held clock, responses arrive in the order of their requests, so that tests are repeatable.
+///     Http::current().send(*this, HttpRequest::get(address), [this](HttpResponse&& response) { … });
+/// The callback of each request is called once, in a later frame. A request fails if nothing arrives for 30 seconds,
+/// and a download also if it is very slow. A server call (a request with a body or headers) also fails if it takes more
+/// than 90 seconds. Only http and https are allowed, also for redirects. Server calls only follow redirects to the same
+/// host. With a held clock, responses arrive in the order of their requests, so that tests are repeatable.
 class Http : public Current<Http> {
 public:
-    static constexpr int64_t CALL_TIMEOUT_MS = 90'000; // milliseconds
+    static constexpr int64_t CALL_TIMEOUT_MS = 90'000; // a server call that takes longer fails
 
     /// `patience` is only used with a held clock, which waits for responses: after so much real time without data it no
     /// longer waits for a request.

@@ -36,7 +36,7 @@ private:
     Voice* _voice = nullptr;                       // null after the sound has ended; `stop` fades out first
     std::shared_ptr<const DecodedSound> _sound;    // the sound of a `SoundClip`; null until it is decoded
     std::unique_ptr<StreamDecoder> _streamDecoder; // for a `SoundStream`
-    uint64_t _startFrame = 0;                      // in audio frames
+    uint64_t _startFrame = 0;                      // the audio frame of the sound at which playback began
     double _volume = 1;
     double _endFrame = 0;
     bool _isPlaying = false;

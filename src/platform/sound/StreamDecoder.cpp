@@ -12,7 +12,9 @@ namespace {
 constexpr size_t MAX_FRAMES_PER_STEP = 8192;
 // Audio frames that are decoded in advance in each frame of the main loop. More would delay the game when music starts.
 constexpr size_t MAX_FRAMES_PER_UPDATE = 8820;
-constexpr size_t RESUME_BYTES = 150'000; // bytes, about ten seconds of music
+// When the music has stopped because the download was too slow, it continues after so many more bytes: about ten
+// seconds.
+constexpr size_t RESUME_BYTES = 150'000;
 
 } // namespace
 

@@ -17,12 +17,12 @@ struct Voice {
     std::atomic<bool> isStopping = false;
     std::atomic<uint64_t> writtenFrames = 0; // frames to play in total; grows while a stream is decoded
     std::atomic<bool> isComplete = false;    // `writtenFrames` is final
-    std::atomic<uint64_t> playedFrames = 0;  // number of frames that were played
-    const int16_t* samples = nullptr;        // played in a loop: a decoded clip, or the ring buffer of a stream
-    int channels = 2;                        // 1 is played on both sides
-    size_t length = 0;                       // of `samples`, in frames
-    size_t startFrame = 0;                   // index of the first frame to play
-    uint64_t endedAt = 0;                    // in audio frames since the mixer's start
+    std::atomic<uint64_t> playedFrames = 0;
+    const int16_t* samples = nullptr; // played in a loop: a decoded clip, or the ring buffer of a stream
+    int channels = 2;                 // 1 is played on both sides
+    size_t length = 0;                // of `samples`, in frames
+    size_t startFrame = 0;            // index of the first frame to play
+    uint64_t endedAt = 0;             // in audio frames since the mixer's start
 
     /// Starts to play. `samples` and the other members must be set before `writtenFrames` becomes larger than 0. With
     /// `fadesIn` the sound fades in at the start and after each interruption, to avoid clicks.

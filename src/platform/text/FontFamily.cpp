@@ -108,8 +108,8 @@ FontFamily::CharacterInfo FontFamily::findCharacter(char32_t character) const
     }
     if (_faces.empty() || isEmoji(character))
         return {nullptr, 0, 0, true};
-    return {_faces.front(), 0, _faces.front()->advance(0),
-            true}; // the glyph for unknown characters, usually an empty box
+    // Glyph 0 stands for unknown characters. It is usually an empty box.
+    return {_faces.front(), 0, _faces.front()->advance(0), true};
 }
 
 float FontFamily::capHeight() const

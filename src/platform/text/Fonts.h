@@ -41,8 +41,8 @@ private:
     Table _bitmapFonts;
     std::map<std::string, std::string, std::less<>> _names;
     Ref<Font> _deviceFont;
-    std::optional<std::vector<std::filesystem::path>>
-        _deviceFiles; // files that were not opened yet, the preferred one last
+    /// The device's font files that were not opened yet, the preferred one last.
+    std::optional<std::vector<std::filesystem::path>> _deviceFiles;
     std::vector<std::unique_ptr<FontFace>> _deviceFaces;
     GlyphAtlas _atlas;
     int _revision = 0;

@@ -13,5 +13,5 @@ struct Letter {
     float advance = 0;
     float x = 0; // offset of the drawn glyph from its normal position
     float y = 0;
-    uint8_t directionLevel = 0; // direction level, from `Direction::findLevels`
+    uint8_t directionLevel = 0; // from `Direction::findLevels`: 0 is left to right
 };

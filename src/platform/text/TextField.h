@@ -91,14 +91,14 @@ private:
     bool _shrinks = true, _wraps = true;
     std::vector<TextEffect> _effects;
 
-    mutable Ref<Font> _layoutFont; // the font that `_layout` uses
+    mutable Ref<Font> _layoutFont;
     mutable int _fontRevision = -1;
     mutable TextLayout _layout;
     mutable double _fittedSize = 12;
     mutable Change _pendingUpdate = Change::LETTERS;
 
-    std::vector<Ref<Texture>>
-        _shownTextures;        // keeps the textures of the visible letters, which `GlyphAtlas` may replace
+    /// Keeps the textures of the visible letters in memory, even if `GlyphAtlas` has replaced them.
+    std::vector<Ref<Texture>> _shownTextures;
     float _drawnGlyphSize = 0; // font size of the glyphs that were drawn last; 0 before the first frame
     double _drawnScale = 0;
     double _lastDrawTime = -1;

@@ -11,7 +11,7 @@ namespace {
 
 constexpr double CARET_WIDTH = 2;
 constexpr Color SELECTION_COLOR = 0x7fdccf;
-constexpr double BLINKS_PER_SECOND = 1; // per second
+constexpr double BLINKS_PER_SECOND = 1; // how often the caret appears and disappears
 
 Ref<TextField> createField()
 {

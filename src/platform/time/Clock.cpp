@@ -18,8 +18,8 @@ int64_t readClock(clockid_t clock)
 #ifdef CLOCK_BOOTTIME
 constexpr clockid_t CLOCK_WITH_SLEEP = CLOCK_BOOTTIME;
 #else
-constexpr clockid_t AWAKE_OR_ASLEEP =
-    CLOCK_MONOTONIC; // on systems without CLOCK_BOOTTIME this one also counts while the device sleeps
+// On systems without CLOCK_BOOTTIME, this clock also counts while the device sleeps.
+constexpr clockid_t AWAKE_OR_ASLEEP = CLOCK_MONOTONIC;
 #endif
 
 /// Linux and Android have an id for each start of the device. Returns "" on other systems.
@@ -30,7 +30,7 @@ std::string readBootId()
     return boot;
 }
 
-constexpr int64_t HELD_UNIX_START_MS = 1'700'000'000'000; // milliseconds since 1970: a day in November 2023
+constexpr int64_t HELD_UNIX_START_MS = 1'700'000'000'000; // the date at which a held clock starts: in November 2023
 
 } // namespace
 

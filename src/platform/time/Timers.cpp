@@ -6,14 +6,14 @@
 
 namespace {
 
-constexpr int64_t STALL_MICROSECONDS = 100'000; // microseconds
+constexpr int64_t STALL_MICROSECONDS = 100'000; // after a longer frame, each timer ticks only once
 
 }
 
 struct Timer::State : Counted {
     Lifetime owner;
     std::function<void()> call;
-    int64_t interval = 0; // microseconds
+    int64_t interval = 0; // microseconds between two ticks
     int64_t due = 0;
     uint64_t lastFrame = 0; // the frame in which the timer was started or last ticked
     int count = 0;

@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr double GLIDE_FACTOR = 12; // how far the content glides after a swipe, in times the finger's speed
-constexpr double GLIDE_TIME = 0.45; // seconds
+constexpr double GLIDE_FACTOR = 12; // the content glides on by the finger's speed times this
+constexpr double GLIDE_TIME = 0.45; // seconds for which the content glides after a swipe
 constexpr double WHEEL_STEP = 60;
 constexpr double THUMB_MARGIN = 4;
 constexpr double THUMB_VISIBLE_TIME = 0.6; // seconds until the thumb fades out

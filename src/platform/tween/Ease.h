@@ -6,7 +6,7 @@ struct Ease {
     double overshoot = 0; // how far `backIn` and `backOut` go beyond the end
 
     double operator()(double progress) const { return curve(progress, overshoot); }
-    /// `Ease::backOut.by(3)` overshoots more than `Ease::backOut`.
+    /// `Ease::backOut.withOvershoot(3)` goes farther beyond the end than `Ease::backOut`.
     constexpr Ease withOvershoot(double farther) const { return {curve, farther}; }
 
     static const Ease linear;

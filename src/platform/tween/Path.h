@@ -17,7 +17,7 @@ public:
     bool isEmpty() const { return _points.empty(); }
     Point end() const { return _points.back(); }
 
-    /// Sets the start of the curve. Call it once before `at`.
+    /// Sets the start of the curve. Call it once before `positionAt`.
     void setStart(Point start);
     /// The position at a progress from 0 to 1. Outside that range the curve continues in a straight line.
     Point positionAt(double progress) const;

@@ -17,8 +17,8 @@ public:
 
     explicit Track(Owner& owner) : owner(owner), _ownerLife(owner.lifetime()) {}
 
-    Owner& owner;         // of the callbacks
-    int64_t duration = 0; // of one repetition
+    Owner& owner;         // the owner of the callbacks
+    int64_t duration = 0; // the duration of one repetition
     int64_t gap = 0;      // the pause between two repetitions
     int repeats = 0;      // how often it plays again; negative: forever
     bool isReturning = false;

@@ -24,7 +24,7 @@ public:
             _track->delay(Track::microseconds(seconds));
         return self();
     }
-    /// Repeats it so many times, each time after a pause.
+    /// Repeats the animation so many times, each time after a pause.
     Self& repeat(int times, double pause = 0)
     {
         if (_track)
@@ -32,8 +32,8 @@ public:
         return self();
     }
 
-    /// Calls a method of the owner, or any function, with these arguments at the end. If the duration is 0, it is
-    /// called immediately.
+    /// Calls a method of the owner, or any function, with these arguments at the end. If the duration is 0, the call is
+    /// made immediately.
     template <class F, class... Arguments>
     Self& then(F what, Arguments... arguments)
     {
@@ -46,7 +46,7 @@ public:
     {
         return set(&Track::atStart, std::move(what), std::move(arguments)...);
     }
-    /// Calls it in each frame, after the new values were set.
+    /// Calls a method or function in each frame, after the new values were set.
     template <class F, class... Arguments>
     Self& atStep(F what, Arguments... arguments)
     {
@@ -55,11 +55,11 @@ public:
 
     void pause() { callTrack(&Track::pause); }
     void resume() { callTrack(&Track::play); }
-    /// Plays it from the beginning, also if it has ended.
+    /// Plays the animation from the beginning, also if it has ended.
     void restart() { callTrack(&Track::restart); }
-    /// Ends it with the current values, without calling the `then` callback. It can't be restarted.
+    /// Ends the animation with the current values, without calling the `then` callback. It can't be restarted.
     void stop() { callTrack(&Track::stop); }
-    /// Returns true until it has ended or was stopped; also during the delay and while it is paused.
+    /// Returns true until the animation has ended or was stopped; also during the delay and while it is paused.
     bool isPending() const { return _track && _track->isPending(); }
 
 protected:
@@ -109,8 +109,7 @@ private:
 
 /// A sequence of tweens and calls, each at its own offset:
 ///
-///     timeline().add(tween(*_sign, 0.3, {.scale = 1})).add(tween(*_sign, 0.6, {.y = 90}),
-///     0.2).then(&Board::onSignGone);
+///     timeline().add(tween(*_sign, 0.6, {.y = 90}), 0.2).then(&Board::onSignGone);
 class Timeline : public Playable<Timeline> {
 public:
     using Playable::Playable;

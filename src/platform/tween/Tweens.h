@@ -8,8 +8,8 @@
 class Track;
 class TweenTrack;
 
-/// Advances all tweens, timelines and delayed calls once in each frame. Those that are running come first, then those
-/// that start in this frame, ordered by the time at which they were due, then by age. Views use the methods of `Owner`.
+/// Advances all tweens, timelines and delayed calls once in each frame. First it advances what is already running, then
+/// what starts in this frame, ordered by the time at which it was due, then by age. Views use the methods of `Owner`.
 /// The methods here are for code that starts tweens on behalf of another object.
 class Tweens : public Current<Tweens> {
 public:
@@ -18,7 +18,7 @@ public:
 
     void update();
 
-    /// Pauses or resumes all of them. Used while the application is inactive.
+    /// Pauses or resumes all tweens, timelines and delayed calls. They stop while the application is inactive.
     void pause();
     void resume();
 
@@ -49,7 +49,8 @@ private:
     friend class Owner;
 
     std::vector<Ref<Track>> _tracks;
-    std::vector<Ref<TweenTrack>> _instant; // tweens without a duration that were made since the last `finishInstantTweens`
+    /// Tweens without a duration that were made since the last `finishInstantTweens`.
+    std::vector<Ref<TweenTrack>> _instant;
     std::unordered_multimap<const void*, TweenTrack*> _byTarget;
     struct Due {
         int64_t overdue; // microseconds since the time at which the track was due

@@ -16,7 +16,7 @@
 /// Runs slow work, such as decoding a picture, on other threads, and passes the result to the main thread in a later
 /// frame:
 ///
-///     Workers::current().run(*this, [bytes] { return decode(bytes); }, [this](Picture&& picture) { show(picture); });
+///     Workers::current().run(*this, [bytes] { return decode(bytes); }, [this](Pixels&& pixels) { show(pixels); });
 /// The work function needs copies of its data: it must not use `this`, a `Ref` or a service, which belong to the main
 /// thread. It must not throw. Results arrive in the order in which the jobs were added, so that tests are repeatable.
 class Workers : public Current<Workers> {

@@ -18,9 +18,10 @@ struct ScoreEvent {
     static constexpr EventType<Score> SCORE_UPDATE{"scoreUpdate"};
 
     struct Tasks {
-        std::vector<std::string> taskTypes = {};
-        bool isFinish = false;
+        std::vector<std::string> taskTypes = {}; // returned by `TasksSystem::checkTasks`
+        bool isFinish = false;                   // passed to `TasksSystem::showTasksAnimation`
     };
+    /// Tiles were checked for the tasks. `TasksBar` shows the animations of those that counted.
     static constexpr EventType<Tasks> TASKS_UPDATE{"tasksUpdate"};
     struct UndoneTask {
         std::string taskType = {};

@@ -35,30 +35,33 @@ struct LevelVO {
     Point pos; // on the world's map
 
     // ---- the board
-    std::vector<Layer> layout; // the lowest layer first
-    std::vector<std::string> excludedTiles;
+    std::vector<Layer> layout;              // the lowest layer first
+    std::vector<std::string> excludedTiles; // symbols that are not used in this level
     std::vector<FixedTiles> pairs;
     std::vector<std::vector<TilePlace>> way; // the matches of a winning order; empty if none is known
+    // The symbols of a deal depend on the level's task: to find the golden pair ("gold"), to collect gems ("suits") or
+    // to clear the board ("tiles"). Players who have often lost the level get an easy deal.
     Symbols goldDuplicate, suitsDuplicate, tilesDuplicate;
     Symbols easyGoldDuplicate, easySuitsDuplicate, easyTilesDuplicate;
-    int incidentalHints = 0;
-    int incidentalBombs = 0;
+    int incidentalHints = 0; // magnifying glasses that lie on the board as tiles
+    int incidentalBombs = 0; // bombs that lie on the board as tiles
 
     // ---- goals and rewards
     int score = 0;             // 100 percent for the stars
     std::vector<double> stars; // percent of `score` for one, two and three stars; empty, or three numbers
     std::map<std::string, TaskVO> tasks;
     std::vector<std::vector<Value>> items; // items that the level's chests can give; the name comes first
-    std::string rigDifficulty = "RELIEF";
-    bool rigEnabled = false;
+    std::string rigDifficulty = "RELIEF";  // the level's row in the difficulty tables (`RigTables`)
+    bool rigEnabled = false;               // whether `PredictionLevelSystem` may make a deal easier or harder
+    /// How many tiles a harder deal leaves without a match: [min, max], or only the maximum.
     std::vector<int> attemptRange;
 
     // ---- houses
-    int order = 0; // the stage, from 1; 0 for other levels
-    int level = 0; // the number of the house, from 1
-    int maxLevel = 0;
-    int time = 0; // seconds
-    double timeMultiplier = 0;
+    int order = 0;             // the stage, from 1; 0 for other levels
+    int level = 0;             // the number of the house, from 1
+    int maxLevel = 0;          // the level after which players usually have the items for the house
+    int time = 0;              // not used: `TimeLimits` calculates the time for a house
+    double timeMultiplier = 0; // the time for the house, as a multiple of the player's average in earlier houses
     std::vector<RequiredItem> requiredItems;
     std::map<std::string, int> requiredItemsOffset; // how much of each item earlier houses of the zone need
 

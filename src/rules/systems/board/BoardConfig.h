@@ -12,9 +12,9 @@ struct BoardConfig {
     // neighbouring tiles cover.
     static constexpr double TILE_WIDTH = 78, TILE_HEIGHT = 96;
     static constexpr double TILE_OFFSET_X = 10, TILE_OFFSET_Y = 10; // the width of the edge
-    static constexpr double STEP_X = (TILE_WIDTH - TILE_OFFSET_X) / 2,
-                            STEP_Y = (TILE_HEIGHT - TILE_OFFSET_Y) / 2; // the size of a cell
-    static constexpr double LAYER_SHIFT_X = -11, LAYER_SHIFT_Y = -10;   // the offset of each layer from the one below
+    // The size of a cell.
+    static constexpr double STEP_X = (TILE_WIDTH - TILE_OFFSET_X) / 2, STEP_Y = (TILE_HEIGHT - TILE_OFFSET_Y) / 2;
+    static constexpr double LAYER_SHIFT_X = -11, LAYER_SHIFT_Y = -10; // the offset of each layer from the one below
     static constexpr const char* TILE_SET_NAME = "set1";
 
     /// The first character of a symbol is its group. Any two seasons match, and so do any two plants; other symbols
@@ -23,8 +23,8 @@ struct BoardConfig {
         "01", "02", "03", "04", "05", "06", "07", "08", "09", // first suit
         "11", "12", "13", "14", "15", "16", "17", "18", "19", // second suit
         "21", "22", "23", "24", "25", "26", "27", "28", "29", // third suit
-        "31", "32", "33",                                     //
-        "41", "42", "43", "44",                               //
+        "31", "32", "33",                                     // dragons
+        "41", "42", "43", "44",                               // winds
         "51", "52", "53", "54",                               // seasons
         "61", "62", "63", "64",                               // plants
     };

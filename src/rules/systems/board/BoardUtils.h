@@ -82,6 +82,7 @@ public:
 
     Tiles getAvailableTiles(int without = NOTHING) const;
     Tiles getSelectableTilesFor(Tiles tiles) const;
+    /// The free tiles of a group of symbols, such as `TileSymbols::TYPE_SEASONS`.
     Tiles getTilesBySpecialType(std::string_view type) const;
     Tiles getAllVisibleTilesByArray() const;
     /// The neighbours to the left and right that have no tile on top of them.
@@ -101,12 +102,11 @@ public:
     /// Finds free tiles that match, for a hint. Prefers tiles that are not golden and do not match `otherThan`, the
     /// symbol of the last hint. Returns tiles that go by a single tap only if nothing else can be matched.
     Tiles findHintTiles(const std::optional<std::string>& otherThan) const;
-    /// A bomb can't remove golden tiles or tiles that go by a single tap.
     static bool canBombRemove(const ITile& tile) { return !tile.isGolden() && !tile.isSingleTapTile(); }
     /// The visible tiles that a bomb can remove.
     Tiles getTilesForBomb() const;
     bool hasTileForBomb() const { return !getTilesForBomb().empty(); }
-    /// All tiles that a bomb on `tile` removes.
+    /// A bomb removes all tiles that match `tile`, also covered ones.
     Tiles getBombTiles(const ITile& tile) const { return getAllPairFor(tile, _grid.getAllTilesByArray()); }
 
 private:

@@ -10,13 +10,14 @@ namespace {
 
 using Tiles = TileGrid::Tiles;
 
-/// Seen from the start, or hidden deep within: one that lies low under others would come too late.
+/// Whether a booster can lie here. False for a covered tile with no tile below it: the player would reach the booster
+/// too late.
 bool isGoodPlace(const TileGrid& grid, const ITile& tile)
 {
     return grid.above(tile).empty() || !grid.below(tile).empty();
 }
 
-/// Two of each symbol at most, from the most frequent symbols first.
+/// Chooses the tiles that become boosters: at most two of each symbol, beginning with the most frequent symbols.
 Tiles choose(const TileGrid& grid, size_t wanted)
 {
     constexpr size_t OF_EACH = 2;
@@ -40,7 +41,7 @@ Tiles choose(const TileGrid& grid, size_t wanted)
     return chosen;
 }
 
-/// One of each kind that can't be taken in pairs.
+/// Turns one tile of each symbol with an odd number of tiles into a bomb: it would be left without a match.
 void markOddOnes(const TileGrid& grid)
 {
     Tiles tiles = grid.getAllTilesByArray();

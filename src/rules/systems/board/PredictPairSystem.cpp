@@ -111,7 +111,7 @@ private:
     bool _wasSwapped = false;
     int _reshuffleAttempts = 0;
     int _restoreAttempts = 0;
-    std::string _goldenMoves; // a line for each
+    std::string _goldenMoves; // for developers: a line for each golden tile that was swapped
 
     bool hasPair()
     {

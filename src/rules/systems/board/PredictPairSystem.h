@@ -28,7 +28,7 @@ public:
     struct Prediction {
         MatchSequence way;
         bool isSuccess = false; // the board was emptied, its task done, or the wanted dead end found
-        int closeAttempt = 0;   // how many tiles the dead end of a new deal may leave at most
+        int closeAttempt = 0;   // a new deal may leave at most so many tiles without a match
         std::string traceInfo;  // for developers: the simulation's counters and the golden tiles that it moved
     };
 
@@ -37,6 +37,7 @@ public:
     /// Does the same after a shuffle, which keeps the symbols and moves the tiles.
     static Prediction reshuffleTiles(IAbstractBoard& board, const std::vector<int>& range);
 
-    /// The free tiles with this symbol, sorted by how many neighbours their removal frees, the best first.
+    /// The free tiles with this symbol, the most useful ones first: tiles that count for a task, then those whose
+    /// removal frees many neighbours.
     static TileGrid::Tiles getBestMatchesFor(const TileGrid& grid, const std::string& symbol);
 };

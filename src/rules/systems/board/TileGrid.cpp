@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr std::array<std::pair<int, int>, 4> TILE_CELLS{
-    {{0, 0}, {0, 1}, {1, 0}, {1, 1}}}; // row and column offsets of the cells that a tile covers
+/// Row and column offsets of the cells that a tile covers.
+constexpr std::array<std::pair<int, int>, 4> TILE_CELLS{{{0, 0}, {0, 1}, {1, 0}, {1, 1}}};
 
 bool isInsideGrid(int layer, int posY, int posX)
 {

@@ -2,7 +2,7 @@
 
 #include "systems/tasks/TaskControl.h"
 
-/// Collect the gems. A tile with a gem also has a symbol and is matched by it.
+/// The task to collect the gems. A tile with a gem also has a symbol and is matched by it.
 class CollectGemsTask : public TaskControl {
 public:
     /// An easy board has only two gems.

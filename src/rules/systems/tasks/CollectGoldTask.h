@@ -2,7 +2,7 @@
 
 #include "systems/tasks/TaskControl.h"
 
-/// Find the golden pair: two tiles without a symbol, usually hidden below others.
+/// The task to find the golden pair: two tiles without a symbol, usually hidden below other tiles.
 class CollectGoldTask : public TaskControl {
 public:
     using TaskControl::TaskControl;

@@ -2,7 +2,7 @@
 
 #include "systems/tasks/TaskControl.h"
 
-/// Clear the whole board.
+/// The task to clear the whole board.
 class CollectTilesTask : public TaskControl {
 public:
     using TaskControl::TaskControl;

@@ -24,7 +24,7 @@ public:
     /// on, they move with their tiles.
     virtual void restoreTasks(bool /*hasDealEnded*/) {}
 
-    virtual bool countsTile(const ITile& tile) const = 0; // whether the tile counts for the task
+    virtual bool countsTile(const ITile& tile) const = 0;
     /// True if a tile counts when it is matched, false if it counts after its animation.
     virtual bool countsAtMatch() const { return true; }
     void addProgress(int tiles) { _task->achieved += tiles; }

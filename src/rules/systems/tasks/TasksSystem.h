@@ -43,7 +43,7 @@ public:
     void beginLeftovers() { _isClearingLeftovers = true; }
 
     bool isTaskComplete(const std::string& type) const;
-    /// True if there are tasks and all of them are done.
+    /// Like `isAllTasksDone`, but false if there are no tasks.
     bool isFinishTasksDone() const { return !_taskControls.empty() && isAllTasksDone(); }
     bool isAllTasksDone() const;
     /// The golden pair was found, so the level ends after its animation.
