@@ -341,7 +341,7 @@ struct GameServer::Implementation {
         const auto value = Json::read(data);
         if (!value)
             throw RequestError{RequestError::BAD};
-        const RequestSlot turn(*this, user);
+        const RequestSlot slot(*this, user);
         const std::lock_guard lock(mutex);
         Database::Transaction transaction(accounts.database());
         const Value result = answer({user, id, *value, request.get_header_value("SECRET")});

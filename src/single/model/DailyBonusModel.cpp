@@ -156,21 +156,21 @@ void DailyBonusModel::spinSlots(const Owner& owner, OnAnswer onAnswer, CallsMap:
     CallsMap::current().spinSlots(
         *this, !_freeSpin, reward,
         [=, this](const Value& answer) {
-            const PendingSpin turn = *std::exchange(_pendingSpin, {});
+            const PendingSpin spin = *std::exchange(_pendingSpin, {});
             const bool isKnown = onSpun(answer, reward);
-            if (turn.owner.hasEnded())
+            if (spin.owner.hasEnded())
                 finishSilently();
             else if (isKnown)
-                turn.onAnswer(*_award);
+                spin.onAnswer(*_award);
             else
-                turn.onError();
+                spin.onError();
         },
         [this] {
-            const PendingSpin turn = *std::exchange(_pendingSpin, {});
+            const PendingSpin spin = *std::exchange(_pendingSpin, {});
             // The server may have counted the spin although its answer was lost.
             _dispatcher.send(UserEvent::RECORD_OUTDATED);
-            if (!turn.owner.hasEnded())
-                turn.onError();
+            if (!spin.owner.hasEnded())
+                spin.onError();
         });
 }
 

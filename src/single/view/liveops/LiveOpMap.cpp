@@ -271,7 +271,9 @@ void LiveOpMap::onCharacterEvent(const MapCharacterInit& init)
     if (init.animationType == MapCharacterInit::EMOTION)
         return character->emotion(
             played, init.isCompleted,
-            [this, isWon = init.isCompleted, turn = AutoPopController::current().pauseQueue()] { onEmotionEnd(isWon); },
+            [this, isWon = init.isCompleted, queuePause = AutoPopController::current().pauseQueue()] {
+                onEmotionEnd(isWon);
+            },
             init.callBackType);
     if (init.animationType == MapCharacterInit::IDLE)
         character->toControl(played);
@@ -287,7 +289,8 @@ void LiveOpMap::onEmotionEnd(bool isWon)
     const LiveOpsModel& events = LiveOpsModel::current();
     const LiveOpsMapLevel* played = levelButton(currentLevelNo);
     const auto goOnWhenLanded = [this](void (LiveOpMap::*next)()) {
-        _coins->callWhenLanded([this, next, turn = AutoPopController::current().pauseQueue()] { (this->*next)(); });
+        _coins->callWhenLanded(
+            [this, next, queuePause = AutoPopController::current().pauseQueue()] { (this->*next)(); });
     };
     if (played && events.currentChestLevelId == played->levelNo()) {
         if (const auto& end = played->data().endPos)
@@ -364,6 +367,6 @@ void LiveOpMap::returnToFirstLevel()
     const LiveOpVO* event = liveOp();
     if (events.checkTimeOut() || !event || !event->isTraining() || events.isCurrentLevelFirst() || !next)
         return;
-    character->failFly(next, [turn = AutoPopController::current().pauseQueue()] {});
+    character->failFly(next, [queuePause = AutoPopController::current().pauseQueue()] {});
     zoomMap(next->pos(), true, character->flyFailDelay(), character->flyDuration());
 }

@@ -107,5 +107,5 @@ void LiveOpMapCart::flyToNext(const LiveOpsMapLevel& next)
 void LiveOpMapCart::moveToNextStage()
 {
     mole().moveToNextStage();
-    later(NEXT_STAGE_DELAY, [this, turn = AutoPopController::current().pauseQueue()] { openNextStage(); });
+    later(NEXT_STAGE_DELAY, [this, queuePause = AutoPopController::current().pauseQueue()] { openNextStage(); });
 }

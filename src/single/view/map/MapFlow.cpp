@@ -196,7 +196,7 @@ void MapFlow::onMapCharacter(const MapCharacterInit& event)
         MapMemory& place = Map::memory.change();
         place.levelNo = place.poiNo = 0; // the guide no longer waits at the level that was played last
         character.fly(
-            next, [turn = AutoPopController::current().pauseQueue()] {}, event.callBackType);
+            next, [queuePause = AutoPopController::current().pauseQueue()] {}, event.callBackType);
         if (_map.fullTreasure() != 0)
             waitForGuideFlight();
     } else if (event.animationType == MapCharacterInit::EMOTION) {
@@ -214,7 +214,7 @@ void MapFlow::onMapCharacter(const MapCharacterInit& event)
 void MapFlow::waitForGuideFlight()
 {
     if (_map.character().isFlyingInArea(_map.sheet().viewport()))
-        later(CHECK_INTERVAL, [this, turn = AutoPopController::current().pauseQueue()] { waitForGuideFlight(); });
+        later(CHECK_INTERVAL, [this, queuePause = AutoPopController::current().pauseQueue()] { waitForGuideFlight(); });
 }
 
 const IMapControl* MapFlow::getNextLevelForCharacter() const

@@ -195,29 +195,29 @@ void MapRewards::onAllLanded(bool isGate)
 
 void MapRewards::onFlightsEnded(bool isGate)
 {
-    const AutoPopController::QueuePause turn = std::move(_queuePause);
+    const AutoPopController::QueuePause queuePause = std::move(_queuePause);
     const MapLock* lock = _map.currentLock();
     Map::memory.change().poiNo = 0;
     if (isGate && lock && UserModel::current().isLockOpened(lock->levelNo()))
         return Context::dispatcher().send(OpenPanelEvent::GATE_UNLOCK_PANEL,
-                                          {.initObj = {lock->levelNo(), [this, map = Weak(&_map), turn] {
+                                          {.initObj = {lock->levelNo(), [this, map = Weak(&_map), queuePause] {
                                                            if (map)
-                                                               showOpenGate(turn);
+                                                               showOpenGate(queuePause);
                                                        }}});
     _isPending = false;
     TutorialEvent landed = isGate ? TutorialEvent{.trigger = "flewToGate"} : TutorialEvent{.trigger = "flewToPoi"};
     // If another tutorial is shown, this one starts after it, and other panels need not wait for it.
     if (!TutorialsModel::isTutorialDisplayed())
-        landed.callBack = [turn] {};
+        landed.callBack = [queuePause] {};
     TutorialsModel::showTutorialFor(landed);
 }
 
-/// Shows how the gate opens. `turn` keeps other panels closed until the player has seen it.
-void MapRewards::showOpenGate(const AutoPopController::QueuePause& turn)
+/// Shows how the gate opens. `queuePause` keeps other panels closed until the player has seen it.
+void MapRewards::showOpenGate(const AutoPopController::QueuePause& queuePause)
 {
     _isPending = false;
     _map.update(false);
-    later(OPEN_GATE_TIME, [turn] {});
+    later(OPEN_GATE_TIME, [queuePause] {});
 }
 
 void MapRewards::reportFunnelStep(const char* step) const

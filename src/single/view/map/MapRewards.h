@@ -56,6 +56,6 @@ private:
     void flyKeys(const IMapControl& start, Point rest);
     void onAllLanded(bool isGate);
     void onFlightsEnded(bool isGate);
-    void showOpenGate(const AutoPopController::QueuePause& turn);
+    void showOpenGate(const AutoPopController::QueuePause& queuePause);
     void reportFunnelStep(const char* step) const;
 };

@@ -424,18 +424,20 @@ void MapScreen::onSubscriptionAward()
     if (!std::exchange(subscription.showAwarding, false) || (coins == benefits.end() && lives == benefits.end()))
         return;
     const Point from = _offers->subscriptionButton().bounds(*this).center();
-    const AutoPopController::QueuePause turn = AutoPopController::current().pauseQueue();
+    const AutoPopController::QueuePause queuePause = AutoPopController::current().pauseQueue();
     if (coins != benefits.end()) {
         const int count = std::max(1, subscription.coinsDropNo()), all = coins->second.quantity;
-        addChild(make<SubscriptionDrop>("bars/coin", count, from, &CoinsBar::iconPosition, [=, turn = turn](int no) {
-            UserModel::current().landCoins(MathUtil::evenPart(all, count, no - 1));
-        }));
+        addChild(make<SubscriptionDrop>("bars/coin", count, from, &CoinsBar::iconPosition,
+                                        [=, queuePause = queuePause](int no) {
+                                            UserModel::current().landCoins(MathUtil::evenPart(all, count, no - 1));
+                                        }));
     }
     if (lives != benefits.end()) {
         const int count = std::max(1, subscription.livesDropNo()), all = lives->second.quantity;
-        addChild(make<SubscriptionDrop>("bars/life", count, from, &LivesBar::iconPosition, [=, turn = turn](int no) {
-            LivesModel::current().landLives(MathUtil::evenPart(all, count, no - 1));
-        }));
+        addChild(make<SubscriptionDrop>("bars/life", count, from, &LivesBar::iconPosition,
+                                        [=, queuePause = queuePause](int no) {
+                                            LivesModel::current().landLives(MathUtil::evenPart(all, count, no - 1));
+                                        }));
     }
 }
 

@@ -87,10 +87,10 @@ void DailyBonusPanel::createChildren()
     createWeek();
     // If further spins can be bought, the spin button appears again after a spin, so "Continue" has to be elsewhere.
     const bool hasPaidSpins = DailyBonusModel::DAILY_BONUS_CONFIG->spinCost > 0;
-    _shareButton = parts.button(hasPaidSpins ? "continueButtonBelow" : "continueButton", "panels/continueBlueButton",
-                                texts.getLang("button_continue"), [this] { close(); });
-    _shareButton->setAlpha(0); // not hidden, so that the panel's size includes the button
-    _shareButton->setTouchable(false);
+    _continueButton = parts.button(hasPaidSpins ? "continueButtonBelow" : "continueButton", "panels/continueBlueButton",
+                                   texts.getLang("button_continue"), [this] { close(); });
+    _continueButton->setAlpha(0); // not hidden, so that the panel's size includes the button
+    _continueButton->setTouchable(false);
     closeWhen([this] { // the spin was used on another device
         return !_isSpinning && !_slots->resultSymbol() && !DailyBonusModel::current().freeSpin();
     });
@@ -187,8 +187,8 @@ void DailyBonusPanel::setButtonsEnabled(bool isOn, bool withContinue)
         return;
     const bool hasContinue = isOn && withContinue;
     closeButton->setEnabled(isOn);
-    _shareButton->setTouchable(hasContinue);
-    tween(*_shareButton, 0.3, {.alpha = hasContinue ? 1 : 0});
+    _continueButton->setTouchable(hasContinue);
+    tween(*_continueButton, 0.3, {.alpha = hasContinue ? 1 : 0});
 }
 
 // ---- spin

@@ -29,7 +29,7 @@ private:
     };
 
     Ref<Slots> _slots;
-    Ref<Button> _shareButton; // "Continue"; nothing is shared
+    Ref<Button> _continueButton;
     Ref<Container> _week;
     Ref<Image> _todayHighlight;
     std::vector<Day> _days;

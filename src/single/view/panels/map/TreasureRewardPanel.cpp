@@ -74,9 +74,9 @@ void TreasureRewardPanel::claim()
 {
     const TreasuresModel& treasures = TreasuresModel::current();
     treasures.reward(_treasure.zone, _treasure.chestLevel);
-    const AutoPopController::QueuePause turn =
+    const AutoPopController::QueuePause queuePause =
         treasures.zonesWithFullTreasure().empty() ? nullptr : AutoPopController::current().pauseQueue();
-    const auto next = [dispatcher = dispatcher, turn] { dispatcher->send(MapEvent::CHECK_AWARD_CHEST); };
+    const auto next = [dispatcher = dispatcher, queuePause] { dispatcher->send(MapEvent::CHECK_AWARD_CHEST); };
     if (MapChest* chest = mapChest())
         chest->startNextLevel(next);
     else
