@@ -4,7 +4,7 @@
 
 namespace {
 
-enum class ProgramKind { LEFT, RIGHT, NUMBER, NEUTRAL };
+enum class CharacterKind { LEFT, RIGHT, NUMBER, NEUTRAL };
 
 bool isIn(char32_t c, char32_t first, char32_t last)
 {
@@ -16,40 +16,42 @@ bool isArabicNumber(char32_t c)
     return isIn(c, 0x660, 0x66c) || isIn(c, 0x6f0, 0x6f9);
 }
 
-ProgramKind kindOf(char32_t c)
+CharacterKind kindOf(char32_t c)
 {
     constexpr char32_t MARK_OF_LEFT = 0x200e, MARK_OF_RIGHT = 0x200f;
     if (Direction::isRightToLeft(c) || c == MARK_OF_RIGHT)
-        return ProgramKind::RIGHT;
+        return CharacterKind::RIGHT;
     if (isIn(c, '0', '9') || isArabicNumber(c))
-        return ProgramKind::NUMBER;
+        return CharacterKind::NUMBER;
     const bool isSign = c < 'A' || isIn(c, '[', '`') || isIn(c, '{', 0xbf) || isIn(c, 0x2000, 0x2bff) ||
                         isIn(c, 0x3000, 0x303f) || isIn(c, 0xfe00, 0xfe0f) || isIn(c, 0x1f000, 0x1faff);
-    return isSign && c != MARK_OF_LEFT ? ProgramKind::NEUTRAL : ProgramKind::LEFT;
+    return isSign && c != MARK_OF_LEFT ? CharacterKind::NEUTRAL : CharacterKind::LEFT;
 }
 
 /// Separators and currency signs belong to the number beside them: "1.234,56", "$5".
-void joinNumbers(const std::u32string& text, std::vector<ProgramKind>& kinds)
+void joinNumbers(const std::u32string& text, std::vector<CharacterKind>& kinds)
 {
     constexpr std::u32string_view SEPARATORS = U".,:/\u00a0\u202f", SIGNS = U"$€£¥₪₹%";
-    const auto isNumber = [&kinds](size_t at) { return at < kinds.size() && kinds[at] == ProgramKind::NUMBER; };
+    const auto isNumber = [&kinds](size_t at) { return at < kinds.size() && kinds[at] == CharacterKind::NUMBER; };
     for (size_t i = 0; i < text.size(); ++i)
         if ((SEPARATORS.find(text[i]) != SEPARATORS.npos && isNumber(i - 1) && isNumber(i + 1)) ||
             (SIGNS.find(text[i]) != SIGNS.npos && (isNumber(i - 1) || isNumber(i + 1))))
-            kinds[i] = ProgramKind::NUMBER;
+            kinds[i] = CharacterKind::NUMBER;
 }
 
 /// Neutral characters, such as spaces, get the direction of their neighbours if both have the same, otherwise the
 /// direction of the whole text.
-void joinNeutrals(std::vector<ProgramKind>& kinds, ProgramKind whole)
+void joinNeutrals(std::vector<CharacterKind>& kinds, CharacterKind whole)
 {
     const auto directionAt = [&](size_t at) {
-        return at >= kinds.size() ? whole : kinds[at] == ProgramKind::LEFT ? ProgramKind::LEFT : ProgramKind::RIGHT;
+        return at >= kinds.size()                 ? whole
+               : kinds[at] == CharacterKind::LEFT ? CharacterKind::LEFT
+                                                  : CharacterKind::RIGHT;
     };
     for (size_t first = 0, end; first < kinds.size(); first = end + 1) {
-        for (end = first; end < kinds.size() && kinds[end] == ProgramKind::NEUTRAL;)
+        for (end = first; end < kinds.size() && kinds[end] == CharacterKind::NEUTRAL;)
             ++end;
-        const ProgramKind before = directionAt(first - 1), after = directionAt(end);
+        const CharacterKind before = directionAt(first - 1), after = directionAt(end);
         std::fill(kinds.begin() + static_cast<ptrdiff_t>(first), kinds.begin() + static_cast<ptrdiff_t>(end),
                   before == after ? before : whole);
     }
@@ -73,27 +75,27 @@ std::vector<uint8_t> Direction::findLevels(std::u32string& text)
 {
     if (std::ranges::none_of(text, isRightToLeft))
         return {};
-    std::vector<ProgramKind> kinds(text.size());
+    std::vector<CharacterKind> kinds(text.size());
     std::ranges::transform(text, kinds.begin(), kindOf);
-    const ProgramKind whole =
-        std::ranges::find(kinds, ProgramKind::LEFT) == kinds.end() ? ProgramKind::RIGHT : ProgramKind::LEFT;
+    const CharacterKind whole =
+        std::ranges::find(kinds, CharacterKind::LEFT) == kinds.end() ? CharacterKind::RIGHT : CharacterKind::LEFT;
     joinNumbers(text, kinds);
     for (size_t i = 1; i < text.size(); ++i)
         if (text[i] == U'…') // an ellipsis belongs to the word that it shortens
             kinds[i] = kinds[i - 1];
-    ProgramKind last = whole;
-    for (ProgramKind& kind : kinds)
-        if (kind == ProgramKind::LEFT || kind == ProgramKind::RIGHT)
+    CharacterKind last = whole;
+    for (CharacterKind& kind : kinds)
+        if (kind == CharacterKind::LEFT || kind == CharacterKind::RIGHT)
             last = kind;
-        else if (kind == ProgramKind::NUMBER && last == ProgramKind::LEFT)
-            kind = ProgramKind::LEFT;
+        else if (kind == CharacterKind::NUMBER && last == CharacterKind::LEFT)
+            kind = CharacterKind::LEFT;
     joinNeutrals(kinds, whole);
 
     std::vector<uint8_t> depths(text.size());
     for (size_t i = 0; i < text.size(); ++i) {
-        depths[i] = kinds[i] == ProgramKind::RIGHT                                   ? 1
-                    : kinds[i] == ProgramKind::NUMBER || whole == ProgramKind::RIGHT ? 2
-                                                                                     : 0;
+        depths[i] = kinds[i] == CharacterKind::RIGHT                                     ? 1
+                    : kinds[i] == CharacterKind::NUMBER || whole == CharacterKind::RIGHT ? 2
+                                                                                         : 0;
         if (depths[i] % 2 != 0)
             mirrorBracket(text[i]);
     }

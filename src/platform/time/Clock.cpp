@@ -19,7 +19,7 @@ int64_t readClock(clockid_t clock)
 constexpr clockid_t CLOCK_WITH_SLEEP = CLOCK_BOOTTIME;
 #else
 // On systems without CLOCK_BOOTTIME, this clock also counts while the device sleeps.
-constexpr clockid_t AWAKE_OR_ASLEEP = CLOCK_MONOTONIC;
+constexpr clockid_t CLOCK_WITH_SLEEP = CLOCK_MONOTONIC;
 #endif
 
 /// Linux and Android have an id for each start of the device. Returns "" on other systems.
