@@ -337,7 +337,11 @@ Value Accounts::mergeGuest(const Request& request)
         mergeIntoAccount(guest, user);
     const int64_t bonus =
         hasEarnedMergeBonus(guest, user) ? toAmount(currentContext().config()["MERGE_GUEST_BONUS"]) : 0;
-    return Value::record({{"secret", _secrets.create(user)}, {"bonus", bonus}});
+    const auto guestCoins = _database.run(
+        "SELECT json_extract(record, '$.userData.coins') FROM merges WHERE guest = ? AND user = ?", {guest, user});
+    return Value::record({{"secret", _secrets.create(user)},
+                          {"bonus", bonus},
+                          {"guestCoins", Json::read(guestCoins[0][0]).value_or(Value())}});
 }
 
 /// Returns whether the account got its one bonus for merging this guest, or an earlier one from whom this guest has

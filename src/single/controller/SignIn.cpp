@@ -22,6 +22,8 @@
 #include "time/Clock.h"
 #include "utils/LogUtil.h"
 
+#include <algorithm>
+
 SignIn::SignIn(EventSender& dispatcher) : _dispatcher(dispatcher)
 {
     listen(StorageManager::current(), StorageManager::PlayerEvent::ACTIVATED, &SignIn::onPlayerActivated);
@@ -220,9 +222,16 @@ void SignIn::onMergeEnd(const std::string& guestId, const Login& login, const Se
     const auto bonus = static_cast<int>(answer.value["bonus"].integer());
     if (isStoredOnDevice(login.userId))
         return finishMerge(guestId, login, bonus);
-    requestRecord(login, [this, guestId, login, bonus](const Value& record) {
+    requestRecord(login, [this, guestId, login, bonus, coinsAtMerge = answer.value["guestCoins"]](const Value& record) {
         if (record.isNone())
             return onMergeFailed();
+        // What the guest has paid and earned since the merge still waits in the call queue, so the server's record does
+        // not contain it yet.
+        if (!coinsAtMerge.isNone() && ServiceCaller::current().hasCallsInQueue()) {
+            const int64_t change = UserModel::current().coins() - coinsAtMerge.integer(),
+                          coins = record["userData"]["coins"].integer() + change;
+            record["userData"].set("coins", std::max<int64_t>(0, coins));
+        }
         finishMerge(guestId, login, bonus, record);
     });
 }

@@ -659,6 +659,25 @@ TEST_F(SignInTest, coins_won_during_the_login_are_added_to_the_account)
     EXPECT_EQ(UserModel::current().coins(), coins + coinsWon);
 }
 
+/// The server sends the account's record before it knows what the guest has paid during the login.
+TEST_F(SignInTest, coins_paid_during_the_login_do_not_come_back)
+{
+    signInAndWinLevels(12);
+    switchToNewPhone();
+    openMap();
+    run->command("network slow 6");
+    CallsMap::current().loginUser();
+    run->play(8);
+    UserModel::current().pay(3);
+    for (int moment = 0; moment < 200 && run->userId() != MEMBER_ID; ++moment)
+        run->play(0.1);
+    run->play(0.5);
+    const int coinsAfterLogin = UserModel::current().coins();
+    run->play(30);
+    EXPECT_EQ(coinsAfterLogin, UserModel::current().coins());
+    EXPECT_EQ(coinsAfterLogin, storedRecord()["userData"]["coins"].integer());
+}
+
 /// Meanwhile the player has reached the second world on another device.
 TEST_F(SignInTest, the_worlds_screen_shows_a_new_world_without_opening_again)
 {
